@@ -5,7 +5,7 @@ import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
 import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
-import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { type CoreResult, coreFailure, type DomainEvent } from "@orvane/protocol/core-protocol";
 import { accountById } from "./account/accounts.ts";
 import { isTrustedPort } from "./browser-pages/own-connection.ts";
 import type { Call } from "./call.ts";
@@ -23,11 +23,14 @@ import { EventStream } from "./event-stream.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { Arrivals } from "./files/arrivals.ts";
 import { FileStore } from "./files/file-store.ts";
-import { MediaStreams } from "./files/media.ts";
+import { type MediaAnswer, MediaStreams } from "./files/media.ts";
 import { type Arguments, record } from "./input.ts";
 import { commands, lastingCommands, queries } from "./operations.ts";
 import { Preferences } from "./preferences.ts";
 import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
+import type { ServiceAccount } from "./services/service-account.ts";
+import { Services } from "./services/services.ts";
+import { isSharedCommand, isSharedQuery } from "./services/shared-work.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
 import { checkLater } from "./store/check-later.ts";
 import type { AccountRow, ConversationRow } from "./store/rows.ts";
@@ -72,6 +75,8 @@ export class LocalCore {
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;
   readonly tools: TeammateTools;
+  /** Those of other computers; a shared core knows none. */
+  readonly services: Services | undefined;
   private readonly media: MediaStreams;
   private readonly events = new EventStream();
   private readonly stopCheck: () => void;
@@ -112,6 +117,7 @@ export class LocalCore {
       this.awake.follow();
       this.programs.start();
       void this.models.refresh();
+      this.services = config.isShared ? undefined : new Services(this);
       if (!config.isShared)
         this.signIn
           .listen()
@@ -246,7 +252,18 @@ export class LocalCore {
     this.events.remove(handle as (eventText: string) => void);
   }
 
+  retell(event: Omit<DomainEvent, "rev">): number {
+    return this.events.retell(event);
+  }
+
+  /** The account in use, when it is one at a service. */
+  private elsewhere(caller: Caller): ServiceAccount | undefined {
+    return caller.isHere ? this.services?.active : undefined;
+  }
+
   query(context: string, name: string, args: string, caller = this.here): Promise<string> {
+    const elsewhere = this.elsewhere(caller);
+    if (elsewhere && isSharedQuery(name, args)) return elsewhere.query(context, name, args);
     return this.answer(caller, context, args, (call, parsed) => {
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
@@ -256,6 +273,8 @@ export class LocalCore {
   }
 
   command(context: string, name: string, args: string, caller = this.here): Promise<string> {
+    const elsewhere = this.elsewhere(caller);
+    if (elsewhere && isSharedCommand(name, args)) return elsewhere.command(context, name, args);
     return this.answer(caller, context, args, async (call, parsed) => {
       const lasting = lastingCommands.get(name);
       const run = commands.get(name);
@@ -312,7 +331,14 @@ export class LocalCore {
     range: string | null,
     _origin = "",
     caller = this.here,
-  ) => this.media.fetch(mediaPath, range, caller.account?.id);
+  ): Promise<MediaAnswer> => {
+    const elsewhere = this.elsewhere(caller);
+    if (!elsewhere) return this.media.fetch(mediaPath, range, caller.account?.id);
+    const found = await this.services?.fetchMedia(elsewhere, mediaPath, range);
+    if (!found) return { status: 503, contentType: "text/plain" };
+    const { chunks, ...answer } = found;
+    return { ...answer, streamId: this.media.add(chunks) };
+  };
   readMedia = (streamId: string) => this.media.read(streamId);
   closeMedia = (streamId: string) => this.media.close(streamId);
 
@@ -323,6 +349,8 @@ export class LocalCore {
     blockIdx: number,
     caller = this.here,
   ): Promise<string | null> {
+    const elsewhere = this.elsewhere(caller);
+    if (elsewhere) return elsewhere.link.call("readCardHtml", convStreamId, messageId, blockIdx);
     const reader = caller.account;
     return reader ? cardHtml(this.store, reader.id, convStreamId, messageId, blockIdx) : null;
   }
@@ -335,18 +363,22 @@ export class LocalCore {
     // Whoever comes back may have started a model program meanwhile.
     if (caller.isHere) void this.models.refresh();
     caller.open.focus(windowId);
+    this.elsewhere(caller)?.windowFocused(windowId);
     this.markOpenRead(caller);
   }
 
   windowClosed(windowId: string, caller = this.here): void {
     caller.open.closeWindow(windowId);
+    this.elsewhere(caller)?.link.tell("windowClosed", windowId);
   }
 
   foregrounded(caller = this.here): void {
+    this.elsewhere(caller)?.link.tell("foregrounded");
     this.markOpenRead(caller);
   }
 
   notificationOpened(convStreamId: string | null, caller = this.here): void {
+    this.elsewhere(caller)?.link.tell("notificationOpened", convStreamId);
     const reader = caller.account;
     if (!reader || convStreamId === null) return;
     this.attempt(() =>
@@ -375,6 +407,7 @@ export class LocalCore {
     if (online === this.isOnline) return;
     this.isOnline = online;
     this.announce((changes) => changes.tell("network", "network_changed", { online }));
+    if (online) this.services?.renew();
   }
 
   setSystemLanguages(tags: readonly string[]): void {
@@ -384,9 +417,12 @@ export class LocalCore {
     );
   }
 
+  powerChanged(awake: boolean): void {
+    if (awake) this.services?.renew();
+  }
+
   /** What only a service would have a use for. */
   appActive(): void {}
-  powerChanged(): void {}
   pushAudio(): void {}
   flushAnalytics(): void {}
 
@@ -416,6 +452,7 @@ export class LocalCore {
     this.awake.stop();
     this.connectPages.stop();
     this.tools.stop();
+    this.services?.stop();
     this.media.closeAll();
     this.store.close();
   }

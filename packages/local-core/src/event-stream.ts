@@ -20,6 +20,14 @@ export class EventStream {
     this.listeners.delete(listener);
   }
 
+  /** What a service told its account here. */
+  retell(event: Omit<DomainEvent, "rev">): number {
+    this.rev += 1;
+    const text = JSON.stringify({ rev: this.rev, ...event });
+    for (const listener of [...this.listeners.keys()]) listener(text);
+    return this.rev;
+  }
+
   tell(changes: Changes): void {
     for (const event of changes.events) {
       this.rev += 1;

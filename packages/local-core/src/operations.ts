@@ -52,6 +52,7 @@ const nothing = () => ({});
 const slowCommands = {
   "api.request": apiRequestCommand,
   "auth.startBrowserSignIn": account.startBrowserSignIn,
+  "auth.checkInviteCode": account.checkInviteCode,
   "connectors.openPage": openConnectPage,
   "conv.sendMessage": sendMessage,
   "conv.stageAttachment": staging.stage,
@@ -67,7 +68,7 @@ type QuickCommand = Exclude<keyof CoreCommands, keyof typeof slowCommands>;
 
 const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "auth.setPendingInviteCode": account.setPendingInviteCode,
-  "auth.checkInviteCode": account.checkInviteCode,
+  "auth.useAccount": account.useAccount,
   "auth.signOut": account.signOut,
   "settings.setAppearance": account.setAppearance,
   "workspace.activate": (call, args, changes) => {

@@ -166,6 +166,7 @@ export type CoreCommands = Operations<{
     /** Null when it cannot be told. */
     answer: { readonly valid: boolean | null; readonly refusal?: InviteRefusal };
   };
+  "auth.useAccount": { params: { readonly accountKey: string }; answer: Done };
   "auth.signOut": { params: { readonly accountKey?: string }; answer: Done };
   "settings.setAppearance": {
     params: { readonly theme?: string; readonly locale?: string };

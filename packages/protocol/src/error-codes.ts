@@ -12,6 +12,7 @@ type CommandErrors<Name extends keyof CoreCommands> = CoreCommands[Name] extends
 
 type AnywhereErrors =
   | "signed_out"
+  | "offline"
   | "forbidden"
   | "not_found"
   | "invalid_argument"

@@ -5,6 +5,7 @@ import { readFileSync } from "node:fs";
 import { isIP } from "node:net";
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { serviceOrigin } from "@orvane/protocol/invitation";
 
 export interface ServiceOptions {
   readonly dataDir: string;
@@ -53,7 +54,7 @@ export function readOptions(args: readonly string[]): ServiceOptions {
   const ownOrigin = `${cert ? "https" : "http"}://${host.includes(":") ? `[${host}]` : host}:${port}`;
   if (given.origin === undefined && !isLoopback(host))
     refuse("--origin says how applications reach it, such as https://team.example.com");
-  const origin = readOrigin(given.origin ?? ownOrigin) ?? refuse("--origin is an https address");
+  const origin = serviceOrigin(given.origin ?? ownOrigin) ?? refuse("--origin is an https address");
   return {
     dataDir: resolve(dataDir),
     host,
@@ -83,12 +84,4 @@ function parse(args: readonly string[]) {
   } catch (error) {
     throw new WrongOptions((error as Error).message);
   }
-}
-
-/** Words to others are only safe over TLS. */
-export function readOrigin(text: string): string | undefined {
-  if (!URL.canParse(text)) return undefined;
-  const { protocol, hostname, origin } = new URL(text);
-  const isSafe = protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
-  return isSafe ? origin : undefined;
 }

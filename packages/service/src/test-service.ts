@@ -14,10 +14,14 @@ import { hashOf } from "./entrance.ts";
 import { Service } from "./service.ts";
 
 export class TestService {
+  private readonly port: number;
+
   private constructor(
     readonly folder: string,
     public service: Service,
-  ) {}
+  ) {
+    this.port = service.port;
+  }
 
   static async open(folder = mkdtempSync(join(tmpdir(), "orvane-service-"))): Promise<TestService> {
     return new TestService(folder, await openIn(folder, 0));
@@ -27,10 +31,9 @@ export class TestService {
     return this.service.origin;
   }
 
-  async restart(): Promise<void> {
-    const { port } = this.service;
-    await this.service.close();
-    this.service = await openIn(this.folder, port);
+  /** At the address that the applications know. */
+  async reopen(): Promise<void> {
+    this.service = await openIn(this.folder, this.port);
   }
 
   async discard(): Promise<void> {

@@ -1,23 +1,31 @@
+import { readInvitation } from "@orvane/protocol/invitation";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
+import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/workspaces.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
 
-export function getAccounts({ store }: Call): BootstrapData["accounts"] {
-  return store
-    .values<string>(
-      "SELECT account_id FROM sign_ins GROUP BY account_id ORDER BY min(started_at), account_id",
-    )
-    .map((id) => ({ account_key: id, origin: ACCOUNT_ORIGIN, user_id: id }));
+export function getAccounts({ core, store }: Call): BootstrapData["accounts"] {
+  const here = store.all<Pick<AccountRow, "id" | "name" | "email">>(
+    `SELECT a.id, a.name, a.email FROM sign_ins s JOIN accounts a ON a.id = s.account_id
+     GROUP BY a.id ORDER BY min(s.started_at), a.id`,
+  );
+  return [
+    ...here.map(({ id, name, email }) => {
+      return { account_key: id, origin: ACCOUNT_ORIGIN, user_id: id, name, email, here: true };
+    }),
+    ...(core.services?.records ?? []),
+  ];
 }
 
 export function getBootstrap(call: Call): BootstrapData {
   const { core, store } = call;
   const account = core.activeAccount;
+  const elsewhere = core.services?.active;
   return {
     stage: core.config.stage,
     version: core.config.version,
@@ -25,8 +33,8 @@ export function getBootstrap(call: Call): BootstrapData {
     locale: core.preferences.locale,
     theme: core.preferences.theme,
     accounts: getAccounts(call),
-    active_account_key: account?.id ?? null,
-    shell: account ? shellOf(store, account, true) : null,
+    active_account_key: elsewhere?.row.key ?? account?.id ?? null,
+    shell: elsewhere?.currentShell ?? (account ? shellOf(store, account, true) : null),
     pending_invite_code: core.state("pending_invite_code") ?? null,
   };
 }
@@ -35,7 +43,26 @@ export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = asy
   { core },
   args,
 ) => {
-  return { address: await core.signIn.start(optionalText(args, "inviteCode")) };
+  const invitation = optionalText(args, "inviteCode");
+  const code = invitation === null ? null : (readInvitation(invitation)?.code ?? null);
+  const named = optionalText(args, "origin") ?? ACCOUNT_ORIGIN;
+  const service =
+    (invitation !== null && (await core.services?.originOf(invitation))) ||
+    (named === ACCOUNT_ORIGIN ? undefined : named);
+  const address = service
+    ? await core.services?.enter(service, code)
+    : await core.signIn.start(code);
+  return address === undefined ? {} : { address };
+};
+
+/** Another of those that this person has signed in with. */
+export const useAccount: Command<"auth.useAccount"> = ({ core, store }, args, changes) => {
+  const key = text(args, "accountKey");
+  const isHere = store.value("SELECT 1 FROM sign_ins WHERE account_id = ?", key) !== undefined;
+  if (!isHere && !core.services?.has(key)) notFound("The account");
+  core.setState("active_account", key);
+  changes.tell("auth", "auth_state_changed", { state: "signed_in" });
+  changes.afterwards(() => core.services?.active?.show());
 };
 
 export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
@@ -49,29 +76,47 @@ export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
   return { code };
 };
 
-export const checkInviteCode: Command<"auth.checkInviteCode"> = ({ store }, args) => {
-  const refusal = inviteRefusal(store, text(args, "code"));
+export const checkInviteCode: LastingCommand<"auth.checkInviteCode"> = async (
+  { core, store },
+  args,
+) => {
+  const given = text(args, "code");
+  const service = await core.services?.originOf(given);
+  if (service) return (await core.services?.check(service, given)) ?? { valid: null };
+  const refusal = inviteRefusal(store, readInvitation(given)?.code ?? given);
   return refusal ? { valid: false, refusal } : { valid: true };
 };
 
 export const signOut: Command<"auth.signOut"> = (call, args, changes) => {
-  const leaving = optionalText(args, "accountKey") ?? call.account.id;
-  endSignIns(call, leaving, changes);
+  const { core } = call;
+  const leaving =
+    optionalText(args, "accountKey") ?? core.services?.active?.row.key ?? call.account.id;
+  if (core.services?.has(leaving)) {
+    const wasActive = core.state("active_account") === leaving;
+    core.services.remove(leaving);
+    chooseNext(call, wasActive ? undefined : core.state("active_account"), changes);
+  } else endSignIns(call, leaving, changes);
 };
 
 /** Its data stays. Another account that is signed in takes its place. */
 export function endSignIns(call: Call, accountId: string, changes: Changes): void {
   const { core, store, caller } = call;
-  const active = core.activeAccount;
+  const active = core.state("active_account");
   if (store.run("DELETE FROM sign_ins WHERE account_id = ?", accountId) === 0)
     notFound("The account");
   changes.afterwards(() => core.leaveEnded());
   if (!caller.isHere) return;
+  chooseNext(call, active === accountId ? undefined : active, changes);
+}
+
+/** Whoever has another account goes on with that. */
+function chooseNext({ core, store }: Call, kept: string | undefined, changes: Changes): void {
   const next =
-    active && active.id !== accountId
-      ? active.id
-      : store.value<string>("SELECT account_id FROM sign_ins ORDER BY seen_at DESC LIMIT 1");
+    kept ??
+    store.value<string>("SELECT account_id FROM sign_ins ORDER BY seen_at DESC LIMIT 1") ??
+    core.services?.records[0]?.account_key;
   core.setState("active_account", next ?? null);
+  changes.afterwards(() => core.services?.active?.show());
   changes.tell("auth", "auth_state_changed", { state: next ? "signed_in" : "signed_out" });
 }
 

@@ -15,12 +15,21 @@ function attachment({ core, account }: Call, args: Arguments): FileRow {
   return core.files.find(text(args, "url"), account.id) ?? notFound("The attachment");
 }
 
-export const localCopy: LastingCommand<"system.quickLookAttachment"> = async (call, args) => ({
-  path: await call.core.files.localCopy(attachment(call, args)),
-});
+export const localCopy: LastingCommand<"system.quickLookAttachment"> = async (call, args) => {
+  const { services, files } = call.core;
+  const elsewhere = services?.active;
+  const path = elsewhere
+    ? services.localCopy(elsewhere, text(args, "url"), text(args, "name"))
+    : files.localCopy(attachment(call, args));
+  return { path: await path };
+};
 
 export const download: LastingCommand<"system.downloadAttachment"> = async (call, args) => {
-  await call.core.files.saveAs(attachment(call, args), text(args, "destPath"));
+  const { services, files } = call.core;
+  const destination = text(args, "destPath");
+  const elsewhere = services?.active;
+  if (elsewhere) await services.save(elsewhere, text(args, "url"), destination);
+  else await files.saveAs(attachment(call, args), destination);
   return {};
 };
 

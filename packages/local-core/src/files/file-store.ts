@@ -144,6 +144,15 @@ export class FileStore {
     return this.copies.of(file, this.pathOf(file.key));
   }
 
+  /** Of a file that lies elsewhere, and is fetched to the path when there is no copy yet. */
+  copyOf(
+    file: Pick<FileRow, "key" | "name">,
+    path: string,
+    fetchIt: () => Promise<void>,
+  ): Promise<string> {
+    return this.copies.of(file, path, fetchIt);
+  }
+
   /** Whole under its name, or not there at all. */
   async saveAs(file: FileRow, destination: string): Promise<void> {
     // The name that the person chose may be as long as names can be.

@@ -39,7 +39,11 @@ export class LocalCopies {
     }
   }
 
-  async of(file: FileRow, source: string): Promise<string> {
+  async of(
+    file: Pick<FileRow, "key" | "name">,
+    source: string,
+    prepare = async () => {},
+  ): Promise<string> {
     this.ensureFolder();
     const folder = join(this.folder, file.key);
     mkdirSync(folder, { recursive: true });
@@ -47,6 +51,7 @@ export class LocalCopies {
     if (!existsSync(path)) {
       const unfinished = join(folder, randomUUID());
       try {
+        await prepare();
         await copyFile(source, unfinished, constants.COPYFILE_FICLONE);
         await markOrigin(unfinished);
         await chmod(unfinished, 0o400);

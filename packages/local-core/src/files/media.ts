@@ -1,7 +1,7 @@
 // Stored files for the pages, whole or by range, read chunk by chunk.
 
 import { randomUUID } from "node:crypto";
-import type { ReadStream } from "node:fs";
+import type { Readable } from "node:stream";
 import type { FileStore } from "./file-store.ts";
 
 /** A preview holds the whole text in memory, twice. */
@@ -16,8 +16,13 @@ export interface MediaAnswer {
   readonly streamId?: string;
 }
 
+/** From a service, chunk by chunk as well. */
+export interface ForeignMedia extends Omit<MediaAnswer, "streamId"> {
+  readonly chunks: Readable;
+}
+
 interface OpenStream {
-  readonly file: ReadStream;
+  readonly file: Readable;
   readonly chunks: AsyncIterator<Uint8Array>;
 }
 
@@ -36,10 +41,7 @@ export class MediaStreams {
     const part = range === null ? undefined : parseRange(range, file.size);
     if (part === "outside") return { ...refusal(416), contentRange: `bytes */${file.size}` };
     const stream = this.files.read(file, part);
-    // Without a listener, a file that vanishes meanwhile would end the process.
-    stream.on("error", (error) => console.warn("[Core] a file could not be read:", error.message));
-    const streamId = randomUUID();
-    this.open.set(streamId, { file: stream, chunks: stream[Symbol.asyncIterator]() });
+    const streamId = this.add(stream);
     const isBareText = /^text\/[\w.+-]+$/.test(file.mime_type);
     const facts = {
       contentType: isBareText ? `${file.mime_type}; charset=utf-8` : file.mime_type,
@@ -53,6 +55,15 @@ export class MediaStreams {
       contentRange: `bytes ${part.start}-${part.end}/${file.size}`,
       contentLength: part.end - part.start + 1,
     };
+  }
+
+  /** To be read by its name. */
+  add(stream: Readable): string {
+    // Without a listener, a file that vanishes meanwhile would end the process.
+    stream.on("error", (error) => console.warn("[Core] a file could not be read:", error.message));
+    const streamId = randomUUID();
+    this.open.set(streamId, { file: stream, chunks: stream[Symbol.asyncIterator]() });
+    return streamId;
   }
 
   async read(streamId: string): Promise<Uint8Array | null> {

@@ -3,7 +3,6 @@
 // that state. Both work once, for ten minutes, and are never logged. Links of
 // invitations lead to the same page, which keeps its address from run to run.
 
-import { arch, platform } from "node:os";
 import { firstNameOf } from "../account/accounts.ts";
 import {
   isSameSecret,
@@ -17,6 +16,7 @@ import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal, openInvite } from "../workspace/invites.ts";
+import { deviceName } from "./device.ts";
 import { enter, isComplete, type Person } from "./enter.ts";
 import { isLinkSchemeKnown } from "./link-scheme.ts";
 import {
@@ -124,6 +124,12 @@ export class SignIn {
         ? { status: 410, html: refusedPage(locale, refusal) }
         : { status: 303, html: "", location: this.begin(invited) };
     }
+    if (address.pathname === "/signed-in") {
+      const name = await this.core.services?.comeBack(address.searchParams);
+      return name === undefined
+        ? expired
+        : { status: 200, html: donePage(locale, firstNameOf({ name })) };
+    }
     const { attempt } = this;
     const isOpen =
       address.pathname === "/sign-in" &&
@@ -171,12 +177,4 @@ export class SignIn {
     const known = this.knownAccounts().find((account) => account.email === email);
     return { email, name: known?.name ?? (form.get("name") ?? "").trim() };
   }
-}
-
-/** In the form that browsers name themselves, which pages know how to read. */
-export function deviceName(version: string): string {
-  const system =
-    { darwin: "Macintosh; Intel Mac OS X", win32: "Windows NT 10.0" }[platform() as string] ??
-    `X11; Linux ${arch()}`;
-  return `Mozilla/5.0 (${system}) Orvane/${version}`;
 }

@@ -24,7 +24,8 @@ export const connectorRoutes = {
     const text = (key: string) => translate(connectTexts, call.core.preferences.locale, key);
     const own = { name: OWN_SERVER, title: text("own"), description: text("own_hint") };
     return {
-      configured: true,
+      // Accounts of other services are connected where the workspace's own core runs.
+      configured: call.core.services?.active === undefined,
       connectors: [...knownServers.map(({ name, title }) => ({ name, title })), own],
       categories: [],
     };

@@ -122,25 +122,37 @@ function match({ segments }: Route, given: readonly string[]): Record<string, st
   return params;
 }
 
-interface Asked extends Omit<Parameters<Handle>[0], "changes"> {
-  readonly handle: Route["handle"];
+interface Found {
+  readonly route: Route;
+  readonly params: Readonly<Record<string, string>>;
+  readonly query: Arguments;
 }
 
-function find(call: Call, args: Unchecked<ApiRequest>, method: string): Asked {
+export function findRoute(args: Unchecked<ApiRequest>, method: string): Found | undefined {
   const { segments, query: inPath } = readPath(text(args, "path"));
-  const workspaceId = optionalText(args, "workspaceId") ?? "";
-  if (workspaceId !== "") requireRole(call.store, workspaceId, call.account.id);
   const query = { ...inPath, ...record(args.query) };
   for (const route of routes) {
     const isMeant = Object.entries(route.fixed).every(
       ([name, value]) => `${query[name]}` === value,
     );
     const params = route.method === method && isMeant ? match(route, segments) : undefined;
-    const { handle } = route;
-    if (params) requireReach(call.caller, sharedRoutes, route.name);
-    if (params) return { handle, call, workspaceId, params, body: record(args.body), query };
+    if (params) return { route, params, query };
   }
-  return notFound(`${method} /${segments.join("/")}`);
+  return undefined;
+}
+
+interface Asked extends Omit<Parameters<Handle>[0], "changes"> {
+  readonly handle: Route["handle"];
+}
+
+function find(call: Call, args: Unchecked<ApiRequest>, method: string): Asked {
+  const { route, params, query } =
+    findRoute(args, method) ?? notFound(`${method} ${text(args, "path")}`);
+  requireReach(call.caller, sharedRoutes, route.name);
+  const workspaceId = optionalText(args, "workspaceId") ?? "";
+  if (workspaceId !== "") requireRole(call.store, workspaceId, call.account.id);
+  const { handle } = route;
+  return { handle, call, workspaceId, params, body: record(args.body), query };
 }
 
 /** Reading changes nothing, so there is nobody to tell. */

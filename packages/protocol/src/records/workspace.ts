@@ -12,6 +12,10 @@ export interface BootstrapData {
     readonly account_key: string;
     readonly origin: string;
     readonly user_id: string;
+    readonly name?: string;
+    readonly email?: string;
+    /** Of this computer alone, and of no service. */
+    readonly here?: boolean;
   }[];
   readonly active_account_key: string | null;
   readonly shell: WorkspaceShell | null;
@@ -31,6 +35,8 @@ export interface WorkspaceShell {
   readonly active_workspace_id: string;
   readonly online: boolean;
   readonly auth_state: string;
+  /** Of a service that can't be spoken with, compared with this application. */
+  readonly service_version?: "older" | "newer";
   /** Until the person has read of it. */
   readonly store_loss?: StoreLoss;
 }

@@ -1,0 +1,144 @@
+// Messages on their way to a service. Each is on this disk before it is sent, and goes
+// once the service has it. They go in their order; one sent twice arrives once.
+
+import { randomUUID } from "node:crypto";
+import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
+import type { OutboxItem } from "@orvane/protocol/records/messages";
+import { type Arguments, record, text } from "../input.ts";
+import type { Store } from "../store/store.ts";
+import { ConnectionLost } from "./service-link.ts";
+
+interface PostRow {
+  readonly id: string;
+  readonly stream_id: string;
+  readonly request: string;
+  readonly error: string | null;
+}
+
+/** Longer than that, the composer doesn't wait: the message shows as being sent. */
+const PATIENCE_MS = 3000;
+
+export interface PostOffice {
+  /** Fails with `ConnectionLost` when nobody knows whether it arrived. */
+  send(request: string): Promise<CoreResult>;
+  changed(streamId: string, workspaceId: string): void;
+}
+
+export class Posts {
+  private readonly waiting = new Map<string, (result: CoreResult | undefined) => void>();
+  private isDelivering = false;
+
+  constructor(
+    private readonly store: Store,
+    private readonly accountKey: string,
+    private readonly office: PostOffice,
+  ) {}
+
+  /** The service's word when it comes soon; undefined for one that waits. */
+  async post(args: Arguments): Promise<CoreResult | undefined> {
+    const id = randomUUID();
+    this.store.run(
+      "INSERT INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
+      id,
+      this.accountKey,
+      text(args, "convStreamId"),
+      JSON.stringify({ ...args, messageId: id }),
+    );
+    const answer = new Promise<CoreResult | undefined>((resolve) => {
+      this.waiting.set(id, resolve);
+      setTimeout(() => this.letGo(id), PATIENCE_MS).unref();
+    });
+    void this.deliver();
+    return answer;
+  }
+
+  async deliver(): Promise<void> {
+    if (this.isDelivering) return;
+    this.isDelivering = true;
+    try {
+      for (let post = this.next(); post; post = this.next())
+        this.settle(post, await this.office.send(post.request));
+    } catch (error) {
+      if (!(error instanceof ConnectionLost))
+        console.error("[Core] a message could not be sent on:", error);
+      for (const id of [...this.waiting.keys()]) this.letGo(id);
+    } finally {
+      this.isDelivering = false;
+    }
+  }
+
+  private next(): PostRow | undefined {
+    return this.store.get<PostRow>(
+      "SELECT * FROM posts WHERE account_key = ? AND error IS NULL ORDER BY position LIMIT 1",
+      this.accountKey,
+    );
+  }
+
+  private settle({ id, request }: PostRow, result: CoreResult): void {
+    const tell = this.waiting.get(id);
+    this.waiting.delete(id);
+    // Whoever still waits keeps what was written, and hears why it didn't go.
+    if (result.ok || tell) this.store.run("DELETE FROM posts WHERE id = ?", id);
+    else
+      this.store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
+    tell?.(result);
+    if (!tell) this.tell(request);
+  }
+
+  private letGo(id: string): void {
+    const tell = this.waiting.get(id);
+    if (!tell) return;
+    this.waiting.delete(id);
+    const request = this.store.value<string>("SELECT request FROM posts WHERE id = ?", id);
+    if (request !== undefined) this.tell(request);
+    tell(undefined);
+  }
+
+  private tell(request: string): void {
+    const { convStreamId, workspaceId } = JSON.parse(request) as Record<string, string>;
+    this.office.changed(convStreamId ?? "", workspaceId ?? "");
+  }
+
+  /** Those that somebody would miss: what the conversation holds already is no longer on its way. */
+  of(streamId: string, shown: ReadonlySet<string>): OutboxItem[] {
+    return this.store
+      .all<PostRow>(
+        "SELECT * FROM posts WHERE account_key = ? AND stream_id = ? ORDER BY position",
+        this.accountKey,
+        streamId,
+      )
+      .filter(({ id }) => !shown.has(id) && !this.waiting.has(id))
+      .map(({ id, request, error }) => {
+        const { content, entities, replyTo } = JSON.parse(request) as Record<string, unknown>;
+        return {
+          local_id: id,
+          content: String(content),
+          entities: (entities ?? []) as OutboxItem["entities"],
+          attachments_preview: [],
+          reply_to: (replyTo ?? null) as OutboxItem["reply_to"],
+          status: error === null ? "sending" : "failed",
+          error: error === null ? null : (JSON.parse(error) as CoreError),
+        };
+      });
+  }
+
+  /** Tells whether it was one of these. */
+  retry(id: string): boolean {
+    return this.change("UPDATE posts SET error = NULL WHERE id = ? RETURNING request", id);
+  }
+
+  remove(id: string): boolean {
+    return this.change("DELETE FROM posts WHERE id = ? RETURNING request", id);
+  }
+
+  private change(sql: string, id: string): boolean {
+    const request = this.store.value<string>(sql, id);
+    if (request === undefined) return false;
+    this.tell(request);
+    void this.deliver();
+    return true;
+  }
+}
+
+export const idsIn = (messages: unknown): ReadonlySet<string> =>
+  new Set(Array.isArray(messages) ? messages.map((one) => String(record(one).id)) : []);

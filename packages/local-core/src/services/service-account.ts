@@ -1,0 +1,357 @@
+// An account at a service. Questions and commands go there, and its events come from
+// there. What was last answered serves while there is no connection; messages and drafts
+// wait until there is one.
+
+import { randomUUID } from "node:crypto";
+import { type CoreResult, coreFailure, type DomainEvent } from "@orvane/protocol/core-protocol";
+import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { CoreFailureError } from "../failure.ts";
+import { type Arguments, optionalText, record, text } from "../input.ts";
+import type { Store } from "../store/store.ts";
+import { idsIn, Posts } from "./posts.ts";
+import { RevisionScale } from "./revision-scale.ts";
+import type { SeenAnswers } from "./seen-answers.ts";
+import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
+import { upload } from "./transfers.ts";
+
+export interface ServiceAccountRow {
+  readonly key: string;
+  readonly origin: string;
+  readonly user_id: string;
+  readonly token: string;
+  readonly shell: string | null;
+}
+
+export interface ServiceAccountWatch {
+  readonly store: Store;
+  readonly seen: SeenAnswers;
+  /** Tells the pages while they show this account, and gives the revision. */
+  tell(account: ServiceAccount, event: Omit<DomainEvent, "rev">): number;
+  revision(): number;
+}
+
+type Context = string;
+
+/** The first connection of a run, before what was seen last time is good enough. */
+const FIRST_PATIENCE_MS = 5000;
+const SUCCESS = /^\{"ok":true,"rev":(\d+)/;
+
+export class ServiceAccount {
+  readonly link: ServiceLink;
+  private readonly posts: Posts;
+  private readonly scale = new RevisionScale();
+  private shell: WorkspaceShell | null;
+  private badge = 0;
+  private focusedWindow: string | null = null;
+  private readonly stagedFrom = new Map<string, Arguments>();
+  private connected = deferredSignal();
+
+  constructor(
+    readonly row: ServiceAccountRow,
+    private readonly watch: ServiceAccountWatch,
+  ) {
+    this.shell = row.shell === null ? null : (JSON.parse(row.shell) as WorkspaceShell);
+    this.link = new ServiceLink(row.origin, row.token, {
+      onEvent: (text) => this.hear(JSON.parse(text) as DomainEvent),
+      onState: (state) => this.enter(state),
+    });
+    this.posts = new Posts(watch.store, row.key, {
+      send: async (request) =>
+        JSON.parse(await this.link.call("command", ownContext(), "conv.sendMessage", request)),
+      changed: (streamId, workspaceId) => {
+        this.tell(`conv:${streamId}`, "outbox_changed");
+        this.tell(`inbox:${workspaceId}`, "inbox_changed");
+      },
+    });
+  }
+
+  get record(): BootstrapData["accounts"][number] {
+    const { key, origin, user_id } = this.row;
+    const { name, email } = this.shell?.identity ?? { name: "", email: "" };
+    return { account_key: key, origin, user_id, name, email };
+  }
+
+  /** What nearly every screen knows, as of now. */
+  get currentShell(): WorkspaceShell | null {
+    return this.shell && this.withState(this.shell);
+  }
+
+  private withState(shell: WorkspaceShell): WorkspaceShell {
+    const { origin, key } = this.row;
+    const { state } = this.link;
+    return {
+      ...shell,
+      identity: { ...shell.identity, origin, account_key: key },
+      online: state === "connected",
+      auth_state: state === "signed_out" ? "reauth_required" : "signed_in",
+      ...((state === "older" || state === "newer") && { service_version: state }),
+    };
+  }
+
+  private keepShell(shell: WorkspaceShell): void {
+    this.shell = shell;
+    const { store } = this.watch;
+    const shellText = JSON.stringify(shell);
+    store.run("UPDATE service_accounts SET shell = ? WHERE key = ?", shellText, this.row.key);
+  }
+
+  /** Before anybody sees the account. */
+  async begin(): Promise<void> {
+    this.link.connect();
+    await this.connected.promise;
+    await this.query(ownContext(), "workspace.getShell", "{}");
+  }
+
+  /** What the pages and the badge show is this account's from here on. */
+  show(): void {
+    this.scale.restart(this.watch.revision());
+    this.tell("badge", "badge_changed", { count: this.badge });
+    if (this.focusedWindow) this.link.tell("windowFocused", this.focusedWindow);
+  }
+
+  private tell(topic: string, kind: string, payload: DomainEvent["payload"] = {}): void {
+    this.scale.note(this.scale.latest, this.watch.tell(this, { topic, kind, payload }));
+  }
+
+  private hear({ rev, topic, kind, payload }: DomainEvent): void {
+    let told = payload;
+    if (kind === "shell_updated") {
+      this.keepShell(payload as unknown as WorkspaceShell);
+      told = { ...this.currentShell };
+    }
+    if (kind === "badge_changed") this.badge = Number(payload.count);
+    this.scale.note(rev, this.watch.tell(this, { topic, kind, payload: told }));
+  }
+
+  private enter(state: LinkState): void {
+    if (state === "connected") {
+      this.scale.restart(this.watch.revision());
+      if (this.focusedWindow) this.link.tell("windowFocused", this.focusedWindow);
+      this.connected.resolve();
+      void this.posts.deliver().then(() => this.sendDrafts());
+      // Whatever changed meanwhile is asked for again.
+      this.tell("resync", "connected");
+    }
+    if (this.shell) this.tell("shell", "shell_updated", { ...this.currentShell });
+  }
+
+  async query(context: Context, name: string, argsText: string): Promise<string> {
+    const question = `${name} ${argsText}`;
+    const { key } = this.row;
+    const { seen } = this.watch;
+    let answer: string | undefined;
+    try {
+      if (this.link.state === "connecting" && seen.get(key, question) === undefined)
+        await Promise.race([this.connected.promise, pause(FIRST_PATIENCE_MS)]);
+      answer = await this.link.call("query", context, name, argsText);
+      if (SUCCESS.test(answer)) seen.keep(key, question, answer);
+      answer = answer.replace(
+        SUCCESS,
+        (_all, rev: string) => `{"ok":true,"rev":${this.scale.ours(Number(rev))}`,
+      );
+    } catch (error) {
+      if (!(error instanceof ConnectionLost)) throw error;
+      answer = seen
+        .get(key, question)
+        ?.replace(SUCCESS, `{"ok":true,"rev":${this.watch.revision()}`);
+    }
+    return answer === undefined ? offline : this.complete(name, argsText, answer);
+  }
+
+  /** With what only this computer knows. */
+  private complete(name: string, argsText: string, answer: string): string {
+    if (!SUCCESS.test(answer)) return answer;
+    const change = <Data>(step: (data: Data) => Data) => {
+      const result = JSON.parse(answer) as { readonly data: Data };
+      return JSON.stringify({ ...result, data: step(result.data) });
+    };
+    switch (name) {
+      case "workspace.getShell":
+        return change<WorkspaceShell>((shell) => {
+          this.keepShell(shell);
+          return this.withState(shell);
+        });
+      case "conv.open": {
+        const streamId = text(record(JSON.parse(argsText)), "convStreamId");
+        if (this.posts.of(streamId, new Set()).length === 0) return answer;
+        return change<{ readonly messages: unknown; readonly outbox: readonly unknown[] }>(
+          (data) => ({
+            ...data,
+            outbox: [...data.outbox, ...this.posts.of(streamId, idsIn(data.messages))],
+          }),
+        );
+      }
+      case "conv.getDraft": {
+        const kept = this.keptDrafts[text(record(JSON.parse(argsText)), "convStreamId")];
+        return kept ? change<DraftData>((data) => ({ ...data, draft: draftFrom(kept) })) : answer;
+      }
+      default:
+        return answer;
+    }
+  }
+
+  async command(context: Context, name: string, argsText: string): Promise<string> {
+    const args = record(JSON.parse(argsText));
+    const success = (data: unknown = {}) =>
+      JSON.stringify({ ok: true, rev: this.watch.revision(), data });
+    switch (name) {
+      case "conv.sendMessage": {
+        if (args.clearDraft === true) this.clearDraft(args);
+        const result = await this.posts.post(args);
+        return result && !result.ok ? JSON.stringify(result) : success();
+      }
+      case "conv.retryOutbox":
+        if (this.posts.retry(text(args, "localId"))) return success();
+        break;
+      case "conv.deleteOutbox":
+        if (this.posts.remove(text(args, "localId"))) return success();
+        break;
+      case "conv.saveDraft":
+        if (this.link.state === "connected") break;
+        this.keepDraft(text(args, "convStreamId"), args);
+        return success();
+      case "conv.stageAttachment":
+        return this.stage(context, args);
+      case "conv.retryStagedAttachment":
+        return this.stageAgain(context, args);
+      case "transfer.upload":
+        return this.withFiles(context, name, args, [args]);
+    }
+    return this.forward(context, name, argsText);
+  }
+
+  private async forward(context: Context, name: string, argsText: string): Promise<string> {
+    try {
+      const answer = await this.link.call("command", context, name, argsText);
+      return answer.replace(
+        SUCCESS,
+        (_all, rev: string) => `{"ok":true,"rev":${this.scale.ours(Number(rev))}`,
+      );
+    } catch (error) {
+      if (error instanceof ConnectionLost) return offline;
+      throw error;
+    }
+  }
+
+  private async stage(context: Context, args: Arguments): Promise<string> {
+    const sources = (Array.isArray(args.files) ? args.files : []).map(record);
+    const answer = await this.withFiles(context, "conv.stageAttachment", args, sources);
+    const result = JSON.parse(answer) as CoreResult<readonly { readonly local_id: string }[]>;
+    if (result.ok)
+      for (const [index, { local_id }] of result.data.entries())
+        this.stagedFrom.set(local_id, { ...args, files: [sources[index]] });
+    return answer;
+  }
+
+  /** The service has nothing left of what failed: it is sent anew. */
+  private async stageAgain(context: Context, args: Arguments): Promise<string> {
+    const localId = text(args, "localId");
+    const before = this.stagedFrom.get(localId);
+    if (!before)
+      return JSON.stringify(
+        coreFailure("validation", "file_unreadable", "The file has to be chosen again"),
+      );
+    this.stagedFrom.delete(localId);
+    await this.forward(context, "conv.cancelStagedAttachment", JSON.stringify(args));
+    return this.stage(context, before);
+  }
+
+  /** Files of this computer go by themselves, under a name that only we two know. */
+  private async withFiles(
+    context: Context,
+    name: string,
+    args: Arguments,
+    sources: readonly Arguments[],
+  ): Promise<string> {
+    const paths = new Map<string, string>();
+    const files = sources.map(({ localPath, ...source }) => {
+      if (typeof localPath !== "string") return source;
+      const fileHandle = randomUUID();
+      paths.set(fileHandle, localPath);
+      return { ...source, fileHandle };
+    });
+    const isOne = sources[0] === args;
+    const sent = isOne ? files[0] : { ...args, files };
+    const answer = this.forward(context, name, JSON.stringify(sent));
+    const send = async () => {
+      for (const [handle, path] of paths) await upload(this.row, handle, path);
+    };
+    // A picture is answered once it is there; files of a message arrive meanwhile.
+    if (isOne || SUCCESS.test(await answer)) void send();
+    return answer;
+  }
+
+  private get keptDrafts(): Record<string, Arguments | undefined> {
+    return JSON.parse(this.watch.seen.get(this.row.key, "drafts") ?? "{}");
+  }
+
+  private keepDraft(streamId: string, draft: Arguments | undefined): void {
+    const kept = this.keptDrafts;
+    if (!draft && !kept[streamId]) return;
+    this.watch.seen.keep(this.row.key, "drafts", JSON.stringify({ ...kept, [streamId]: draft }));
+  }
+
+  /** Without a connection, what the service still holds must not come back. */
+  private clearDraft({ workspaceId, convStreamId }: Arguments): void {
+    const empty = { workspaceId, convStreamId, text: "", entities: [] };
+    this.keepDraft(String(convStreamId), this.link.state === "connected" ? undefined : empty);
+  }
+
+  private async sendDrafts(): Promise<void> {
+    for (const [streamId, draft] of Object.entries(this.keptDrafts)) {
+      const answer = await this.forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
+      if (answer === offline) return;
+      this.keepDraft(streamId, undefined);
+    }
+  }
+
+  async endSignIn(context: Context): Promise<void> {
+    const list = { method: "GET", path: "/api/auth/list-sessions" };
+    const answer = await this.query(context, "api.request", JSON.stringify(list));
+    const { data = [] } = JSON.parse(answer) as {
+      readonly data?: readonly { readonly token: string; readonly current: boolean }[];
+    };
+    const body = { token: data.find(({ current }) => current)?.token };
+    const request = { method: "POST", path: "/api/auth/revoke-session", body };
+    await this.forward(context, "api.request", JSON.stringify(request));
+  }
+
+  windowFocused(windowId: string | null): void {
+    this.focusedWindow = windowId;
+    this.link.tell("windowFocused", windowId);
+  }
+
+  close(): void {
+    this.link.close();
+  }
+}
+
+const offline = JSON.stringify(
+  coreFailure("internal", "offline", "There is no connection to the service", true),
+);
+
+export const offlineFailure = (): never => {
+  throw new CoreFailureError(JSON.parse(offline).error);
+};
+
+const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });
+
+function draftFrom(args: Arguments): DraftData["draft"] {
+  const content = optionalText(args, "text") ?? "";
+  const quote = optionalText(args, "quote");
+  const reply_to = (args.replyTo ?? null) as NonNullable<DraftData["draft"]>["reply_to"];
+  if (content === "" && quote === null && reply_to === null) return null;
+  const entities = (args.entities ?? []) as NonNullable<DraftData["draft"]>["entities"];
+  return { text: content, entities, quote, reply_to };
+}
+
+function deferredSignal() {
+  let resolve = () => {};
+  const promise = new Promise<void>((done) => {
+    resolve = done;
+  });
+  return { promise, resolve: () => resolve() };
+}
+
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());

@@ -1,0 +1,169 @@
+// One connection to a service, made again whenever it breaks, after a pause that grows.
+// A call that was cut off fails: only its caller knows whether it may be made twice.
+
+import {
+  type CoreNews,
+  PROTOCOL_HEADER,
+  SERVICE_LINK_PATH,
+  SERVICE_PROTOCOL,
+  type ServiceFunctions,
+} from "@orvane/protocol/core-messages";
+import { WebSocket } from "ws";
+
+export type LinkState =
+  | "connecting"
+  | "connected"
+  /** The service knows the sign-in no more. */
+  | "signed_out"
+  /** It speaks another version than this application. */
+  | "older"
+  | "newer";
+
+export interface LinkWatch {
+  onEvent(text: string): void;
+  onState(state: LinkState): void;
+}
+
+interface Waiting {
+  resolve(value: unknown): void;
+  reject(error: Error): void;
+}
+
+export class ConnectionLost extends Error {
+  constructor() {
+    super("There is no connection to the service");
+  }
+}
+
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 30_000;
+/** The service gives a sign every 15 seconds. */
+const SILENCE_MS = 40_000;
+
+export class ServiceLink {
+  state: LinkState = "connecting";
+  private socket: WebSocket | undefined;
+  private readonly waiting = new Map<number, Waiting>();
+  private lastId = 0;
+  private pause = FIRST_PAUSE_MS;
+  private timer: NodeJS.Timeout | undefined;
+  private silence: NodeJS.Timeout | undefined;
+  private isClosed = false;
+
+  constructor(
+    private readonly origin: string,
+    private readonly token: string,
+    private readonly watch: LinkWatch,
+  ) {}
+
+  /** At once, also when a pause had begun. */
+  connect(): void {
+    if (this.isClosed || this.socket) return;
+    clearTimeout(this.timer);
+    const address = this.origin.replace(/^http/, "ws") + SERVICE_LINK_PATH;
+    const headers = {
+      Authorization: `Bearer ${this.token}`,
+      [PROTOCOL_HEADER]: String(SERVICE_PROTOCOL),
+    };
+    const options = { headers, handshakeTimeout: 20_000, perMessageDeflate: false };
+    const socket = new WebSocket(address, options);
+    this.socket = socket;
+    let refusal: LinkState | undefined;
+    socket.on("open", () => {
+      this.pause = FIRST_PAUSE_MS;
+      this.listen();
+      this.enter("connected");
+    });
+    socket.on("ping", () => this.listen());
+    socket.on("message", (data) => this.receive(JSON.parse(String(data)) as CoreNews));
+    socket.on("unexpected-response", (_request, response) => {
+      refusal = refusalOf(response.statusCode, response.headers[PROTOCOL_HEADER]);
+      response.destroy();
+      socket.terminate();
+    });
+    // What went wrong shows in the state; the close follows.
+    socket.on("error", () => undefined);
+    socket.on("close", (code) => this.lost(socket, code === 4001 ? "signed_out" : refusal));
+  }
+
+  call<Name extends keyof ServiceFunctions>(
+    name: Name,
+    ...args: Parameters<ServiceFunctions[Name]>
+  ): Promise<Awaited<ReturnType<ServiceFunctions[Name]>>> {
+    this.lastId += 1;
+    const id = this.lastId;
+    return new Promise((resolve, reject) => {
+      if (this.state !== "connected" || !this.socket) {
+        reject(new ConnectionLost());
+        return;
+      }
+      this.waiting.set(id, { resolve: resolve as Waiting["resolve"], reject });
+      this.socket.send(JSON.stringify({ id, name, args }));
+    });
+  }
+
+  tell<Name extends keyof ServiceFunctions>(
+    name: Name,
+    ...args: Parameters<ServiceFunctions[Name]>
+  ): void {
+    if (this.state === "connected") this.socket?.send(JSON.stringify({ id: null, name, args }));
+  }
+
+  /** The way it was connected may be gone, though nobody said so. */
+  renew(): void {
+    if (this.state === "signed_out") return;
+    this.pause = FIRST_PAUSE_MS;
+    if (this.socket) this.socket.terminate();
+    else this.connect();
+  }
+
+  close(): void {
+    this.isClosed = true;
+    clearTimeout(this.timer);
+    clearTimeout(this.silence);
+    this.socket?.terminate();
+  }
+
+  private listen(): void {
+    clearTimeout(this.silence);
+    this.silence = setTimeout(() => this.socket?.terminate(), SILENCE_MS).unref();
+  }
+
+  private receive(news: CoreNews): void {
+    if (news.kind === "event") {
+      this.watch.onEvent(news.text);
+      return;
+    }
+    const waiting = this.waiting.get(news.id);
+    this.waiting.delete(news.id);
+    if (news.kind === "answer") waiting?.resolve(news.value);
+    else waiting?.reject(new Error(news.error.message));
+  }
+
+  private lost(socket: WebSocket, refusal: LinkState | undefined): void {
+    if (this.socket !== socket) return;
+    this.socket = undefined;
+    clearTimeout(this.silence);
+    const unanswered = [...this.waiting.values()];
+    this.waiting.clear();
+    if (!this.isClosed) this.enter(refusal ?? "connecting");
+    for (const { reject } of unanswered) reject(new ConnectionLost());
+    if (this.isClosed || refusal === "signed_out") return;
+    // Not all at the same moment, when a service comes back.
+    const wait = refusal ? LONGEST_PAUSE_MS : this.pause * (0.5 + Math.random() / 2);
+    this.timer = setTimeout(() => this.connect(), wait).unref();
+    this.pause = Math.min(this.pause * 2, LONGEST_PAUSE_MS);
+  }
+
+  private enter(state: LinkState): void {
+    if (state === this.state) return;
+    this.state = state;
+    this.watch.onState(state);
+  }
+}
+
+function refusalOf(status = 0, protocol?: string | string[]): LinkState | undefined {
+  if (status === 401) return "signed_out";
+  if (status !== 426) return undefined;
+  return Number(protocol) < SERVICE_PROTOCOL ? "older" : "newer";
+}

@@ -1,0 +1,248 @@
+// The services at which this computer's person has accounts. While one of those is in
+// use, the core stands in for its service: what is about shared work goes there, and
+// what is about this computer stays here.
+
+import { createHash, randomUUID } from "node:crypto";
+import { mkdtemp, rename, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
+import type { InviteRefusal } from "@orvane/protocol/records/members";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import { isSameSecret, oneTimeSecret, showInBrowser } from "../browser-pages/page-server.ts";
+import type { LocalCore } from "../core.ts";
+import { fail } from "../failure.ts";
+import type { ForeignMedia } from "../files/media.ts";
+import { deviceName } from "../sign-in/device.ts";
+import { SeenAnswers } from "./seen-answers.ts";
+import { offlineFailure, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
+import { ConnectionLost } from "./service-link.ts";
+import { download, fetchMedia } from "./transfers.ts";
+
+const LIFE_MS = 10 * 60_000;
+const CHECK_MS = 5000;
+
+interface Attempt {
+  readonly origin: string;
+  readonly state: string;
+  readonly verifier: string;
+  readonly endsAt: number;
+}
+
+export interface InviteCheck {
+  readonly valid: boolean | null;
+  readonly refusal?: InviteRefusal;
+}
+
+export class Services {
+  private readonly accounts = new Map<string, ServiceAccount>();
+  private readonly seen: SeenAnswers;
+  private attempt: Attempt | undefined;
+
+  constructor(private readonly core: LocalCore) {
+    this.seen = new SeenAnswers(core.config.v2DataDir);
+    const rows = core.store.all<ServiceAccountRow>(
+      "SELECT * FROM service_accounts ORDER BY added_at",
+    );
+    for (const row of rows) this.add(row).link.connect();
+  }
+
+  /** The account in use, when it is one at a service. */
+  get active(): ServiceAccount | undefined {
+    if (this.accounts.size === 0) return undefined;
+    return this.accounts.get(this.core.state("active_account") ?? "");
+  }
+
+  get records(): BootstrapData["accounts"] {
+    return [...this.accounts.values()].map(({ record }) => record);
+  }
+
+  has(key: string): boolean {
+    return this.accounts.has(key);
+  }
+
+  private add(row: ServiceAccountRow): ServiceAccount {
+    const account = new ServiceAccount(row, {
+      store: this.core.store,
+      seen: this.seen,
+      revision: () => this.core.revision,
+      tell: (teller, event) => this.tell(teller, event),
+    });
+    this.accounts.set(row.key, account);
+    return account;
+  }
+
+  private tell(teller: ServiceAccount, event: Omit<DomainEvent, "rev">): number {
+    return teller === this.active ? this.core.retell(event) : this.core.revision;
+  }
+
+  /** Which service an invitation is of. Undefined for this computer's own. */
+  async originOf(text: string): Promise<string | undefined> {
+    const invitation = readInvitation(text);
+    if (!invitation) return undefined;
+    const { code, origin } = invitation;
+    if (origin !== undefined)
+      return origin === (await this.core.signIn.listen()) ? undefined : origin;
+    // A code alone is asked for where this person is known.
+    for (const known of new Set(this.records.map((record) => record.origin)))
+      if ((await this.ask(known, code)).valid) return known;
+    return undefined;
+  }
+
+  async check(origin: string, text: string): Promise<InviteCheck> {
+    return this.ask(origin, readInvitation(text)?.code ?? "");
+  }
+
+  private async ask(origin: string, code: string): Promise<InviteCheck> {
+    try {
+      const signal = AbortSignal.timeout(CHECK_MS);
+      const answer = await fetch(`${origin}/api/invites/${code}`, { signal, redirect: "error" });
+      return answer.ok ? ((await answer.json()) as InviteCheck) : { valid: null };
+    } catch {
+      return { valid: null };
+    }
+  }
+
+  /** Where the browser was sent; undefined when an account there let the person in at once. */
+  async enter(given: string, code: string | null): Promise<string | undefined> {
+    const origin =
+      serviceOrigin(given) ?? fail("validation", "invalid_argument", "A service needs https");
+    if (code !== null && (await this.joinWithAccount(origin, code))) return undefined;
+    const back = new URL(await this.core.signIn.listen());
+    const [state, verifier] = [oneTimeSecret(), oneTimeSecret()];
+    this.attempt = { origin, state, verifier, endsAt: Date.now() + LIFE_MS };
+    const query = new URLSearchParams({
+      state,
+      challenge: createHash("sha256").update(verifier).digest("base64url"),
+      port: back.port,
+      ...(code !== null && { invite: code }),
+    });
+    const address = `${origin}/app/sign-in?${query}`;
+    showInBrowser(address);
+    return address;
+  }
+
+  private async joinWithAccount(origin: string, code: string): Promise<boolean> {
+    for (const account of this.accounts.values()) {
+      if (account.row.origin !== origin || account.link.state !== "connected") continue;
+      const joined = await account.link.call("join", code).catch(() => null);
+      if (joined === null) continue;
+      await account.begin();
+      this.use(account);
+      return true;
+    }
+    return false;
+  }
+
+  /** The browser comes back. Undefined when it brings nothing that was waited for. */
+  async comeBack(answer: URLSearchParams): Promise<string | undefined> {
+    const { attempt } = this;
+    if (!attempt || Date.now() > attempt.endsAt) return undefined;
+    if (!isSameSecret(answer.get("state"), attempt.state)) return undefined;
+    this.attempt = undefined;
+    const { origin, verifier } = attempt;
+    const body = new URLSearchParams({
+      code: answer.get("code") ?? "",
+      verifier,
+      device: deviceName(this.core.config.version),
+    });
+    const given = await fetch(`${origin}/api/token`, { method: "POST", body, redirect: "error" });
+    if (!given.ok) return undefined;
+    const { token, user_id } = (await given.json()) as { token: string; user_id: string };
+    const key = `${user_id}@${new URL(origin).host}`;
+    this.core.store.run(
+      `INSERT INTO service_accounts (key, origin, user_id, token, added_at) VALUES (?, ?, ?, ?, ?)
+       ON CONFLICT (key) DO UPDATE SET token = excluded.token`,
+      key,
+      origin,
+      user_id,
+      token,
+      Date.now(),
+    );
+    this.accounts.get(key)?.close();
+    const row = this.core.store.get<ServiceAccountRow>(
+      "SELECT * FROM service_accounts WHERE key = ?",
+      key,
+    ) as ServiceAccountRow;
+    const account = this.add(row);
+    await account.begin();
+    this.use(account);
+    return account.record.name;
+  }
+
+  choose(key: string): boolean {
+    const account = this.accounts.get(key);
+    if (account) this.use(account);
+    return account !== undefined;
+  }
+
+  private use(account: ServiceAccount): void {
+    const { core } = this;
+    core.change((changes) => {
+      core.setState("active_account", account.row.key);
+      core.setState("pending_invite_code", null);
+      changes.tell("auth", "auth_state_changed", { state: "signed_in" });
+    });
+    account.show();
+  }
+
+  /** The service forgets the sign-in, when it can be told. */
+  remove(key: string): void {
+    const account = this.accounts.get(key);
+    if (!account) return;
+    this.accounts.delete(key);
+    const context = JSON.stringify({ windowId: "core", traceId: randomUUID() });
+    account.endSignIn(context).finally(() => account.close());
+    this.seen.forget(key);
+    this.core.store.run("DELETE FROM service_accounts WHERE key = ?", key);
+  }
+
+  async fetchMedia(
+    { row }: ServiceAccount,
+    mediaPath: string,
+    range: string | null,
+  ): Promise<ForeignMedia | undefined> {
+    return fetchMedia(row, mediaPath, range).catch(() => undefined);
+  }
+
+  /** Whole under its name, or not there at all. */
+  async save({ row }: ServiceAccount, url: string, path: string): Promise<void> {
+    const unfinished = join(dirname(path), `${randomUUID()}.part`);
+    try {
+      await this.load(row, url, unfinished);
+      await rename(unfinished, path);
+    } finally {
+      await rm(unfinished, { force: true });
+    }
+  }
+
+  /** For other programs, under its own name. */
+  async localCopy({ row }: ServiceAccount, url: string, name: string): Promise<string> {
+    const key = /[\da-f-]{36}/.exec(url)?.[0] ?? "";
+    const folder = await mkdtemp(join(tmpdir(), "orvane-"));
+    const path = join(folder, key);
+    try {
+      return await this.core.files.copyOf({ key, name }, path, () => this.load(row, url, path));
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
+  }
+
+  private async load(row: ServiceAccountRow, url: string, path: string): Promise<void> {
+    await download(row, url, path).catch((error) => {
+      if (error instanceof TypeError || error instanceof ConnectionLost) offlineFailure();
+      throw error;
+    });
+  }
+
+  /** The network or the computer came back. */
+  renew(): void {
+    for (const { link } of this.accounts.values()) link.renew();
+  }
+
+  stop(): void {
+    for (const account of this.accounts.values()) account.close();
+    this.seen.close();
+  }
+}

@@ -1,0 +1,75 @@
+// Files between this computer and a service, under the account's token.
+
+import { createReadStream, createWriteStream } from "node:fs";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { notFound } from "../failure.ts";
+import type { ForeignMedia } from "../files/media.ts";
+
+export interface Place {
+  readonly origin: string;
+  readonly token: string;
+}
+
+const headersFor = ({ token }: Place) => ({ Authorization: `Bearer ${token}` });
+
+/** A file's own path at the service, from any of the addresses that pages know. */
+export function mediaPathOf(url: string): string {
+  const [, key] = /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(url) ?? [];
+  return key ? `/_media/files/${key}` : notFound("The attachment");
+}
+
+export async function fetchMedia(
+  place: Place,
+  mediaPath: string,
+  range: string | null,
+): Promise<ForeignMedia> {
+  const answer = await fetch(place.origin + mediaPath, {
+    headers: { ...headersFor(place), ...(range !== null && { Range: range }) },
+    redirect: "error",
+  });
+  const { headers, status, body } = answer;
+  const [contentRange, acceptRanges] = [headers.get("content-range"), headers.get("accept-ranges")];
+  const length = headers.get("content-length");
+  return {
+    status,
+    contentType: headers.get("content-type") ?? "application/octet-stream",
+    ...(contentRange && { contentRange }),
+    ...(acceptRanges && { acceptRanges }),
+    ...(length !== null && { contentLength: Number(length) }),
+    chunks: body ? Readable.fromWeb(body as never) : Readable.from([]),
+  };
+}
+
+export async function download(place: Place, url: string, path: string): Promise<void> {
+  const { status, chunks } = await fetchMedia(place, mediaPathOf(url), null);
+  if (status !== 200) {
+    chunks.destroy();
+    notFound("The attachment");
+  }
+  await pipeline(chunks, createWriteStream(path));
+}
+
+const TRIES = 20;
+const PAUSE_MS = 2000;
+
+/** Tried again for a while: connections break, and the service waits for the file. */
+export async function upload(place: Place, handle: string, path: string): Promise<void> {
+  for (let left = TRIES; ; left -= 1) {
+    const status = await put(place, handle, path).catch(() => 0);
+    const isOver = (status >= 200 && status < 300) || (status >= 400 && status < 500);
+    if (isOver || left === 1) return;
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS).unref());
+  }
+}
+
+async function put(place: Place, handle: string, path: string): Promise<number> {
+  const answer = await fetch(`${place.origin}/api/uploads/${handle}`, {
+    method: "PUT",
+    headers: headersFor(place),
+    body: Readable.toWeb(createReadStream(path)) as never,
+    redirect: "error",
+    duplex: "half",
+  } as RequestInit);
+  return answer.status;
+}

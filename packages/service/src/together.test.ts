@@ -1,0 +1,117 @@
+// Applications with folders of their own, and a service between them.
+
+import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestService } from "./test-service.ts";
+
+let house: TestService;
+const applications: TestCore[] = [];
+beforeEach(async () => {
+  house = await TestService.open();
+});
+afterEach(async () => {
+  for (const application of applications.splice(0)) await application.discard();
+  await house.discard();
+});
+
+/** Pastes the link, and does what the browser asks for. */
+async function enter(application: TestCore, name: string, link: string): Promise<void> {
+  const address = await application.addressFor(() =>
+    application.run("auth.startBrowserSignIn", { inviteCode: link }),
+  );
+  const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
+  const done = await withoutPrograms(() => fetch(address, { method: "POST", body }));
+  expect(await done.text()).toContain(`Hello, ${name}`);
+}
+
+async function begin(name: string, code = house.service.entrance.makeLink(null)) {
+  const application = new TestCore();
+  applications.push(application);
+  await enter(application, name, `${house.origin}/app/join/${code}`);
+  return application;
+}
+
+const shellOf = (application: TestCore) => application.get<WorkspaceShell>("workspace.getShell");
+
+async function shareGroup(ann: TestCore) {
+  const workspaceId = (await shellOf(ann)).active_workspace_id;
+  const { group } = await ann.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Launch",
+    visibility: "private",
+  });
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const terms = { max_uses: 10, expires_in_hours: 1, group_id: group.id };
+  const { invite } = await ann.call<{ invite: { code: string } }>("POST", path, terms);
+  return { workspaceId, convStreamId: `group:${group.id}`, code: invite.code };
+}
+
+const contents = async (application: TestCore, place: object) => {
+  const { messages, outbox } = await application.get<GroupSnapshot>("conv.open", place);
+  const said = messages.filter(({ system_event }) => !system_event).map(({ content }) => content);
+  return { said, waiting: outbox.map(({ content, status }) => `${content} ${status}`) };
+};
+
+test("a guest joins by link, reads on without a connection, and what was written then arrives once", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = await begin("Ben", code);
+  expect(await shellOf(ben)).toMatchObject({
+    identity: { name: "Ben", origin: house.origin },
+    active_workspace_id: place.workspaceId,
+    online: true,
+  });
+  for (const application of [ann, ben]) await contents(application, place);
+  await ann.send(place.workspaceId, place.convStreamId, "Welcome");
+  await ben.until(() => ben.events.some(({ topic }) => topic === `conv:${place.convStreamId}`));
+  expect(await contents(ben, place)).toEqual({ said: ["Welcome"], waiting: [] });
+
+  await house.service.close();
+  await ben.until(async () => !(await shellOf(ben)).online);
+  expect((await contents(ben, place)).said).toEqual(["Welcome"]);
+  await ben.send(place.workspaceId, place.convStreamId, "From the train");
+  expect(await contents(ben, place)).toEqual({
+    said: ["Welcome"],
+    waiting: ["From the train sending"],
+  });
+  // Also over an end of the application.
+  await ben.restart();
+  expect((await contents(ben, place)).waiting).toEqual(["From the train sending"]);
+
+  await house.reopen();
+  await ann.until(async () => (await contents(ann, place)).said.length === 2);
+  await ben.until(async () => (await contents(ben, place)).waiting.length === 0);
+  for (const application of [ann, ben])
+    expect((await contents(application, place)).said).toEqual(["Welcome", "From the train"]);
+});
+
+test("somebody has accounts at this computer and at a service, and goes between them", async () => {
+  const ann = await begin("Ann");
+  const application = new TestCore();
+  applications.push(application);
+  const own = await application.signIn("cat@x.y", "Cat");
+  const { code } = await shareGroup(ann);
+  await enter(application, "Cat", `${house.origin}/app/join/${code}`);
+  const { accounts, active_account_key } =
+    await application.get<BootstrapData>("auth.getBootstrap");
+  expect(accounts.map(({ here = false, origin }) => [here, origin])).toEqual([
+    [true, "https://orvane.app"],
+    [false, house.origin],
+  ]);
+  expect(active_account_key).toBe(accounts[1]?.account_key);
+  expect((await shellOf(application)).active_workspace_id).not.toBe(own);
+  await application.run("auth.useAccount", { accountKey: accounts[0]?.account_key });
+  expect((await shellOf(application)).active_workspace_id).toBe(own);
+  // Another invitation of the same service needs no browser, also as a bare code.
+  const second = await shareGroup(ann);
+  await vi.waitFor(async () =>
+    expect(await application.run("auth.checkInviteCode", { code: second.code })).toEqual({
+      valid: true,
+    }),
+  );
+  await application.run("auth.startBrowserSignIn", { inviteCode: second.code });
+  expect((await contents(application, second)).said).toEqual([]);
+  await application.run("auth.signOut", {});
+  expect((await shellOf(application)).active_workspace_id).toBe(own);
+});
