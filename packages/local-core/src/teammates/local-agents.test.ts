@@ -127,6 +127,23 @@ test("a link in its folder is asked about by the file that it leads to", async (
   expect(readFileSync(profile, "utf8")).toBe("mine");
 });
 
+test("nobody but a computer's owner says yes for it, nor adds a program", async () => {
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const terms = { max_uses: 1, expires_in_hours: 24 };
+  const { invite } = await core.call<{ invite: { code: string } }>("POST", path, terms);
+  await core.signIn("ben@example.com", "Ben", invite.code);
+  core.core.store.run("UPDATE members SET role = 'admin' WHERE role = 'member'");
+  convStreamId = await core.session(workspaceId, "Coder");
+  expect(textsIn(await ask("run make"))).toContain("Then I leave it.");
+  expect(core.core.store.values("SELECT id FROM approvals")).toEqual([]);
+  const [computer] = (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers"))
+    .computers;
+  const executable = join(core.folder, "bin", "opencode");
+  await expect(
+    core.call("POST", `/api/app/computers/${computer?.id}/agents`, { executable }),
+  ).rejects.toThrow("forbidden");
+});
+
 test("an answer to a question counts after a restart, once", async () => {
   await core.send(workspaceId, convStreamId, "write a.txt one");
   const asked = await question();

@@ -9,6 +9,7 @@ import type {
 } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
 import { isAllowedAhead } from "../computer/allowed.ts";
+import { linkOf } from "../computer/links.ts";
 import { conversationById, type Place, placeIn, threadOf } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
@@ -285,7 +286,9 @@ export class Teammates {
     // That yes was for once.
     if (wasAllowed) turn.note = { text: note.text };
     if (wasAllowed || isAllowedAhead(core, asking, wish)) return without(true);
-    if (conversation.kind === "group") return without(false);
+    // Nobody but its owner says what happens on a computer.
+    const owner = linkOf(core.store, conversation.workspace_id)?.account_id;
+    if (conversation.kind === "group" || asking.ownerId !== owner) return without(false);
     const approvalId = core.change((changes) => this.leaveQuestion(turn, draft, wish, changes));
     beginAnew();
     this.show(turn, { reply: { text: "" }, stage: "asking" });

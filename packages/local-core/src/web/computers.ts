@@ -2,7 +2,15 @@
 // another one says that it is not there.
 
 import type { UserBrowser, UserComputer } from "@orvane/protocol/records/computers";
-import { computerRecord, linkById, linkOf, linkToChange, unlink } from "../computer/links.ts";
+import type { Call } from "../call.ts";
+import {
+  computerRecord,
+  type LinkRow,
+  linkById,
+  linkOf,
+  linkToChange,
+  unlink,
+} from "../computer/links.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText } from "../input.ts";
 import { setComputerFlags, tellHost, thisComputer } from "../machine.ts";
@@ -61,8 +69,7 @@ export const computerRoutes = {
   "PUT /api/app/computers/{id}/auto-allow": (request) => {
     const { call, params, body } = request;
     const link = linkById(call, params.id);
-    if (link.account_id !== call.account.id)
-      fail("permission", "forbidden", "Only the computer's owner can allow that");
+    requireOwner(call, link);
     const enabled = Number(flag(body, "enabled") === true);
     call.store.run("UPDATE computers SET auto_allow = ? WHERE id = ?", enabled, link.id);
     tell(request);
@@ -70,7 +77,7 @@ export const computerRoutes = {
   },
   "POST /api/app/computers/{id}/agents": {
     lasts: async ({ call, params, body }) => {
-      linkToChange(call, params.id);
+      requireOwner(call, linkById(call, params.id));
       await call.core.programs.add(text(body, "executable"));
       return {};
     },
@@ -97,3 +104,9 @@ export const computerRoutes = {
   "DELETE /api/app/me/browsers/{id}/sites": noBrowser,
   "DELETE /api/app/me/browsers/{id}": noBrowser,
 } satisfies Partial<WebHandlers>;
+
+/** Whoever leads the workspace may rename a computer, but not say what runs on it. */
+function requireOwner({ account }: Pick<Call, "account">, link: LinkRow): void {
+  if (link.account_id !== account.id)
+    fail("permission", "forbidden", "Only the computer's owner can allow that");
+}

@@ -300,8 +300,8 @@ export class ModelTools {
   #acting(): Tool[] {
     const { store } = this.#core;
     const link = linkOf(store, this.#task.agent.workspace_id);
-    // Nobody in a group could be asked.
-    const canAsk = this.#task.place.conversation.kind !== "group";
+    // Only its owner could be asked, and nobody in a group.
+    const canAsk = link?.account_id === this.#task.place.conversation.owner_id;
     if (!link || !canAsk || isPaused(this.#core)) return [];
     const path = text("Absolute");
     return [
