@@ -417,16 +417,26 @@ export class LocalCore {
     );
   }
 
-  powerChanged(awake: boolean): void {
-    if (awake) this.services?.renew();
+  /** Clocks and connections have stood still meanwhile. */
+  powerChanged(isAwake: boolean): void {
+    if (!isAwake) return;
+    this.services?.renew();
+    this.tasks.lookNow();
+  }
+
+  /** A Mac may tell of its sleep later than people are back. */
+  appActive(isActive: boolean): void {
+    if (isActive) this.tasks.lookNow();
   }
 
   /** What only a service would have a use for. */
-  appActive(): void {}
   pushAudio(): void {}
   flushAnalytics(): void {}
 
-  /** The shell removes older installations only once this mark says that their data is here. */
+  /**
+   * This core reads nothing of what older releases kept: there is nothing to wait for. The
+   * shell looks for those releases until this mark stands.
+   */
   async runStartupMigration(): Promise<void> {
     const mark = join(this.config.v2DataDir, "migration_v2.json");
     writeFileSync(mark, JSON.stringify({ completed: true }));

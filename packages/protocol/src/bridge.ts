@@ -130,6 +130,8 @@ export interface UpdateState {
   readonly error_message: string | null;
   /** Nobody has vouched for the news about releases for long: there may be newer ones. */
   readonly feed_expired: boolean;
+  /** Without one, this copy never hears of releases. */
+  readonly has_feed: boolean;
 }
 
 export interface QuickAskShortcutState {

@@ -76,6 +76,8 @@ test("a development build never looks for releases", async () => {
   expect(states).toEqual([]);
   await updater.checkForUpdates(true);
   expect(states).toEqual(["idle"]);
+  // Its people are told that, and not that they have the newest version.
+  expect(updater.getSnapshot().has_feed).toBe(false);
 });
 
 test.each([

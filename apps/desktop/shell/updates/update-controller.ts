@@ -39,6 +39,7 @@ export class UpdateController {
       release_notes: null,
       error_message: null,
       feed_expired: false,
+      has_feed: parts.updater !== undefined,
     };
     parts.updater?.onEvent((event) => this.handle(event));
   }

@@ -102,7 +102,6 @@ export class ScheduledTasks {
     this.wait();
   }
 
-  /** Whoever leaves a workspace leaves their tasks there, asleep. */
   /** Those whose owners have left the workspace, or are gone altogether. */
   pauseOrphans(): void {
     this.core.store.run(
@@ -122,6 +121,11 @@ export class ScheduledTasks {
     const pause = Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS);
     this.timer = setTimeout(() => this.runDue(), pause);
     this.timer.unref();
+  }
+
+  lookNow(): void {
+    clearTimeout(this.timer);
+    this.runDue();
   }
 
   private runDue(): void {

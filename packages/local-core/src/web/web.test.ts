@@ -246,8 +246,10 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   // The machine slept over it.
   vi.setSystemTime((task?.next_run_at ?? 0) + 1000);
   vi.advanceTimersByTime(60_000);
+  vi.setSystemTime((task?.next_run_at ?? 0) + 8 * 24 * 3_600_000);
+  core.core.powerChanged(true);
   vi.useRealTimers();
-  expect((await tasks())[0]?.run_count).toBe(3);
+  expect((await tasks())[0]?.run_count).toBe(4);
 });
 
 test("the marketplace gives single agents and whole teams", async () => {

@@ -39,14 +39,14 @@ export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
             >
               {status === "new_version"
                 ? t("desktop.about.new_version", { version: state?.available_version ?? "" })
-                : status === "feed_expired"
-                  ? t("desktop.update.feed_expired")
+                : status === "feed_expired" || status === "no_feed"
+                  ? t(`desktop.update.${status}`)
                   : t(`desktop.about.${status}`)}
             </div>
           )}
         </div>
         <span className="ml-auto" />
-        <UpdateButton state={state} onCheck={onCheck} />
+        {state?.has_feed && <UpdateButton state={state} onCheck={onCheck} />}
       </div>
       <Changelog state={state} />
     </div>
@@ -56,6 +56,7 @@ export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
 function statusText(state: UpdateState | undefined, checkSeen: boolean) {
   if (!state) return null;
   const { status, available_version: available } = state;
+  if (!state.has_feed) return "no_feed";
   if (status === "checking") return "checking";
   if (state.feed_expired) return "feed_expired";
   if (status === "error") return available ? "update_failed" : "check_failed";

@@ -14,6 +14,7 @@ const downloaded = {
   release_notes: { en: ["Faster lists"], "zh-CN": ["更快"] },
   error_message: null,
   feed_expired: false,
+  has_feed: true,
 };
 
 let core: CoreDouble;

@@ -434,6 +434,8 @@ export const desktopEnglish = {
   "desktop.update.feed_expired":
     "Orvane has had no valid news about updates for a long time, so newer versions may be held back. Check this computer's date, or get the newest version from the makers.",
   "desktop.update.later": "Later",
+  "desktop.update.no_feed":
+    "This copy doesn't look for updates by itself. Get newer versions where you got it.",
   "desktop.update.overlay_body":
     "Verifying the app signature and replacing files. This usually takes 20–50 seconds and Orvane will reopen automatically — please don't open it manually.",
   "desktop.update.overlay_close": "Hide",

@@ -443,6 +443,8 @@ export const spanish: DesktopTranslation = {
   "desktop.update.feed_expired":
     "Orvane lleva mucho tiempo sin recibir información válida sobre actualizaciones y podría haber versiones nuevas retenidas. Comprueba la fecha de este equipo o descarga la última versión del fabricante.",
   "desktop.update.later": "Más tarde",
+  "desktop.update.no_feed":
+    "Esta copia no busca actualizaciones por sí misma. Consigue las versiones nuevas donde la obtuviste.",
   "desktop.update.overlay_body":
     "Verificando la firma de la aplicación y reemplazando archivos. Suele tardar entre 20 y 50 segundos y Orvane se abrirá solo; no lo abras a mano.",
   "desktop.update.overlay_close": "Ocultar",

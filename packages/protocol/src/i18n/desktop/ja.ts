@@ -448,6 +448,8 @@ export const japanese: DesktopTranslation = {
   "desktop.update.feed_expired":
     "有効なアップデート情報が長い間届いていません。新しいバージョンが妨げられている可能性があります。このコンピューターの日付を確認するか、開発元から最新版を入手してください。",
   "desktop.update.later": "あとで",
+  "desktop.update.no_feed":
+    "このコピーは自動でアップデートを確認しません。新しいバージョンは入手元から入手してください。",
   "desktop.update.overlay_body":
     "アプリの署名を確認し、ファイルを置き換えています。通常 20〜50 秒で終わり、Orvane が自動的に開きます。手動で開かないでください。",
   "desktop.update.overlay_close": "隠す",

@@ -436,6 +436,8 @@ export const korean: DesktopTranslation = {
   "desktop.update.feed_expired":
     "오랫동안 유효한 업데이트 정보를 받지 못했습니다. 새 버전이 차단되고 있을 수 있습니다. 이 컴퓨터의 날짜를 확인하거나 개발사에서 최신 버전을 받으세요.",
   "desktop.update.later": "나중에",
+  "desktop.update.no_feed":
+    "이 사본은 업데이트를 스스로 확인하지 않습니다. 새 버전은 받으셨던 곳에서 받으세요.",
   "desktop.update.overlay_body":
     "앱 서명을 확인하고 파일을 교체하는 중입니다. 보통 20–50초가 걸리며 Orvane이 자동으로 다시 열립니다. 직접 열지 마세요.",
   "desktop.update.overlay_close": "가리기",

@@ -444,6 +444,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.update.feed_expired":
     "Há muito tempo o Orvane não recebe informações válidas sobre atualizações, e versões novas podem estar retidas. Verifique a data deste computador ou baixe a versão mais recente do fabricante.",
   "desktop.update.later": "Mais tarde",
+  "desktop.update.no_feed":
+    "Esta cópia não procura atualizações sozinha. Baixe as versões novas de onde você a obteve.",
   "desktop.update.overlay_body":
     "Verificando a assinatura do aplicativo e substituindo arquivos. Isso costuma levar de 20 a 50 segundos, e o Orvane abrirá sozinho; não o abra manualmente.",
   "desktop.update.overlay_close": "Ocultar",

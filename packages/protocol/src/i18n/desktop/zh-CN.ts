@@ -410,6 +410,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.update.feed_expired":
     "Orvane 已很久没有收到有效的更新信息，新版本可能被拦截。请检查此电脑的日期，或从开发商处获取最新版本。",
   "desktop.update.later": "稍后",
+  "desktop.update.no_feed": "此副本不会自行查找更新。请从获取它的地方获取新版本。",
   "desktop.update.overlay_body":
     "正在验证应用签名并替换文件。通常需要 20–50 秒，Orvane 会自动重新打开，请不要手动打开。",
   "desktop.update.overlay_close": "隐藏",

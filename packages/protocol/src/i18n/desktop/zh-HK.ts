@@ -413,6 +413,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.update.feed_expired":
     "Orvane 已很久沒有收到有效的更新資訊，新版本可能被攔截。請檢查此電腦的日期，或從開發商取得最新版本。",
   "desktop.update.later": "稍後",
+  "desktop.update.no_feed": "此副本不會自行尋找更新。請從取得它的地方取得新版本。",
   "desktop.update.overlay_body":
     "正在驗證應用程式簽名並替換檔案。通常需要 20–50 秒，Orvane 會自動重新開啟，請不要手動開啟。",
   "desktop.update.overlay_close": "隱藏",
