@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { chmodSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
@@ -25,16 +25,18 @@ test("a later start hands over its arguments and gets no lock", async () => {
   expect(await received).toEqual(["orvane-desktop://x"]);
 });
 
-test.skipIf(process.platform === "win32")(
-  "where a long path needs a shared folder, nobody else can wait there for our links",
+test.runIf(process.platform === "linux")(
+  "where the path is long, what others made in the shared folder keeps nobody from starting",
   async () => {
     vi.stubEnv("TMPDIR", folder());
-    vi.stubEnv("XDG_RUNTIME_DIR", undefined);
+    const shared = join(tmpdir(), `orvane-${process.getuid?.()}`);
+    mkdirSync(shared);
+    chmodSync(shared, 0o777);
     const dir = join(folder(), "long".repeat(30));
     mkdirSync(dir);
     expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
-    chmodSync(join(tmpdir(), `orvane-${process.getuid?.()}`), 0o777);
-    await expect(takeInstanceLock(dir, [], () => undefined)).rejects.toThrow("open to others");
+    expect(await takeInstanceLock(dir, [], () => undefined)).toBe(false);
+    expect(readdirSync(shared)).toEqual([]);
   },
 );
 

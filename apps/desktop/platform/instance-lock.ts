@@ -8,6 +8,7 @@ import {
   chmodSync,
   lstatSync,
   mkdirSync,
+  openSync,
   readFileSync,
   rmSync,
   statSync,
@@ -56,9 +57,10 @@ function socketAddress(userDataDir: string): string {
   if (process.platform === "win32") return `\\\\.\\pipe\\orvane-${name}`;
   const inside = join(userDataDir, "instance.sock");
   if (Buffer.byteLength(inside) <= ADDRESS_LIMIT) return inside;
-  // The person's own, where the system has one.
-  const { XDG_RUNTIME_DIR: shared = tmpdir() } = process.env;
-  const folder = join(shared, `orvane-${process.getuid?.() ?? ""}`);
+  // A folder that stays open has a short name here, whatever its path.
+  if (process.platform === "linux")
+    return `/proc/self/fd/${openSync(userDataDir, "r")}/instance.sock`;
+  const folder = join(tmpdir(), `orvane-${process.getuid?.() ?? ""}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   // Anybody can make folders there, and would get the links that later starts hand over.
   const { uid, mode } = lstatSync(folder);

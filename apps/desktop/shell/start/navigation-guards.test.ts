@@ -7,6 +7,7 @@ test.each([
     "mailto:a@b.example?subject=Hi%20you&attach=/etc/passwd&Attachment=x&cc=c%40d.example",
     ["mailto:a@b.example?subject=Hi%20you&cc=c%40d.example"],
   ],
+  ["mailto:a',attachment='/x?subject='y", ["mailto:a%27,attachment=%27/x?subject=%27y"]],
   ["mailto:a@b.example", ["mailto:a@b.example"]],
   ["http://example.com/", []],
   ["file:///etc/passwd", []],

@@ -29,7 +29,8 @@ export function openExternalSafe(system: Pick<System, "openExternal">, url: stri
   if (address.protocol === "mailto:") keepLetter(address);
   else if (address.protocol !== "https:") return;
   system
-    .openExternal(address.href)
+    // Some scripts put the address into quotes.
+    .openExternal(address.href.replaceAll("'", "%27"))
     .catch((error) => console.warn("[Main] the system opened no link:", error));
 }
 

@@ -32,13 +32,14 @@ export interface NewFile {
 }
 
 export class FileStore {
-  private readonly copies = new LocalCopies();
+  private readonly copies: LocalCopies;
 
   constructor(
     private readonly folder: string,
     private readonly store: Store,
   ) {
     mkdirSync(folder, { recursive: true });
+    this.copies = new LocalCopies(join(dirname(folder), "opened"));
     for (const name of readdirSync(folder)) {
       if (name.endsWith(UNFINISHED)) rmSync(join(folder, name), { force: true });
     }

@@ -4,11 +4,10 @@ import {
   readdirSync,
   readFileSync,
   symlinkSync,
-  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import type { DraftData, StagedAttachment } from "@orvane/protocol/records/drafts";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
@@ -62,8 +61,6 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   const { path } = await copy();
   expect(readFileSync(path, "utf8")).toBe("0123456789");
   expect((await copy()).path).toBe(path);
-  const longAgo = new Date(Date.now() - 2 * 24 * 60 * 60 * 1000);
-  utimesSync(dirname(path), longAgo, longAgo);
   await core.restart();
   expect(existsSync(path)).toBe(false);
   await copy();
