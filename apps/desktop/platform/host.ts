@@ -74,6 +74,8 @@ export interface App {
    * is over: then nothing can show any more.
    */
   onEngineLost(callback: (isOver: boolean) => void): void;
+  /** The person asks for the application by its icon, while it has no window to show. */
+  onActivate(callback: () => void): void;
   onWindowFocus(callback: (window: HostWindow) => void): void;
   onWindowBlur(callback: (window: HostWindow) => void): void;
   /** Every page, artifact views too, before its first navigation. */

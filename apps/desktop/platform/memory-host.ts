@@ -74,6 +74,7 @@ export class MemoryHost implements WindowHost {
   private readonly origins = new Map<string, (request: HostRequest) => Promise<HostResponse>>();
   readonly grants = new Map<string, readonly PagePermission[]>();
   private readonly pageCreated = new Signal<[Page]>();
+  readonly activated = new Signal();
   private readonly windowFocus = new Signal<[HostWindow]>();
   private readonly windowBlur = new Signal<[HostWindow]>();
   private lastPageId = 0;
@@ -117,6 +118,7 @@ export class MemoryHost implements WindowHost {
       },
       onBeforeQuit: this.beforeQuit.on,
       onEngineLost: this.engineLost.on,
+      onActivate: this.activated.on,
       onWindowFocus: this.windowFocus.on,
       onWindowBlur: this.windowBlur.on,
       onPageCreated: this.pageCreated.on,

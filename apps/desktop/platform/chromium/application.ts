@@ -31,6 +31,7 @@ export class Application implements App {
   private quitting = false;
 
   readonly beforeQuit = new Signal();
+  readonly activated = new Signal();
   readonly windowFocus = new Signal<[HostWindow]>();
   readonly windowBlur = new Signal<[HostWindow]>();
   readonly pageCreated = new Signal<[Page]>();
@@ -75,6 +76,7 @@ export class Application implements App {
       applicationName: this.name,
       command: process.argv.slice(0, 2),
       env: { ORVANE_CHROMIUM: this.options.executable },
+      folder: this.userDataDir,
     }).catch((error) => console.warn("[Main] links won't find the application:", error));
   }
 
@@ -107,6 +109,7 @@ export class Application implements App {
 
   onEngineLost = (callback: (isOver: boolean) => void) => void this.engine.lost.on(callback);
   onBeforeQuit = this.beforeQuit.on;
+  onActivate = this.activated.on;
   onWindowFocus = this.windowFocus.on;
   onWindowBlur = this.windowBlur.on;
   onPageCreated = this.pageCreated.on;

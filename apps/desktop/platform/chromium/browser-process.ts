@@ -69,7 +69,6 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     `--host-resolver-rules=${["MAP * ~NOTFOUND", ...names].join(", ")}`,
     `--user-data-dir=${options.profileDir}`,
   ];
-  if (options.language) shared.push(`--lang=${options.language}`);
   // Chromium refuses to run as root with its sandbox, and only then goes without.
   if (process.getuid?.() === 0) shared.push("--no-sandbox", "--test-type");
 
@@ -77,6 +76,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // Through that pipe, and no other way.
   own.push("--enable-unsafe-extension-debugging");
   if (options.headless) own.push("--headless");
+  own.push(...languageSwitch(options.language));
   // On Linux the browser reads its language there, and not from its arguments.
   const env = options.language
     ? { ...process.env, LANGUAGE: options.language.replace("-", "_") }
@@ -100,6 +100,12 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       );
     },
   };
+}
+
+/** On a Mac the system chooses the language of each program, unless it is told there. */
+export function languageSwitch(tag: string | undefined, platform = process.platform): string[] {
+  if (!tag) return [];
+  return platform === "darwin" ? ["-AppleLanguages", `(${tag})`] : [`--lang=${tag}`];
 }
 
 /** The browser keeps its settings itself from its first start on. */

@@ -195,6 +195,15 @@ test("a window has its title in every document, and goes back to its least size"
   );
 });
 
+test("a window of the browser's own, which its icon opens, only tells that somebody asks for us", async () => {
+  const { host, open } = running;
+  const { page } = await open("");
+  const asked = vi.fn();
+  host.app.onActivate(asked);
+  await page.protocol("Target.createTarget", { url: "chrome://newtab/", newWindow: true });
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
+});
+
 test("a right click leads to a menu whose editing acts where the person was", async () => {
   const { host, open } = running;
   const window = await open(

@@ -113,6 +113,7 @@ class ChromiumHost implements WindowHost {
       receive: (call, channel, args) => this.receive(call, channel, args),
       report: (window, report) => this.reported(window, report),
       corrections: (word) => this.spelling.corrections(word),
+      activated: () => this.app.activated.fire(),
     });
     this.menus = new DrawnMenus(
       this.app,

@@ -21,7 +21,12 @@ export interface WindowHooks {
   receive(call: PageCall, channel: string, args: readonly unknown[]): Promise<unknown> | undefined;
   report(window: ChromiumWindow, report: RelayReport): void;
   corrections(word: string): Promise<readonly string[] | undefined>;
+  /** The browser was asked for a window of its own. */
+  activated(): void;
 }
+
+/** What the browser shows in a window that nobody opened for a purpose. */
+const NEW_TAB = /^chrome:\/\/new-?tab/;
 
 export class OpenWindows {
   readonly all: ChromiumWindow[] = [];
@@ -141,6 +146,12 @@ export class OpenWindows {
     { sessionId, targetInfo }: ProtocolRecord,
   ): void {
     const session = connection.session(sessionId);
+    if (targetInfo.type === "page" && NEW_TAB.test(targetInfo.url)) {
+      // A click on its icon in a Mac's Dock asks for one, and means us.
+      connection.browser.tell("Target.closeTarget", { targetId: targetInfo.targetId });
+      this.hooks.activated();
+      return;
+    }
     if (targetInfo.type !== "page" || targetInfo.url.startsWith("chrome")) {
       session.tell("Runtime.runIfWaitingForDebugger");
       return;

@@ -2,26 +2,20 @@
 // application as the arguments of a later start.
 
 import { execFile } from "node:child_process";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
+import type { LinkHandler } from "./link-handler.ts";
+import { registerOnMac } from "./mac-links.ts";
+import { readIfThere } from "./read-if-there.ts";
 
 const run = promisify(execFile);
 
-export interface LinkHandler {
-  readonly scheme: string;
-  readonly applicationId: string;
-  readonly applicationName: string;
-  /** The program and its arguments; the link becomes the last one. */
-  readonly command: readonly string[];
-  readonly env: Readonly<Record<string, string>>;
-}
-
-/** On macOS only an application bundle can declare links. */
 export async function registerLinkScheme(handler: LinkHandler): Promise<void> {
   if (process.platform === "win32") await registerInWindows(handler);
-  else if (process.platform === "linux") await registerInLinux(handler);
+  else if (process.platform === "darwin") await registerOnMac(handler);
+  else await registerInLinux(handler);
 }
 
 async function registerInLinux(handler: LinkHandler): Promise<void> {
@@ -57,14 +51,6 @@ function quoted(word: string): string {
   if (/^[\w@+=:,./-]+$/.test(word)) return word;
   const argument = word.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%");
   return `"${argument.replaceAll("\\", "\\\\")}"`;
-}
-
-function readIfThere(path: string): string | undefined {
-  try {
-    return readFileSync(path, "utf8");
-  } catch {
-    return undefined;
-  }
 }
 
 async function registerInWindows({ scheme, applicationName, command }: LinkHandler): Promise<void> {

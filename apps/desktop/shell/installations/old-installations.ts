@@ -6,6 +6,7 @@ import { existsSync, readFileSync, realpathSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import { isRecord } from "@orvane/protocol/raw-record";
+import { LAUNCH_SERVICES } from "../../platform/desktop/launch-services.ts";
 import type { App, System } from "../../platform/host.ts";
 import { RELEASE_BUNDLE_ID } from "../start/identity.ts";
 
@@ -27,8 +28,6 @@ export interface OldInstallParts {
   readonly applicationsDir?: string;
 }
 
-const LAUNCH_SERVICES =
-  "/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchServices.framework/Support/lsregister";
 const POLLS = 30;
 const POLL_MS = 100;
 

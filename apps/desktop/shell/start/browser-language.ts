@@ -19,12 +19,12 @@ const platformLanguageTags: Readonly<
 };
 
 export function applySavedBrowserLanguage(app: App, businessDataDir: string): void {
-  if (app.os === "macos") return;
   try {
     const preferences = JSON.parse(readFileSync(join(businessDataDir, "preferences.json"), "utf8"));
     const locale: unknown = preferences?.locale;
-    const tags = typeof locale === "string" && Object.hasOwn(platformLanguageTags, locale);
-    if (tags) app.setPageLanguage(platformLanguageTags[locale as string]?.chromium ?? "en-US");
+    if (typeof locale !== "string" || !Object.hasOwn(platformLanguageTags, locale)) return;
+    const { apple, chromium } = platformLanguageTags[locale]!;
+    app.setPageLanguage(app.os === "macos" ? apple : chromium);
   } catch {
     // Without a saved choice the engine follows the system.
   }

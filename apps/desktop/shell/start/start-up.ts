@@ -162,6 +162,7 @@ export async function startApplication(
   updater.startScheduledChecks();
   await ready;
   const main = windowManager.openOrFocusMain();
+  app.onActivate(() => void windowManager.openOrFocusMain());
   deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
   // What nobody sees before the window can wait for it.
   main.onReadyToShow(() => {
