@@ -10,6 +10,11 @@ test.each([
   ["orvane-desktop-dev://app/chat/group/G?msg=M", group],
   ["orvane-desktop://x/app/chat/group/G?msg=M#part", group],
   ["orvane-desktop:///app/chat/group/G?msg=M", group],
+  [
+    "orvane-desktop://app/join/C0de?service=https%3A%2F%2Fteam.example.com",
+    { kind: "invitation", link: "https://team.example.com/app/join/C0de" },
+  ],
+  ["orvane-desktop://app/join/C0de?service=http%3A%2F%2Fteam.example.com", undefined],
   ["orvane-desktop://app/nowhere", { target: { kind: "external_browser" } }],
   ["orvane-desktop://app/w/%E0%A4%A", undefined],
   ["https://orvane.app/app/chat/group/G", undefined],

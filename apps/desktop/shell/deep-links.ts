@@ -4,6 +4,7 @@
 
 import { type ResolvedLink, resolveAppLink, serviceLinks } from "@orvane/protocol/app-links";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
+import { invitationLink, readInvitation } from "@orvane/protocol/invitation";
 import type { App } from "../platform/host.ts";
 
 export type AppLinkTarget = Exclude<ResolvedLink, { readonly kind: "unsupported" }>;
@@ -15,6 +16,8 @@ export type DeepLink =
       readonly code: string;
       readonly state: string;
     }
+  /** Of a service, to be followed once the person agrees. */
+  | { readonly kind: "invitation"; readonly link: string }
   | { readonly kind: "app_link"; readonly target: AppLinkTarget };
 
 export class DeepLinkRouter {
@@ -54,6 +57,11 @@ export function parseDeepLink(rawUrl: string): DeepLink | undefined {
     const code = searchParams.get("code");
     const state = searchParams.get("state");
     return code && state ? { kind: "oauth_callback", rawUrl, code, state } : undefined;
+  }
+  const [, invited] = /^\/join\/([^/]+)$/.exec(pathname) ?? [];
+  if (host === "app" && invited) {
+    const link = invitationLink(searchParams.get("service") ?? "", invited);
+    return readInvitation(link) ? { kind: "invitation", link } : undefined;
   }
   const place = host === "app" ? `/app${pathname}` : pathname;
   const target = resolveAppLink(`${serviceLinks.baseOrigin}${place}${search}`, null, serviceLinks);

@@ -155,7 +155,11 @@ export type CoreCommands = Operations<{
   "auth.startBrowserSignIn": {
     params: { readonly origin: string; readonly inviteCode?: string | null };
     /** Where the browser was sent, for those whose browser did not open. */
-    answer: { readonly address?: string };
+    answer: {
+      readonly address?: string;
+      /** Nobody had to be sent: an account at that service joined this workspace. */
+      readonly joined?: string;
+    };
   };
   "auth.setPendingInviteCode": {
     params: { readonly code: string | null };

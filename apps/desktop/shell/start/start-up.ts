@@ -1,6 +1,7 @@
 // The shell's composition root: every manager in its order, each with just what
 // it needs.
 
+import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
@@ -212,6 +213,11 @@ function follow(
     return;
   }
   navigateMain();
+  if (link.kind === "invitation") {
+    const context = { windowId: "main", traceId: randomUUID() };
+    void core.command(context, "auth.setPendingInviteCode", { code: link.link });
+    return;
+  }
   core
     .completeOAuthCallback(link)
     .catch((error) => console.error("[Main] the sign-in was not completed:", error));

@@ -49,10 +49,8 @@ export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = asy
   const service =
     (invitation !== null && (await core.services?.originOf(invitation))) ||
     (named === ACCOUNT_ORIGIN ? undefined : named);
-  const address = service
-    ? await core.services?.enter(service, code)
-    : await core.signIn.start(code);
-  return address === undefined ? {} : { address };
+  if (service && core.services) return core.services.enter(service, code);
+  return { address: await core.signIn.start(code) };
 };
 
 /** Another of those that this person has signed in with. */

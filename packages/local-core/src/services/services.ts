@@ -10,6 +10,7 @@ import type { DomainEvent } from "@orvane/protocol/core-protocol";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { isSameSecret, oneTimeSecret, showInBrowser } from "../browser-pages/page-server.ts";
 import type { LocalCore } from "../core.ts";
 import { fail } from "../failure.ts";
@@ -82,8 +83,8 @@ export class Services {
     const invitation = readInvitation(text);
     if (!invitation) return undefined;
     const { code, origin } = invitation;
-    if (origin !== undefined)
-      return origin === (await this.core.signIn.listen()) ? undefined : origin;
+    if (origin === ACCOUNT_ORIGIN || origin === (await this.core.signIn.listen())) return undefined;
+    if (origin !== undefined) return origin;
     // A code alone is asked for where this person is known.
     for (const known of new Set(this.records.map((record) => record.origin)))
       if ((await this.ask(known, code)).valid) return known;
@@ -104,11 +105,15 @@ export class Services {
     }
   }
 
-  /** Where the browser was sent; undefined when an account there let the person in at once. */
-  async enter(given: string, code: string | null): Promise<string | undefined> {
+  /** Through the browser, unless an account there can join by itself. */
+  async enter(
+    given: string,
+    code: string | null,
+  ): Promise<{ readonly address: string } | { readonly joined: string }> {
     const origin =
       serviceOrigin(given) ?? fail("validation", "invalid_argument", "A service needs https");
-    if (code !== null && (await this.joinWithAccount(origin, code))) return undefined;
+    const joined = code === null ? undefined : await this.joinWithAccount(origin, code);
+    if (joined !== undefined) return { joined };
     const back = new URL(await this.core.signIn.listen());
     const [state, verifier] = [oneTimeSecret(), oneTimeSecret()];
     this.attempt = { origin, state, verifier, endsAt: Date.now() + LIFE_MS };
@@ -120,19 +125,19 @@ export class Services {
     });
     const address = `${origin}/app/sign-in?${query}`;
     showInBrowser(address);
-    return address;
+    return { address };
   }
 
-  private async joinWithAccount(origin: string, code: string): Promise<boolean> {
+  private async joinWithAccount(origin: string, code: string): Promise<string | undefined> {
     for (const account of this.accounts.values()) {
       if (account.row.origin !== origin || account.link.state !== "connected") continue;
       const joined = await account.link.call("join", code).catch(() => null);
       if (joined === null) continue;
       await account.begin();
       this.use(account);
-      return true;
+      return joined;
     }
-    return false;
+    return undefined;
   }
 
   /** The browser comes back. Undefined when it brings nothing that was waited for. */

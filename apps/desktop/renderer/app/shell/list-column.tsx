@@ -17,6 +17,7 @@ import {
 } from "../../design/menu.tsx";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { AccountItems, JoinDialog, useAccounts } from "./accounts.tsx";
 
 export const LIST_MIN = 240;
 export const MAIN_MIN = 380;
@@ -101,6 +102,8 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const apps = (data?.configured && data.connectors) || [];
   const compact = (isLoading && !data) || apps.length > 0;
   const name = user.name || user.email;
+  const { others, invitation } = useAccounts();
+  const [joining, setJoining] = useState(false);
   return (
     <div className="flex items-center gap-2 border-t p-2">
       <DropdownMenu>
@@ -121,6 +124,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
             <div className="truncate text-muted-foreground text-xs">{user.email}</div>
           </div>
           <DropdownMenuSeparator />
+          <AccountItems others={others} onJoin={() => setJoining(true)} />
           <DropdownMenuItem onClick={() => openSettings("profile")}>
             <User /> {t("workspace.account_settings")}
           </DropdownMenuItem>
@@ -134,6 +138,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
         </DropdownMenuContent>
       </DropdownMenu>
       {apps.length > 0 && <ConnectAppsButton apps={apps} />}
+      <JoinDialog open={joining} invitation={invitation} onClose={() => setJoining(false)} />
     </div>
   );
 }

@@ -242,6 +242,15 @@ function useBanners(shell: WorkspaceShell | undefined): readonly ReactNode[] {
       </InlineBanner>,
     ];
   }
+  const gap = shell?.service_version;
+  if (gap) {
+    const host = new URL(shell.identity.origin).host;
+    return [
+      <InlineBanner key="version" tone="warning">
+        {t(`desktop.shell.service_${gap}`, { host })}
+      </InlineBanner>,
+    ];
+  }
   const loss = shell?.store_loss;
   return [
     showOffline && (

@@ -1,6 +1,7 @@
 // An invitation may come with the sign-in. The code is checked when the typing
 // rests; an answer to an older code changes nothing.
 
+import { readInvitation } from "@orvane/protocol/invitation";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 import { Check, ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
@@ -10,14 +11,12 @@ import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
-export const INVITE_CODE_PATTERN = /^[\w-]{3,32}$/;
 const INVITE_CHECK_DELAY_MS = 400;
 const CODE_LENGTH = 32;
 
-/** The code of a whole link, or what was typed of one. */
-export function codeFrom(text: string): string {
-  const [, linked] = /\/app\/join\/([\w-]+)/.exec(text) ?? [];
-  return (linked ?? text).slice(0, CODE_LENGTH);
+/** A link stays whole: it names the service that the code is good for. */
+function codeFrom(text: string): string {
+  return readInvitation(text)?.origin ? text.trim() : text.slice(0, CODE_LENGTH);
 }
 
 type Status = "idle" | "checking" | "valid" | "invalid" | Exclude<InviteRefusal, "unknown">;
@@ -37,7 +36,7 @@ function useInviteCheck(code: string, edited: boolean): Status {
     const store = (value: string | null) => {
       if (isEdited.current) void keep({ code: value });
     };
-    if (!INVITE_CODE_PATTERN.test(wanted)) {
+    if (!readInvitation(wanted)) {
       store(null);
       setStatus(wanted === "" ? "idle" : "invalid");
       return undefined;
@@ -60,12 +59,14 @@ function useInviteCheck(code: string, edited: boolean): Status {
 interface InviteCodeEntryProps {
   readonly code: string;
   readonly onChange: (code: string) => void;
+  /** Shows the field from the start. */
+  readonly open?: boolean;
 }
 
-export function InviteCodeEntry({ code, onChange }: InviteCodeEntryProps) {
+export function InviteCodeEntry({ code, onChange, open = false }: InviteCodeEntryProps) {
   const { t } = useI18n();
-  const [startedExpanded] = useState(() => INVITE_CODE_PATTERN.test(code));
-  const [expanded, setExpanded] = useState(startedExpanded);
+  const [startedExpanded] = useState(() => readInvitation(code) !== undefined);
+  const [expanded, setExpanded] = useState(startedExpanded || open);
   const [edited, setEdited] = useState(false);
   const status = useInviteCheck(code, edited);
   return (

@@ -1,12 +1,9 @@
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { Globe } from "lucide-react";
-import { useState } from "react";
-import { useCoreCommand } from "../../data/hooks.ts";
 import { useScreenTracking } from "../../data/screens.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
-import { useCopied } from "../../design/copied.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -15,24 +12,11 @@ import {
   DropdownMenuTrigger,
 } from "../../design/menu.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { INVITE_CODE_PATTERN, InviteCodeEntry } from "./invite-code.tsx";
+import { SignInSteps } from "./sign-in-steps.tsx";
 
 export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: string | null }) {
   const { t } = useI18n();
-  const [code, setCode] = useState(pendingInviteCode ?? "");
-  const { execute, pending } = useCoreCommand("auth.startBrowserSignIn");
-  /** Where the browser was sent. */
-  const [address, setAddress] = useState<string>();
   useScreenTracking("sign_in");
-
-  const signIn = async () => {
-    const inviteCode = code.trim();
-    const result = await execute({
-      origin: SERVICE_ORIGIN,
-      inviteCode: INVITE_CODE_PATTERN.test(inviteCode) ? inviteCode : null,
-    });
-    if (result.ok) setAddress(result.data?.address);
-  };
 
   return (
     <main className="grid h-screen overflow-auto lg:grid-cols-[1.05fr_0.95fr]">
@@ -49,22 +33,7 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
             {t("common.sign.entry_title", { name: "Orvane" })}
           </h1>
           <p className="mb-8 text-muted-foreground text-sm">{t("common.sign.entry_description")}</p>
-          {address ? (
-            <Waiting address={address} pending={pending} onRetry={() => void signIn()} />
-          ) : (
-            <Button size="lg" className="w-full" loading={pending} onClick={() => void signIn()}>
-              {!pending && <Globe />}
-              {t("desktop.sign.continue_browser")}
-            </Button>
-          )}
-          <InviteCodeEntry
-            code={code}
-            onChange={(next) => {
-              setCode(next);
-              // What waits in the browser knows the code from before.
-              setAddress(undefined);
-            }}
-          />
+          <SignInSteps pendingInviteCode={pendingInviteCode} />
           <LegalLinks />
         </div>
         <span className="grow" />
@@ -73,32 +42,6 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
         </div>
       </div>
     </main>
-  );
-}
-
-interface WaitingProps {
-  readonly address: string;
-  readonly pending: boolean;
-  readonly onRetry: () => void;
-}
-
-/** Nothing tells whether a browser came up, so the way there by hand always shows. */
-function Waiting({ address, pending, onRetry }: WaitingProps) {
-  const { t } = useI18n();
-  const { copied, copy } = useCopied();
-  return (
-    <div role="status" className="rounded-xl border bg-muted/50 p-4">
-      <p className="font-medium text-sm">{t("desktop.sign.waiting_title")}</p>
-      <p className="mt-1 text-muted-foreground">{t("desktop.sign.waiting_body")}</p>
-      <div className="mt-3 flex flex-wrap gap-2">
-        <Button variant="outline" onClick={() => void copy(address, address)}>
-          {t(copied ? "desktop.preview.copied" : "desktop.sign.copy_address")}
-        </Button>
-        <Button variant="outline" loading={pending} onClick={onRetry}>
-          {t("desktop.sign.try_again")}
-        </Button>
-      </div>
-    </div>
   );
 }
 

@@ -15,6 +15,11 @@ export const desktopEnglish = {
   "desktop.about.up_to_date": "Orvane is up to date.",
   "desktop.about.update_failed": "Update failed.",
   "desktop.about.version": "Version {version}",
+  "desktop.accounts.here": "On this computer",
+  "desktop.accounts.join": "Join another workspace…",
+  "desktop.accounts.join_body":
+    "Paste the invitation that you got. Without one, you sign in on this computer with another name.",
+  "desktop.accounts.join_title": "Join another workspace",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
   "desktop.artifact.rerun": "Run again",
   "desktop.artifact.stopped":
@@ -347,6 +352,10 @@ export const desktopEnglish = {
   "desktop.shell.reauth_action": "Sign in again",
   "desktop.shell.reauth_message":
     "Your sign-in has expired. Sign in again to continue; unsent messages stay.",
+  "desktop.shell.service_newer":
+    "{host} runs a newer version of Orvane. Update this application to go on.",
+  "desktop.shell.service_older":
+    "{host} runs an older version of Orvane, and has to be updated before you can go on.",
   "desktop.shell.store_repaired":
     "Part of your data was damaged and has been repaired. Missing messages: {messages}. The damaged file was kept as {path}",
   "desktop.shell.update_available": "Orvane {version} is available. Click to see what's new.",

@@ -14,6 +14,11 @@ export const spanish: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane está actualizado.",
   "desktop.about.update_failed": "La actualización falló.",
   "desktop.about.version": "Versión {version}",
+  "desktop.accounts.here": "En este equipo",
+  "desktop.accounts.join": "Unirse a otro espacio de trabajo…",
+  "desktop.accounts.join_body":
+    "Pega la invitación que recibiste. Sin ella, inicias sesión en este equipo con otro nombre.",
+  "desktop.accounts.join_title": "Unirse a otro espacio de trabajo",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.artifact.rerun": "Ejecutar de nuevo",
   "desktop.artifact.stopped":
@@ -352,6 +357,10 @@ export const spanish: DesktopTranslation = {
   "desktop.shell.reauth_action": "Volver a iniciar sesión",
   "desktop.shell.reauth_message":
     "Tu sesión ha caducado. Vuelve a iniciarla para continuar; los mensajes sin enviar se conservan.",
+  "desktop.shell.service_newer":
+    "{host} usa una versión más nueva de Orvane. Actualiza esta aplicación para continuar.",
+  "desktop.shell.service_older":
+    "{host} usa una versión anterior de Orvane y hay que actualizarla antes de continuar.",
   "desktop.shell.store_repaired":
     "Una parte de tus datos estaba dañada y se ha reparado. Mensajes que faltan: {messages}. El archivo dañado se ha guardado como {path}",
   "desktop.shell.update_available":

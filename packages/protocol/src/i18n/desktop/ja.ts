@@ -14,6 +14,11 @@ export const japanese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane は最新です。",
   "desktop.about.update_failed": "アップデートできませんでした。",
   "desktop.about.version": "バージョン {version}",
+  "desktop.accounts.here": "このコンピュータ",
+  "desktop.accounts.join": "別のワークスペースに参加…",
+  "desktop.accounts.join_body":
+    "受け取った招待を貼り付けてください。招待がない場合は、このコンピュータに別の名前でサインインします。",
+  "desktop.accounts.join_title": "別のワークスペースに参加",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.artifact.rerun": "もう一度実行",
   "desktop.artifact.stopped":
@@ -356,6 +361,10 @@ export const japanese: DesktopTranslation = {
   "desktop.shell.reauth_action": "もう一度サインイン",
   "desktop.shell.reauth_message":
     "サインインの期限が切れました。続けるにはもう一度サインインしてください。未送信のメッセージは残ります。",
+  "desktop.shell.service_newer":
+    "{host} の Orvane はより新しいバージョンです。続けるにはこのアプリを更新してください。",
+  "desktop.shell.service_older":
+    "{host} の Orvane は古いバージョンです。続けるには、先にそちらの更新が必要です。",
   "desktop.shell.store_repaired":
     "データの一部が壊れていたため、修復しました。失われたメッセージ：{messages}。壊れたファイルは {path} に残してあります",
   "desktop.shell.update_available": "Orvane {version} を利用できます。クリックして新機能を見る。",

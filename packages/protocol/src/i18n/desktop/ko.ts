@@ -14,6 +14,11 @@ export const korean: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane이 최신 버전입니다.",
   "desktop.about.update_failed": "업데이트하지 못했습니다.",
   "desktop.about.version": "버전 {version}",
+  "desktop.accounts.here": "이 컴퓨터",
+  "desktop.accounts.join": "다른 워크스페이스 참여…",
+  "desktop.accounts.join_body":
+    "받은 초대를 붙여 넣으세요. 초대가 없으면 이 컴퓨터에 다른 이름으로 로그인합니다.",
+  "desktop.accounts.join_title": "다른 워크스페이스 참여",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊습니다.",
   "desktop.artifact.rerun": "다시 실행",
   "desktop.artifact.stopped": "이 파일이 메모리를 너무 많이 쓰거나 응답하지 않아 중지했습니다.",
@@ -346,6 +351,10 @@ export const korean: DesktopTranslation = {
   "desktop.shell.reauth_action": "다시 로그인",
   "desktop.shell.reauth_message":
     "로그인이 만료되었습니다. 계속하려면 다시 로그인하세요. 보내지 않은 메시지는 유지됩니다.",
+  "desktop.shell.service_newer":
+    "{host}의 Orvane이 더 새로운 버전입니다. 계속하려면 이 앱을 업데이트하세요.",
+  "desktop.shell.service_older":
+    "{host}의 Orvane이 이전 버전입니다. 계속하려면 그쪽을 먼저 업데이트해야 합니다.",
   "desktop.shell.store_repaired":
     "데이터 일부가 손상되어 복구했습니다. 사라진 메시지: {messages}. 손상된 파일은 {path}에 보관했습니다",
   "desktop.shell.update_available":

@@ -14,6 +14,11 @@ export const portuguese: DesktopTranslation = {
   "desktop.about.up_to_date": "O Orvane está atualizado.",
   "desktop.about.update_failed": "A atualização falhou.",
   "desktop.about.version": "Versão {version}",
+  "desktop.accounts.here": "Neste computador",
+  "desktop.accounts.join": "Entrar em outro espaço de trabalho…",
+  "desktop.accounts.join_body":
+    "Cole o convite que você recebeu. Sem ele, você entra neste computador com outro nome.",
+  "desktop.accounts.join_title": "Entrar em outro espaço de trabalho",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.artifact.rerun": "Executar novamente",
   "desktop.artifact.stopped":
@@ -354,6 +359,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.shell.reauth_action": "Entrar novamente",
   "desktop.shell.reauth_message":
     "Sua sessão expirou. Entre novamente para continuar; as mensagens não enviadas são mantidas.",
+  "desktop.shell.service_newer":
+    "{host} usa uma versão mais nova do Orvane. Atualize este aplicativo para continuar.",
+  "desktop.shell.service_older":
+    "{host} usa uma versão mais antiga do Orvane, que precisa ser atualizada antes de continuar.",
   "desktop.shell.store_repaired":
     "Parte dos seus dados estava danificada e foi reparada. Mensagens que faltam: {messages}. O arquivo danificado foi guardado como {path}",
   "desktop.shell.update_available":

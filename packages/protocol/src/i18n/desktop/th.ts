@@ -14,6 +14,10 @@ export const thai: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane เป็นเวอร์ชันล่าสุดแล้ว",
   "desktop.about.update_failed": "อัปเดตไม่สำเร็จ",
   "desktop.about.version": "เวอร์ชัน {version}",
+  "desktop.accounts.here": "บนคอมพิวเตอร์เครื่องนี้",
+  "desktop.accounts.join": "เข้าร่วมพื้นที่ทำงานอื่น…",
+  "desktop.accounts.join_body": "วางคำเชิญที่คุณได้รับ หากไม่มี คุณจะลงชื่อเข้าใช้บนคอมพิวเตอร์เครื่องนี้ด้วยชื่ออื่น",
+  "desktop.accounts.join_title": "เข้าร่วมพื้นที่ทำงานอื่น",
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
   "desktop.artifact.rerun": "เรียกใช้อีกครั้ง",
   "desktop.artifact.stopped": "ไฟล์นี้ใช้หน่วยความจำมากเกินไปหรือไม่ตอบสนอง จึงถูกหยุด",
@@ -333,6 +337,9 @@ export const thai: DesktopTranslation = {
   "desktop.shell.reauth_action": "ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.shell.reauth_message":
     "การลงชื่อเข้าใช้หมดอายุ ลงชื่อเข้าใช้อีกครั้งเพื่อใช้งานต่อ ข้อความที่ยังไม่ได้ส่งจะยังอยู่",
+  "desktop.shell.service_newer": "{host} ใช้ Orvane เวอร์ชันใหม่กว่า โปรดอัปเดตแอปนี้เพื่อดำเนินการต่อ",
+  "desktop.shell.service_older":
+    "{host} ใช้ Orvane เวอร์ชันเก่ากว่า และต้องได้รับการอัปเดตก่อนจึงจะดำเนินการต่อได้",
   "desktop.shell.store_repaired":
     "ข้อมูลบางส่วนของคุณเสียหายและได้รับการซ่อมแซมแล้ว ข้อความที่สูญหาย: {messages} เก็บไฟล์ที่เสียหายไว้ที่ {path}",
   "desktop.shell.update_available": "Orvane {version} พร้อมใช้งาน คลิกเพื่อดูว่ามีอะไรใหม่",

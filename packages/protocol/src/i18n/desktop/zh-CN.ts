@@ -14,6 +14,11 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失败。",
   "desktop.about.version": "版本 {version}",
+  "desktop.accounts.here": "在这台电脑上",
+  "desktop.accounts.join": "加入其他工作区…",
+  "desktop.accounts.join_body":
+    "请粘贴你收到的邀请。没有邀请时，你会以另一个名字在这台电脑上登录。",
+  "desktop.accounts.join_title": "加入其他工作区",
   "desktop.agent.delete_log_body": "Agent 会永久忘记其中的内容。",
   "desktop.artifact.rerun": "重新运行",
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
@@ -329,6 +334,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shell.offline": "你已离线。仍可阅读保存在这台电脑上的消息和草稿。",
   "desktop.shell.reauth_action": "重新登录",
   "desktop.shell.reauth_message": "登录已过期。重新登录以继续；未发送的消息会保留。",
+  "desktop.shell.service_newer": "{host} 运行的是较新版本的 Orvane。请更新此应用后继续。",
+  "desktop.shell.service_older": "{host} 运行的是较旧版本的 Orvane，需要先更新才能继续。",
   "desktop.shell.store_repaired":
     "你的部分数据已损坏，现已修复。丢失的消息：{messages}。损坏的文件保留为 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。点击查看更新内容。",

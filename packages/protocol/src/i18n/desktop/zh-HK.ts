@@ -14,6 +14,11 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失敗。",
   "desktop.about.version": "版本 {version}",
+  "desktop.accounts.here": "在這台電腦上",
+  "desktop.accounts.join": "加入其他工作區…",
+  "desktop.accounts.join_body":
+    "請貼上你收到的邀請。沒有邀請時，你會以另一個名字在這台電腦上登入。",
+  "desktop.accounts.join_title": "加入其他工作區",
   "desktop.agent.delete_log_body": "Agent 會永久忘記其中的內容。",
   "desktop.artifact.rerun": "重新執行",
   "desktop.artifact.stopped": "此檔案佔用內存過多或停止回應，已被停止。",
@@ -331,6 +336,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shell.offline": "你已離線。仍可閲讀保存在這台電腦上的訊息和草稿。",
   "desktop.shell.reauth_action": "重新登入",
   "desktop.shell.reauth_message": "登入已過期。重新登入以繼續；未發送的訊息會保留。",
+  "desktop.shell.service_newer": "{host} 運行的是較新版本的 Orvane。請更新此應用程式後繼續。",
+  "desktop.shell.service_older": "{host} 運行的是較舊版本的 Orvane，需要先更新才能繼續。",
   "desktop.shell.store_repaired":
     "你的部分資料已損壞，現已修復。遺失的訊息：{messages}。損壞的檔案保留為 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。點擊查看更新內容。",

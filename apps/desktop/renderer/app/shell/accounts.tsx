@@ -1,0 +1,103 @@
+// A person may have accounts at this computer and at services of others. One is in use;
+// the menu leads to the rest, and an invitation to one more.
+
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import { Plus } from "lucide-react";
+import { useState } from "react";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useOpenWorkspace } from "../../data/open-conversation.ts";
+import { useModalScreen } from "../../data/screens.ts";
+import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { DropdownMenuItem, DropdownMenuSeparator } from "../../design/menu.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { SignInSteps } from "../sign-in/sign-in-steps.tsx";
+
+export function useAccounts() {
+  const { data } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
+  return {
+    others: (data?.accounts ?? []).filter(
+      ({ account_key }) => account_key !== data?.active_account_key,
+    ),
+    invitation: data?.pending_invite_code ?? null,
+  };
+}
+
+interface AccountItemsProps {
+  readonly others: BootstrapData["accounts"];
+  readonly onJoin: () => void;
+}
+
+export function AccountItems({ others, onJoin }: AccountItemsProps) {
+  const { t } = useI18n();
+  const { execute: choose } = useCoreCommand("auth.useAccount");
+  return (
+    <>
+      {others.map(({ account_key, name = "", email = "", origin, here }) => (
+        <DropdownMenuItem
+          key={account_key}
+          onClick={() => void choose({ accountKey: account_key })}
+        >
+          <EntityAvatar kind="person" name={name || email} src={null} />
+          <span className="min-w-0">
+            <span className="block truncate">{name || email}</span>
+            <span className="block truncate text-muted-foreground text-xs">
+              {here ? t("desktop.accounts.here") : new URL(origin).host}
+            </span>
+          </span>
+        </DropdownMenuItem>
+      ))}
+      <DropdownMenuItem onClick={onJoin}>
+        <Plus /> {t("desktop.accounts.join")}
+      </DropdownMenuItem>
+      <DropdownMenuSeparator />
+    </>
+  );
+}
+
+interface JoinDialogProps {
+  readonly open: boolean;
+  /** That the person came with, from the browser. */
+  readonly invitation: string | null;
+  readonly onClose: () => void;
+}
+
+export function JoinDialog({ open, invitation, onClose }: JoinDialogProps) {
+  const { t } = useI18n();
+  const openWorkspace = useOpenWorkspace();
+  const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
+  const [dismissed, setDismissed] = useState<string | null>(null);
+  const isOpen = open || (invitation !== null && invitation !== dismissed);
+  useModalScreen("workspace_join", isOpen);
+  const close = () => {
+    setDismissed(invitation);
+    onClose();
+    if (invitation !== null) void keep({ code: null });
+  };
+  return (
+    <Dialog open={isOpen} onOpenChange={(next) => !next && close()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t("desktop.accounts.join_title")}</DialogTitle>
+          <DialogDescription>{t("desktop.accounts.join_body")}</DialogDescription>
+        </DialogHeader>
+        <div>
+          <SignInSteps
+            pendingInviteCode={invitation}
+            invited
+            onJoined={(workspaceId) => {
+              close();
+              void openWorkspace(workspaceId);
+            }}
+          />
+        </div>
+      </DialogContent>
+    </Dialog>
+  );
+}

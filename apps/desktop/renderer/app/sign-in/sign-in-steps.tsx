@@ -1,0 +1,89 @@
+// The way through the browser, with an invitation or without one.
+
+import { readInvitation } from "@orvane/protocol/invitation";
+import { SERVICE_ORIGIN } from "@orvane/protocol/service";
+import { Globe } from "lucide-react";
+import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { Button } from "../../design/button.tsx";
+import { useCopied } from "../../design/copied.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { InviteCodeEntry } from "./invite-code.tsx";
+
+interface SignInStepsProps {
+  readonly pendingInviteCode: string | null;
+  /** Shows the field for the invitation from the start. */
+  readonly invited?: boolean;
+  /** An account that was there already joined this workspace. */
+  readonly onJoined?: (workspaceId: string) => void;
+}
+
+export function SignInSteps({ pendingInviteCode, invited, onJoined }: SignInStepsProps) {
+  const { t } = useI18n();
+  const [code, setCode] = useState(pendingInviteCode ?? "");
+  const [lastPending, setLastPending] = useState(pendingInviteCode);
+  if (pendingInviteCode !== lastPending) {
+    setLastPending(pendingInviteCode);
+    // The browser handed over a link while this shows.
+    if (pendingInviteCode && readInvitation(pendingInviteCode)?.origin) setCode(pendingInviteCode);
+  }
+  const { execute, pending } = useCoreCommand("auth.startBrowserSignIn");
+  /** Where the browser was sent. */
+  const [address, setAddress] = useState<string>();
+
+  const signIn = async () => {
+    const inviteCode = readInvitation(code) ? code.trim() : null;
+    const result = await execute({ origin: SERVICE_ORIGIN, inviteCode });
+    if (!result.ok) return;
+    setAddress(result.data?.address);
+    if (result.data?.joined) onJoined?.(result.data.joined);
+  };
+
+  return (
+    <>
+      {address ? (
+        <Waiting address={address} pending={pending} onRetry={() => void signIn()} />
+      ) : (
+        <Button size="lg" className="w-full" loading={pending} onClick={() => void signIn()}>
+          {!pending && <Globe />}
+          {t("desktop.sign.continue_browser")}
+        </Button>
+      )}
+      <InviteCodeEntry
+        code={code}
+        {...(invited && { open: true })}
+        onChange={(next) => {
+          setCode(next);
+          // What waits in the browser knows the code from before.
+          setAddress(undefined);
+        }}
+      />
+    </>
+  );
+}
+
+interface WaitingProps {
+  readonly address: string;
+  readonly pending: boolean;
+  readonly onRetry: () => void;
+}
+
+/** Nothing tells whether a browser came up, so the way there by hand always shows. */
+function Waiting({ address, pending, onRetry }: WaitingProps) {
+  const { t } = useI18n();
+  const { copied, copy } = useCopied();
+  return (
+    <div role="status" className="rounded-xl border bg-muted/50 p-4">
+      <p className="font-medium text-sm">{t("desktop.sign.waiting_title")}</p>
+      <p className="mt-1 text-muted-foreground">{t("desktop.sign.waiting_body")}</p>
+      <div className="mt-3 flex flex-wrap gap-2">
+        <Button variant="outline" onClick={() => void copy(address, address)}>
+          {t(copied ? "desktop.preview.copied" : "desktop.sign.copy_address")}
+        </Button>
+        <Button variant="outline" loading={pending} onClick={onRetry}>
+          {t("desktop.sign.try_again")}
+        </Button>
+      </div>
+    </div>
+  );
+}
