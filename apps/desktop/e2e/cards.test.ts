@@ -33,11 +33,13 @@ test("A card computes while it is used, and its answer reaches the teammate", as
 });
 
 test("A teammate asks before it acts, and goes on once it was answered", async () => {
-  await say("Please run the tests");
+  await say("What's in my home folder?");
+  await press("Connect this computer");
+  await person.agreeToShell(app);
   await app.until(button("Allow once"));
   await app.evaluate(`${button("Allow once")}.click()`);
   await app.until("document.body.innerText.includes('Done. The agent will continue.')");
-  await app.until("document.body.innerText.includes('Thank you for trusting me')");
+  await app.until(person.shows("Here's what I found"));
 });
 
 test("A service is connected in the browser, and asked for until it is always allowed", async () => {

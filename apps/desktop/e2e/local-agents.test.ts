@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
 import { afterAll, beforeAll, test } from "vitest";
 import type { Application } from "./application.ts";
-import { press, pressEnter, say, shows } from "./person.ts";
+import { agreeToShell, press, say, shows } from "./person.ts";
 import { startSignedIn } from "./sign-in.ts";
 
 let app: Application;
@@ -25,11 +25,7 @@ test("A program of this computer is found, added, and writes a file after a yes"
   await app.until(shows("Connect a computer to add the agents installed on it"));
   await press(app, "Manage computers");
   await press(app, "Connect this computer");
-  // The shell asks where no page can answer.
-  await app.until(
-    "document.activeElement !== document.body && document.activeElement?.parentElement === document.documentElement",
-  );
-  await pressEnter(app);
+  await agreeToShell(app);
   await app.until(shows("Found OpenCode"));
   await app.press("Escape");
   await app.until("!document.querySelector('[role=dialog]')");

@@ -26,3 +26,11 @@ export async function press(app: Application, name: string): Promise<void> {
 }
 
 export const shows = (text: string) => `document.body.innerText.includes(${JSON.stringify(text)})`;
+
+/** Yes, where the shell asks since no page may answer. */
+export async function agreeToShell(app: Application): Promise<void> {
+  await app.until(
+    "document.activeElement !== document.body && document.activeElement?.parentElement === document.documentElement",
+  );
+  await pressEnter(app);
+}

@@ -67,6 +67,7 @@ export const connectSpace: Command<"host.connectSpace"> = (call, args, changes) 
   const workspaceId = text(args, "workspaceId");
   requireRole(call.store, workspaceId, call.account.id);
   link(call, workspaceId, changes);
+  call.core.teammates.goOnWithComputer(workspaceId, call.account, changes);
   tellHost(call, workspaceId, changes);
 };
 

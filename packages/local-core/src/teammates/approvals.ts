@@ -18,6 +18,8 @@ import type {
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
+import { folderList } from "../computer/folder-list.ts";
+import { isPaused } from "../computer/installation.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import type { LocalCore } from "../core.ts";
 import { fail, notFound } from "../failure.ts";
@@ -27,6 +29,7 @@ import { readOwnerKey } from "../workspace/owner-key.ts";
 import type { Reply, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 import { type Asking, isAllowed, keepGrant, placeOfAccount } from "./grants.ts";
+import type { ComputerWish } from "./minds/mind.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 
 /** The page in the browser is good for no longer. */
@@ -64,10 +67,22 @@ export interface Kept<Asked extends Wish = Wish> {
 }
 
 /** What was allowed ahead is not asked again: the teammate goes on at once. */
-export function withoutAllowedWish(store: Store, asking: Asking, reply: Reply): Reply {
+export function withoutAllowedWish(core: LocalCore, asking: Asking, reply: Reply): Reply {
   const { wish } = reply;
-  if (wish?.kind !== "computer" || !isAllowed(store, asking, wish)) return reply;
-  return { text: `You allowed this before, so I didn't ask again. ${wish.afterwards}` };
+  if (wish?.kind !== "computer" || !isAllowed(core.store, asking, wish)) return reply;
+  const { text, ...found } = lookAround(core, wish);
+  return { ...found, text: `You allowed this before, so I didn't ask again. ${text}` };
+}
+
+/** The one thing that a script does on a computer: it reads the names in a folder. */
+function lookAround(core: LocalCore, { input }: ComputerWish): Reply {
+  const path = String(input.path);
+  if (isPaused(core)) return { text: "Access to this computer is off, so I left it." };
+  try {
+    return { text: "Here's what I found.", quoted: { source: path, text: folderList(path) } };
+  } catch (error) {
+    return { text: `I couldn't look into it: ${(error as Error).message}.` };
+  }
 }
 
 /** Keeps the question, and gives the card that asks it. */
@@ -219,13 +234,13 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
     changes.afterwards(() => void core.tools.run(id));
     return noteStatus(store, row, kept, "running", changes);
   }
-  if (kept.wish.kind === "computer" && kept.wish.afterwards === undefined)
+  if (kept.wish.kind === "computer" && !kept.wish.isScripted)
     return answerProgram(call, row, kept, isApproved, changes);
   const { workspace_id: workspaceId } = conversationById(store, row.conversation_id);
-  const { shown, reply } = isApproved
+  const { shown, reply, hasFailed } = isApproved
     ? carryOut(call, workspaceId, kept, changes)
     : { shown: kept.shown, reply: refusalTaken };
-  const status = isApproved ? "done" : "rejected";
+  const status = !isApproved ? "rejected" : hasFailed ? "failed" : "done";
   const answer = noteStatus<ApprovalRecords[Kind]>(store, row, { ...kept, shown }, status, changes);
   if (!core.tools.tell(id, { isError: true, text: "The person said no.", files: [] }))
     speakOn(core, row, kept, reply, changes);
@@ -372,12 +387,15 @@ export function openQuestions(
 }
 
 function carryOut(
-  { store, account }: Call,
+  { core, store, account }: Call,
   workspaceId: string,
   { wish, shown }: Kept,
   changes: Changes,
-): { readonly shown: ApprovalRecord; readonly reply: Reply } {
-  if (wish.kind === "computer") return { shown, reply: { text: wish.afterwards ?? "" } };
+): { readonly shown: ApprovalRecord; readonly reply: Reply; readonly hasFailed?: boolean } {
+  if (wish.kind === "computer") {
+    const reply = lookAround(core, wish);
+    return { shown, reply, hasFailed: reply.quoted === undefined };
+  }
   if (wish.kind !== "marketplace") return notFound("The approval");
   const entry = findEntry(wish.entryId) ?? notFound("The entry");
   const target = addEntry(store, workspaceId, account, entry, entry.name, changes);

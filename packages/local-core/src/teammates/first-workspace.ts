@@ -190,7 +190,14 @@ When you're ready for something of your own, write it below.${lending}`
   }
 
   private question(script: Script): Question {
-    return { content: "", script, firstName: this.firstName, files: [], tools: [] };
+    return {
+      content: "",
+      script,
+      firstName: this.firstName,
+      files: [],
+      hasComputer: false,
+      tools: [],
+    };
   }
 
   private author(script: Script) {

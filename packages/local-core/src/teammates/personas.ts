@@ -85,7 +85,7 @@ export const personas: readonly Persona[] = [
     asks: [
       "Build a page for the launch",
       "Write a retry helper in TypeScript",
-      "Run the tests on my computer",
+      "What's in my home folder?",
     ],
     avatar: "/avatars/orvane/arch-smile-blue.svg",
     files: {

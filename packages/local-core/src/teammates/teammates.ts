@@ -7,14 +7,16 @@ import type {
   PendingAgentWork,
   StreamingPreview,
 } from "@orvane/protocol/records/messages";
+import { firstNameOf } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import { isAllowedAhead } from "../computer/allowed.ts";
+import { isPaused } from "../computer/installation.ts";
 import { linkOf } from "../computer/links.ts";
 import { conversationById, type Place, placeIn, threadOf } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { LocalCore } from "../core.ts";
-import type { AgentRow, MessageRow } from "../store/rows.ts";
+import type { AccountRow, AgentRow, MessageRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
@@ -121,10 +123,33 @@ export class Teammates {
     const question = {
       ...heard,
       inGroup: place.conversation.kind === "group",
+      hasComputer:
+        linkOf(this.core.store, place.conversation.workspace_id)?.account_id === personId &&
+        !isPaused(this.core),
       tools: offeredTools(this.core, place.conversation, personId),
     };
     for (const { agent, reply } of answersOf(scripted, question))
       this.speak(answerPlace, agent, { ...reply, personId }, changes, messageId);
+  }
+
+  /** Those who could not go on without this computer do so once it is there. */
+  goOnWithComputer(workspaceId: string, account: AccountRow, changes: Changes): void {
+    const { store } = this.core;
+    const questions = store.all<MessageRow>(
+      `SELECT q.* FROM conversations c
+       JOIN messages a ON a.conversation_id = c.id AND a.seq = c.last_seq
+       JOIN messages q ON q.conversation_id = c.id AND q.seq = (
+         SELECT max(seq) FROM messages WHERE conversation_id = c.id AND author_kind = 'user')
+       WHERE c.workspace_id = ? AND c.owner_id = ? AND c.kind = 'session'
+         AND a.body LIKE '%"setup_request","request":{"kind":"computer"%'`,
+      workspaceId,
+      account.id,
+    );
+    for (const { id, conversation_id: conversationId, plain_text: content } of questions) {
+      const heard = { messageId: id, content, entities: [], files: [], personId: account.id };
+      const place = placeIn(conversationById(store, conversationId));
+      this.hear(place, { ...heard, firstName: firstNameOf(account) }, changes);
+    }
   }
 
   private placeOfAnswer(place: Place, { messageId }: Heard): Place {
@@ -145,7 +170,7 @@ export class Teammates {
   ): void {
     const { conversation } = place;
     const ownerId = personOf(place, wanted);
-    const reply = withoutAllowedWish(this.core.store, { conversation, agent, ownerId }, wanted);
+    const reply = withoutAllowedWish(this.core, { conversation, agent, ownerId }, wanted);
     this.add({ id: randomUUID(), place, agent, reply, answersId, note: null }, changes);
   }
 
@@ -473,10 +498,7 @@ const personOf = ({ conversation }: Place, { personId }: Reply) =>
   conversation.owner_id ?? personId ?? "";
 
 /** Asked together, the one who knows answers, and the others leave it at a word. */
-function answersOf(
-  agents: readonly AgentRow[],
-  heard: Heard & Pick<Question, "tools" | "inGroup">,
-) {
+function answersOf(agents: readonly AgentRow[], heard: Heard & Omit<Question, "script">) {
   const expert = expertFor(heard.content);
   const hasExpert = agents.length > 1 && agents.some(({ script }) => script === expert);
   const rank = ({ script }: AgentRow) => Number(hasExpert && script !== expert);

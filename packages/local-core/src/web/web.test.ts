@@ -195,8 +195,9 @@ async function answerWithoutQuestion(workspaceId: string, convStreamId: string, 
 }
 
 test("a yes for one conversation holds there alone, and one for once not at all", async () => {
-  const run = "Run the tests on my computer";
+  const run = "What's in my home folder?";
   const workspaceId = await core.signIn();
+  await core.run("host.connectSpace", { workspaceId });
   const [here, elsewhere] = [await core.session(workspaceId), await core.session(workspaceId)];
   await core.call("POST", `${await question(workspaceId, here, run)}/approve`);
   const second = await question(workspaceId, here, run);
@@ -218,7 +219,16 @@ test("a yes for one conversation holds there alone, and one for once not at all"
 
 test("a question that nobody answered for a day has lapsed", async () => {
   const workspaceId = await core.signIn();
-  const path = await question(workspaceId, await core.session(workspaceId), "Run the tests");
+  const convStreamId = await core.session(workspaceId);
+  await core.send(workspaceId, convStreamId, "What's in my folder?");
+  const said = async () =>
+    JSON.stringify(await core.get("conv.open", { workspaceId, convStreamId }));
+  await core.until(async () => (await said()).includes("setup_request"));
+  // The teammate asks by itself once the computer is there.
+  await core.run("host.connectSpace", { workspaceId });
+  const id = () => core.core.store.value<string>("SELECT id FROM approvals");
+  await core.until(() => id() !== undefined);
+  const path = `/api/app/computer-approvals/${id()}`;
   core.core.store.run("UPDATE approvals SET created_at = created_at - 86400000");
   expect(await core.call("GET", path)).toMatchObject({ status: "expired" });
   await expect(core.call("POST", `${path}/approve`)).rejects.toThrow("already_decided");

@@ -4,7 +4,7 @@
 import { personas, type Script } from "../personas.ts";
 import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer } from "./code.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
-import { calendarAnswer, postAnswer, setupAnswer, testsAnswer } from "./permissions.ts";
+import { calendarAnswer, folderAnswer, postAnswer, setupAnswer } from "./permissions.ts";
 import { helpAnswer, newTeammateAnswer, planAnswer, reminderAnswer } from "./plans.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import {
@@ -28,11 +28,7 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
   [/\b(?:what|which|list|show)\b.*\btools\b/i, toolListAnswer],
   [/\bwhat can (?:you|i|we)\b|^help\b|who are you/i, helpAnswer],
   [/\b(?:new|another|more) (?:teammate|agent|colleague)s?\b|\bhire\b/i, newTeammateAnswer],
-  [
-    /\b(?:run|execute)\b.*\b(?:tests?|command|script)\b|\bon my computer\b/i,
-    testsAnswer,
-    "engineer",
-  ],
+  [/\bmy (?:home )?folder\b|\bon my computer\b/i, folderAnswer, "engineer"],
   [/\bconnect (?:my|this|the) (?:computer|mac|pc|laptop|browser)\b/i, setupAnswer, "engineer"],
   [/\b(?:calendar|meeting room|appointment)\b/i, calendarAnswer, "guide"],
   [/\b(?:post|send) (?:it|this|that) (?:to|in) (?:the )?(?:team|chat|channel|#)/i, postAnswer],

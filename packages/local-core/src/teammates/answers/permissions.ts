@@ -1,5 +1,6 @@
 // What a teammate asks before it does it.
 
+import { homedir } from "node:os";
 import type { Answer, Question, Reply } from "./reply.ts";
 import { exampleOf, toolFor } from "./tools.ts";
 
@@ -30,25 +31,24 @@ export const calendarAnswer: Answer = (question) =>
   );
 
 /** The card itself knows how this computer stands. */
-export const setupAnswer: Answer = ({ content }) => ({
-  text: "Then let's connect it. You decide what I may touch, and can take it back any time.",
-  blocks: [
-    {
-      type: "notice",
-      key: "setup_request",
-      request: { kind: /\b(?:browser|tabs?)\b/i.test(content) ? "browser" : "computer" },
-    },
-  ],
-});
+export const setupAnswer: Answer = ({ content, hasComputer }) => {
+  const kind = /\b(?:browser|tabs?)\b/i.test(content) ? "browser" : "computer";
+  if (hasComputer && kind === "computer")
+    return {
+      text: "This computer is connected. Agent programs that you have on it can join us: look under *Explore agents*, at *Local agents*.",
+    };
+  return {
+    text: "Then let's connect it. You decide what I may touch, and can take it back any time.",
+    blocks: [{ type: "notice", key: "setup_request", request: { kind } }],
+  };
+};
 
-export const testsAnswer: Answer = () => ({
-  text: "I'd need your yes for that, since it happens on your computer. This is a rehearsal: whatever you press, nothing runs.",
-  wish: {
-    kind: "computer",
-    tool: "exec",
-    summary: "Runs the project's tests and reads their result. It changes no files.",
-    input: { argv: ["npm", "test"], cwd: "~/projects/launch-page" },
-    afterwards:
-      "Thank you for trusting me with that. As I said, **nothing ran**; this is how it looks when it does. A no is a perfectly good answer, too.",
-  },
-});
+export const folderAnswer: Answer = (question) => {
+  const path = homedir();
+  if (!question.hasComputer && !question.inGroup)
+    return { ...setupAnswer(question), text: "I'd have to reach your computer for that." };
+  return {
+    text: "That happens on your computer, so I need your yes. I look at the names in your home folder, and open nothing.",
+    wish: { kind: "computer", tool: "list_dir", summary: "", input: { path }, isScripted: true },
+  };
+};

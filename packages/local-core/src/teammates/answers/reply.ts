@@ -14,6 +14,8 @@ export interface Question {
   readonly firstName: string;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
+  /** Whether the person connected this computer to the workspace. */
+  readonly hasComputer: boolean;
   /** Of the servers that people connected, as far as they may be used here. */
   readonly tools: readonly OfferedTool[];
 }
@@ -55,8 +57,8 @@ export type Wish =
       readonly tool: string;
       readonly summary: string;
       readonly input: Readonly<Record<string, unknown>>;
-      /** What a script says once it is allowed; a program goes on by itself. */
-      readonly afterwards?: string;
+      /** It is done here; a program goes on by itself. */
+      readonly isScripted?: true;
     }
   | ToolWish
   | RequestWish

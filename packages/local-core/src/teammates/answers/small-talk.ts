@@ -92,7 +92,7 @@ export const otherAnswer: Answer = ({ script, content }) => ({
     guide: `${opening(content)} I'm better at starting things than at small talk, so let's start one: ask for **a plan**, **a reminder**, or *“What can you all do?”*`,
     writer: `${opening(content)} If I had to write that down, I'd ask who reads it first. Try me with **an announcement**, **a one-page brief** or **slides**.`,
     analyst: `${opening(content)} What would you do differently if the answer were twice as high? If nothing, we can skip it. If something, ask me for **the numbers**, **a spreadsheet**, or *“What if we changed the price?”*`,
-    engineer: `${opening(content)} I'd build the smallest version that can be wrong in an interesting way. Ask me for **a page**, **some code**, or to **run the tests**.`,
+    engineer: `${opening(content)} I'd build the smallest version that can be wrong in an interesting way. Ask me for **a page**, **some code**, or what is **in my home folder**.`,
     general: `${opening(content)} I can take **a plan**, **the numbers**, **a page** or **a document** off your hands. Which one?`,
   }[script],
 });
