@@ -174,6 +174,8 @@ test("damage that a start runs into is repaired by the same start", async () => 
 
 test("damage that nobody has met yet is found after a run that was cut off", async () => {
   const store = Store.open(folder);
+  // Nothing reads the end of the file when it opens.
+  store.run("INSERT INTO entry_codes VALUES ('x', ?, 0)", "x".repeat(4096 * 8));
   store.close();
   const bytes = readFileSync(path);
   writeFileSync(path, bytes.fill(7, bytes.length - 4096 * 3));

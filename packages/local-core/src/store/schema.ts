@@ -346,4 +346,14 @@ export const schemaSteps: readonly string[] = [
   );
   CREATE INDEX learnings_by_agent ON learnings (agent_id, created_at);
   `,
+  `
+  -- What agents noted in groups, for these alone.
+  CREATE TABLE group_notes (
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
+    group_id TEXT NOT NULL REFERENCES groups ON DELETE CASCADE,
+    path TEXT NOT NULL, content TEXT NOT NULL, PRIMARY KEY (agent_id, group_id, path)
+  );
+  -- How often a task runs in all; without end by default.
+  ALTER TABLE scheduled_tasks ADD COLUMN repeat INTEGER;
+  `,
 ];

@@ -5,6 +5,16 @@ import { randomUUID } from "node:crypto";
 import type { AgentLearning } from "@orvane/protocol/records/agents";
 import type { Store } from "../store/store.ts";
 
+/** Beside the memory, these say who an agent is, how it works, and whom and what it knows. */
+const kinds: Readonly<Record<string, AgentLearning["kind"]>> = {
+  "SOUL.md": "rule",
+  "AGENTS.md": "rule",
+  "USER.md": "person",
+  "TOOLS.md": "skill",
+};
+
+export const isIdentityFile = (path: string) => Object.hasOwn(kinds, path);
+
 const MOST_LINES = 20;
 const LINE_CHARACTERS = 300;
 
@@ -32,16 +42,16 @@ export function noteLearnings(
 
 export function learningsOf(store: Store, agentId: string): AgentLearning[] {
   return store
-    .all<{ text: string; created_at: number; teacher: string | null }>(
-      `SELECT l.text, l.created_at, a.name AS teacher FROM learnings l
-       LEFT JOIN accounts a ON a.id = l.taught_by
-       WHERE l.agent_id = @agent AND EXISTS (SELECT 1 FROM agent_files f
-         WHERE f.agent_id = @agent AND f.path LIKE 'memory/%' AND instr(f.content, l.text) > 0)
+    .all<{ text: string; created_at: number; teacher: string | null; path: string | null }>(
+      `SELECT l.text, l.created_at, a.name AS teacher, (SELECT f.path FROM agent_files f
+         WHERE f.agent_id = @agent AND instr(f.content, l.text) > 0 LIMIT 1) AS path
+       FROM learnings l LEFT JOIN accounts a ON a.id = l.taught_by
+       WHERE l.agent_id = @agent AND path IS NOT NULL
        ORDER BY l.created_at DESC LIMIT 100`,
       { agent: agentId },
     )
-    .map(({ text, created_at, teacher }) => ({
-      kind: "memory",
+    .map(({ text, created_at, teacher, path }) => ({
+      kind: kinds[path ?? ""] ?? "memory",
       text: text.replace(/^[-*]\s+/, ""),
       created_at,
       taught_by: teacher === null ? null : { name: teacher },

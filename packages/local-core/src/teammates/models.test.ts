@@ -6,12 +6,15 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
+import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
+import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
+import { cardGuide } from "./minds/card-guide.ts";
 
 let server: TestModelServer;
 let core: TestCore;
@@ -72,7 +75,7 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
     expect.stringContaining("is shown"),
     "Trees  2026.xlsx is attached to your answer.",
   ]);
-  expect(blocks.map(({ type }) => type)).toEqual(["steps", "text", "ui", "attachment"]);
+  expect(blocks.map(({ type }) => type)).toEqual(["text", "ui", "attachment"]);
   const ledger = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
   expect(ledger.entries).toHaveLength(4);
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
@@ -231,4 +234,93 @@ test("what is said joins what was written", async () => {
     language: "en",
   });
   expect(answer).toMatchObject({ draft: { text: "Plant a tree by the river" } });
+});
+
+const milo = () => core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
+const system = () => String(server.requests.at(-1)!.messages[0]!.content);
+
+test("what an agent is taught shows on its profile, and what a group tells it stays there", async () => {
+  const note = { path: "people.md", content: "- Mo likes short answers." };
+  await ask(using("remember", note), { text: "Noted." }, { text: "Yes." });
+  await ask({ text: "Short." });
+  expect(system()).toContain("Mo likes short answers.");
+  expect(await core.call("GET", `/api/app/agents/${milo()}/learnings`)).toMatchObject({
+    learnings: [
+      { kind: "memory", text: "Mo likes short answers.", taught_by: { name: "Mo Berg" } },
+    ],
+  });
+  await ask(using("remember", { ...note, content: "" }), { text: "Gone." });
+  expect(await core.call("GET", `/api/app/agents/${milo()}/resources`)).toEqual({ entries: [] });
+
+  const group = core.core.store.value<string>("SELECT id FROM groups");
+  const tell = async (...said: readonly TestAnswer[]) => {
+    const before = server.requests.length;
+    server.answers = said;
+    await core.send(workspaceId, `group:${group}`, "@Milo remember Tuesdays");
+    await core.until(() => server.requests.length === before + said.length, 20_000);
+  };
+  await tell(using("remember", { ...note, content: "We meet on Tuesdays." }), { text: "Noted." });
+  await tell({ text: "I know." });
+  expect(system()).toContain("We meet on Tuesdays.");
+  await ask({ text: "What?" });
+  expect(system()).not.toContain("Tuesdays");
+});
+
+test("work is handed on to a colleague, once, and posted where the person said", async () => {
+  const hand = using("hand_to_teammates", { names: ["@Ines"], message: "Build the page" });
+  const post = using("post_in_group", { group: "Launch week", message: "It is coming." });
+  server.answers = [hand, post, { text: "Ines has it." }, { text: "Here is the page." }];
+  await core.send(workspaceId, convStreamId, "Have Ines build it, and tell Launch week");
+  await core.until(() => server.requests.length === 4, 20_000);
+  await core.until(async () => (await answers()).length === 1, 20_000);
+  const offered = server.requests.map(({ tools }) => tools?.map((tool) => tool.function.name));
+  const isInes = server.requests.map(({ messages }) =>
+    /You are Ines/.test(String(messages[0]!.content)),
+  );
+  expect(offered.map((names) => names?.includes("hand_to_teammates"))).toEqual(
+    isInes.map((so) => !so),
+  );
+  const [{ blocks } = { blocks: [] }] = await answers();
+  expect(blocks.filter(({ type }) => type === "notice")).toMatchObject([
+    { key: "sent_to_agents", targets: [{ callsign: "Ines", sessionId: expect.any(String) }] },
+    { key: "sent_to_group", post: { groupName: "Launch week", seq: expect.any(Number) } },
+  ]);
+  // A group that only a file or a page names hears nothing.
+  await ask(post, { text: "No." });
+  expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("has not named");
+});
+
+test("a task runs at its time, as often as it should, and tells how it went", async () => {
+  const task = { title: "Trees", prompt: "Count the trees", schedule: "0 9 * * *", times: 2 };
+  await ask(using("schedule_task", task), { text: "Planned." });
+  const tasks = async () =>
+    (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
+  const [{ id } = { id: "" }] = await tasks();
+  const run = async (answer: TestAnswer) => {
+    const before = server.requests.length;
+    server.answers = [answer];
+    await core.call("POST", `/api/app/scheduled-tasks/${id}/run`);
+    await core.until(() => server.requests.length > before, 20_000);
+    await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
+    return (await tasks())[0];
+  };
+  expect(await run({ text: "Seven trees." })).toMatchObject({ last_status: "ok", enabled: true });
+  expect(await run((response) => response.writeHead(401).end("{}"))).toMatchObject({
+    ...{ last_status: "error", last_error: "model_error" },
+    ...{ run_count: 2, repeat: 2, enabled: false, next_run_at: null },
+  });
+  const { runs } = await core.call<{ runs: ScheduledTaskRun[] }>(
+    "GET",
+    `/api/app/scheduled-tasks/${id}/runs`,
+  );
+  expect(runs.map(({ preview }) => preview).at(-1)).toBe("Seven trees.");
+});
+
+test("the guide to cards names all kinds of nodes, and none that there isn't", () => {
+  const guide = cardGuide.slice(cardGuide.indexOf("Containers:"));
+  const named = [...guide.matchAll(/(?:[:,] |and )(?:(\w+) and )?(\w+) (?=\{)/g)];
+  const kinds = new Set(named.flatMap(([, first, second]) => [first, second]).filter(Boolean));
+  expect(kinds.size).toBe(26);
+  const { errors } = validateUiSpec({ children: [...kinds].map((type) => ({ type })) });
+  expect(errors.filter((error) => error.includes("unknown node type"))).toEqual([]);
 });

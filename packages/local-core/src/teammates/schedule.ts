@@ -1,5 +1,5 @@
-// When a schedule comes round: minute, hour, day of the month, month and weekday,
-// each a number, a range or "*", in the time of this computer.
+// When a schedule comes round: minute, hour, day of the month, month and weekday, in the
+// time of this computer. Each is "*", a number or a range, with steps like "*/15", or a list.
 
 const MINUTE_MS = 60_000;
 /** Yearly days come round within it, leap days aside. */
@@ -13,7 +13,10 @@ export function nextTime(schedule: string, after: number): number | null {
   for (let ahead = 0; ahead <= DAYS_AHEAD; ahead += 1) {
     const date = new Date(start.getFullYear(), start.getMonth(), start.getDate() + ahead);
     const isDay =
-      fits(day, date.getDate()) && fits(month, date.getMonth() + 1) && fits(weekday, date.getDay());
+      fits(day, date.getDate(), 1) &&
+      fits(month, date.getMonth() + 1, 1) &&
+      // Sunday is the first day and the seventh.
+      (fits(weekday, date.getDay()) || (date.getDay() === 0 && fits(weekday, 7)));
     const time = isDay ? firstTimeOf(date, minute, hour, start.getTime()) : null;
     if (time !== null) return time;
   }
@@ -32,8 +35,14 @@ function firstTimeOf(date: Date, minute: string, hour: string, from: number): nu
   return null;
 }
 
-function fits(field: string, value: number): boolean {
-  if (field === "*") return true;
-  const [first, last = first] = field.split("-").map(Number);
-  return first !== undefined && last !== undefined && value >= first && value <= last;
+function fits(field: string, value: number, least = 0): boolean {
+  return field.split(",").some((part) => {
+    const [span = "", step = "1"] = part.split("/");
+    const [first, last] = (span === "*" ? `${least}-59` : span).split("-").map(Number);
+    if (first === undefined || value < first || !(Number(step) > 0)) return false;
+    // "5/10" begins at five, and "5" is five alone.
+    return (
+      value <= (last ?? (part.includes("/") ? 59 : first)) && (value - first) % Number(step) === 0
+    );
+  });
 }

@@ -27,10 +27,13 @@ export interface TaskRow {
   readonly next_run_at: number | null;
   readonly last_run_at: number | null;
   readonly last_status: RunStatus | null;
+  /** A code of a failed turn. */
   readonly last_error: string | null;
   readonly run_count: number;
+  readonly repeat: number | null;
 }
 
+const PREVIEW_LENGTH = 300;
 const RETRY_MS = 60_000;
 /** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
 const LONGEST_WAIT_MS = 60_000;
@@ -76,7 +79,8 @@ export class ScheduledTasks {
     const now = Date.now();
     this.core.store.run(
       `INSERT INTO scheduled_tasks (id, workspace_id, agent_id, owner_id, owner_name, title, prompt,
-         schedule, enabled, next_run_at, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
+         schedule, repeat, enabled, next_run_at, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
       randomUUID(),
       conversation.workspace_id,
       agent.id,
@@ -85,6 +89,7 @@ export class ScheduledTasks {
       task.title,
       task.prompt,
       task.schedule,
+      task.repeat ?? null,
       nextTime(task.schedule, now),
       now,
     );
@@ -155,31 +160,60 @@ export class ScheduledTasks {
         body: { blocks: [{ type: "notice", key: "scheduled_run", text: task.prompt }] },
         now,
       });
-      const text = `It's time: **${task.prompt}**. Tell me when it's done, or ask me for a first version.`;
-      if (!thinks(core, agent)) core.teammates.speak(place, agent, { text }, changes);
-      else
-        core.teammates.think(
-          place,
-          agent,
-          { answersId: null, note: { text: task.prompt } },
-          changes,
-        );
-      store.run(
-        "INSERT INTO task_runs (task_id, session_id, preview, created_at) VALUES (?, ?, ?, ?)",
+      const runId = store.value<number>(
+        `INSERT INTO task_runs (task_id, session_id, preview, created_at) VALUES (?, ?, '', ?)
+         RETURNING id`,
         id,
         conversation.id.slice("session:".length),
-        text,
         now,
       );
+      const about = { answersId: null, note: { text: task.prompt, runId } };
+      const text = `It's time: **${task.prompt}**. Tell me when it's done, or ask me for a first version.`;
+      if (thinks(core, agent)) core.teammates.think(place, agent, about, changes);
+      else core.teammates.speak(place, agent, { text }, changes, about);
+      const runs = task.run_count + 1;
+      const isEnabled = task.enabled === 1 && (task.repeat === null || runs < task.repeat);
       store.run(
-        `UPDATE scheduled_tasks SET last_run_at = ?, last_status = 'ok', last_error = NULL,
-           run_count = run_count + 1, next_run_at = ? WHERE id = ?`,
+        `UPDATE scheduled_tasks SET last_run_at = ?, run_count = ?, enabled = ?, next_run_at = ?
+         WHERE id = ?`,
         now,
-        task.enabled ? nextTime(task.schedule, now) : null,
+        runs,
+        Number(isEnabled),
+        isEnabled ? nextTime(task.schedule, now) : null,
         id,
       );
-      changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
+      this.tell(id, changes);
     });
+  }
+
+  private tell(id: string, changes: Changes): void {
+    changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
+  }
+
+  /** The first of its messages stands for the run. */
+  said(runId: number, words: string): void {
+    this.core.store.run(
+      "UPDATE task_runs SET preview = ? WHERE id = ? AND preview = ''",
+      words.slice(0, PREVIEW_LENGTH),
+      runId,
+    );
+  }
+
+  ended(runId: number, error: string | undefined, changes: Changes): void {
+    const { store } = this.core;
+    const run = store.get<{ task_id: string; preview: string }>(
+      "SELECT task_id, preview FROM task_runs WHERE id = ?",
+      runId,
+    );
+    if (!run) return;
+    const status: RunStatus = error ? "error" : run.preview === "" ? "silent" : "ok";
+    store.run(
+      "UPDATE scheduled_tasks SET last_status = ?, last_error = ? WHERE id = ?",
+      status,
+      error ?? null,
+      run.task_id,
+    );
+    this.tell(run.task_id, changes);
   }
 
   private conversationOf(task: TaskRow, now: number): ConversationRow {

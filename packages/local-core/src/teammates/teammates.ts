@@ -117,8 +117,8 @@ export class Teammates {
     const [thinking, scripted] = [true, false].map((wanted) =>
       asked.filter((agent) => thinks(this.core, agent) === wanted),
     ) as [AgentRow[], AgentRow[]];
-    for (const agent of thinking)
-      this.think(answerPlace, agent, { answersId: messageId, note: null }, changes);
+    const about = { answersId: messageId, note: null };
+    for (const agent of thinking) this.think(answerPlace, agent, about, changes);
     if (scripted.length === 0) return;
     const question = {
       ...heard,
@@ -129,7 +129,7 @@ export class Teammates {
       tools: offeredTools(this.core, place.conversation, personId),
     };
     for (const { agent, reply } of answersOf(scripted, question))
-      this.speak(answerPlace, agent, { ...reply, personId }, changes, messageId);
+      this.speak(answerPlace, agent, { ...reply, personId }, changes, about);
   }
 
   /** Those who could not go on without this computer do so once it is there. */
@@ -166,12 +166,12 @@ export class Teammates {
     agent: AgentRow,
     wanted: Reply,
     changes: Changes,
-    answersId: string | null = null,
+    about: Pick<Task, "answersId" | "note"> = { answersId: null, note: null },
   ): void {
     const { conversation } = place;
     const ownerId = personOf(place, wanted);
     const reply = withoutAllowedWish(this.core, { conversation, agent, ownerId }, wanted);
-    this.add({ id: randomUUID(), place, agent, reply, answersId, note: null }, changes);
+    this.add({ id: randomUUID(), place, agent, reply, ...about }, changes);
   }
 
   /** For those whose answer isn't known beforehand. */
@@ -309,7 +309,7 @@ export class Teammates {
     const asking = { conversation, agent, ownerId: personOf(place, draft) };
     const wasAllowed = note?.allowed !== undefined && isSame(note.allowed, wish);
     // That yes was for once.
-    if (wasAllowed) turn.note = { text: note.text };
+    if (wasAllowed) turn.note = { text: note.text, runId: note.runId };
     if (wasAllowed || isAllowedAhead(core, asking, wish)) return without(true);
     // Nobody but its owner says what happens on a computer.
     const owner = linkOf(core.store, conversation.workspace_id)?.account_id;
@@ -381,6 +381,9 @@ export class Teammates {
     if (this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id) === 0) return;
     const isGroup = turn.place.conversation.kind === "group";
     const message = isEmpty(reply, isGroup) ? undefined : this.leaveMessage(turn, reply, changes);
+    const runId = turn.note?.runId;
+    const error = reply.paused ? "limit_reached" : reply.error;
+    if (runId !== undefined) this.core.tasks.ended(runId, error, changes);
     this.tellEnd(turn, changes);
     if (message) tellReaders(this.core, turn.place.conversation, message, changes);
   }
@@ -418,7 +421,9 @@ export class Teammates {
       conversation.kind === "group"
         ? groupAnswer(reply, files)
         : { blocks: [...answerBlocks(reply, files, id), ...question] };
-    return addMessage(store, place, { id, author, body, now: Date.now() });
+    const message = addMessage(store, place, { id, author, body, now: Date.now() });
+    if (turn.note?.runId !== undefined) this.core.tasks.said(turn.note.runId, message.plain_text);
+    return message;
   }
 
   private askWish(place: Place, agent: AgentRow, reply: Reply, changes: Changes): MessageBlock[] {

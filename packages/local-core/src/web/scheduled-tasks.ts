@@ -65,7 +65,7 @@ export const scheduledTaskRoutes = {
           last_run_at: task.last_run_at,
           last_status: task.last_status,
           last_error: task.last_error,
-          repeat: null,
+          repeat: task.repeat,
           run_count: task.run_count,
         }),
       ),

@@ -249,7 +249,8 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   await core.call("POST", `${path}/run`);
   const { runs } = await core.call<{ runs: { session_id: string }[] }>("GET", `${path}/runs`);
   expect(new Set(runs.map(({ session_id }) => session_id)).size).toBe(1);
-  expect((await tasks())[0]).toMatchObject({ run_count: 2, last_status: "ok" });
+  await core.until(async () => (await tasks())[0]?.last_status === "ok");
+  expect((await tasks())[0]).toMatchObject({ run_count: 2, last_error: null });
 
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
   await core.call("PATCH", path, { enabled: true });

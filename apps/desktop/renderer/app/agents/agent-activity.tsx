@@ -15,7 +15,7 @@ import { Skeleton } from "../../design/skeleton.tsx";
 import { calendarDaysBetween } from "../../i18n/format.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useScheduledTasks } from "../scheduled/scheduled-tasks.ts";
-import { titleOf } from "../scheduled/task-parts.tsx";
+import { titleOf, useRunError } from "../scheduled/task-parts.tsx";
 import { TaskRow } from "../scheduled/task-row.tsx";
 import { type ActivityItem, activityItems, stripMarkdown } from "./activity.ts";
 import { BusyDots } from "./busy-dots.tsx";
@@ -302,7 +302,8 @@ function SessionItem({ agent, session, time }: SessionItemProps) {
 function RunRow({ task, time }: { readonly task: ScheduledTask; readonly time: string }) {
   const { t } = useI18n();
   const text = useAgentText();
-  const { last_status: status, last_error: error } = task;
+  const { last_status: status } = task;
+  const error = useRunError(task);
   return (
     <div className={rowLook}>
       <Row

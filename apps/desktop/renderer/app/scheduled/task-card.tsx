@@ -13,6 +13,7 @@ import {
   formatTimestampOrDash,
   RunStatusPill,
   titleOf,
+  useRunError,
   useScheduleText,
 } from "./task-parts.tsx";
 import { TaskRuns } from "./task-runs.tsx";
@@ -23,7 +24,8 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
   const scheduleText = useScheduleText();
   const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
-  const { last_status: status, last_error: error, repeat } = job;
+  const { last_status: status, repeat } = job;
+  const error = useRunError(job);
   return (
     <li className={mergeClassNames("rounded-xl border bg-card", !job.enabled && "opacity-60")}>
       <div className="flex items-start gap-3 px-4 pt-3 pb-2.5">

@@ -2,10 +2,17 @@
 
 import type { RunStatus, ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CircleAlert, CircleCheck, MessageCircleOff } from "lucide-react";
+import { useTurnErrorText } from "../../data/errors.ts";
 import { Badge } from "../../design/badge.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { formatLocaleDateTime } from "../../i18n/format.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+
+/** Why the last run failed, or what else the service says of it. */
+export function useRunError({ last_error: error }: ScheduledTask): string {
+  const turnErrorText = useTurnErrorText();
+  return error ? turnErrorText(error, { code: error }) : "";
+}
 
 export function titleOf({ title, prompt }: ScheduledTask): string {
   return title || prompt;

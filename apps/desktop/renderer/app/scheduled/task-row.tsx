@@ -18,6 +18,7 @@ import {
   formatTimestampOrDash,
   RunStatusPill,
   titleOf,
+  useRunError,
   useScheduleText,
 } from "./task-parts.tsx";
 
@@ -28,6 +29,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
   const scheduleText = useScheduleText();
   const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
+  const error = useRunError(job);
   return (
     <li
       className={mergeClassNames(
@@ -44,9 +46,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
       >
         {scheduleText(job.schedule)}
       </span>
-      {job.last_status && (
-        <RunStatusPill status={job.last_status} title={job.last_error ?? undefined} />
-      )}
+      {job.last_status && <RunStatusPill status={job.last_status} title={error || undefined} />}
       {job.paused_by_admin && <Badge tone="warning">{text("paused_by_admin")}</Badge>}
       <ToggleSwitch
         size="sm"

@@ -41,7 +41,13 @@ export interface Reply {
   readonly wish?: Wish;
   /** Whom it answers; in groups, the person whose yes it may need. */
   readonly personId?: string;
-  readonly task?: { readonly title: string; readonly prompt: string; readonly schedule: string };
+  readonly task?: {
+    readonly title: string;
+    readonly prompt: string;
+    readonly schedule: string;
+    /** How often in all; without end by default. */
+    readonly repeat?: number;
+  };
 }
 
 export interface MadeFile {

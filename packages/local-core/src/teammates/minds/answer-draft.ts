@@ -46,6 +46,11 @@ export class AnswerDraft {
     return this.text === "" && this.thoughts === "" && this.steps.size === 0;
   }
 
+  /** What came of it is in the message anyway. */
+  leaveOut(stepId: string): void {
+    this.steps.delete(stepId);
+  }
+
   /** What comes now belongs to a new message. */
   clear(): void {
     this.text = "";

@@ -21,6 +21,8 @@ export interface Task {
 export interface TaskNote {
   readonly text: string;
   readonly allowed?: ComputerWish;
+  /** Of the scheduled task that it belongs to. */
+  readonly runId?: number | undefined;
 }
 
 /** What there is of an answer. */

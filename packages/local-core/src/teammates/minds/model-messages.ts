@@ -49,7 +49,9 @@ export async function messagesFor(
   const told = rows.map((row, index): Said => {
     const words = wordsOf(row);
     if (row.author_id === agent.id) return { role: "assistant", content: words || "…" };
-    const said = isShared ? `${row.author_name || "Orvane"}: ${words}` : words;
+    // Colleagues hand work on, and people don't speak for them.
+    const isNamed = isShared || row.author_kind === "agent";
+    const said = isNamed ? `${row.author_name || "Orvane"}: ${words}` : words;
     // Of earlier messages, their names have to do.
     const files = filesOf(store, row);
     const parts =

@@ -24,17 +24,17 @@ export function modelMind(core: LocalCore): Mind {
       } catch (error) {
         trouble = troubleOf(error);
       }
-      const reply = draft.reply();
-      const { made } = tools;
-      const isSilent = reply.text === "" && !made.card && !made.files && !trouble.error;
+      const reply = tools.reply();
+      const { text, card, files, blocks: shown = [] } = reply;
+      const isSilent = text === "" && !card && !files && shown.length === 0 && !trouble.error;
       const blocks = [
-        ...(reply.blocks ?? []),
+        ...shown,
         ...(trouble.blocks ?? []),
         ...(isSilent && !sheet.stopped.aborted
           ? [{ type: "notice", key: "silent_turn" } as const]
           : []),
       ];
-      return { ...reply, ...made, ...trouble, blocks };
+      return { ...reply, ...trouble, blocks };
     },
   };
 }

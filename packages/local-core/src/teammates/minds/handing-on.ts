@@ -1,0 +1,169 @@
+// Work that a model hands on: to colleagues, each in a conversation of their own with the
+// same person, to a group that the person named, or to itself at a later time.
+
+import { randomUUID } from "node:crypto";
+import type { Tool } from "@orvane/model-servers";
+import { accountById, firstNameOf } from "../../account/accounts.ts";
+import { conversationById, placeIn, takesPart } from "../../conversation/access.ts";
+import { addSession } from "../../conversation/beginnings.ts";
+import { groupBody } from "../../conversation/delivery.ts";
+import { addMessage } from "../../conversation/messages.ts";
+import { tellReaders } from "../../conversation/notices.ts";
+import type { LocalCore } from "../../core.ts";
+import type { AgentRow, GroupRow } from "../../store/rows.ts";
+import { nextTime } from "../schedule.ts";
+import type { MadeThings } from "./made-things.ts";
+import type { Task } from "./mind.ts";
+import { list, listOf, record, text } from "./tool-schema.ts";
+
+const MOST_COLLEAGUES = 5;
+const TITLE_LENGTH = 60;
+
+export function handingOn(core: LocalCore, task: Task, made: MadeThings): Tool[] {
+  return [scheduling(made), ...(isAskedByPerson(core, task) ? asking(core, task, made) : [])];
+}
+
+function scheduling(made: MadeThings): Tool {
+  return {
+    name: "schedule_task",
+    description:
+      'Has you do something later, once or again and again. The schedule has five fields: minute, hour, day of the month, month, weekday, as in "0 9 * * 1" or "*/30 * * * *".',
+    parameters: record(
+      {
+        title: text(),
+        prompt: text("What you are told to do then"),
+        schedule: text(),
+        times: { type: "integer", description: "How often in all, as in 1 for once" },
+      },
+      "title",
+      "prompt",
+      "schedule",
+    ),
+    run: async ({ title, prompt, schedule, times }) => {
+      const when = String(schedule);
+      const next = nextTime(when, Date.now());
+      if (next === null) return "That schedule never comes round.";
+      const isLimited = Number.isSafeInteger(times) && Number(times) > 0;
+      made.scheduled = {
+        title: String(title),
+        prompt: String(prompt),
+        schedule: when,
+        ...(isLimited && { repeat: Number(times) }),
+      };
+      return `It is planned with your answer, first for ${new Date(next).toString()}.`;
+    },
+  };
+}
+
+/** Nobody hands on what a colleague handed to them: it would never end. */
+function isAskedByPerson({ store }: LocalCore, { place, answersId }: Task): boolean {
+  return (
+    place.conversation.kind === "session" &&
+    store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1
+  );
+}
+
+function asking(core: LocalCore, task: Task, made: MadeThings): Tool[] {
+  return [
+    {
+      name: "hand_to_teammates",
+      description:
+        "Gives colleagues a task of their own. Each answers the person in a new conversation; you don't hear of it.",
+      parameters: record(
+        { names: listOf(text()), message: text("All that they need to know") },
+        "names",
+        "message",
+      ),
+      run: async ({ names, message }) => {
+        const colleagues = colleaguesOf(core, task);
+        const wanted = new Set(list(names).map((name) => plain(String(name))));
+        const chosen = colleagues.filter(({ callsign }) => wanted.has(plain(callsign)));
+        if (chosen.length === 0 || chosen.length > MOST_COLLEAGUES)
+          return `Name one to five of: ${colleagues.map(({ callsign }) => callsign).join(", ")}.`;
+        const targets = chosen.map((colleague) => ({
+          agentId: colleague.id,
+          callsign: colleague.callsign,
+          sessionId: handTo(core, task, colleague, String(message)),
+        }));
+        made.notices.push({ type: "notice", key: "sent_to_agents", targets });
+        return "They have it.";
+      },
+    },
+    {
+      name: "post_in_group",
+      description: "Posts in a group, where the person asked for it and named the group.",
+      parameters: record({ group: text("Its name"), message: text() }, "group", "message"),
+      run: async ({ group: name, message }) => {
+        const group = groupNamed(core, task, String(name));
+        if (!group) return "The person has not named a group of theirs with this name.";
+        const seq = postIn(core, task, group, String(message));
+        const post = { groupId: group.id, groupName: group.name, seq };
+        made.notices.push({ type: "notice", key: "sent_to_group", post });
+        return "It is posted.";
+      },
+    },
+  ];
+}
+
+const plain = (name: string) => name.replace(/^@/, "").trim().toLowerCase();
+
+const colleaguesOf = ({ store }: LocalCore, { agent }: Task) =>
+  store.all<AgentRow>(
+    "SELECT * FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL",
+    agent.workspace_id,
+    agent.id,
+  );
+
+function handTo(core: LocalCore, { agent, place }: Task, to: AgentRow, message: string): string {
+  const { store } = core;
+  const sessionId = randomUUID();
+  const ownerId = place.conversation.owner_id ?? "";
+  core.change((changes) => {
+    const id = `session:${sessionId}`;
+    const workspaceId = agent.workspace_id;
+    const title = message.replace(/\s+/g, " ").trim().slice(0, TITLE_LENGTH);
+    addSession(store, { id, workspaceId, ownerId, agentId: to.id, title });
+    const there = placeIn(conversationById(store, id));
+    const { id: messageId } = addMessage(store, there, {
+      author: { kind: "agent", id: agent.id, name: agent.callsign },
+      body: { blocks: [{ type: "text", text: message }] },
+      now: Date.now(),
+    });
+    const owner = accountById(store, ownerId);
+    core.teammates.hear(
+      there,
+      {
+        ...{ messageId, content: message, entities: [], files: [], personId: ownerId },
+        firstName: owner ? firstNameOf(owner) : "",
+      },
+      changes,
+    );
+  });
+  return sessionId;
+}
+
+/** By the person's own words alone: what a file or a page says names nothing. */
+function groupNamed({ store }: LocalCore, { place, answersId }: Task, name: string) {
+  const { owner_id: ownerId, workspace_id: workspaceId } = place.conversation;
+  const question = store.value<string>("SELECT plain_text FROM messages WHERE id = ?", answersId);
+  const group = store
+    .all<GroupRow>("SELECT * FROM groups WHERE workspace_id = ?", workspaceId)
+    .find((one) => plain(one.name) === plain(name));
+  const isNamed = group && question?.toLowerCase().includes(group.name.toLowerCase());
+  return isNamed && takesPart(store, `group:${group.id}`, ownerId ?? "") ? group : undefined;
+}
+
+function postIn(core: LocalCore, { agent }: Task, { id }: GroupRow, message: string): number {
+  return core.change((changes) => {
+    const conversation = conversationById(core.store, `group:${id}`);
+    const posted = addMessage(core.store, placeIn(conversation), {
+      author: { kind: "agent", id: agent.id, name: agent.callsign },
+      body: groupBody({ content: message, entities: [], replyTo: null }, []),
+      now: Date.now(),
+    });
+    tellReaders(core, conversation, posted, changes);
+    changes.conversation(conversation.id);
+    changes.inbox(conversation.workspace_id);
+    return posted.seq;
+  });
+}

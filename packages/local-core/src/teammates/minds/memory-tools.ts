@@ -1,0 +1,91 @@
+// What a model keeps for later conversations. What it hears in a group stays there; what a
+// person teaches it shows on its profile.
+
+import type { Tool } from "@orvane/model-servers";
+import type { LocalCore } from "../../core.ts";
+import { leads, roleIn } from "../../workspace/access.ts";
+import { askerOf } from "../asker.ts";
+import { isIdentityFile, noteLearnings } from "../learnings.ts";
+import type { Task } from "./mind.ts";
+import { record, text } from "./tool-schema.ts";
+
+const LONGEST_FILE = 20_000;
+
+export function memoryTools(core: LocalCore, task: Task): Tool[] {
+  const isGroup = task.place.conversation.kind === "group";
+  const where = isGroup
+    ? "You are told it whenever you answer in this group, and nowhere else."
+    : "You are told it in every conversation, and everybody in the workspace can read it: keep secrets out of it. SOUL.md and AGENTS.md hold who you are and how you work, USER.md whom you know, TOOLS.md how tools are used; change them only when the person tells you to.";
+  return [
+    {
+      name: "remember",
+      description: `Writes a file of your memory, in place of what it held. ${where} Keep it short. Empty content deletes it.`,
+      parameters: record(
+        {
+          path: text('As in "people.md"'),
+          content: text(),
+        },
+        "path",
+        "content",
+      ),
+      run: async (input) => {
+        const content = String(input.content ?? "").slice(0, LONGEST_FILE);
+        const path = memoryPath(String(input.path ?? ""));
+        if (isGroup) keepForGroup(core, task, path, content);
+        else keep(core, task, path, content);
+        return content.trim() === "" ? "Forgotten." : "Kept.";
+      },
+    },
+  ];
+}
+
+/** No way leads out of the memory. */
+function memoryPath(wanted: string): string {
+  if (isIdentityFile(wanted)) return wanted;
+  const name = wanted.replace(/^\/?memory\//, "").replace(/[/\\\p{Cc}]/gu, "-");
+  if (name === "") throw new Error("The file needs a name");
+  return `memory/${name.slice(0, 100)}`;
+}
+
+function keepForGroup(
+  { store }: LocalCore,
+  { agent, place }: Task,
+  path: string,
+  content: string,
+): void {
+  const of = [agent.id, place.conversation.group_id, path];
+  store.run("DELETE FROM group_notes WHERE agent_id = ? AND group_id = ? AND path = ?", ...of);
+  if (content.trim() !== "")
+    store.run(
+      "INSERT INTO group_notes (agent_id, group_id, path, content) VALUES (?, ?, ?, ?)",
+      ...of,
+      content,
+    );
+}
+
+function keep(core: LocalCore, task: Task, path: string, content: string): void {
+  const { store } = core;
+  const { agent } = task;
+  const teacherId = askerOf(store, task);
+  const isOwn =
+    agent.created_by === teacherId || leads(roleIn(store, agent.workspace_id, teacherId ?? ""));
+  if (isIdentityFile(path) && !isOwn)
+    throw new Error("Only who made you, and who leads the workspace, can change that file");
+  core.change((changes) => {
+    const before = store.value<string>(
+      "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",
+      agent.id,
+      path,
+    );
+    store.run("DELETE FROM agent_files WHERE agent_id = ? AND path = ?", agent.id, path);
+    if (content.trim() !== "")
+      store.run(
+        "INSERT INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
+        agent.id,
+        path,
+        content,
+      );
+    noteLearnings(store, agent.id, teacherId, { before: before ?? "", after: content });
+    changes.agentFile(agent.id, path);
+  });
+}
