@@ -91,7 +91,15 @@ export interface AppPaths {
   readonly executable: string;
 }
 
+/** What is known of the first window before the page engine starts. */
+export interface FirstWindow extends Rect {
+  readonly url: string;
+  readonly isMaximized?: boolean | undefined;
+}
+
 export interface Windows {
+  /** Before `whenReady`. It then comes up where it belongs, and needn't move in sight. */
+  foresee(first: FirstWindow): void;
   create(options: WindowOptions): HostWindow;
   /** Those that are not destroyed, oldest first. */
   all(): HostWindow[];

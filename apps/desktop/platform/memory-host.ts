@@ -126,6 +126,7 @@ export class MemoryHost implements WindowHost {
   }
 
   readonly windows: Windows = {
+    foresee: () => undefined,
     create: (options) => this.createWindow(options),
     all: () => this.opened.filter((window) => !window.isDestroyed()),
     focused: () => this.opened.find((window) => window.page.isFocused()) ?? null,

@@ -3,11 +3,11 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import type { FirstWindow } from "../host.ts";
 import { DevToolsConnection } from "./devtools.ts";
 import { endPredecessor } from "./predecessor.ts";
+import { changePreferences } from "./preferences.ts";
 import type { Spelling } from "./spelling.ts";
 
 export interface BrowserOptions {
@@ -22,6 +22,7 @@ export interface BrowserOptions {
   readonly bodyOrigin: string;
   /** "host:port" of a development page server, all else that the browser reaches by itself. */
   readonly pageServer: string | undefined;
+  readonly firstWindow?: FirstWindow | undefined;
 }
 
 export interface Browser {
@@ -51,9 +52,9 @@ const quiet = [
 ];
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
-  prepareProfile(options);
   // Before it looks at any of this, the last browser has to be gone.
   await endPredecessor(options.profileDir);
+  prepareProfile(options);
   try {
     options.spelling?.equip();
   } catch (error) {
@@ -108,19 +109,26 @@ export function languageSwitch(tag: string | undefined, platform = process.platf
   return platform === "darwin" ? ["-AppleLanguages", `(${tag})`] : [`--lang=${tag}`];
 }
 
-/** The browser keeps its settings itself from its first start on. */
-function prepareProfile({ profileDir, downloads }: BrowserOptions): void {
-  const file = join(profileDir, "Default", "Preferences");
-  if (existsSync(file)) return;
-  mkdirSync(dirname(file), { recursive: true });
-  const preferences = {
-    download: { prompt_for_download: true, default_directory: downloads },
-    // Our pages tell of a saved file themselves.
-    download_bubble: { partial_view_enabled: false },
-    credentials_enable_service: false,
-    autofill: { profile_enabled: false, credit_card_enabled: false },
-  };
-  writeFileSync(file, JSON.stringify(preferences));
+function prepareProfile({ profileDir, downloads, firstWindow }: BrowserOptions): void {
+  changePreferences(profileDir, (kept) => {
+    const { browser, ...others } = {
+      download: { prompt_for_download: true, default_directory: downloads },
+      // Our pages tell of a saved file themselves.
+      download_bubble: { partial_view_enabled: false },
+      credentials_enable_service: false,
+      autofill: { profile_enabled: false, credit_card_enabled: false },
+      ...kept,
+    };
+    const places = firstWindow && { app_window_placement: placementOf(firstWindow) };
+    return { ...others, browser: { ...browser, ...places } };
+  });
+}
+
+/** The browser looks for a window's place under the address of its page. */
+function placementOf({ url, x, y, width, height, isMaximized = false }: FirstWindow) {
+  const { hostname, pathname } = new URL(url);
+  const edges = { left: x, top: y, right: x + width, bottom: y + height };
+  return { [`${hostname}_${pathname}`]: { ...edges, maximized: isMaximized } };
 }
 
 const START_TRIES = 20;

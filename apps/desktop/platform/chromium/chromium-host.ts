@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { openOutside, revealOutside } from "../../../../scripts/open-outside.mjs";
 import { desktopServices } from "../desktop/services.ts";
 import type {
+  FirstWindow,
   GlobalKeys,
   HostWindow,
   Notices,
@@ -137,7 +138,12 @@ class ChromiumHost implements WindowHost {
     );
   }
 
+  private firstWindow: FirstWindow | undefined;
+
   readonly windows: Windows = {
+    foresee: (first) => {
+      this.firstWindow = first;
+    },
     create: (options) => this.createWindow(options),
     all: () => [...this.open.all],
     focused: () => this.open.focused ?? null,
@@ -183,6 +189,7 @@ class ChromiumHost implements WindowHost {
       bodyOrigin: this.bodies.origin,
       pageServer: pageServer && new URL(pageServer).host,
       spelling: this.spelling,
+      firstWindow: this.firstWindow,
     });
   }
 

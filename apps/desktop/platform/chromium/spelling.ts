@@ -2,12 +2,13 @@
 // it has its dictionaries, which it would otherwise fetch from afar. What a word may
 // have been meant to be it tells nobody, so the same dictionaries answer that here.
 
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { gunzipSync } from "node:zlib";
 import { askBrowserPage } from "./browser-page.ts";
 import type { DevToolsConnection } from "./devtools.ts";
+import { changePreferences } from "./preferences.ts";
 import type { SpellingAnswer, SpellingStart } from "./spelling-thread.ts";
 
 /** By the language: the browser's name for the dictionary, and for its file. */
@@ -43,15 +44,12 @@ export class Spelling {
   /** Before the browser starts, as it reads its settings then alone. */
   equip(): void {
     const profile = this.profileDir();
-    const preferencesFile = join(profile, "Default", "Preferences");
-    const preferences = JSON.parse(readFileSync(preferencesFile, "utf8"));
     const codes = this.chosen.map(({ code }) => code);
-    if (JSON.stringify(preferences.spellcheck?.dictionaries) !== JSON.stringify(codes)) {
-      preferences.browser = { ...preferences.browser, enable_spellchecking: true };
-      preferences.spellcheck = { ...preferences.spellcheck, dictionaries: codes, dictionary: "" };
-      writeFileSync(`${preferencesFile}.new`, JSON.stringify(preferences));
-      renameSync(`${preferencesFile}.new`, preferencesFile);
-    }
+    changePreferences(profile, ({ browser, spellcheck, ...others }) => ({
+      ...others,
+      browser: { ...browser, enable_spellchecking: true },
+      spellcheck: { ...spellcheck, dictionaries: codes, dictionary: "" },
+    }));
     // A Mac's browser asks the system.
     if (process.platform === "darwin") return;
     mkdirSync(join(profile, "Dictionaries"), { recursive: true });

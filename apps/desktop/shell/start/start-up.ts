@@ -81,6 +81,18 @@ export async function startApplication(
     deepLinkScheme: identity.deepLinkScheme,
   });
 
+  const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
+  const windowManager = new WindowManager({
+    app,
+    windows: host.windows,
+    stateStore: new WindowStateStore(identity.businessDataDir, host.system),
+    bridgeScript: join(shellDir, "bridge.js"),
+    pageServer,
+    onLastWindowClosed: () => {
+      if (app.os !== "macos") app.quit();
+    },
+  });
+  windowManager.foreseeMain();
   // The browser starts while the core opens its store.
   const failStart = (error: unknown) =>
     reportFatalStartupError(host, crashReports, identity.userDataDir, error);
@@ -108,22 +120,11 @@ export async function startApplication(
   }
   forwardSystemChanges(host, core);
 
-  const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
   const trusted = new TrustedUrls(pageServer);
   guardPages(host, core, trusted);
   const chosenPictures = new ChosenPictures();
   serveOwnOrigins(host, core, trusted, chosenPictures);
 
-  const windowManager = new WindowManager({
-    app,
-    windows: host.windows,
-    stateStore: new WindowStateStore(identity.businessDataDir, host.system),
-    bridgeScript: join(shellDir, "bridge.js"),
-    pageServer,
-    onLastWindowClosed: () => {
-      if (app.os !== "macos") app.quit();
-    },
-  });
   const globalKeys = new GlobalShortcutRegistry({
     businessDataDir: identity.businessDataDir,
     os: app.os,

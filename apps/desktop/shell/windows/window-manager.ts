@@ -33,6 +33,7 @@ export interface WindowManagerParts {
 }
 
 const BACKGROUND = "#0f1115";
+const MAIN_SIZE = { width: 1320, height: 840 };
 
 export class WindowManager {
   private mainWindow: HostWindow | null = null;
@@ -44,14 +45,19 @@ export class WindowManager {
 
   constructor(private readonly parts: WindowManagerParts) {}
 
+  /** Before the page engine starts. */
+  foreseeMain(): void {
+    const { stateStore, windows } = this.parts;
+    const { x, y, ...state } = stateStore.getBounds("main", MAIN_SIZE);
+    if (x === undefined || y === undefined) return;
+    windows.foresee({ url: this.pageAddress([]), x, y, ...state });
+  }
+
   openOrFocusMain(route?: string): HostWindow {
     const open = this.getMainWindow();
     if (open) return bringForward(open);
 
-    const { isMaximized, ...bounds } = this.parts.stateStore.getBounds("main", {
-      width: 1320,
-      height: 840,
-    });
+    const { isMaximized, ...bounds } = this.parts.stateStore.getBounds("main", MAIN_SIZE);
     const window = this.create({
       ...bounds,
       minWidth: 960,
