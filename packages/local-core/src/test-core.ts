@@ -169,6 +169,6 @@ export async function withoutPrograms<T>(step: () => Promise<T>): Promise<T> {
   try {
     return await step();
   } finally {
-    process.env = saved;
+    Object.assign(process.env, saved);
   }
 }

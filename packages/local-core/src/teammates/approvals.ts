@@ -313,11 +313,10 @@ function answerProgram<Shown extends ApprovalRecord>(
     const text = isAllowed
       ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
       : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
-    const note = { text, ...(isAllowed && { allowed: kept.wish }) };
+    const note = { text, ...(isAllowed && { allowed: kept.wish, approvalId: row.id }) };
     core.teammates.think(place, agent, { answersId: null, note }, changes);
   }
-  const yes = isAwaited ? "running" : "done";
-  return noteStatus(store, row, kept, isAllowed ? yes : "rejected", changes);
+  return noteStatus(store, row, kept, isAllowed ? "running" : "rejected", changes);
 }
 
 /** How it went with what a program asked for. What was decided otherwise stays. */
@@ -339,10 +338,11 @@ export function endQuestion(
   );
 }
 
-/** The programs that did it ended with the last run. */
+/** The programs that did it ended with the last run, but for what is taken up anew. */
 export function endCutOffQuestions(store: Store): void {
   store.run(
-    "UPDATE approvals SET status = 'failed' WHERE kind = 'computer' AND status = 'running'",
+    `UPDATE approvals SET status = 'failed' WHERE kind = 'computer' AND status = 'running'
+       AND id NOT IN (SELECT ifnull(note ->> '$.approvalId', '') FROM turns)`,
   );
 }
 

@@ -1,4 +1,12 @@
-import { existsSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
@@ -13,15 +21,19 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 
+let home: string;
 let core: TestCore;
 let workspaceId: string;
 let agent: AgentRecord;
 let convStreamId: string;
 
 beforeEach(async () => {
-  const folder = mkdtempSync(join(tmpdir(), "orvane-agents-"));
-  vi.stubEnv("HOME", folder);
-  core = new TestCore(folder, installDoubles(join(folder, "bin"), "opencode"));
+  home = mkdtempSync(join(tmpdir(), "orvane-agents-"));
+  vi.stubEnv("HOME", home);
+  // Agents have no business in the application's own folder.
+  const folder = join(home, "application");
+  mkdirSync(folder);
+  core = new TestCore(folder, installDoubles(join(home, "bin"), "opencode"));
   workspaceId = await core.signIn();
   await core.run("host.connectSpace", { workspaceId });
   const computer = async () =>
@@ -30,7 +42,10 @@ beforeEach(async () => {
   agent = await addAgent("Coder", (await computer())?.id ?? "");
   convStreamId = await core.session(workspaceId, "Coder");
 });
-afterEach(() => core.discard());
+afterEach(async () => {
+  await core.discard();
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+});
 
 async function addAgent(callsign: string, computerId: string): Promise<AgentRecord> {
   const body = { callsign, runtime_kind: "local", local_agent_driver: "opencode", model: "small" };
@@ -149,11 +164,26 @@ test("an answer to a question counts after a restart, once", async () => {
   const asked = await question();
   await core.restart();
   expect((await chat()).pending).toBeNull();
+  expect(await core.call("POST", `${asked}/approve`)).toMatchObject({ status: "running" });
+  await core.until(idle);
+  expect(readFileSync(join(folderOf(), "a.txt"), "utf8")).toBe("one\n");
+  expect(await core.call("GET", asked)).toMatchObject({ status: "done" });
+  expect(core.core.store.value("SELECT count(*) FROM approvals")).toBe(1);
+});
+
+test("a yes that came to nothing is told so", async () => {
+  await core.send(workspaceId, convStreamId, "run make");
+  const asked = await question();
+  await core.restart();
   await core.call("POST", `${asked}/approve`);
   await core.until(idle);
-  const [message] = core.core.store.values<string>("SELECT note FROM turns");
-  expect(message).toBeUndefined();
-  expect(textsIn(await blocksOf())).not.toBe("");
+  expect(await core.call("GET", asked)).toMatchObject({ status: "failed" });
+
+  await core.send(workspaceId, convStreamId, "run crash");
+  const last = await question();
+  await core.call("POST", `${last}/approve`);
+  await core.until(idle);
+  expect(await core.call("GET", last)).toMatchObject({ status: "failed" });
 });
 
 test("a conversation goes on after a restart with what was said before", async () => {

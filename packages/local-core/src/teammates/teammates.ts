@@ -306,11 +306,15 @@ export class Teammates {
       isAllowed,
       report: () => undefined,
     });
+    const reportOn = (id: string) => (isDone: boolean) =>
+      endQuestion(core, id, isDone ? "done" : "failed");
     const asking = { conversation, agent, ownerId: personOf(place, draft) };
-    const wasAllowed = note?.allowed !== undefined && isSame(note.allowed, wish);
-    // That yes was for once.
-    if (wasAllowed) turn.note = { text: note.text, runId: note.runId };
-    if (wasAllowed || isAllowedAhead(core, asking, wish)) return without(true);
+    if (note?.allowed && isSame(note.allowed, wish)) {
+      // That yes was for once.
+      turn.note = { text: note.text, runId: note.runId };
+      return { isAllowed: true, report: reportOn(note.approvalId ?? "") };
+    }
+    if (isAllowedAhead(core, asking, wish)) return without(true);
     // Nobody but its owner says what happens on a computer.
     const owner = linkOf(core.store, conversation.workspace_id)?.account_id;
     if (conversation.kind === "group" || asking.ownerId !== owner) return without(false);
@@ -323,8 +327,7 @@ export class Teammates {
     core.attempt(() => this.keepTurn(turn));
     turn.keptAt = 0;
     this.show(turn, { reply: { text: "" }, stage: "working" });
-    const report = (isDone: boolean) => endQuestion(core, approvalId, isDone ? "done" : "failed");
-    return { isAllowed, report };
+    return { isAllowed, report: reportOn(approvalId) };
   }
 
   /**
@@ -363,6 +366,8 @@ export class Teammates {
 
   private finish(turn: Turn, reply: Reply): void {
     clearTimeout(turn.timer);
+    // It was allowed to, and never did.
+    if (turn.note?.approvalId) endQuestion(this.core, turn.note.approvalId, "failed");
     const { conversation } = turn.place;
     const left = (this.turns.get(conversation.id) ?? []).filter((other) => other !== turn);
     if (left.length > 0) this.turns.set(conversation.id, left);

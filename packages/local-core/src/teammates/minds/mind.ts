@@ -23,6 +23,8 @@ export interface TaskNote {
   readonly allowed?: ComputerWish;
   /** Of the scheduled task that it belongs to. */
   readonly runId?: number | undefined;
+  /** The question whose yes that was. */
+  readonly approvalId?: string;
 }
 
 /** What there is of an answer. */

@@ -91,16 +91,21 @@ async function converse(
   keepSession(core, task, session, briefing);
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
   const permissions = new Permissions(task, sheet, draft);
-  await session.prompt(briefing.parts, {
-    hear(event) {
-      if (sheet.stopped.aborted) return;
-      draft.add(event);
-      if (event.kind === "step") permissions.follow(event.step);
-      sheet.show(draft.current());
-    },
-    ask: (step) => permissions.ask(step),
-  });
-  permissions.end();
+  let isDone = false;
+  try {
+    const end = await session.prompt(briefing.parts, {
+      hear(event) {
+        if (event.kind === "step") permissions.follow(event.step);
+        if (sheet.stopped.aborted) return;
+        draft.add(event);
+        sheet.show(draft.current());
+      },
+      ask: (step) => permissions.ask(step),
+    });
+    isDone = end === "done";
+  } finally {
+    permissions.end(isDone);
+  }
 }
 
 /** One question at a time; what comes of a yes is told on its card. */
@@ -138,8 +143,9 @@ class Permissions {
     this.running.delete(id);
   }
 
-  end(): void {
-    for (const report of this.running.values()) report(true);
+  /** Not every program tells how each step went. */
+  end(isDone: boolean): void {
+    for (const report of this.running.values()) report(isDone);
     this.running.clear();
   }
 }
