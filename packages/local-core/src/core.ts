@@ -17,6 +17,7 @@ import { ConnectPages } from "./connections/connect-pages.ts";
 import { withdrawOrphans } from "./connections/orphans.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { markRead } from "./conversation/read-marks.ts";
+import type { Recordings } from "./conversation/speech.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { EventStream } from "./event-stream.ts";
@@ -71,6 +72,7 @@ export class LocalCore {
   readonly signIn: SignIn;
   readonly programs: LocalPrograms;
   readonly models: ModelServers;
+  readonly recordings: Recordings = new Map();
   readonly awake: KeepAwake;
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;
@@ -429,8 +431,11 @@ export class LocalCore {
     if (isActive) this.tasks.lookNow();
   }
 
+  pushAudio(streamId: string, bytes: ArrayBuffer): void {
+    this.recordings.get(streamId)?.dictation?.hear(Buffer.from(bytes));
+  }
+
   /** What only a service would have a use for. */
-  pushAudio(): void {}
   flushAnalytics(): void {}
 
   /**

@@ -4,7 +4,7 @@
 import type { APIPromise } from "openai/api-promise";
 import type { ChatCompletionChunk } from "openai/resources/chat/completions";
 import type { Stream } from "openai/streaming";
-import { ModelTrouble, type Usage } from "./talk.ts";
+import { countOf, ModelTrouble, type Usage } from "./talk.ts";
 
 /** More than any model says at once, and still fit to be shown. */
 const MOST_CHARACTERS = 400_000;
@@ -28,8 +28,6 @@ const textOf = (value: unknown): string =>
         .map((part) => fieldsOf(part).text)
         .filter((text) => typeof text === "string")
         .join("");
-const countOf = (value: unknown) =>
-  Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : 0;
 
 export class Answer {
   text = "";

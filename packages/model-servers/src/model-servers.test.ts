@@ -189,7 +189,10 @@ test("somebody else who took the port of a model hears nothing", async () => {
   const servers = new ModelServers({ ...options, isTrustedPort: () => isTrusted });
   await servers.refresh();
   isTrusted = false;
-  const recording = servers.writeDown(new Uint8Array(1), "en", new AbortController().signal);
+  const recording = servers.writeDown({
+    audio: new Uint8Array(1),
+    ...{ type: "audio/wav", language: "en", stopped: new AbortController().signal },
+  });
   await expect(recording).rejects.toMatchObject({ kind: "unreachable" });
   const others = new ModelServers({ ...options, isTrustedPort: () => isTrusted });
   await others.refresh();

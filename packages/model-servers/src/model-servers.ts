@@ -4,12 +4,25 @@
 import { join } from "node:path";
 import { listModels, localServers, type ServerModels } from "./find-servers.ts";
 import { isLoopback, readSettings, type ServerSettings } from "./settings.ts";
-import { type Model, ModelTrouble, type Talk } from "./talk.ts";
+import { type Model, ModelTrouble, type Price, type Talk, type Usage } from "./talk.ts";
+import type { Recording } from "./write-down.ts";
 
 interface KnownModel extends Model {
   readonly server: ServerSettings;
   /** As the server calls it. */
   readonly ownName: string;
+}
+
+interface Listener {
+  readonly server: ServerSettings;
+  readonly model: string;
+  readonly price: Price | null;
+}
+
+export interface Written {
+  readonly text: string;
+  readonly usage: Usage;
+  readonly price: Price | null;
 }
 
 export interface ModelServersOptions {
@@ -31,7 +44,7 @@ const FRESH_EMPTY_MS = 3000;
 export class ModelServers {
   readonly #options: ModelServersOptions;
   #models: readonly KnownModel[] = [];
-  #listener: { readonly server: ServerSettings; readonly model: string } | undefined;
+  #listener: Listener | undefined;
   /** What each server last listed, by its address. */
   readonly #listed = new Map<string, ServerModels>();
   #isLent = false;
@@ -87,11 +100,11 @@ export class ModelServers {
   }
 
   /** What is said in a recording; "auto" leaves the language to the model. */
-  async writeDown(audio: Uint8Array, language: string, stopped: AbortSignal): Promise<string> {
-    const { server, model } = this.#listener ?? fail("No model turns speech into text");
+  async writeDown(recording: Recording): Promise<Written> {
+    const { server, model, price } = this.#listener ?? fail("No model turns speech into text");
     const { writeDown } = await import("./write-down.ts");
     this.#requireTrust(server);
-    return writeDown(server, model, { audio, language, stopped });
+    return { ...(await writeDown(server, model, recording)), price };
   }
 
   /** A program may have ended since it was found, and somebody else have taken its port. */
@@ -127,20 +140,21 @@ export class ModelServers {
         return { server, isLocal, ...(known ?? { models: [], listener: undefined }) };
       }),
     );
+    const priceOf = (name: string, isLocal: boolean) => (isLocal ? null : (prices[name] ?? null));
     const models = new Map<string, KnownModel>();
     for (const { server, isLocal, models: listed } of found) {
       for (const { name: ownName, thinks, memory } of listed) {
         const id = ownName.includes("/") ? ownName : `${server.name}/${ownName}`;
         if (models.has(id)) continue;
         const name = ownName.split("/").at(-1) ?? ownName;
-        const price = isLocal ? null : (prices[ownName] ?? null);
+        const price = priceOf(ownName, isLocal);
         models.set(id, { id, name, thinks, price, memory, server, ownName });
       }
     }
     const before = JSON.stringify([this.#models, this.#listener]);
     this.#models = [...models.values()];
-    this.#listener = found.flatMap(({ server, listener: model }) =>
-      model === undefined ? [] : [{ server, model }],
+    this.#listener = found.flatMap(({ server, isLocal, listener: model }) =>
+      model === undefined ? [] : [{ server, model, price: priceOf(model, isLocal) }],
     )[0];
     this.#isLent ||= servers.length > 0 || models.size > 0;
     if (JSON.stringify([this.#models, this.#listener]) !== before) changed?.();

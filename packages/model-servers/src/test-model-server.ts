@@ -21,6 +21,8 @@ export interface TestModelServer {
   readonly url: string;
   readonly port: number;
   readonly requests: ModelRequest[];
+  /** What was to be written down, as it came. */
+  readonly recordings: string[];
   /** Next answers, in their order; the last one is repeated. */
   answers: readonly TestAnswer[];
   close(): Promise<void>;
@@ -30,6 +32,7 @@ export async function startTestModelServer(
   models: readonly string[] = ["small", "embed-1", "whisper-1"],
 ): Promise<TestModelServer> {
   const requests: ModelRequest[] = [];
+  const recordings: string[] = [];
   const state: { answers: readonly TestAnswer[] } = { answers: [{ text: "Hello." }] };
   const server = createServer((request, response) => {
     if (request.url === "/v1/models") {
@@ -38,9 +41,11 @@ export async function startTestModelServer(
       return;
     }
     if (request.url === "/v1/audio/transcriptions") {
-      request.resume();
-      response.setHeader("content-type", "application/json");
-      response.end(JSON.stringify({ text: " by the river " }));
+      bodyOf(request).then((body) => {
+        recordings.push(body);
+        response.setHeader("content-type", "application/json");
+        response.end(JSON.stringify({ text: " by the river " }));
+      });
       return;
     }
     bodyOf(request).then((body) => {
@@ -57,6 +62,7 @@ export async function startTestModelServer(
     url: `http://127.0.0.1:${port}/v1`,
     port,
     requests,
+    recordings,
     close: () =>
       new Promise<void>((resolve) => {
         server.closeAllConnections();
@@ -68,7 +74,7 @@ export async function startTestModelServer(
 async function bodyOf(request: IncomingMessage): Promise<string> {
   const pieces: Buffer[] = [];
   for await (const piece of request) pieces.push(piece as Buffer);
-  return Buffer.concat(pieces).toString();
+  return Buffer.concat(pieces).toString("utf8");
 }
 
 function say(

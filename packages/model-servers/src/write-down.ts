@@ -1,6 +1,7 @@
 import { toFile } from "openai";
 import { clientOf } from "./client.ts";
 import type { ServerSettings } from "./settings.ts";
+import { countOf, ModelTrouble, type Usage } from "./talk.ts";
 import { troubleFrom } from "./trouble.ts";
 
 const MOST_ANSWER_BYTES = 1024 * 1024;
@@ -9,24 +10,34 @@ const languages: Readonly<Record<string, string>> = { cmn: "zh", yue: "zh" };
 
 export interface Recording {
   readonly audio: Uint8Array;
+  /** "audio/webm" or "audio/wav". */
+  readonly type: string;
   readonly language: string;
   readonly stopped: AbortSignal;
+}
+
+interface Tokens {
+  readonly input_tokens: unknown;
+  readonly output_tokens: unknown;
 }
 
 export async function writeDown(
   server: ServerSettings,
   model: string,
-  { audio, language, stopped }: Recording,
-): Promise<string> {
+  { audio, type, language, stopped }: Recording,
+): Promise<{ readonly text: string; readonly usage: Usage }> {
   const { audio: speech } = clientOf(server, { bytes: MOST_ANSWER_BYTES });
   const recording = {
     model,
-    file: await toFile(audio, "voice.webm", { type: "audio/webm" }),
+    file: await toFile(audio, `voice.${type.replace("audio/", "")}`, { type }),
     ...(language !== "auto" && { language: languages[language] ?? language }),
   };
   try {
-    const { text } = await speech.transcriptions.create(recording, { signal: stopped });
-    return text.trim();
+    const { text, usage } = await speech.transcriptions.create(recording, { signal: stopped });
+    if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
+    // Some count the seconds instead.
+    const { input_tokens: input = 0, output_tokens: output = 0 } = { ...usage } as Partial<Tokens>;
+    return { text: text.trim(), usage: { input: countOf(input), output: countOf(output) } };
   } catch (error) {
     throw troubleFrom(error, server);
   }

@@ -1,60 +1,145 @@
 // What people say instead of writing it. A model server turns it into text, which joins the
 // draft in the composer. Without such a server there is no microphone.
 
+import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
-import type { Command, LastingCommand, Query } from "../call.ts";
-import { fail } from "../failure.ts";
+import type { Call, Command, LastingCommand, Query } from "../call.ts";
+import { CoreFailureError, fail } from "../failure.ts";
 import { text } from "../input.ts";
+import { noteUse } from "../teammates/minds/model-use.ts";
+import { memberSpending } from "../workspace/spending.ts";
+import { Dictation, joined } from "./dictation.ts";
 import { getDraft } from "./drafts.ts";
 
 const MOST_BYTES = 24 * 1024 * 1024;
 const LONGEST_MS = 10 * 60_000;
+const LONGEST_DICTATION_MS = 60_000;
+const SHORTEST_SECONDS = 0.5;
+/** The ledger's name for it. */
+const SPEECH = "speech";
 
 export const speechCapabilities: Query<"speech.getCapabilities"> = ({
   core,
+  caller,
 }): SpeechCapabilities => {
   const enabled = core.models.hears;
   return {
     enabled,
-    realtime: { enabled: false, max_duration_ms: 0 },
+    // From other computers, recordings come as a whole.
+    realtime: { enabled: enabled && caller.isHere, max_duration_ms: LONGEST_DICTATION_MS },
     accepted_mime_types: enabled ? ["audio/webm"] : [],
     max_file_bytes: enabled ? MOST_BYTES : 0,
     max_duration_ms: enabled ? LONGEST_MS : 0,
   };
 };
 
-export const speechMissing = (): never =>
-  fail("not_found", "speech_disabled", "Voice input needs a service that is not connected");
+/** One that is written down, from its first sound until its text is there. */
+interface Recording {
+  readonly stop: AbortController;
+  readonly dictation?: Dictation;
+}
 
-/** The recordings that are being written down, by their streams. */
-const running = new Map<string, AbortController>();
+/** By their streams. */
+export type Recordings = Map<string, Recording>;
 
-export const transcribeFile: LastingCommand<"speech.transcribeFile"> = async (call, args) => {
-  const { models } = call.core;
-  if (!models.hears) speechMissing();
+/** Sent while it is spoken. */
+export const startSpeech: LastingCommand<"speech.start"> = (call, args) => {
+  const stop = new AbortController();
+  const dictation = new Dictation((wave) => writeDown(call, args, wave, "audio/wav", stop.signal));
+  return draftFrom(call, args, { stop, dictation }, async () => {
+    const said = await dictation.text();
+    if (dictation.seconds < SHORTEST_SECONDS && !stop.signal.aborted)
+      fail("validation", "speech_too_short", "There is hardly anything to hear");
+    return said;
+  });
+};
+
+export const finishSpeech: Command<"speech.finish"> = ({ core }, args) => {
+  core.recordings.get(text(args, "streamId"))?.dictation?.finish();
+};
+
+export const cancelSpeech: Command<"speech.cancel"> = ({ core }, args) => {
+  const recording = core.recordings.get(text(args, "streamId"));
+  recording?.stop.abort();
+  recording?.dictation?.finish();
+};
+
+/** Sent as a whole. */
+export const transcribeFile: LastingCommand<"speech.transcribeFile"> = (call, args) => {
   const bytes = Buffer.from(text(args, "data"), "base64");
   if (bytes.length > MOST_BYTES)
     fail("validation", "speech_audio_too_large", "The recording is too long");
-  const streamId = text(args, "streamId");
   const stop = new AbortController();
-  running.set(streamId, stop);
-  let said: string;
-  try {
-    said = await models.writeDown(bytes, text(args, "language"), stop.signal);
-  } catch (error) {
-    if (stop.signal.aborted) fail("validation", "speech_cancelled", "It was given up");
-    console.error("[Core] a recording could not be written down:", error);
-    fail("internal", "speech_interrupted", "The server could not write it down");
-  } finally {
-    running.delete(streamId);
-  }
-  if (said === "") fail("validation", "speech_no_speech", "Nothing was heard");
-  const { draft } = getDraft(call, args) as { draft: SpokenDraft | null };
-  const before = draft?.text ?? "";
-  const joined = before === "" || /\s$/.test(before) ? before + said : `${before} ${said}`;
-  return { draft: { ...draft, text: joined } };
+  return draftFrom(call, args, { stop }, () =>
+    writeDown(call, args, bytes, "audio/webm", stop.signal),
+  );
 };
 
-export const cancelSpeech: Command<"speech.cancel"> = (_call, args) => {
-  running.get(text(args, "streamId"))?.abort();
+type Asked = Parameters<typeof startSpeech>[1];
+
+async function draftFrom(
+  call: Call,
+  args: Asked,
+  recording: Recording,
+  listen: () => Promise<string>,
+): Promise<{ readonly draft: SpokenDraft }> {
+  const { core, store, account } = call;
+  if (!core.models.hears)
+    fail("not_found", "speech_disabled", "Voice input needs a model server that hears");
+  if (memberSpending(store, text(args, "workspaceId"), account.id).isOver)
+    fail("quota", "budget_exceeded", "The monthly credit limit is reached");
+  const streamId = text(args, "streamId");
+  const { signal } = recording.stop;
+  core.recordings.set(streamId, recording);
+  let said: string;
+  try {
+    said = await listen();
+  } catch (error) {
+    if (signal.aborted) fail("validation", "speech_cancelled", "It was given up");
+    throw failureOf(error);
+  } finally {
+    core.recordings.delete(streamId);
+  }
+  if (signal.aborted) fail("validation", "speech_cancelled", "It was given up");
+  if (said === "") fail("validation", "speech_no_speech", "Nothing was heard");
+  const { draft } = getDraft(call, args) as { draft: SpokenDraft | null };
+  return { draft: { ...draft, text: joined(draft?.text ?? "", said) } };
+}
+
+const codes: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
+  busy: "speech_rate_limited",
+  overloaded: "speech_rate_limited",
+  too_long: "speech_audio_too_large",
 };
+
+function failureOf(error: unknown): unknown {
+  if (!(error instanceof ModelTrouble)) return error;
+  console.error("[Core] a recording could not be written down:", error.message);
+  const code = codes[error.kind] ?? "speech_failed";
+  return new CoreFailureError({
+    category: "internal",
+    code,
+    message: error.message,
+    retryable: true,
+  });
+}
+
+async function writeDown(
+  { core, account }: Call,
+  args: Asked,
+  audio: Uint8Array,
+  type: string,
+  stopped: AbortSignal,
+): Promise<string> {
+  const workspaceId = text(args, "workspaceId");
+  const conversationId = text(args, "convStreamId");
+  const written = await core.models.writeDown({
+    audio,
+    type,
+    language: text(args, "language"),
+    stopped,
+  });
+  const user = { workspaceId, agentId: null, personId: account.id, conversationId };
+  noteUse(core, user, { id: SPEECH, price: written.price }, written.usage);
+  return written.text;
+}

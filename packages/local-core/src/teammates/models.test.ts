@@ -223,17 +223,41 @@ test("what is too old to be told is summed up, once", async () => {
   expect(server.requests).toHaveLength(asked + 1);
 });
 
-test("what is said joins what was written", async () => {
+test("what is said joins what was written, as a whole or while it is spoken", async () => {
   const place = { workspaceId, convStreamId };
-  expect(await core.get("speech.getCapabilities", place)).toMatchObject({ enabled: true });
+  expect(await core.get("speech.getCapabilities", place)).toMatchObject({
+    enabled: true,
+    realtime: { enabled: true },
+  });
   await core.run("conv.saveDraft", { ...place, text: "Plant a tree", entities: [] });
   const recording = { streamId: "s1", mimeType: "audio/webm", data: "AAAA", durationMs: 1500 };
-  const answer = await core.run("speech.transcribeFile", {
-    ...place,
-    ...recording,
-    language: "en",
-  });
+  const spoken = { ...place, language: "en" };
+  const answer = await core.run("speech.transcribeFile", { ...spoken, ...recording });
   expect(answer).toMatchObject({ draft: { text: "Plant a tree by the river" } });
+
+  const speak = (seconds: number, loudness: number) => {
+    const frame = new Int16Array(1600).fill(loudness).buffer;
+    for (let at = 0; at < seconds * 10; at++) core.core.pushAudio("s2", frame);
+  };
+  const dictated = core.run("speech.start", { ...spoken, streamId: "s2" });
+  speak(13, 3000);
+  expect(server.recordings).toHaveLength(1);
+  speak(0.1, 0);
+  // What ends with a pause isn't kept waiting.
+  await core.until(() => server.recordings.length === 2);
+  expect(server.recordings[1]).toMatch(/filename="voice.wav"[\s\S]*RIFF/);
+  speak(2, 3000);
+  await core.run("speech.finish", { streamId: "s2" });
+  expect(await dictated).toMatchObject({
+    draft: { text: "Plant a tree by the river by the river" },
+  });
+
+  const given = core.run("speech.start", { ...spoken, streamId: "s2" });
+  speak(1, 3000);
+  await core.run("speech.cancel", { streamId: "s2" });
+  await expect(given).rejects.toThrow("speech_cancelled");
+  const { entries } = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
+  expect(entries.map(({ model_id }) => model_id)).toEqual(["speech", "speech", "speech"]);
 });
 
 const milo = () => core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");

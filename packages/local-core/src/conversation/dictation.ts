@@ -1,0 +1,103 @@
+// Speech that comes in while somebody speaks: 16-bit samples, 16,000 a second. Whatever ends
+// with a pause is written down at once, so that little is left to wait for at the end.
+
+const SAMPLE_RATE = 16_000;
+const BYTES_PER_SAMPLE = 2;
+const BYTES_PER_SECOND = SAMPLE_RATE * BYTES_PER_SAMPLE;
+/** Models understand whole sentences better than their pieces. */
+const LEAST_SECONDS = 12;
+const MOST_SECONDS = 90;
+const QUIET = 400;
+/** Somebody who closes the window ends nothing. */
+const SILENCE_MS = 15_000;
+
+export type WriteDown = (wave: Uint8Array) => Promise<string>;
+
+export class Dictation {
+  private frames: Buffer[] = [];
+  private pendingBytes = 0;
+  private heardBytes = 0;
+  private readonly written: Promise<string>[] = [];
+  private end: () => void = () => undefined;
+  private readonly ended = new Promise<void>((resolve) => {
+    this.end = resolve;
+  });
+  private silence = this.endLater();
+
+  constructor(private readonly writeDown: WriteDown) {}
+
+  private endLater(): NodeJS.Timeout {
+    return setTimeout(() => this.end(), SILENCE_MS).unref();
+  }
+
+  get seconds(): number {
+    return this.heardBytes / BYTES_PER_SECOND;
+  }
+
+  hear(frame: Buffer): void {
+    if (this.seconds > MOST_SECONDS) {
+      this.finish();
+      return;
+    }
+    clearTimeout(this.silence);
+    this.silence = this.endLater();
+    this.frames.push(frame);
+    this.pendingBytes += frame.length;
+    this.heardBytes += frame.length;
+    if (this.pendingBytes > LEAST_SECONDS * BYTES_PER_SECOND && isQuiet(frame)) this.cut();
+  }
+
+  finish(): void {
+    clearTimeout(this.silence);
+    this.end();
+  }
+
+  /** All that was said, once it has ended. */
+  async text(): Promise<string> {
+    await this.ended;
+    if (this.pendingBytes > 0) this.cut();
+    const parts = await Promise.all(this.written);
+    return parts.filter(Boolean).reduce(joined, "");
+  }
+
+  private cut(): void {
+    const part = this.writeDown(waveOf(this.frames));
+    // It is told at the end.
+    part.catch(() => undefined);
+    this.written.push(part);
+    this.frames = [];
+    this.pendingBytes = 0;
+  }
+}
+
+function isQuiet(frame: Buffer): boolean {
+  for (let at = 0; at + 1 < frame.length; at += BYTES_PER_SAMPLE)
+    if (Math.abs(frame.readInt16LE(at)) > QUIET) return false;
+  return true;
+}
+
+/** Some writing has no blanks between sentences. */
+export function joined(before: string, after: string): string {
+  const needsNone = before === "" || /[\s\u3000-\u30ff\u3400-\u9fff\uff00-\uffef]$/.test(before);
+  return needsNone ? before + after : `${before} ${after}`;
+}
+
+/** The samples as a file of their own. */
+function waveOf(frames: readonly Buffer[]): Uint8Array {
+  const samples = Buffer.concat(frames);
+  const head = Buffer.alloc(44);
+  head.write("RIFF", 0);
+  head.writeUInt32LE(36 + samples.length, 4);
+  head.write("WAVEfmt ", 8);
+  head.writeUInt32LE(16, 16);
+  // Plain samples of one channel.
+  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 22);
+  head.writeUInt32LE(SAMPLE_RATE, 24);
+  head.writeUInt32LE(BYTES_PER_SECOND, 28);
+  head.writeUInt16LE(BYTES_PER_SAMPLE, 32);
+  head.writeUInt16LE(BYTES_PER_SAMPLE * 8, 34);
+  head.write("data", 36);
+  head.writeUInt32LE(samples.length, 40);
+  return Buffer.concat([head, samples]);
+}
