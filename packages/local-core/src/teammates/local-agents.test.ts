@@ -142,11 +142,39 @@ test("a link in its folder is asked about by the file that it leads to", async (
   expect(readFileSync(profile, "utf8")).toBe("mine");
 });
 
-test("nobody but a computer's owner says yes for it, nor adds a program", async () => {
+/** Somebody else signs in, and belongs to the workspace, too. */
+async function asBen(): Promise<void> {
   const path = `/api/app/workspaces/${workspaceId}/invites`;
   const terms = { max_uses: 1, expires_in_hours: 24 };
   const { invite } = await core.call<{ invite: { code: string } }>("POST", path, terms);
   await core.signIn("ben@example.com", "Ben", invite.code);
+}
+
+test("a question is answered once, by its person, and no further than it offers", async () => {
+  await core.send(workspaceId, convStreamId, "run make");
+  const asked = await question();
+  for (const remember of ["computer", "always", "tool", ""])
+    await expect(core.call("POST", `${asked}/approve`, { remember })).rejects.toThrow(
+      "invalid_argument",
+    );
+  await asBen();
+  for (const [method, path] of [
+    ["GET", asked],
+    ["POST", `${asked}/approve`],
+    ["POST", `${asked}/reject`],
+    ["POST", `${asked.replace("computer", "marketplace")}/approve`],
+  ] as const)
+    await expect(core.call(method, path)).rejects.toThrow("not_found");
+  await core.signIn();
+  expect(await core.call("GET", asked)).toMatchObject({ status: "pending" });
+  await core.call("POST", `${asked}/reject`);
+  await expect(core.call("POST", `${asked}/approve`)).rejects.toThrow("already_decided");
+  await core.until(idle);
+  expect(textsIn(await blocksOf())).toContain("Then I leave it.");
+});
+
+test("nobody but a computer's owner says yes for it, nor adds a program", async () => {
+  await asBen();
   core.core.store.run("UPDATE members SET role = 'admin' WHERE role = 'member'");
   convStreamId = await core.session(workspaceId, "Coder");
   expect(textsIn(await ask("run make"))).toContain("Then I leave it.");
