@@ -4,7 +4,7 @@
 
 import { randomUUID } from "node:crypto";
 import { createInterface } from "node:readline";
-import { type RunningProgram, startProgram } from "./lifeline.ts";
+import { linedOutput, type RunningProgram, startProgram } from "./lifeline.ts";
 import { usualLimits } from "./protocol-program.ts";
 import type { Surroundings } from "./surroundings.ts";
 import {
@@ -186,8 +186,8 @@ function stepOf(told: Told): Step {
 }
 
 /** What isn't a record is talk of the program's own. */
-async function* linesOf({ output }: RunningProgram): AsyncGenerator<Told> {
-  for await (const line of createInterface({ input: output })) {
+async function* linesOf(running: RunningProgram): AsyncGenerator<Told> {
+  for await (const line of createInterface({ input: linedOutput(running) })) {
     let told: unknown;
     try {
       told = JSON.parse(line);

@@ -238,6 +238,13 @@ test("the adapter of the documentation works as it stands", async () => {
   expect(readFileSync(join(folder, "work", "notes.txt"), "utf8")).toBe("Milk");
 });
 
+test("a program that never ends a line is ended", async () => {
+  const endless = 'const more = () => process.stdout.write("x".repeat(1e6), more); more();';
+  writeFileSync(executable(), `#!${process.execPath}\n${endless}\n`, { mode: 0o755 });
+  const session = await host.open(wish({ programId: "own" }));
+  await expect(say(session, "Hello")).rejects.toMatchObject({ kind: "crashed" });
+});
+
 test("programs hear of the person's surroundings, and of none of ours", async () => {
   const own = {
     PATH: "/usr/bin:/bin",

@@ -140,7 +140,7 @@ export class AgentHost {
 
 function makeFolder(folder: string): void {
   try {
-    mkdirSync(folder, { recursive: true });
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
   } catch (error) {
     throw new ProgramTrouble("folder", (error as Error).message);
   }

@@ -3,7 +3,7 @@
 // closed, by us or by the system after a kill, the shell ends the whole group.
 
 import { type ChildProcess, spawn } from "node:child_process";
-import type { Readable, Writable } from "node:stream";
+import { type Readable, Transform, type Writable } from "node:stream";
 import type { Surroundings } from "./surroundings.ts";
 
 export interface ProgramStart {
@@ -30,6 +30,26 @@ export interface RunningProgram {
 const guardedStart =
   '(trap "" TERM; read _ <&3; kill -TERM 0; sleep 1; kill -KILL 0) >/dev/null 2>&1 & exec "$0" "$@" 3<&-';
 const COMPLAINT_LENGTH = 2000;
+
+const LONGEST_LINE = 64 * 1024 * 1024;
+const LINE_FEED = 10;
+
+/** Its output, for who reads it line by line. One that never ends a line is ended. */
+export function linedOutput({ output, end }: RunningProgram): Readable {
+  let length = 0;
+  const count = new Transform({
+    transform(piece: Buffer, _encoding, done) {
+      const lineEnd = piece.lastIndexOf(LINE_FEED);
+      length = lineEnd < 0 ? length + piece.length : piece.length - lineEnd;
+      if (length <= LONGEST_LINE) done(null, piece);
+      else {
+        end();
+        done();
+      }
+    },
+  });
+  return output.pipe(count);
+}
 
 const hasGuard = process.platform !== "win32";
 

@@ -20,7 +20,7 @@ import {
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
 import { isInside, readText, truePath } from "./folder.ts";
-import { type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
+import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
 import { planFrom, stepFrom } from "./protocol-steps.ts";
 import {
   choiceOf,
@@ -125,7 +125,7 @@ export class ProtocolProgram {
   private async connect(): Promise<void> {
     const stream = ndJsonStream(
       Writable.toWeb(this.running.input),
-      Readable.toWeb(this.running.output) as ReadableStream<Uint8Array>,
+      Readable.toWeb(linedOutput(this.running)) as ReadableStream<Uint8Array>,
     );
     this.connection = client({ name: "orvane" })
       .onNotification(methods.client.session.update, ({ params }) =>

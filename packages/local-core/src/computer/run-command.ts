@@ -16,7 +16,7 @@ export async function runCommand(
   stopped: AbortSignal,
 ): Promise<string> {
   const surroundings = await programs.host.environment();
-  await mkdir(cwd, { recursive: true });
+  await mkdir(cwd, { recursive: true, mode: 0o700 });
   const running = startCommand({ command, folder: cwd, surroundings });
   running.input.end();
   let output = "";

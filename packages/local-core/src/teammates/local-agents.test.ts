@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from "node:fs";
@@ -244,6 +245,7 @@ test("stopping keeps what was written, and an answer that is cut off says so onc
 test.each([
   ["crash", "local_process_crashed"],
   ["quota", "local_quota_exceeded"],
+  ["flood", "turn_limit"],
 ])("%s ends the message with its reason", async (order, code) => {
   expect(await ask(order)).toContainEqual({ type: "notice", key: "turn_error", code });
 });
@@ -314,4 +316,6 @@ test("what people attach lies in its folder", async () => {
   await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
   await core.until(idle);
   expect(readFileSync(join(folderOf(), "Attachments", "note.txt"), "utf8")).toBe("the note");
+  // Others of this computer have no business there.
+  expect(statSync(folderOf()).mode & 0o077).toBe(0);
 });

@@ -162,7 +162,7 @@ async function fileFor(core: LocalCore, agent: AgentRow, file: FileRow): Promise
   const path = existsSync(join(folder, name))
     ? join(folder, file.key.slice(0, 8), name)
     : join(folder, name);
-  mkdirSync(dirname(path), { recursive: true });
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   await core.files.saveAs(file, path);
   return { kind: "file", path, name: file.name, mimeType: file.mime_type };
 }

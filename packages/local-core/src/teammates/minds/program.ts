@@ -73,6 +73,9 @@ export function programMind(core: LocalCore): Mind {
 const STOPPING_MS = 6000;
 const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
+/** A book or two. */
+const LONGEST_ANSWER = 2_000_000;
+
 async function converse(
   core: LocalCore,
   task: Task,
@@ -92,11 +95,14 @@ async function converse(
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
   const permissions = new Permissions(task, sheet, draft);
   let isDone = false;
+  let length = 0;
   try {
     const end = await session.prompt(briefing.parts, {
       hear(event) {
         if (event.kind === "step") permissions.follow(event.step);
-        if (sheet.stopped.aborted) return;
+        if (sheet.stopped.aborted || length > LONGEST_ANSWER) return;
+        if ("text" in event) length += event.text.length;
+        if (length > LONGEST_ANSWER) session.stop();
         draft.add(event);
         sheet.show(draft.current());
       },
@@ -106,6 +112,7 @@ async function converse(
   } finally {
     permissions.end(isDone);
   }
+  if (length > LONGEST_ANSWER) throw new ProgramTrouble("silent", "The answer has no end");
 }
 
 /** One question at a time; what comes of a yes is told on its card. */
