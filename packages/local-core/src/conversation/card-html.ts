@@ -5,7 +5,7 @@ import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { takesPart } from "./access.ts";
-import type { ChatBody, GroupBody } from "./messages.ts";
+import { type ChatBody, type GroupBody, readBody } from "./messages.ts";
 
 export function cardHtml(
   store: Store,
@@ -22,7 +22,7 @@ export function cardHtml(
     conversationId,
   );
   if (!row) return null;
-  const body = JSON.parse(row.body) as ChatBody | GroupBody;
+  const body = readBody<ChatBody | GroupBody>(row);
   const specs =
     "blocks" in body
       ? body.blocks.flatMap((block) => (block.type === "ui" ? [block.spec] : []))

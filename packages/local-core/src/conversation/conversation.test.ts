@@ -31,17 +31,23 @@ test("a card that nests without an end keeps no conversation from opening", asyn
   const id = await core.session(workspaceId);
   const { store } = core.core;
   const conversation = store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
-  const spec = JSON.parse('{"children":['.repeat(50_000) + "]}".repeat(50_000));
-  addMessage(
+  const nested = '{"children":['.repeat(50_000) + "]}".repeat(50_000);
+  const { id: messageId } = addMessage(
     store,
     { conversation: conversation as ConversationRow, threadRootId: null, streamId: id },
     {
       author: { kind: "agent", id: null, name: "Wren" },
-      body: { blocks: [{ type: "ui", id: "card", spec }] },
+      body: { blocks: [{ type: "ui", id: "card", spec: JSON.parse(nested) }] },
       now: Date.now(),
     },
   );
-  expect(JSON.stringify(await chat(id)).match(/children/g)?.length).toBeLessThan(100);
+  const levels = async () => JSON.stringify(await chat(id)).match(/children/g)?.length;
+  expect(await levels()).toBeLessThan(100);
+  // As earlier versions kept it.
+  const kept = `{"blocks":[{"type":"ui","id":"card","spec":${nested}}]}`;
+  store.run("UPDATE messages SET body = ? WHERE id = ?", kept, messageId);
+  expect(await levels()).toBeLessThan(100);
+  expect(await core.core.readCardHtml(null, id, messageId, 0)).toBeNull();
 });
 
 test("an answer streams in and ends as one message; unread follows the focus", async () => {

@@ -85,6 +85,14 @@ function withinDepth(value: unknown, levels = MOST_LEVELS): unknown {
   return Object.fromEntries(fields);
 }
 
+/** Cards of earlier versions nest as deep as their agents liked. */
+export function readBody<Body extends ChatBody | GroupBody>({
+  body,
+}: Pick<MessageRow, "body">): Body {
+  const read: unknown = JSON.parse(body);
+  return (body.includes('"ui"') ? withinDepth(read) : read) as Body;
+}
+
 /** Whoever has a new name has it on everything they wrote. */
 export function renameAuthor(store: Store, authorId: string, name: string): void {
   store.run("UPDATE messages SET author_name = ? WHERE author_id = ?", name, authorId);
@@ -154,7 +162,7 @@ export function toChatMessage(
   reactions: Reactions,
   images: ReadonlyMap<string, AvatarValue | null>,
 ): ChatMessage {
-  const { blocks } = JSON.parse(row.body) as ChatBody;
+  const { blocks } = readBody<ChatBody>(row);
   const isOwn = row.author_id === readerId;
   const author = row.author_kind === "user" ? (isOwn ? "human" : "peer") : row.author_kind;
   return {
@@ -174,7 +182,7 @@ export function toGroupMessages(store: Store, rows: readonly MessageRow[]): Grou
   const avatars = avatarsOf(store, rows);
   const threads = threadsOf(store, rows);
   return rows.map((row) => {
-    const body = JSON.parse(row.body) as GroupBody;
+    const body = readBody<GroupBody>(row);
     const thread = threads.get(row.id);
     return {
       id: row.id,
