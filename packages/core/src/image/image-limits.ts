@@ -20,9 +20,10 @@ export function retainedPixelLimit(wanted?: number): number {
     : maxRetainedPixels;
 }
 
-export function checkSourceSize({ width, height }: Size): void {
-  if (width * height > maxSourcePixels) {
-    throw new OoxmlDecodedImageLimitError("image-pixels", maxSourcePixels, width * height);
+/** While it is decoded, all of it is in the memory. */
+export function checkSourceSize({ width, height }: Size, pixelLimit = maxSourcePixels): void {
+  if (width * height > pixelLimit) {
+    throw new OoxmlDecodedImageLimitError("image-pixels", pixelLimit, width * height);
   }
 }
 

@@ -121,6 +121,23 @@ test("Pictures on a model keep no more pixels than all may have together", async
   expect(widths).toEqual([2896, 2896]);
 });
 
+test("A picture that would fill the memory is not even decoded", async () => {
+  const decode = vi.spyOn(window, "createImageBitmap");
+  const header = new DataView(new ArrayBuffer(33));
+  [0x89504e47, 0x0d0a1a0a, 13, 0x49484452, 16_384, 8192, 0x08060000].forEach((word, index) => {
+    header.setUint32(4 * index, word);
+  });
+  const bytes = String.fromCharCode(...new Uint8Array(header.buffer));
+  const textured = gltf(triangle(1, 1, 1), {
+    materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+    textures: [{ source: 0 }],
+    images: [{ uri: `data:image/png;base64,${btoa(bytes)}` }],
+  });
+  expect(await sizeOf(textured)).toBe("1000 × 1000 × 1000 mm");
+  expect(decode).not.toHaveBeenCalled();
+  decode.mockRestore();
+});
+
 test("What a model refers to outside its file is never asked for", async () => {
   const asked = vi.spyOn(window, "fetch");
   const textured = gltf(triangle(1, 1, 1), {

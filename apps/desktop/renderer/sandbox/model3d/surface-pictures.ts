@@ -10,6 +10,8 @@ import { ImageBitmapLoader, type LoadingManager } from "three";
 
 /** Eight pictures of 2048 × 2048. */
 const KEPT_PIXELS = 2 ** 25;
+/** Of one picture in its file: 8192 × 8192, which takes 256 MB until it is made smaller. */
+const SOURCE_PIXELS = 2 ** 26;
 
 export class SurfacePictures extends ImageBitmapLoader {
   private last: Promise<unknown> = Promise.resolve();
@@ -34,7 +36,7 @@ export class SurfacePictures extends ImageBitmapLoader {
     const file = await (await fetch(url)).blob();
     const { dimensions } = await readImageHeader(await openPart(file));
     if (!dimensions) throw new Error("A picture without a size");
-    checkSourceSize(dimensions);
+    checkSourceSize(dimensions, SOURCE_PIXELS);
     const kept = fitWithinLimits(dimensions, Math.floor(KEPT_PIXELS / this.count));
     return createImageBitmap(file, {
       premultiplyAlpha: "none",
