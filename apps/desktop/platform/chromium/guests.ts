@@ -1,6 +1,8 @@
 // Guests are frames of our pages whose content strangers wrote: views, and the small
 // pages in cards. Each has so much memory, and so much of a processor's time without an
-// answer, and is ended beyond that. A machine that is merely busy ends none.
+// answer, and is ended beyond that. By the clock, a machine that is merely busy would end
+// honest ones. So the clock counts only for those who wait and do nothing, and goes by
+// how often the browser itself has answered meanwhile.
 //
 // Only a trace tells which process shows which frame, and it holds all of them up for a
 // moment. So it is taken on suspicion: as long as all guests together stay within what
@@ -22,6 +24,8 @@ export interface Guest {
 const MAX_MEMORY_KIB = 512 * 1024;
 const PATIENCE_SECONDS = 3;
 const LOOK_EVERY_MS = 500;
+/** Ten seconds and more. */
+const PATIENCE_LOOKS = 20;
 /** Whoever has worked less since the last look can't have filled much. */
 const IDLE_SECONDS = 0.1;
 
@@ -29,8 +33,8 @@ const IDLE_SECONDS = 0.1;
 type Seconds = ReadonlyMap<number, number>;
 
 export class GuestWatch {
-  /** What processes had worked when these were asked, who have not answered yet. */
-  private readonly asked = new Map<Guest, Seconds>();
+  /** Who has not answered yet, and what processes had worked when they were asked. */
+  private readonly asked = new Map<Guest, { readonly before: Seconds; looks: number }>();
   /** Processes that show our own pages. */
   private readonly ours = new Set<number>();
   private traced = new Map<ChromiumPage, ReadonlyMap<string, number>>();
@@ -73,6 +77,7 @@ export class GuestWatch {
     const guests = hosts.flatMap((page) => page.guests);
     for (const guest of this.asked.keys()) if (!guests.includes(guest)) this.asked.delete(guest);
     if (guests.length === 0) return;
+    for (const question of this.asked.values()) question.looks += 1;
 
     const { processInfo } = await browser.call("SystemInfo.getProcessInfo");
     const foreign = processInfo.filter(
@@ -84,16 +89,16 @@ export class GuestWatch {
     const memory = await this.measure(seconds);
     const used = (ids: readonly number[]) =>
       ids.reduce((sum, id) => sum + (memory.get(id) ?? 0), 0);
+    const isLate = (guest: Guest) => (this.asked.get(guest)?.looks ?? 0) > PATIENCE_LOOKS;
     /** Without the guest's having answered since. */
-    const hasWorked = (ids: readonly number[], guest: Guest) => {
-      const before = this.asked.get(guest);
-      return ids.some(
-        (id) => before && (seconds.get(id) ?? 0) - (before.get(id) ?? 0) > PATIENCE_SECONDS,
-      );
+    const hasWorked = (ids: readonly number[], guest: Guest, most = PATIENCE_SECONDS) => {
+      const before = this.asked.get(guest)?.before;
+      return ids.some((id) => before && (seconds.get(id) ?? 0) - (before.get(id) ?? 0) > most);
     };
 
     const all = [...seconds.keys()];
-    if (used(all) > MAX_MEMORY_KIB || guests.some((guest) => hasWorked(all, guest))) {
+    const isSuspect = (guest: Guest) => isLate(guest) || hasWorked(all, guest);
+    if (used(all) > MAX_MEMORY_KIB || guests.some(isSuspect)) {
       // Windows without guests have processes too, which are not to be suspected again.
       for (const page of this.pages()) {
         const processes = await this.processesOf(page);
@@ -103,13 +108,14 @@ export class GuestWatch {
           ];
           const own = ids.filter((id) => !this.ours.has(id));
           if (used(own) > MAX_MEMORY_KIB) guest.end("memory");
-          else if (hasWorked(own, guest)) guest.end("unresponsive");
+          else if (hasWorked(own, guest) || (isLate(guest) && !hasWorked(own, guest, IDLE_SECONDS)))
+            guest.end("unresponsive");
         }
       }
     }
     for (const guest of guests) {
       if (this.asked.has(guest)) continue;
-      this.asked.set(guest, seconds);
+      this.asked.set(guest, { before: seconds, looks: 0 });
       const answered = () => this.asked.delete(guest);
       guest.ping().then(answered, answered);
     }

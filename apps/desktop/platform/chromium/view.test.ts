@@ -34,7 +34,8 @@ function openView(
     escape: "shared",
     async answer(request) {
       asked.push(request);
-      const { hostname, searchParams } = new URL(request.url);
+      const { hostname, pathname, searchParams } = new URL(request.url);
+      if (pathname === "/never") return new Promise(() => undefined);
       const isOwn = hostname === host;
       const next = searchParams.get("leads-to");
       return {
@@ -238,6 +239,11 @@ test("a PDF of 80 MB shows in the browser's own viewer", async () => {
 
 test.each([
   ["works without an end", "for (;;);", "unresponsive"],
+  [
+    "waits without an end",
+    "kept = new XMLHttpRequest(); kept.open('GET', '/never', false); kept.send();",
+    "unresponsive",
+  ],
   ["fills the memory", "setInterval(() => kept.push(new Uint8Array(4e7).fill(1)), 50)", "memory"],
 ])("a view that %s is ended alone", async (_name, script, reason) => {
   const { view } = openView("<script>kept = []</script>");
