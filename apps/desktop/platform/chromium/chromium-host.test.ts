@@ -204,6 +204,24 @@ test("a window of the browser's own, which its icon opens, only tells that someb
   await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
 });
 
+test("under Wayland a hidden window comes back, with its page loaded anew", async () => {
+  const { host, open } = running;
+  const window = await open("hello");
+  const { page } = window;
+  const documents = vi.fn();
+  page.onNewDocument(documents);
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  window.hide();
+  vi.unstubAllEnvs();
+  window.show();
+  await vi.waitFor(() => expect(documents).toHaveBeenCalledOnce(), 10_000);
+  const text = () => page.evaluate("document.body?.textContent");
+  await vi.waitFor(async () => expect(await text()).toBe("hello"), 10_000);
+  expect(host.windows.all()).toContain(window);
+  window.close();
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 10_000);
+});
+
 test("a right click leads to a menu whose editing acts where the person was", async () => {
   const { host, open } = running;
   const window = await open(

@@ -51,6 +51,7 @@ export class ChromiumPage implements Page {
   private crashed = false;
   private loading = false;
   private focused = false;
+  private stay: "open" | "leaving" | "returning" | "away" = "open";
   private heldChord: { repeated(): void; keyUp(): void } | undefined;
   private readonly frames: PageFrames;
   private readonly calls: PageCalls;
@@ -130,12 +131,43 @@ export class ChromiumPage implements Page {
 
   /** The browser was lost, and the next one shows the page as it was. */
   openAgain(): void {
+    this.leaveSession();
+    if (this.stay !== "open") {
+      this.wentAway();
+      return;
+    }
+    this.lost("killed");
+    this.hooks.open(this.address || this.ordered);
+  }
+
+  /** The window goes, and the page's part in the application goes on. */
+  putAway(): void {
+    if (this.stay === "open" && !this.session) return;
+    if (this.stay === "open") this.session?.tell("Page.close");
+    if (this.stay !== "away") this.stay = "leaving";
+  }
+
+  /** The page loads anew, in a window of the same kind. */
+  comeBack(): void {
+    if (this.stay === "leaving") this.stay = "returning";
+    if (this.stay !== "away") return;
+    this.stay = "open";
+    this.hooks.open(this.address || this.ordered);
+  }
+
+  private wentAway(): void {
+    const isWanted = this.stay === "returning";
+    this.stay = "away";
+    if (this.focused) this.hooks.report({ kind: "focus", focused: false });
+    this.focused = false;
+    if (isWanted) this.comeBack();
+  }
+
+  private leaveSession(): void {
     if (this.session) this.relays.forget(this.session);
     this.session = undefined;
     this.mainFrame = undefined;
     for (const view of [...this.views]) view.close();
-    this.lost("killed");
-    this.hooks.open(this.address || this.ordered);
   }
 
   private lost(reason: string): void {
@@ -146,6 +178,11 @@ export class ChromiumPage implements Page {
 
   detached(): void {
     if (this.destroyed) return;
+    if (this.stay !== "open") {
+      this.leaveSession();
+      this.wentAway();
+      return;
+    }
     this.destroyed = true;
     for (const view of [...this.views]) view.close();
     this.stoppedLoading();
@@ -203,6 +240,7 @@ export class ChromiumPage implements Page {
   }
 
   close(): void {
+    this.stay = "open";
     if (this.session) this.session.tell("Page.close");
     else this.detached();
   }

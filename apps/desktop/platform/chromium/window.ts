@@ -69,12 +69,15 @@ export class ChromiumWindow implements HostWindow {
 
   show(): void {
     this.visible = true;
+    this.page.comeBack();
     if (this.state === "minimized") this.applyState("normal");
   }
 
   hide(): void {
     this.visible = false;
-    this.applyState("minimized");
+    // Wayland lets nobody but the person bring a minimized window back.
+    if (process.env.WAYLAND_DISPLAY) this.page.putAway();
+    else this.applyState("minimized");
   }
 
   focus(): void {

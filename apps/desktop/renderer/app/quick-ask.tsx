@@ -8,6 +8,7 @@ import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import { useOpenDetached } from "../data/open-conversation.ts";
+import { readStored, removeStored, writeStored } from "../data/stored.ts";
 import { useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
@@ -50,6 +51,7 @@ function useIsAnswered(workspaceId: string, sent: SentQuestion | null): boolean 
   );
 }
 
+const UNSENT = "orvane.quick-ask.unsent";
 const noAgent = { id: "", name: "", avatar: null };
 
 export function QuickAskWindow() {
@@ -61,7 +63,12 @@ export function QuickAskWindow() {
   const [chosen, setChosen] = useState<string>();
   const session = sessions.find(({ agent }) => agent.id === chosen) ?? sessions[0];
   const agent = session?.agent ?? noAgent;
-  const [text, setText] = useState("");
+  const [text, setText] = useState(() => readStored(UNSENT) ?? "");
+  // Some desktops can't hide the panel, so it closes meanwhile.
+  useEffect(() => {
+    if (text) writeStored(UNSENT, text);
+    else removeStored(UNSENT);
+  }, [text]);
   const [sent, setSent] = useState<SentQuestion | null>(null);
   const isAnswered = useIsAnswered(workspaceId, sent);
   const openDetached = useOpenDetached();
