@@ -58,6 +58,11 @@ test("the latest navigation waits for a page that loads, also when it loads agai
   expect(heard(page)).toEqual([{ workspaceId: "second" }]);
   await page.call("core:subscribeAndQuery", [["navigation"], "inbox.open", {}]);
   expect(heard(page)).toEqual([{ workspaceId: "second" }, { workspaceId: "third" }]);
+  // Its window could only be brought forward by opening it anew.
+  await page.load(page.url());
+  await page.call("core:subscribe", [["navigation"]]);
+  expect(heard(page)).toHaveLength(3);
+  expect(heard(page).at(-1)).toEqual({ workspaceId: "third" });
 });
 
 test("a failing step of the shell hides no event from the pages", async () => {

@@ -34,10 +34,14 @@ export interface RouterParts {
   readonly commands: PageCommands & Readonly<Record<keyof ShellCommands, PageCommand>>;
 }
 
+const ARRIVAL_MS = 5000;
+
 export class IpcRouter {
   private readonly subscriptionsByPage = new Map<number, Set<string>>();
   /** The latest navigation of a page that doesn't listen yet. */
   private readonly pendingNavigation = new Map<number, DomainEvent>();
+  /** What a page was just told. Should it load anew in this moment, it goes there all the same. */
+  private readonly sentNavigation = new Map<number, DomainEvent>();
   private readonly pagesSeen = new Set<number>();
 
   constructor(private readonly parts: RouterParts) {}
@@ -101,12 +105,20 @@ export class IpcRouter {
   }
 
   sendDomainEvent(page: Page, event: DomainEvent): void {
-    if (this.subscriptionsByPage.get(page.id)?.has(event.topic)) {
-      page.send("core:event", event);
-    } else if (event.topic === "navigation") {
+    if (this.subscriptionsByPage.get(page.id)?.has(event.topic)) this.send(page, event);
+    else if (event.topic === "navigation") {
       this.watch(page);
       this.pendingNavigation.set(page.id, event);
     }
+  }
+
+  private send(page: Page, event: DomainEvent): void {
+    page.send("core:event", event);
+    if (event.topic !== "navigation") return;
+    this.sentNavigation.set(page.id, event);
+    setTimeout(() => {
+      if (this.sentNavigation.get(page.id) === event) this.sentNavigation.delete(page.id);
+    }, ARRIVAL_MS).unref();
   }
 
   windowIdOf(page: Page): string {
@@ -182,7 +194,7 @@ export class IpcRouter {
     const navigation = this.pendingNavigation.get(page.id);
     if (navigation && held.has(navigation.topic)) {
       this.pendingNavigation.delete(page.id);
-      page.send("core:event", navigation);
+      this.send(page, navigation);
     }
   }
 
@@ -193,11 +205,16 @@ export class IpcRouter {
     const windowId = this.parts.windowManager.kernelWindowId(page);
     // A new document hasn't asked for navigation yet, whatever the last one did:
     // what comes meanwhile must wait for it.
-    page.onNewDocument(() => this.subscriptionsByPage.get(page.id)?.delete("navigation"));
+    page.onNewDocument(() => {
+      this.subscriptionsByPage.get(page.id)?.delete("navigation");
+      const sent = this.sentNavigation.get(page.id);
+      if (sent) this.pendingNavigation.set(page.id, sent);
+    });
     page.onDestroyed(() => {
       this.pagesSeen.delete(page.id);
       this.subscriptionsByPage.delete(page.id);
       this.pendingNavigation.delete(page.id);
+      this.sentNavigation.delete(page.id);
       this.parts.uploadFiles.forget(page.id);
       this.parts.core.windowClosed(windowId);
     });

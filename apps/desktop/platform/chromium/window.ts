@@ -10,6 +10,9 @@ import type { Screens } from "./screens.ts";
 /** As long as somebody drags an edge, its window changes more often. */
 const RESIZE_MS = 300;
 
+/** Whoever asks for a window sees it by then, also on a busy machine. */
+const UNSEEN_MS = 1500;
+
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
 export class ChromiumWindow implements HostWindow {
@@ -82,6 +85,19 @@ export class ChromiumWindow implements HostWindow {
 
   focus(): void {
     this.page.focus();
+    if (process.env.WAYLAND_DISPLAY) void this.showSurely();
+  }
+
+  /** Wayland may leave a window minimized or covered, but never hides a new one. */
+  private async showSurely(): Promise<void> {
+    const isDrawn = `new Promise((resolve) => {
+      requestAnimationFrame(() => resolve(true));
+      setTimeout(() => resolve(false), ${UNSEEN_MS});
+    })`;
+    const isSeen = await this.page.relays.evaluate(isDrawn).catch(() => undefined);
+    if (isSeen !== false || !this.visible) return;
+    this.page.putAway();
+    this.page.comeBack();
   }
 
   center(): void {
