@@ -5,16 +5,28 @@ import { bcp47For } from "@orvane/protocol/i18n/locales";
 
 const clock: Intl.DateTimeFormatOptions = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" };
 
-const formatters = new Map<string, Intl.DateTimeFormat>();
-
-function dateFormatter(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  const key = locale + JSON.stringify(options);
-  const known = formatters.get(key);
-  if (known) return known;
-  const made = new Intl.DateTimeFormat(bcp47For(locale), { hourCycle: "h23", ...options });
-  formatters.set(key, made);
-  return made;
+/** Making a formatter costs far more than using it, and rows ask at every drawing. */
+function keepEach<Options, Formatter>(make: (language: string, options?: Options) => Formatter) {
+  const made = new Map<string, Formatter>();
+  return (locale: string, options?: Options): Formatter => {
+    const key = locale + JSON.stringify(options);
+    const formatter = made.get(key) ?? make(bcp47For(locale), options);
+    made.set(key, formatter);
+    return formatter;
+  };
 }
+
+const dateFormatter = keepEach(
+  (language, options?: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(language, { hourCycle: "h23", ...options }),
+);
+const relativeFormatter = keepEach(
+  (language, options?: Intl.RelativeTimeFormatOptions) =>
+    new Intl.RelativeTimeFormat(language, options),
+);
+const numberFormatter = keepEach(
+  (language, options?: Intl.NumberFormatOptions) => new Intl.NumberFormat(language, options),
+);
 
 export function formatLocaleDateTime(
   locale: string,
@@ -31,7 +43,7 @@ export function formatLocaleRelative(
   unit: Intl.RelativeTimeFormatUnit,
   options?: Intl.RelativeTimeFormatOptions,
 ): string {
-  return new Intl.RelativeTimeFormat(bcp47For(locale), options).format(value, unit);
+  return relativeFormatter(locale, options).format(value, unit);
 }
 
 export function formatLocaleNumber(
@@ -39,7 +51,7 @@ export function formatLocaleNumber(
   value: number,
   options?: Intl.NumberFormatOptions,
 ): string {
-  return new Intl.NumberFormat(bcp47For(locale), options).format(value);
+  return numberFormatter(locale, options).format(value);
 }
 
 export function formatLocaleList(
