@@ -53,6 +53,7 @@ test.each([
   ["a choice of services", connectPage({ locale: "en", chosen: undefined, accounts: [] })],
   ["a service with an account", connectPage({ locale: "es", chosen, accounts: [account] })],
   ["a server that failed", connectPage({ ...failed, chosen: undefined, accounts: [account] })],
+  ["a service that failed", connectPage({ ...failed, chosen, accounts: [account] })],
   ["the way to a server", leavingPage("ja", new URL("https://elsewhere.example/"), "n", chosen)],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
   const backgrounds = new Set<string>();

@@ -6,6 +6,7 @@ import {
   type Account,
   ConnectorFailure,
   knownServers,
+  readServerAddress,
   type ServerChoice,
 } from "@orvane/connectors";
 import type { ConnectPage } from "@orvane/protocol/connect-page";
@@ -104,7 +105,8 @@ export class ConnectPages {
     return account && chosenAgain(account);
   }
 
-  private async answer({ address, form, nonce }: PageRequest): Promise<PageAnswer> {
+  private async answer(request: PageRequest): Promise<PageAnswer> {
+    const { address, form } = request;
     const { searchParams, pathname } = address;
     if (pathname === "/connected") return this.comeBack(searchParams);
     const visit = this.visits.get(searchParams.get("page") ?? "");
@@ -118,34 +120,33 @@ export class ConnectPages {
       }
       case "reconnect":
         return account
-          ? this.begin(
-              visit,
-              { ...chosenAgain(account), accountId: account.id },
-              "",
-              address,
-              nonce,
-            )
+          ? this.connect(visit, { ...chosenAgain(account), accountId: account.id }, request)
           : this.show(visit, 422);
       default:
-        return this.connect(visit, form, address, nonce);
+        return this.connect(visit, this.pickedBy(visit, form), request);
     }
   }
 
+  private pickedBy({ chosen, owner }: Visit, form: URLSearchParams): Chosen | undefined {
+    return chosen ?? this.chosenBy(owner, form.get("server") ?? "");
+  }
+
+  /** Addresses change: where one fails, the person can put it right. */
   private async connect(
     visit: Visit,
-    form: URLSearchParams,
-    address: URL,
-    nonce: string,
+    picked: Chosen | undefined,
+    { address, form, nonce }: PageRequest,
   ): Promise<PageAnswer> {
-    const typed = form.get("address") ?? undefined;
+    const typed = form?.get("address") ?? undefined;
     try {
       const chosen =
-        visit.chosen ??
-        this.chosenBy(visit.owner, form.get("server") ?? "") ??
-        serverAt(typed ?? "");
-      return await this.begin(visit, chosen, form.get("name") ?? "", address, nonce);
+        picked && typed !== undefined
+          ? { ...picked, address: readServerAddress(typed) }
+          : (picked ?? serverAt(typed ?? ""));
+      return await this.begin(visit, chosen, form?.get("name") ?? "", address, nonce);
     } catch (error) {
-      return this.show(visit, 422, { note: noteOf(error), typed });
+      const shown = { ...visit, chosen: picked };
+      return this.show(shown, 422, { note: noteOf(error), typed: typed ?? picked?.address.href });
     }
   }
 

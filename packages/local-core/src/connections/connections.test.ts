@@ -95,6 +95,20 @@ test("a server is connected in the browser, asked for with a question, and withd
   await hears(session, "None yet");
 });
 
+test("an address that no longer leads to its server can be put right", async () => {
+  await connect();
+  const [before] = await accounts();
+  const page = await openPage({ connector: before?.connector });
+  const moved = await TestToolServer.start();
+  server.intercept = (_request, response) => response.writeHead(404).end() !== undefined;
+  const failed = await submit(page, { do: "connect", name: "Work" });
+  expect(failed).toContain("not an MCP server endpoint");
+  expect(failed).toContain(`value="${server.address}"`);
+  expect(await agree(page, { name: "Work", address: moved.address })).toContain("You can close");
+  expect(await accounts()).toMatchObject([{}, { connector: before?.connector }]);
+  await moved.stop();
+});
+
 test("a server that sends people to somebody else's page doesn't do so unseen", async () => {
   const leave = async () => submit(await openPage(), { do: "connect", address: server.address });
   expect(await leave()).toContain("<script");

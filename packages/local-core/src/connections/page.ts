@@ -17,35 +17,46 @@ export interface ConnectPageFacts {
   readonly accounts: readonly Account[];
   /** The key of what there is to say first. */
   readonly note?: string | undefined;
-  /** The address of their own server, as far as they typed it. Undefined where they may pick one. */
+  /**
+   * The address of the server, to be typed or put right. Undefined where they may pick one,
+   * or where the one that is known has not failed.
+   */
   readonly typed?: string | undefined;
 }
 
-export function connectPage({
-  locale,
-  chosen,
-  accounts,
-  note,
-  typed = "",
-}: ConnectPageFacts): string {
+export function connectPage({ locale, chosen, accounts, note, typed }: ConnectPageFacts): string {
   const t = textIn(locale);
   const alert = note ? `<div class="note" role="alert">${t(note)}</div>` : "";
   const intro = `<p>${t("intro")}</p>`;
   const title = chosen
     ? translate(connectTexts, locale, "title", { title: chosen.title })
     : translate(connectTexts, locale, "title_any");
-  const form = chosen ? chosenForm(locale, chosen, accounts) : anyServer(locale, typed);
+  const form = chosen ? chosenForm(locale, chosen, accounts, typed) : anyServer(locale, typed);
   return page(locale, title, `${intro}${alert}${form}${accountList(locale, accounts, chosen)}`);
 }
 
-function chosenForm(locale: string, { address, accountId }: Chosen, accounts: readonly Account[]) {
+function chosenForm(
+  locale: string,
+  { connector, address, accountId }: Chosen,
+  accounts: readonly Account[],
+  typed: string | undefined,
+) {
   const t = textIn(locale);
   const host = `<p>${t("leads_to", { host: address.host })}</p>`;
+  const place =
+    typed === undefined
+      ? ""
+      : `<input type="hidden" name="server" value="${escapeHtml(connector)}">${addressField(locale, typed)}`;
   const isFurther = accounts.length > 0 && accountId === undefined;
   const name = isFurther
     ? `<label>${t("name")}<input name="name" required maxlength="60" aria-describedby="why"><small id="why">${t("name_hint")}</small></label>`
     : "";
-  return `${host}<form method="post">${name}<button name="do" value="connect">${t("continue")}</button></form>`;
+  return `${host}<form method="post">${place}${name}<button name="do" value="connect">${t("continue")}</button></form>`;
+}
+
+function addressField(locale: string, typed: string): string {
+  const t = textIn(locale);
+  return `<label>${t("address")}<input name="address" inputmode="url" required maxlength="2000" placeholder="https://" value="${escapeHtml(typed)}" aria-describedby="which"><small id="which">${t("own_hint")}</small></label>`;
 }
 
 function anyServer(locale: string, typed: string | undefined): string {
@@ -56,7 +67,7 @@ function anyServer(locale: string, typed: string | undefined): string {
         `<form method="post" class="known"><input type="hidden" name="server" value="${name}"><button name="do" value="connect"><b aria-hidden="true">${escapeHtml(title.charAt(0))}</b><span>${escapeHtml(title)}<small>${escapeHtml(new URL(address).host)}</small></span></button></form>`,
     )
     .join("");
-  return `${known}<details${typed === undefined ? "" : " open"}><summary>${t("own")}</summary><form method="post"><label>${t("address")}<input name="address" inputmode="url" required maxlength="2000" placeholder="https://" value="${escapeHtml(typed ?? "")}" aria-describedby="which"><small id="which">${t("own_hint")}</small></label><button name="do" value="connect">${t("continue")}</button></form></details>`;
+  return `${known}<details${typed === undefined ? "" : " open"}><summary>${t("own")}</summary><form method="post">${addressField(locale, typed ?? "")}<button name="do" value="connect">${t("continue")}</button></form></details>`;
 }
 
 function accountList(locale: string, accounts: readonly Account[], chosen: Chosen | undefined) {
@@ -80,11 +91,11 @@ export function leavingPage(
   locale: string,
   address: URL,
   nonce: string,
-  { connector, address: { host: server } }: Chosen,
+  { address: { href, host: server } }: Chosen,
 ): string {
   const { host } = address;
   const t = textIn(locale);
-  const isExpected = host === server || knownServers.some(({ name }) => name === connector);
+  const isExpected = host === server || knownServers.some((known) => known.address === href);
   const title = translate(connectTexts, locale, isExpected ? "going" : "go", { host });
   const button = `<p><a class="button" href="${escapeHtml(address.href)}">${t("go", { host })}</a></p>`;
   const rest = isExpected

@@ -11,7 +11,7 @@ import { ChoiceRow } from "../../design/segmented-control.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
-import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
 import {
   CONNECTOR_STATUS_FILTERS,
   type ConnectorCatalog,
@@ -90,7 +90,6 @@ interface ConnectorDirectoryProps {
 }
 
 function ConnectorDirectory({ catalog, onChange }: ConnectorDirectoryProps) {
-  const { t } = useI18n();
   const text = useNamespacedT("settings.connectors");
   const [wanted, setCategory] = useState<string | null>(null);
   const [status, setStatus] = useState<ConnectorStatusFilter>("all");
@@ -160,7 +159,6 @@ function ConnectorDirectory({ catalog, onChange }: ConnectorDirectoryProps) {
           </ul>
         </section>
       ))}
-      <p className="text-muted-foreground text-xs">{t("desktop.settings.connectors_on_web")}</p>
     </div>
   );
 }
