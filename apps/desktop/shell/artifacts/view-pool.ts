@@ -219,7 +219,8 @@ function backgroundOf(content: ArtifactViewContent): string {
     case "model3d":
       return "transparent";
     case "office":
-      return content.format === "xlsx" ? "#ffffff" : content.dark ? "#171717" : "#f4f4f5";
+      if (content.dark) return "#171717";
+      return content.format === "xlsx" ? "#ffffff" : "#f4f4f5";
   }
 }
 

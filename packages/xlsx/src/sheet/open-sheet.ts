@@ -12,6 +12,7 @@ export interface OpenSheet {
   readonly worksheet: Worksheet;
   readonly columns: SheetAxis;
   readonly rows: SheetAxis;
+  readonly lastUsedColumn: number;
   /** Where scrolling ends: some way behind the content. */
   readonly lastColumn: number;
   readonly lastRow: number;
@@ -56,6 +57,7 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     worksheet,
     columns,
     rows: new SheetAxis(usualHeight, heights),
+    lastUsedColumn: lastColumn,
     lastColumn: Math.min(mostColumns, Math.max(26, lastColumn + 4)),
     lastRow: Math.min(mostRows, Math.max(60, lastRow + 20)),
     rowsByIndex: new Map(rows.map((row) => [row.index, row])),

@@ -47,6 +47,9 @@ const arrowSteps: Readonly<Record<string, readonly [across: number, down: number
 
 const firstCell: CellPlace = { row: 1, col: 1 };
 
+/** Whoever would have to shrink further to be seen whole is scrolled instead. */
+const leastFittingZoom = 0.65;
+
 export class XlsxViewer {
   readonly #errors: ErrorRouter;
   readonly #owner = new DocumentOwner<XlsxWorkbook>("XlsxViewer");
@@ -62,6 +65,8 @@ export class XlsxViewer {
   #objects: SheetObjects | undefined;
   #selection: CellSelection = { anchor: firstCell, focus: firstCell };
   #zoom = 1;
+  /** The person's choice holds for all sheets. */
+  #hasChosenZoom = false;
   #frame = 0;
   #isDestroyed = false;
 
@@ -74,15 +79,13 @@ export class XlsxViewer {
       parent.append(element);
       return element;
     };
-    this.#root = add(
-      container,
-      "div",
-      "display:flex;flex-direction:column;width:100%;height:100%;color-scheme:light",
-    );
+    this.#root = add(container, "div", "display:flex;flex-direction:column;width:100%;height:100%");
+    this.#frameColors = options.frame ?? lightFrame;
+    // Its ground is seen beside the scroll bars alone.
     this.#scrollHost = add(
       this.#root,
       "div",
-      "position:relative;flex:1;min-height:0;overflow:auto;outline:none;background:#fff",
+      `position:relative;flex:1;min-height:0;overflow:auto;outline:none;background:${this.#frameColors.ground}`,
     );
     this.#scrollHost.tabIndex = 0;
     this.#canvas = add(
@@ -95,7 +98,6 @@ export class XlsxViewer {
       "div",
       "position:absolute;top:0;left:0;pointer-events:none",
     );
-    this.#frameColors = options.frame ?? lightFrame;
     this.#bar = new SheetBar(ownerDocument, {
       colors: this.#frameColors,
       showZoomSlider: options.showZoomSlider ?? false,
@@ -149,11 +151,23 @@ export class XlsxViewer {
     this.#selection = { anchor: firstCell, focus: firstCell };
     this.#sizeSpacer();
     this.#scrollHost.scrollTo(0, 0);
+    if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
     this.#paint();
   }
 
-  /** The cell at the corner stays there. */
   setZoom(zoom: number): void {
+    this.#hasChosenZoom = true;
+    this.#applyZoom(zoom);
+  }
+
+  #fittingZoom({ worksheet, columns, lastUsedColumn }: OpenSheet): number {
+    const width = headingWidth + columns.start(lastUsedColumn + 1);
+    const zoom = Math.min(1, this.#scrollHost.clientWidth / width);
+    return worksheet.isChart || zoom < leastFittingZoom ? 1 : zoom;
+  }
+
+  /** The cell at the corner stays there. */
+  #applyZoom(zoom: number): void {
     const next = clampZoom(zoom, leastZoom, mostZoom);
     const { scrollLeft, scrollTop } = this.#scrollHost;
     const factor = next / this.#zoom;

@@ -13,6 +13,7 @@ import {
   reportPreviewFetchFailure,
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
+import { findKeptView } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
 
@@ -43,7 +44,6 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   const { t } = useI18n();
   const { resolvedTheme } = useTheme();
   const tracker = useFilePreviewTracker();
-  const [state, setState] = useState<DocumentState>("loading");
   const { url, name, sizeBytes = 0 } = file;
   // The browser's own viewer looks the same in both themes.
   const dark = kind !== "pdf" && resolvedTheme === "dark";
@@ -52,9 +52,9 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
     [url, name, kind, dark, t],
   );
   const { mediaUrl } = content;
+  const [state, setState] = useState<DocumentState>(findKeptView(content) ? "ok" : "loading");
   useEffect(() => {
     const stop = new AbortController();
-    setState("loading");
     const prepare = async () => {
       const isKnownTooLarge = sizeBytes > mostBytes[kind];
       const failure: PreviewFetchFailure | undefined = isKnownTooLarge

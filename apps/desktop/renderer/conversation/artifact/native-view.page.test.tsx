@@ -11,8 +11,10 @@ let place: ArtifactPlacement | null = null;
 /** When it was placed last. */
 let hadPicture = false;
 let opened = 0;
+const closed: string[] = [];
 let picture: string | null = null;
-let stop: (slot: string) => void;
+const onStop = new Set<(slot: string) => void>();
+const stop = (id: string) => onStop.forEach((tell) => void tell(id));
 let slot = "";
 const content = { kind: "html", html: "<p>Hello</p>" } as const;
 
@@ -22,6 +24,7 @@ let root: ReturnType<typeof createRoot>;
 beforeEach(() => {
   place = null;
   opened = 0;
+  closed.length = 0;
   picture = null;
   Object.assign(new CoreDouble({}).install().bridge.artifactView, {
     open: async (id: string) => {
@@ -32,10 +35,11 @@ beforeEach(() => {
       place = next;
       hadPicture = container.querySelector("img") !== null;
     },
+    close: (id: string) => closed.push(id),
     snapshot: async () => picture,
     onStopped: (callback: (slot: string) => void) => {
-      stop = callback;
-      return () => undefined;
+      onStop.add(callback);
+      return () => onStop.delete(callback);
     },
   });
   container.style.cssText = "display: flex; width: 300px; height: 200px";
@@ -88,4 +92,29 @@ test("A view that was stopped runs again when asked to", async () => {
   await page.getByRole("button", { name: "Run again" }).click();
   await isShown();
   expect(opened).toBe(2);
+});
+
+test("A document that was closed comes back as it was, unless the shell stopped it", async () => {
+  const document = (name: string) => ({ kind: "pdf", mediaUrl: `/${name}.pdf` }) as const;
+  const show = async (name: string) => {
+    await isShown();
+    place = null;
+    root.render(<NativeArtifactPreview key={name} content={document(name)} />);
+    await isShown();
+  };
+  await show("a");
+  const first = slot;
+  await show("b");
+  const second = slot;
+  expect(opened).toBe(3);
+  await show("a");
+  expect(opened).toBe(3);
+  stop(second);
+  await show("b");
+  expect(opened).toBe(4);
+  await show("c");
+  await show("d");
+  // The page that an agent made is never kept, and of documents the last two.
+  expect(closed).toHaveLength(2);
+  expect(closed).toContain(first);
 });

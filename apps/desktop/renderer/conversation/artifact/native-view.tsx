@@ -7,6 +7,7 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { dispatchInertBackdropClick } from "../../design/outside-click.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { findKeptView, keepView, takeKeptView } from "./kept-views.ts";
 import { centered, LoadingState } from "./preview-states.tsx";
 import { type StillImage, ViewPlacement } from "./view-placement.ts";
 
@@ -33,13 +34,15 @@ export function NativeArtifactView({
   onEscape,
 }: NativeArtifactViewProps) {
   const bridge = window.orvane?.artifactView;
-  const [slot] = useState(() => crypto.randomUUID());
+  const [slot] = useState(() => findKeptView(content) ?? crypto.randomUUID());
   const [runs, setRuns] = useState(0);
   const [isStopped, setStopped] = useState(false);
   const [still, setStill] = useState<StillImage | null>(null);
   const host = useRef<HTMLDivElement>(null);
   const placement = useRef<ViewPlacement>(null);
   const tellEscape = useLatest(() => onEscape?.());
+  /** What the shell shows in the slot, unless it was stopped. */
+  const shown = useRef<ArtifactViewContent>(null);
 
   useEffect(() => {
     if (!bridge) return undefined;
@@ -47,19 +50,27 @@ export function NativeArtifactView({
       if (id === slot) act();
     };
     const offs = [
-      bridge.onStopped(ours(() => setStopped(true))),
+      bridge.onStopped(
+        ours(() => {
+          shown.current = null;
+          setStopped(true);
+        }),
+      ),
       bridge.onEscape(ours(tellEscape)),
       bridge.onPointerDown(ours(dispatchInertBackdropClick)),
     ];
     return () => {
       for (const off of offs) off();
-      bridge.close(slot);
+      if (shown.current) keepView(bridge, slot, shown.current);
+      else bridge.close(slot);
     };
   }, [bridge, slot, tellEscape]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every run opens the view again
   useEffect(() => {
     setStopped(false);
+    shown.current = content;
+    if (takeKeptView(slot, content)) return;
     bridge?.open(slot, content).catch((error: unknown) => {
       console.warn("[Files] a view could not be opened:", error);
     });

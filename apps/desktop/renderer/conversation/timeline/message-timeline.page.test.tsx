@@ -135,6 +135,26 @@ test("Only rows near the view are drawn, and the newest is in it", async () => {
   expect(stage.drawnIds().length).toBeLessThanOrEqual(inView.length + 17);
 });
 
+test("What arrives whole is read from its start, if its end would hide that", async () => {
+  stage = new Stage(50);
+  await settled();
+  const { list } = stage;
+  const arrive = (number: number, words: number) => {
+    if (!stage) return;
+    stage.rows = [...stage.rows, { id: `m${number}`, words, picture: 0 }];
+    stage.draw();
+  };
+  const toEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
+  arrive(2000, 30);
+  await vi.waitFor(() => expect(toEnd()).toBeLessThan(2));
+  arrive(2001, 2000);
+  await vi.waitFor(() => {
+    const row = list.querySelector('[data-message-id="m2001"]') as Element;
+    expect(row.getBoundingClientRect().top - list.getBoundingClientRect().top).toBeCloseTo(12, 0);
+  });
+  expect(toEnd()).toBeGreaterThan(100);
+});
+
 test("A list opens with the rows in sight, and draws those around them after that", () => {
   stage = new Stage(5000, { estimateSize: () => 200 });
   const { list } = stage;
@@ -260,24 +280,23 @@ test("The newest message is followed until the reader goes up, and counted after
   };
   const distance = () =>
     stage ? stage.list.scrollHeight - stage.list.scrollTop - stage.list.clientHeight : -1;
+  const isAtEnd = () => vi.waitFor(() => expect(distance()).toBeLessThan(2), 4000);
   add(7000);
-  await settled();
-  expect(distance()).toBeLessThan(2);
+  await isAtEnd();
   // The composer below grows with what is written.
   Object.assign((stage.list.closest("section") as HTMLElement).style, { height: "560px" });
-  await settled();
-  expect(distance()).toBeLessThan(2);
+  await isAtEnd();
   await stage.scrollBy(-1500);
   await settled();
   add(7001);
   add(7002);
   await expect.element(page.getByText("2 new messages")).toBeVisible();
   await page.getByRole("button", { name: "Jump to latest" }).click();
-  await vi.waitFor(() => expect(distance()).toBeLessThan(2), 4000);
+  await isAtEnd();
   await vi.waitFor(() => expect(stage?.drawnIds()).toContain("m7002"));
   await stage.scrollBy(-1500);
   stage.draw({ outboxCount: 1 });
-  await vi.waitFor(() => expect(distance()).toBeLessThan(2), 4000);
+  await isAtEnd();
 });
 
 const distanceToEnd = ({ list }: Stage) => list.scrollHeight - list.scrollTop - list.clientHeight;

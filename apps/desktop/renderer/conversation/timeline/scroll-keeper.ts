@@ -65,6 +65,7 @@ export class ScrollKeeper {
 
   private lastOffset = 0;
   private lastEnd = 0;
+  private newest: string | undefined;
   private mustGlide = false;
   private touchedAt = Number.NEGATIVE_INFINITY;
   /** On a busy machine the scrolling is heard of long after the touch. */
@@ -208,6 +209,9 @@ export class ScrollKeeper {
 
   private keepEnd({ scroller, rows }: Elements): void {
     const end = endOf(scroller);
+    const arrived = this.newest === this.ids.at(-1) ? undefined : this.newest && this.ids.at(-1);
+    this.newest = this.ids.at(-1);
+    if (arrived && !this.mustGlide && this.keepStart(arrived, scroller)) return;
     if (this.mustGlide) {
       this.mustGlide = false;
       const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
@@ -219,6 +223,18 @@ export class ScrollKeeper {
       this.shortfalls += 1;
       this.notify();
     }
+  }
+
+  /** What arrives whole and fills more than the view is read from its start. */
+  private keepStart(id: string, scroller: HTMLElement): boolean {
+    const row = this.rowOf(id);
+    if (!row) return false;
+    const top = topOf(row) - topOf(scroller);
+    const rise = endOf(scroller) - scroller.scrollTop;
+    if (top < 0 || top >= rise) return false;
+    this.scrollTo(scroller.scrollTop + top - READING_LINE);
+    this.readLine();
+    return true;
   }
 
   private keepLine(elements: Elements): void {
