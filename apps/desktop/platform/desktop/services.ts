@@ -10,6 +10,7 @@ import { MessageBus } from "./message-bus.ts";
 import { Portal } from "./portal.ts";
 import { choosePlace } from "./portal-files.ts";
 import { PortalKeys } from "./portal-keys.ts";
+import { scriptTray } from "./script-tray.ts";
 import { X11Keys } from "./x11-keys.ts";
 
 export interface DesktopServices {
@@ -39,7 +40,7 @@ export function desktopServices(application: () => Applicant): DesktopServices {
   const keys = isWayland ? portal && new PortalKeys(bus, portal) : DISPLAY && new X11Keys();
   return {
     notices: bus && new BusNotices(bus, applicationName),
-    tray: bus ? new BusTray(bus, applicationName) : { create: () => undefined },
+    tray: bus ? new BusTray(bus, applicationName) : scriptTray(),
     globalKeys: isLinux ? keys || noKeys : undefined,
     choosePlace:
       portal && ((options) => choosePlace(portal, { title: applicationName(), ...options })),
