@@ -18,7 +18,7 @@ await build({
   define: { __APP_VERSION__: JSON.stringify(version) },
   build: {
     outDir,
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: "node20",
     minify: false,
     ssr: join(root, "packages", "service", "src", "main.ts"),

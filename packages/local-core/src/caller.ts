@@ -1,14 +1,12 @@
 // Who asks: the person at this computer, or somebody who signed in from another one.
 // Rights hang on the account alone; what a caller holds open is its own.
 
-import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { DomainEvent } from "@orvane/protocol/core-protocol";
 import { AccountNews } from "./account/account-news.ts";
-import { takesPart } from "./conversation/access.ts";
+import type { Audience } from "./audience.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
-import { roleIn } from "./workspace/access.ts";
 
 /** An event before it is told. Without a person it is for everybody who may see its topic. */
 export interface News extends Omit<DomainEvent, "rev"> {
@@ -23,11 +21,12 @@ export class Caller {
   readonly news: AccountNews;
   /** Its sign-in has ended. */
   onEnd = (): void => undefined;
+  private knownId: string | undefined;
   /** Lists of the web interface that it has been given. */
   private readonly lists = new Set<string>();
 
   constructor(
-    private readonly store: Store,
+    store: Store,
     /** Names its sign-in. Null at this computer, where the latest counts. */
     readonly signIn: string | null,
     private readonly findAccount: () => AccountRow | undefined,
@@ -44,22 +43,26 @@ export class Caller {
     return this.findAccount();
   }
 
+  /** Of a sign-in it never changes, and whoever has lost theirs is put out at once. */
+  private get accountId(): string | undefined {
+    if (this.isHere) return this.account?.id;
+    this.knownId ??= this.account?.id;
+    return this.knownId;
+  }
+
   gotList(path: string): void {
     this.lists.add(`list:${path.split("?", 1)[0]}`);
   }
 
-  mayHear({ topic, kind, personId }: News): boolean {
-    const me = this.account?.id;
+  mayHear({ topic, kind, personId }: News, audience: Audience): boolean {
+    const me = this.accountId;
     if (personId !== undefined) return personId === me;
     if (everywhere.has(topic)) return true;
-    const [area = "", ...rest] = topic.split(":");
-    const id = rest.join(":");
-    if (id === "") return this.isHere;
+    if (!topic.includes(":")) return this.isHere;
     if (me === undefined) return false;
-    if (area === "list") return this.isHere || this.lists.has(topic);
-    if (area !== "conv") return roleIn(this.store, id, me) !== undefined;
-    if (takesPart(this.store, containingConversation(id), me)) return true;
+    if (topic.startsWith("list:")) return this.isHere || this.lists.has(topic);
+    if (audience().has(me)) return true;
     // Whoever was shut out learns it once, from what it still holds open.
-    return kind !== "preview_snapshot" && this.open.drop(id);
+    return kind === "conversation_changed" && this.open.drop(topic.slice("conv:".length));
   }
 }

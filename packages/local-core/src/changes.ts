@@ -2,6 +2,7 @@
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { News } from "./caller.ts";
+import type { ConversationRow } from "./store/rows.ts";
 
 type Payload = Readonly<Record<string, unknown>>;
 
@@ -15,8 +16,8 @@ export class Changes {
     this.told.set(`${topic} ${kind}`, { topic, kind, payload });
   }
 
-  /** Content that is one person's alone. */
-  tellPerson(personId: string, topic: string, kind: string, payload: Payload): void {
+  /** What is one person's alone. */
+  tellPerson(personId: string, topic: string, kind: string, payload: Payload = {}): void {
     this.told.set(`${topic} ${kind} ${personId}`, { topic, kind, payload, personId });
   }
 
@@ -27,17 +28,32 @@ export class Changes {
     }
   }
 
-  draft(convStreamId: string, workspaceId: string): void {
-    this.tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
-    this.tell(`inbox:${workspaceId}`, "inbox_changed");
+  draft(personId: string, convStreamId: string, workspaceId: string): void {
+    this.tellPerson(personId, `conv:${convStreamId}`, "draft_changed", { convStreamId });
+    this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");
   }
 
-  outbox(convStreamId: string, workspaceId: string): void {
-    this.tell(`conv:${convStreamId}`, "outbox_changed");
-    this.tell(`inbox:${workspaceId}`, "inbox_changed");
+  outbox(personId: string, convStreamId: string, workspaceId: string): void {
+    this.tellPerson(personId, `conv:${convStreamId}`, "outbox_changed");
+    this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");
   }
 
-  /** Rows, previews, pins and unread marks. */
+  /** Of those who see the conversation: a session is its owner's alone. */
+  inboxWith({ kind, owner_id, peer_id, workspace_id }: ConversationRow): void {
+    if (kind === "group") this.inbox(workspace_id);
+    else
+      for (const personId of [owner_id, peer_id])
+        if (personId !== null) this.ownInbox(personId, workspace_id);
+  }
+
+  /** What somebody has read, pinned or muted. */
+  ownInbox(personId: string, workspaceId: string): void {
+    this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");
+    this.tellPerson(personId, `topics:${workspaceId}`, "topics_changed");
+    this.tellPerson(personId, "list:/api/app/activity", "list_changed");
+  }
+
+  /** Rows and previews. */
   inbox(workspaceId: string): void {
     this.tell(`inbox:${workspaceId}`, "inbox_changed");
     this.tell(`topics:${workspaceId}`, "topics_changed");
@@ -87,6 +103,9 @@ export class Changes {
   }
 
   get events(): Iterable<News> {
-    return this.told.values();
+    // Whoever hears it with everybody needn't hear it alone.
+    return [...this.told.values()].filter(
+      ({ topic, kind, personId }) => personId === undefined || !this.told.has(`${topic} ${kind}`),
+    );
   }
 }

@@ -17,6 +17,7 @@ import { ConnectPages } from "./connections/connect-pages.ts";
 import { withdrawOrphans } from "./connections/orphans.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { markRead } from "./conversation/read-marks.ts";
+import { ShownPages } from "./conversation/shown-pages.ts";
 import type { Recordings } from "./conversation/speech.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
@@ -57,7 +58,8 @@ export interface CoreConfig {
 }
 
 /** How often those at other computers are told of what changes with nearly everything. */
-const NEWS_MS = 200;
+const NEWS_MS = 500;
+const READ_MS = 100;
 
 export class LocalCore {
   readonly store: Store;
@@ -79,19 +81,23 @@ export class LocalCore {
   readonly tools: TeammateTools;
   /** Those of other computers; a shared core knows none. */
   readonly services: Services | undefined;
+  readonly shownPages: ShownPages;
   private readonly media: MediaStreams;
-  private readonly events = new EventStream();
+  private readonly events: EventStream;
   private readonly stopCheck: () => void;
+  private readonly readers = new Set<Caller>();
   private newsTimer: NodeJS.Timeout | undefined;
   private isOnline = true;
   isClosed = false;
 
   constructor(readonly config: CoreConfig) {
     this.store = Store.open(config.v2DataDir);
+    this.events = new EventStream(this.store);
     try {
       this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
       this.arrivals = new Arrivals(join(config.v2DataDir, "files"));
       this.media = new MediaStreams(this.files);
+      this.shownPages = new ShownPages(this.store);
       this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
       this.here = new Caller(this.store, null, () => this.activeAccount);
       this.callers.add(this.here);
@@ -161,6 +167,9 @@ export class LocalCore {
       for (const id of this.openIds()) changes.conversation(id);
     }
     this.here.news.add(this.activeAccount, changes);
+    for (const { topic, kind } of changes.events)
+      if (kind === "conversation_changed") this.shownPages.forget(topic.slice("conv:".length));
+    if (changes.concernsPeople) this.shownPages.forget();
     this.events.tell(changes);
     if (this.callers.size > 1) this.newsTimer ??= setTimeout(() => this.tellOthers(), NEWS_MS);
     changes.runSteps();
@@ -246,7 +255,7 @@ export class LocalCore {
   }
 
   onEvent(callback: (eventText: string) => void, caller = this.here): unknown {
-    this.events.add(callback, (event) => caller.mayHear(event));
+    this.events.add(callback, (event, audience) => caller.mayHear(event, audience));
     return callback;
   }
 
@@ -390,17 +399,29 @@ export class LocalCore {
 
   /** Once the answer that shows the conversation is out. */
   readSoon(caller: Caller, { id, last_seq }: ConversationRow): void {
-    if (last_seq > 0 && caller.open.beingRead().has(id))
+    if (last_seq === 0 || !caller.open.beingRead().has(id)) return;
+    if (caller.isHere) {
       queueMicrotask(() => this.markOpenRead(caller));
+      return;
+    }
+    // Many look at the same moment: one step for all of them.
+    this.readers.add(caller);
+    if (this.readers.size > 1) return;
+    setTimeout(() => {
+      const readers = [...this.readers];
+      this.readers.clear();
+      this.markOpenRead(...readers);
+    }, READ_MS);
   }
 
-  private markOpenRead(caller: Caller): void {
-    const reader = this.isClosed ? undefined : caller.account;
-    const ids = caller.open.beingRead();
-    if (!reader || ids.size === 0) return;
+  private markOpenRead(...callers: readonly Caller[]): void {
+    const readers = this.isClosed ? [] : callers.filter(({ open }) => open.beingRead().size > 0);
+    if (readers.length === 0) return;
     this.attempt(() =>
       this.change((changes) => {
-        for (const id of ids) markRead(this.store, reader.id, id, changes);
+        for (const { account, open } of readers)
+          for (const id of account ? open.beingRead() : [])
+            markRead(this.store, account?.id ?? "", id, changes);
       }),
     );
   }

@@ -2,17 +2,22 @@
 // own: pages drop the second one of a revision.
 
 import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import { type Audience, audienceOf } from "./audience.ts";
 import type { News } from "./caller.ts";
 import type { Changes } from "./changes.ts";
+import type { Store } from "./store/store.ts";
 
 type Listener = (eventText: string) => void;
+type Hearing = (event: News, audience: Audience) => boolean;
 
 export class EventStream {
-  private readonly listeners = new Map<Listener, (event: News) => boolean>();
+  private readonly listeners = new Map<Listener, Hearing>();
   /** Of the state as it was last told. */
   rev = 1;
 
-  add(listener: Listener, mayHear: (event: News) => boolean): void {
+  constructor(private readonly store: Store) {}
+
+  add(listener: Listener, mayHear: Hearing): void {
     this.listeners.set(listener, mayHear);
   }
 
@@ -34,7 +39,9 @@ export class EventStream {
       const { personId: _, ...shown } = event;
       const told: DomainEvent = { rev: this.rev, ...shown };
       const text = JSON.stringify(told);
-      for (const [listener, mayHear] of [...this.listeners]) if (mayHear(event)) listener(text);
+      const audience = audienceOf(this.store, event.topic);
+      for (const [listener, mayHear] of [...this.listeners])
+        if (mayHear(event, audience)) listener(text);
     }
   }
 }

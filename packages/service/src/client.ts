@@ -1,10 +1,12 @@
 // One application that is connected. It speaks as the core's thread does with the shell;
 // whatever it asks for is asked under the account that it signed in with.
 
+import type { Socket } from "node:net";
 import type { LocalCore } from "@orvane/local-core/core";
 import type { CoreNews, FunctionCall, ServiceFunctions } from "@orvane/protocol/core-messages";
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { WebSocket } from "ws";
+import { CalmEvents } from "./calm-events.ts";
 import { joinAgain } from "./entrance.ts";
 
 /** Of a client that doesn't read: it comes back, and asks for all that it shows. */
@@ -14,17 +16,28 @@ const MOST_BEFORE_PREVIEWS = 256 * 1024;
 
 type Call = FunctionCall<ServiceFunctions>;
 
-export function serveClient(core: LocalCore, signIn: string, socket: WebSocket): void {
+export function serveClient(
+  core: LocalCore,
+  signIn: string,
+  socket: WebSocket,
+  wire: Socket,
+): void {
   const caller = core.join(signIn, () => socket.close(4001, "signed out"));
   const tell = (news: CoreNews) => {
     if (socket.bufferedAmount > MOST_WAITING_BYTES) socket.terminate();
-    else if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(news));
+    else if (socket.readyState === socket.OPEN) {
+      // What one change tells goes in one piece.
+      wire.cork();
+      process.nextTick(() => wire.uncork());
+      socket.send(JSON.stringify(news));
+    }
   };
   const isSpare = (text: string) =>
     socket.bufferedAmount > MOST_BEFORE_PREVIEWS && text.includes('"kind":"preview_snapshot"');
-  const events = core.onEvent((text) => {
+  const calm = new CalmEvents((text) => {
     if (!isSpare(text)) tell({ kind: "event", text });
-  }, caller);
+  });
+  const events = core.onEvent((text) => calm.hear(text), caller);
 
   const functions: ServiceFunctions = {
     query: async (context, name, args) => {
@@ -65,6 +78,7 @@ export function serveClient(core: LocalCore, signIn: string, socket: WebSocket):
   socket.on("error", (error) => console.warn("[Service] a connection failed:", error.message));
   socket.on("close", () => {
     core.removeEventListener(events);
+    calm.stop();
     core.leave(caller);
   });
 }

@@ -130,7 +130,7 @@ export class Service {
     this.sockets.handleUpgrade(request, socket, head, (client) => {
       this.answering.add(client);
       client.on("pong", () => this.answering.add(client));
-      serveClient(this.core, signIn, client);
+      serveClient(this.core, signIn, client, socket);
     });
   }
 

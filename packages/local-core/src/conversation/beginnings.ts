@@ -26,7 +26,7 @@ export const prepareSession: Command<"conv.prepareSession"> = (
   // Somebody else's session may have the id already.
   findPlace(store, workspaceId, convStreamId, account.id);
   // A new agent shows in the list from its first conversation.
-  if (agent.created_by === account.id) changes.inbox(workspaceId);
+  if (agent.created_by === account.id) changes.ownInbox(account.id, workspaceId);
   return { convStreamId };
 };
 

@@ -44,7 +44,7 @@ export function deliver(
   markRead(store, account.id, conversation.id, changes);
   tellReaders(core, conversation, sent, changes);
   changes.conversation(streamId);
-  changes.inbox(conversation.workspace_id);
+  changes.inboxWith(conversation);
   const firstName = firstNameOf(account);
   const heard = { ...message, messageId: sent.id, files, firstName, personId: account.id };
   core.teammates.hear(place, heard, changes);

@@ -55,5 +55,5 @@ export const saveDraft: Command<"conv.saveDraft"> = ({ store, account }, args, c
         streamId,
         JSON.stringify(draft),
       );
-  if (changed > 0) changes.draft(streamId, workspaceId);
+  if (changed > 0) changes.draft(account.id, streamId, workspaceId);
 };

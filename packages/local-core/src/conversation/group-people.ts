@@ -7,7 +7,12 @@ import type { Store } from "../store/store.ts";
 import { isLastPersonOf, leadsGroup } from "../workspace/groups.ts";
 import { avatarFrom } from "./messages.ts";
 
-export function groupMeta(store: Store, group: GroupRow, accountId: string): GroupMeta {
+export function groupMeta(
+  store: Store,
+  group: GroupRow,
+  accountId: string,
+  members: GroupMeta["members"],
+): GroupMeta {
   const canLead = leadsGroup(store, group, accountId);
   return {
     group: {
@@ -25,7 +30,7 @@ export function groupMeta(store: Store, group: GroupRow, accountId: string): Gro
         set_visibility: canLead,
       },
     },
-    members: groupPeople(store, group),
+    members,
     seats: mutedAgents(store, group.id).map((agent_id) => ({ agent_id, muted: true })),
   };
 }

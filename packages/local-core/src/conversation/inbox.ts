@@ -173,7 +173,7 @@ export const setPreference: Command<"inbox.setPreference"> = (
       muted: bit("muted"),
     },
   );
-  changes.inbox(workspaceId);
+  changes.ownInbox(account.id, workspaceId);
 };
 
 export const topics: Query<"conv.topics"> = ({ core, store, account }, args) => {

@@ -50,7 +50,7 @@ export function keepUnsent(
     JSON.stringify(error),
     Date.now(),
   );
-  changes.outbox(streamId, conversation.workspace_id);
+  changes.outbox(account.id, streamId, conversation.workspace_id);
 }
 
 export function outboxOf(store: Store, streamId: string, accountId: string): OutboxItem[] {
@@ -95,7 +95,7 @@ export const retryOutbox: Command<"conv.retryOutbox"> = (call, args, changes) =>
     JSON.stringify(message.fileKeys),
   );
   deliver(call, place, message, files, changes);
-  changes.outbox(row.stream_id, workspaceId);
+  changes.outbox(call.account.id, row.stream_id, workspaceId);
 };
 
 export const deleteOutbox: Command<"conv.deleteOutbox"> = (call, args, changes) => {
@@ -106,5 +106,5 @@ export const deleteOutbox: Command<"conv.deleteOutbox"> = (call, args, changes) 
     call.account.id,
     JSON.stringify(fileKeys),
   );
-  changes.outbox(row.stream_id, text(args, "workspaceId"));
+  changes.outbox(call.account.id, row.stream_id, text(args, "workspaceId"));
 };

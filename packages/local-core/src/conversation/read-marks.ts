@@ -19,7 +19,7 @@ export function markRead(
     upToSeq,
     conversationId,
   );
-  if (workspaceId) changes.inbox(workspaceId);
+  if (workspaceId) changes.ownInbox(accountId, workspaceId);
 }
 
 /** How many conversations hold something new, muted ones left out. */

@@ -37,7 +37,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args
       const files = message.fileKeys.map((key) => stagedFile(call, place, key));
       deliverIt(files, changes);
       emptyComposer(call, place, message.fileKeys, flag(args, "clearDraft") === true);
-      changes.draft(place.streamId, place.conversation.workspace_id);
+      changes.draft(account.id, place.streamId, place.conversation.workspace_id);
     });
   try {
     send((files, changes) => deliver(call, place, message, files, changes));

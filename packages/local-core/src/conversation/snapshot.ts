@@ -30,25 +30,27 @@ export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
   const length = caller.open.open(windowId, streamId);
   core.readSoon(caller, conversation);
 
-  const { rows, hasOlder } = latestMessages(store, place, length);
   const common = {
     conv_stream_id: streamId,
     outbox: outboxOf(store, streamId, account.id),
-    has_older: hasOlder,
     loading: false,
   };
   if (conversation.kind === "group") {
+    const { messages, hasOlder } = core.shownPages.of(place, length);
     return {
       ...common,
+      has_older: hasOlder,
       meta: groupOrRoot(call, place),
-      messages: toGroupMessages(store, rows),
+      messages,
       ...core.teammates.groupWork(conversation.id),
     };
   }
+  const { rows, hasOlder } = latestMessages(store, place, length);
   const reactions = reactionsOf(store, rows);
   const images = avatarsOf(store, rows);
   return {
     ...common,
+    has_older: hasOlder,
     meta:
       conversation.kind === "direct"
         ? directMeta(call, conversation)
@@ -59,9 +61,11 @@ export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
   };
 };
 
-function groupOrRoot({ store, account }: Call, { conversation, threadRootId }: Place) {
-  if (threadRootId === null)
-    return groupMeta(store, groupById(store, conversation.group_id ?? ""), account.id);
+function groupOrRoot({ core, store, account }: Call, { conversation, threadRootId }: Place) {
+  if (threadRootId === null) {
+    const group = groupById(store, conversation.group_id ?? "");
+    return groupMeta(store, group, account.id, core.shownPages.peopleOf(group));
+  }
   const root = store.all<MessageRow>("SELECT * FROM messages WHERE id = ?", threadRootId);
   return toGroupMessages(store, root)[0] ?? null;
 }

@@ -17,6 +17,7 @@ interface PostRow {
 
 /** Longer than that, the composer doesn't wait: the message shows as being sent. */
 const PATIENCE_MS = 3000;
+const MOST_AT_ONCE = 50;
 
 export interface PostOffice {
   /** Fails with `ConnectionLost` when nobody knows whether it arrived. */
@@ -56,8 +57,13 @@ export class Posts {
     if (this.isDelivering) return;
     this.isDelivering = true;
     try {
-      for (let post = this.next(); post; post = this.next())
-        this.settle(post, await this.office.send(post.request));
+      for (let posts = this.next(); posts.length > 0; posts = this.next()) {
+        const answers = posts.map(({ request }) => this.office.send(request));
+        // The first that fails speaks for those behind it.
+        for (const answer of answers) answer.catch(() => undefined);
+        for (const [index, post] of posts.entries())
+          this.settle(post, (await answers[index]) as CoreResult);
+      }
     } catch (error) {
       if (!(error instanceof ConnectionLost))
         console.error("[Core] a message could not be sent on:", error);
@@ -67,10 +73,12 @@ export class Posts {
     }
   }
 
-  private next(): PostRow | undefined {
-    return this.store.get<PostRow>(
-      "SELECT * FROM posts WHERE account_key = ? AND error IS NULL ORDER BY position LIMIT 1",
+  /** The service takes them in the order in which they are sent. */
+  private next(): PostRow[] {
+    return this.store.all<PostRow>(
+      "SELECT * FROM posts WHERE account_key = ? AND error IS NULL ORDER BY position LIMIT ?",
       this.accountKey,
+      MOST_AT_ONCE,
     );
   }
 

@@ -188,7 +188,7 @@ export class Teammates {
     const { place } = turn;
     this.keepTurn(turn);
     changes.conversation(place.streamId);
-    changes.inbox(place.conversation.workspace_id);
+    changes.inboxWith(place.conversation);
     changes.afterwards(() => this.begin(turn));
   }
 
@@ -345,7 +345,7 @@ export class Teammates {
     turn.id = randomUUID();
     turn.draft = null;
     changes.conversation(place.streamId);
-    changes.inbox(place.conversation.workspace_id);
+    changes.inboxWith(place.conversation);
     return id;
   }
 
@@ -399,7 +399,7 @@ export class Teammates {
       convStreamId: conversation.id,
       preview: null,
     });
-    changes.inbox(conversation.workspace_id);
+    changes.inboxWith(conversation);
   }
 
   private leaveMessage(turn: Turn, reply: Reply, changes: Changes): MessageRow {

@@ -1,0 +1,52 @@
+// The latest messages of groups and their people, as pages get them. All who show a group ask for the same
+// at the same moment, when it has changed.
+
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import type { GroupMessage } from "@orvane/protocol/records/messages";
+import type { GroupRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import type { Place } from "./access.ts";
+import { groupPeople } from "./group-people.ts";
+import { latestMessages, toGroupMessages } from "./messages.ts";
+
+export interface ShownPage {
+  readonly messages: readonly GroupMessage[];
+  readonly hasOlder: boolean;
+}
+
+const MOST_KEPT = 100;
+
+export class ShownPages {
+  private readonly pages = new Map<string, ShownPage>();
+  private readonly people = new Map<string, GroupMeta["members"]>();
+
+  constructor(private readonly store: Store) {}
+
+  of(place: Place, length: number): ShownPage {
+    const key = `${place.streamId} ${length}`;
+    const known = this.pages.get(key);
+    if (known) return known;
+    const { rows, hasOlder } = latestMessages(this.store, place, length);
+    const page = { messages: toGroupMessages(this.store, rows), hasOlder };
+    if (this.pages.size >= MOST_KEPT) this.pages.clear();
+    this.pages.set(key, page);
+    return page;
+  }
+
+  peopleOf(group: GroupRow): GroupMeta["members"] {
+    const key = `group:${group.id}`;
+    const people = this.people.get(key) ?? groupPeople(this.store, group);
+    this.people.set(key, people);
+    return people;
+  }
+
+  /** With all its threads. Without a conversation, everything. */
+  forget(streamId?: string): void {
+    const id = streamId && containingConversation(streamId);
+    if (id) this.people.delete(id);
+    else this.people.clear();
+    for (const key of this.pages.keys())
+      if (!id || containingConversation(key.split(" ", 1)[0] ?? "") === id) this.pages.delete(key);
+  }
+}

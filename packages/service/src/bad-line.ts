@@ -1,0 +1,60 @@
+// Between applications and their service in tests: a line that is slow, stumbles over
+// some of what it carries, and breaks.
+
+import type { AddressInfo } from "node:net";
+import { connect, createServer, type Server, type Socket } from "node:net";
+
+export interface LineTrouble {
+  /** Each way. */
+  readonly delayMs: number;
+  /** How much of it is lost and said again, which holds up all that follows. */
+  readonly lost: number;
+}
+
+const AGAIN_MS = 400;
+
+export class BadLine {
+  private readonly sockets = new Set<Socket>();
+
+  private constructor(private readonly server: Server) {}
+
+  static async to(port: number, trouble: LineTrouble): Promise<BadLine> {
+    const server = createServer((near) => {
+      const far = connect(port, "127.0.0.1");
+      line.carry(near, far, trouble);
+      line.carry(far, near, trouble);
+    });
+    const line = new BadLine(server);
+    await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+    return line;
+  }
+
+  get port(): number {
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  private carry(from: Socket, to: Socket, { delayMs, lost }: LineTrouble): void {
+    this.sockets.add(from);
+    let free = 0;
+    from.on("data", (bytes) => {
+      const now = Date.now();
+      const stumble = Math.random() < lost ? AGAIN_MS : 0;
+      free = Math.max(free, now + delayMs + stumble);
+      setTimeout(() => to.writable && to.write(bytes), free - now);
+    });
+    from.on("error", () => to.destroy());
+    from.on("close", () => {
+      this.sockets.delete(from);
+      to.destroy();
+    });
+  }
+
+  cut(): void {
+    for (const socket of this.sockets) socket.destroy();
+  }
+
+  close(): void {
+    this.server.close();
+    this.cut();
+  }
+}
