@@ -134,7 +134,8 @@ function segmentsFrom(
     if (known?.count !== cut.length) parts.length = index;
     parts[index] = { ...span, start, count: cut.length };
     for (let at = Math.max(0, first - start); at < Math.min(cut.length, end - start); at += 1)
-      segments.push({ ...cut[at]! });
+      // Spread copies grow so slowly in some engines that text takes three times as long.
+      segments.push(Object.assign({}, cut[at]!));
     if (start + cut.length > end) return { segments, isEnd: false };
     if (span.endRun === runs.length) {
       delete text.latest;

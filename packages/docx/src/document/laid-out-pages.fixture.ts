@@ -43,7 +43,9 @@ export function openDocument(document: DocModel): OpenedDocument {
 
 export function layoutPages(document: OpenedDocument): readonly LaidOutPage[] {
   let pages: LaidOutPage[] = [];
-  for (const { page } of paginateDocument(document.openPass, document.pageFields)) {
+  for (const fresh of paginateDocument(document.openPass, document.pageFields)) {
+    if (!fresh) continue;
+    const { page } = fresh;
     // A later pass begins again.
     if (page.pageIndex === 0) pages = [];
     pages.push(page);

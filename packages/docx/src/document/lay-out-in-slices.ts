@@ -23,7 +23,7 @@ export interface SliceHooks<Page> {
 
 /** Tells of the first pages at once and then each time that there are twice as many. */
 export async function layOutInSlices<Page>(
-  walk: Generator<FreshPage, readonly LayoutDiagnostic[]>,
+  walk: Generator<FreshPage | undefined, readonly LayoutDiagnostic[]>,
   { store, isWanted, onPages, announceFrom }: SliceHooks<Page>,
 ): Promise<LaidOutDocument<Page> | undefined> {
   let pages: Page[] = [];
@@ -32,16 +32,18 @@ export async function layOutInSlices<Page>(
   while (isWanted()) {
     const step = walk.next();
     if (step.done) return { pages, diagnostics: step.value };
-    // A later pass repeats pages that are shown already, and tells of them at its end.
-    if (step.value.page.pageIndex === 0 && pages.length > 0) {
-      onPages(pages);
-      pages = [];
-      announceAt = Number.POSITIVE_INFINITY;
-    }
-    pages.push(store(step.value));
-    if (pages.length === announceAt) {
-      announceAt *= 2;
-      onPages([...pages]);
+    if (step.value) {
+      // A later pass repeats pages that are shown already, and tells of them at its end.
+      if (step.value.page.pageIndex === 0 && pages.length > 0) {
+        onPages(pages);
+        pages = [];
+        announceAt = Number.POSITIVE_INFINITY;
+      }
+      pages.push(store(step.value));
+      if (pages.length === announceAt) {
+        announceAt *= 2;
+        onPages([...pages]);
+      }
     }
     if (performance.now() < sliceEnd) continue;
     await nextTask();

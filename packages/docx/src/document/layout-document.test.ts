@@ -1,6 +1,8 @@
+import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import { pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import { paginateDocument } from "../pagination/paginate-document.ts";
+import { openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
 
 const texts = (pages: readonly LaidOutPage[]) =>
   pages.map(({ roots }) => roots.map(({ node }) => textOf(node)));
@@ -88,4 +90,16 @@ test("text flows around a drop cap, and not below it", () => {
   expect(starts[0]).toBeGreaterThan(cap.flowBounds.xPt);
   expect(starts[1]).toBe(starts[0]);
   expect(starts.at(-1)).toBe(cap.flowBounds.xPt);
+});
+
+test("layout can be left after each block, and while the cells of long tables are measured", () => {
+  const stepsToFirstPage = (body: string) => {
+    const { openPass, pageFields } = openDocument(readDocument(`${body}${page()}`));
+    return [...paginateDocument(openPass, pageFields)].findIndex(Boolean);
+  };
+  const row = `<w:tr><w:tc>${text("x")}</w:tc></w:tr>`;
+  const table = (count: number) =>
+    `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid>${row.repeat(count)}</w:tbl><w:p/>`;
+  expect(stepsToFirstPage(text("a").repeat(5))).toBeGreaterThanOrEqual(5);
+  expect(stepsToFirstPage(table(4000))).toBeGreaterThan(stepsToFirstPage(table(10)));
 });

@@ -11,6 +11,7 @@ import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fon
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { DocModel } from "@orvane/core/models/word-document";
+import { nextTask } from "@orvane/core/next-task";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import { readSource } from "@orvane/core/source/read-source";
@@ -108,7 +109,9 @@ export async function openDocument(
   try {
     const { document: parsed, facts } = await reader.read(bytes);
     recorder.checkpoint("document parsed");
+    // Each of these walks goes over the whole document.
     const prepared = prepareBody(parsed);
+    await nextTask();
     const resources = collectPaintResources(prepared);
     const [fonts, formulas, installed] = await Promise.all([
       loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
@@ -131,6 +134,7 @@ export async function openDocument(
       fontMetrics: fonts.metrics,
       mathMetrics: metricsOfFormulas(formulas),
     });
+    await nextTask();
     const { currentDate = new Date(), showTrackedChanges = facts.showsRevisions } = options;
     return {
       reader,

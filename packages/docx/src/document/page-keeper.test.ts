@@ -11,7 +11,8 @@ test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)
   const { openPass, pageFields } = openDocument(readDocument(body, parts));
   const keeper = new PageKeeper(new Map(), 2);
   const first: LaidOutPage[] = [];
-  const stored = Array.from(paginateDocument(openPass, pageFields), (fresh) => {
+  const stored = [...paginateDocument(openPass, pageFields)].flatMap((fresh) => {
+    if (!fresh) return [];
     first.push(fresh.page);
     return keeper.store(fresh);
   });

@@ -11,6 +11,7 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { NoteKind } from "../notes/note-layout-settings.ts";
 import type { NotePages } from "../notes/note-numbers.ts";
 import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
@@ -19,6 +20,7 @@ import type {
   TableMeasurement,
   TableMeasureRequest,
   TablePlacement,
+  TablePreparation,
 } from "../tables/table-measurement.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { PageNumber } from "./laid-out-page.ts";
@@ -36,6 +38,8 @@ export interface LayoutSession {
   /** Of a header, a footer or a note. */
   blocksOf(source: StorySource): readonly Block[];
   measureParagraph(request: ParagraphMeasureRequest, scene: PageScene): ParagraphMeasurement;
+  /** Takes what is long about the next question. */
+  prepareTable(request: TablePreparation, scene: PageScene): Steps<void>;
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement;
   layoutStory(request: StoryLayoutRequest, scene: PageScene, cut?: StoryCut): StoryPart;
 }

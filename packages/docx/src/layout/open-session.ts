@@ -172,6 +172,7 @@ export function openLayoutSession(
       input,
       blocksOf: (story) => stories.get(storyKey(story)) ?? [],
       measureParagraph,
+      prepareTable: (request, scene) => storyLayouter.prepareTable(request, scene),
       measureTable: (request, scene) => storyLayouter.measureTable(request, scene),
       layoutStory: (request, scene, cut) => storyLayouter.layout(request, scene, cut),
     };

@@ -35,6 +35,7 @@ import {
   flowStart,
   type TableCursor,
 } from "../flow/flow-cursor.ts";
+import { finish, type Steps } from "../flow/steps.ts";
 import {
   type AcquiredTable,
   acquireTable,
@@ -43,12 +44,16 @@ import {
   tableGeometry,
 } from "../tables/acquire-table.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import { cutTable, type TableCut } from "../tables/cut-table.ts";
+import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
 import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
-import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
+import type {
+  TableMeasurement,
+  TableMeasureRequest,
+  TablePreparation,
+} from "../tables/table-measurement.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import { measureUprightTable } from "../tables/upright-table.ts";
 import type { Rect } from "../text/float-records.ts";
@@ -179,6 +184,15 @@ export class StoryLayouter {
     );
     this.#boxes.set(blocks, [{ request, scene, environment, story }, ...before].slice(0, 2));
     return story;
+  }
+
+  *prepareTable({ input, location, cursor }: TablePreparation, scene: PageScene): Steps<void> {
+    if (scene.section.vertical) return;
+    const { widthPt, heightPt } = location.availableBounds;
+    const { table, source } = input;
+    const acquired = yield* this.#acquireInSteps(table, source, widthPt, scene, bodyStory);
+    const room = { heightPt, freshHeightPt: heightPt, mustTake: false };
+    yield* layoutRowsAhead(acquired, room, cursor);
   }
 
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement {
@@ -390,7 +404,6 @@ export class StoryLayouter {
     };
   }
 
-  /** Rows are laid out anew on each page, widths hold for all of them. */
   #acquire(
     table: Table,
     source: StorySource,
@@ -399,6 +412,18 @@ export class StoryLayouter {
     outer: StoryContext,
     storyPt?: Point,
   ): AcquiredTable {
+    return finish(this.#acquireInSteps(table, source, widthPt, scene, outer, storyPt));
+  }
+
+  /** Rows are laid out anew on each page, widths hold for all of them. */
+  *#acquireInSteps(
+    table: Table,
+    source: StorySource,
+    widthPt: number,
+    scene: PageScene,
+    outer: StoryContext,
+    storyPt?: Point,
+  ): Steps<AcquiredTable> {
     const originPt = storyPt && reachesPage(table) ? storyPt : undefined;
     const known = this.#tables.get(table);
     const { pageIndex, section } = scene;
@@ -439,7 +464,7 @@ export class StoryLayouter {
     };
     const geometries = known?.geometries ?? new Map<string, TableGeometry>();
     const key = [widthPt, pageWidth, isBesideMargins && [marginLeft, marginRight]].join();
-    const geometry = geometries.get(key) ?? tableGeometry(table, source, widthPt, host);
+    const geometry = geometries.get(key) ?? (yield* tableGeometry(table, source, widthPt, host));
     geometries.set(key, geometry);
     const acquired = acquireTable(table, source, geometry, host);
     this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt });

@@ -2,6 +2,7 @@
 // all of their text. Found by halving between their mean and the height that they took.
 
 import { fits } from "../flow/fit-lines.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { type BodyPlace, fillRegion } from "./fill-region.ts";
 import { copyPage, type PageDraft } from "./page-draft.ts";
@@ -10,13 +11,13 @@ import { deepestPt, regionOf } from "./page-regions.ts";
 const PRECISION_PT = 1;
 
 /** The page as it was filled stays when nothing better is found. */
-export function balanceColumns(
+export function* balanceColumns(
   session: LayoutSession,
   opening: PageDraft,
   place: BodyPlace,
   filled: PageDraft,
   endIndex: number,
-): PageDraft {
+): Steps<PageDraft> {
   const { topPt, endsPt, columns } = regionOf(filled);
   const usedPt = endsPt.reduce((sum, endPt) => sum + endPt - topPt, 0);
   let best = filled;
@@ -24,7 +25,7 @@ export function balanceColumns(
   let lowPt = topPt + usedPt / columns.length - PRECISION_PT;
   while (highPt - lowPt > PRECISION_PT) {
     const bottomPt = (lowPt + highPt) / 2;
-    const tried = fillTo(session, opening, place, endIndex, bottomPt);
+    const tried = yield* fillTo(session, opening, place, endIndex, bottomPt);
     if (tried) {
       best = tried;
       highPt = Math.min(bottomPt, balancedEndPt(tried));
@@ -33,16 +34,16 @@ export function balanceColumns(
   return best;
 }
 
-function fillTo(
+function* fillTo(
   session: LayoutSession,
   opening: PageDraft,
   place: BodyPlace,
   endIndex: number,
   bottomPt: number,
-): PageDraft | undefined {
+): Steps<PageDraft | undefined> {
   const page = copyPage(opening);
   page.regions.splice(-1, 1, { ...regionOf(page), bottomPt });
-  const end = fillRegion(session, page, place);
+  const end = yield* fillRegion(session, page, place);
   const isWhole = end.kind === "region" && end.entryIndex === endIndex;
   return isWhole && fits(balancedEndPt(page), bottomPt) ? page : undefined;
 }

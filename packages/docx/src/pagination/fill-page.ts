@@ -2,6 +2,7 @@
 // page does.
 
 import { sectionOnPage } from "../blocks/page-sides.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { balanceColumns } from "./balance-columns.ts";
 import { type BodyPlace, fillRegion, type RegionEnd } from "./fill-region.ts";
@@ -16,22 +17,22 @@ export interface FilledPage {
   readonly next?: FlowPosition;
 }
 
-export function fillPage(
+export function* fillPage(
   session: LayoutSession,
   position: FlowPosition,
   hints: PageHints,
-): FilledPage {
+): Steps<FilledPage> {
   const { sequence } = session.input;
   let page = openPage(session, position, hints);
   let place: BodyPlace = position;
   for (;;) {
     const hasColumns = regionOf(page).columns.length > 1;
     const opening = hasColumns ? copyPage(page) : page;
-    const end = fillRegion(session, page, place);
+    const end = yield* fillRegion(session, page, place);
     if (end.kind === "page") return { page, next: positionBehind(page, end) };
     const entry = sequence[end.entryIndex];
     const isBalanced = hasColumns && (entry !== undefined || regionOf(page).holdsEndnotes);
-    if (isBalanced) page = balanceColumns(session, opening, place, page, end.entryIndex);
+    if (isBalanced) page = yield* balanceColumns(session, opening, place, page, end.entryIndex);
     if (!entry) {
       const owesNotes = page.noteAreas.some(({ pending }) => pending.length > 0);
       return owesNotes ? { page, next: positionBehind(page, end) } : { page };

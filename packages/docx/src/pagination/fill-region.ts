@@ -2,6 +2,7 @@
 // below it, or where the page does.
 
 import type { BodySectionOwner, SequenceEntry } from "../blocks/body-layout-input.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { EntryCursor, PageStart } from "./flow-position.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
@@ -26,13 +27,17 @@ export type RegionEnd =
       readonly section?: BodySectionOwner;
     });
 
-export function fillRegion(session: LayoutSession, page: PageDraft, place: BodyPlace): RegionEnd {
+export function* fillRegion(
+  session: LayoutSession,
+  page: PageDraft,
+  place: BodyPlace,
+): Steps<RegionEnd> {
   const { sequence } = session.input;
   let { entryIndex, cursor } = place;
   for (; entryIndex < sequence.length; entryIndex += 1, cursor = undefined) {
     const entry = sequence[entryIndex]!;
     if (!cursor && opensRegion(session, page, entry)) break;
-    let result = placeEntry(session, page, entry, entryIndex, cursor);
+    let result = yield* placeEntry(session, page, entry, entryIndex, cursor);
     while (result.kind === "moved") {
       ({ cursor } = result);
       if (entry.kind === "begin-section") {
@@ -43,8 +48,9 @@ export function fillRegion(session: LayoutSession, page: PageDraft, place: BodyP
         return { kind: "page", reason: "authored-break", entryIndex: entryIndex + 1 };
       if (result.to === "page" || !advanceColumn(page, "moved"))
         return { kind: "page", reason: "overflow", entryIndex, ...(cursor && { cursor }) };
-      result = placeEntry(session, page, entry, entryIndex, cursor);
+      result = yield* placeEntry(session, page, entry, entryIndex, cursor);
     }
+    yield;
   }
   return { kind: "region", entryIndex };
 }
@@ -57,13 +63,13 @@ function opensRegion({ input }: LayoutSession, page: PageDraft, entry: SequenceE
   return entry.isFirst && input.compat.pageWideEndnoteArea;
 }
 
-function placeEntry(
+function* placeEntry(
   session: LayoutSession,
   page: PageDraft,
   entry: SequenceEntry,
   entryIndex: number,
   cursor: EntryCursor | undefined,
-): EntryResult {
+): Steps<EntryResult> {
   switch (entry.kind) {
     case "note":
       return placeFlowingNote(
@@ -80,7 +86,7 @@ function placeEntry(
       return placeSection(page, entry.section);
     case "body-block":
       return entry.block.kind === "table"
-        ? placeTable(
+        ? yield* placeTable(
             session,
             page,
             entry.block,

@@ -1,4 +1,5 @@
 import { sectionOnPage } from "../blocks/page-sides.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { assembleBlankPage, assemblePage } from "./assemble-page.ts";
@@ -17,7 +18,7 @@ export interface PageStep {
 }
 
 /** A page is a function of the position where it starts. */
-export function layoutPage(session: LayoutSession, position: FlowPosition): PageStep {
+export function* layoutPage(session: LayoutSession, position: FlowPosition): Steps<PageStep> {
   if (needsBlankPage(position)) {
     const displayNumber = (position.previousDisplayNumber ?? 0) + 1;
     return {
@@ -30,12 +31,12 @@ export function layoutPage(session: LayoutSession, position: FlowPosition): Page
     };
   }
   const start = { ...position, section: sectionOnPage(position.section, position.pageIndex) };
-  let best = settleFloats(session, start, noHints);
+  let best = yield* settleFloats(session, start, noHints);
   let tried = best;
   for (let reserve = 1; reserve <= MAX_RESERVES; reserve += 1) {
     const { hints, missingNotesPt } = tried.page;
     if (missingNotesPt <= hints.noteReservePt) break;
-    tried = settleFloats(session, start, { ...hints, noteReservePt: missingNotesPt });
+    tried = yield* settleFloats(session, start, { ...hints, noteReservePt: missingNotesPt });
     if (compareFlow(best.next, tried.next) >= 0) best = tried;
   }
   const { page, next } = best;
@@ -46,10 +47,14 @@ export function layoutPage(session: LayoutSession, position: FlowPosition): Page
   return { page: assemblePage(session, page), ...(next && { next }) };
 }
 
-function settleFloats(session: LayoutSession, start: FlowPosition, known: PageHints): FilledPage {
+function* settleFloats(
+  session: LayoutSession,
+  start: FlowPosition,
+  known: PageHints,
+): Steps<FilledPage> {
   let hints = known;
   for (let attempt = 1; ; attempt += 1) {
-    const filled = fillPage(session, start, hints);
+    const filled = yield* fillPage(session, start, hints);
     const learnt = attempt < MAX_TRIES ? learnFloats(filled.page) : undefined;
     if (!learnt) return filled;
     hints = learnt;

@@ -18,11 +18,11 @@ test.each<[LineNumbering["restart"], string[]]>([
     sequence: [lines("a", 17), begin(numbered("second")), lines("b", 10)],
   };
   const walk = paginateDocument((facts) => lineSession(document, facts), []);
-  const pages = Array.from(walk, ({ page: { roots } }) =>
-    roots
-      .flatMap(({ node }) => (node.kind === "paragraph" ? (node.lineNumbers ?? []) : []))
-      .map(({ text }) => text)
-      .join(" "),
-  );
+  const pages = [...walk].flatMap((fresh) => {
+    if (!fresh) return [];
+    const nodes = fresh.page.roots.map(({ node }) => node);
+    const numbers = nodes.flatMap((node) => (node.kind === "paragraph" ? node.lineNumbers : []));
+    return numbers.map((number) => number?.text).join(" ");
+  });
   expect(pages).toEqual(expected);
 });

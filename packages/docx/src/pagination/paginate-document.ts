@@ -1,8 +1,9 @@
 // Lays a document out page by page. It is a generator, so that pages can be shown while
-// the rest is still being laid out, and so that the work can be left between two pages.
+// the rest is still being laid out, and so that the work can be left after each block.
 
 import type { FieldRun } from "@orvane/core/models/word-text";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
+import { finish } from "../flow/steps.ts";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
 import { PageFacts, storedFacts } from "../layout/page-facts.ts";
@@ -13,14 +14,14 @@ const MAX_PAGES = 10_000;
 const MAX_PASSES = 4;
 
 /**
- * Yields each page as it stands; a later pass may repeat them with other page numbers. Ends
- * with what the document asks for and does not get.
+ * Yields each page as it stands, and nothing where a page is not full yet; a later pass may
+ * repeat them with other page numbers. Ends with what the document asks for and does not get.
  */
 export function* paginateDocument(
   openPass: (facts: PassFacts) => LayoutSession,
   /** That show something of all pages. */
   pageFields: readonly FieldRun[],
-): Generator<FreshPage, readonly LayoutDiagnostic[]> {
+): Generator<FreshPage | undefined, readonly LayoutDiagnostic[]> {
   let facts = storedFacts(pageFields);
   for (let pass = 1; ; pass += 1) {
     const session = openPass(facts);
@@ -34,10 +35,10 @@ export function* paginateDocument(
         break;
       }
       const start: FlowPosition = position;
-      const step = layoutPage(session, start);
+      const step = yield* layoutPage(session, start);
       found.add(step.page);
       for (const diagnostic of reportsOf(step.page)) diagnostics.add(diagnostic);
-      yield { page: step.page, layOutAgain: () => layoutPage(session, start).page };
+      yield { page: step.page, layOutAgain: () => finish(layoutPage(session, start)).page };
       position = step.next && checked(start, step.next, diagnostics);
     }
     if (found.agreesWith(facts, pageFields) || pass === MAX_PASSES) return [...diagnostics];

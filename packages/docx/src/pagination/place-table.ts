@@ -3,6 +3,7 @@
 
 import type { TableBlockInput } from "../blocks/body-layout-input.ts";
 import { fits } from "../flow/fit-lines.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { noteIdsOfNode } from "../notes/note-references.ts";
 import type { FlowRegistryDelta } from "../tables/float-registry.ts";
@@ -17,15 +18,17 @@ import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
 
 const PRECISION_PT = 1;
 
-export function placeTable(
+export function* placeTable(
   session: LayoutSession,
   page: PageDraft,
   input: TableBlockInput,
   cursor?: TableFlowCursor,
-): EntryResult {
+): Steps<EntryResult> {
   page.previousParagraph = undefined;
   const relocates = canRelocate(page);
   const startPt = regionOf(page).cursorPt;
+  const location = locationOf(page);
+  yield* session.prepareTable({ input, location, ...(cursor && { cursor }) }, page.scene);
   const fitted = fitTable({ session, page, input, cursor }, relocates);
   if (!fitted) return movedTo("column", cursor);
   const { measurement, notes } = fitted;

@@ -11,6 +11,7 @@ import {
   type FlowRoom,
   flowStart,
 } from "../flow/flow-cursor.ts";
+import type { Steps } from "../flow/steps.ts";
 import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
 import { mostOf } from "./column-limits.ts";
@@ -75,15 +76,16 @@ export interface TableGeometry {
   readonly frame: TableFrame;
 }
 
-export function tableGeometry(
+export function* tableGeometry(
   table: Table,
   source: StorySource,
   availablePt: number,
   host: TableHost,
-): TableGeometry {
+): Steps<TableGeometry> {
   const grid = tableGrid(table);
   const measureCell = measureCells(source, availablePt, host);
-  return { grid, frame: tableFrame(table, grid, { ...host, widthPt: availablePt }, measureCell) };
+  const band = { ...host, widthPt: availablePt };
+  return { grid, frame: yield* tableFrame(table, grid, band, measureCell) };
 }
 
 export function acquireTable(

@@ -10,6 +10,7 @@ import {
   flowStart,
   type TableCursor,
 } from "../flow/flow-cursor.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { assembleFragment } from "./assemble-fragment.ts";
@@ -69,6 +70,26 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
   if (at.rowIndex >= rowCount) return { fragment };
   if (!isPlaced) return { fragment, next: cursor ?? at };
   return { fragment, next: { ...at, ...(open.length > 0 && { merges: open }) } };
+}
+
+/** Lays the rows of a page out one by one, before it asks for them: cells remember their text. */
+export function* layoutRowsAhead(
+  table: AcquiredTable,
+  room: FlowRoom,
+  { rowIndex: firstIndex, cells: begun }: TableCursor = rowStart(0),
+): Steps<void> {
+  let { heightPt } = room;
+  let rowIndex = begun.length > 0 ? firstIndex + 1 : firstIndex;
+  for (; rowIndex < table.table.rows.length; rowIndex += 1) {
+    const { cells, authoredPt, topRulePt: rulePt } = table.row(rowIndex);
+    const parts = cells.map((cell) =>
+      cell.rowSpan === 1 ? { cell, start: flowStart, abovePt: -rulePt } : undefined,
+    );
+    const row = fitParts(parts, { ...room, heightPt });
+    heightPt -= Math.max(authoredPt + rulePt, row.heightPt);
+    if (heightPt <= 0 || row.fits.some(({ next }) => next)) return;
+    yield;
+  }
 }
 
 function rowStart(rowIndex: number): TableCursor {

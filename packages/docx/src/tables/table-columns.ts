@@ -2,6 +2,7 @@
 
 import type { PreferredWidth, Table } from "@orvane/core/models/word-tables";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
+import { finish, type Steps } from "../flow/steps.ts";
 import { cellGap, cellMargins, standsApart } from "./cell-margins.ts";
 import {
   columnLimits,
@@ -22,6 +23,8 @@ import {
 } from "./table-place.ts";
 
 const TOLERANCE_PT = 0.01;
+/** Measured in one step. */
+const STEP_CELLS = 1000;
 
 /**
  * Of the content alone. What is no wider than an earlier cell of the same column and margins
@@ -29,16 +32,16 @@ const TOLERANCE_PT = 0.01;
  */
 export type MeasureCell = (cell: GridCell, marginsPt: number) => IntrinsicWidths;
 
-export function tableFrame(
+export function* tableFrame(
   table: Table,
   grid: readonly (readonly GridCell[])[],
   band: TableBandWidth,
   measureCell: MeasureCell,
-): TableFrame {
+): Steps<TableFrame> {
   const columnWidthsPt =
     table.layout === "fixed"
       ? fixedWidths(table, grid, band)
-      : fittedWidths(table, grid, band, measureCell);
+      : yield* fittedWidths(table, grid, band, measureCell);
   return tableFrameAt(table, columnWidthsPt, band);
 }
 
@@ -81,16 +84,16 @@ function fixedWidths(
   return known.map((width) => (width * wantedPt) / knownPt);
 }
 
-function fittedWidths(
+function* fittedWidths(
   table: Table,
   grid: readonly (readonly GridCell[])[],
   band: TableBandWidth,
   measureCell: MeasureCell,
-): readonly number[] {
+): Steps<readonly number[]> {
   const { wantedPt, mostPt } = wantedWidth(table, band);
-  const stated = statedWidths(table, grid, wantedPt ?? mostPt, measureCell);
+  const stated = yield* statedWidths(table, grid, wantedPt ?? mostPt, measureCell);
   if (stated) return widenedTo(stated, wantedPt);
-  const cells = measuredCells(table, grid, measureCell);
+  const cells = yield* measuredCells(table, grid, measureCell);
   const known = columnLimits(table, cells, columnCount(table, grid));
   const isFree = wantedPt === undefined && !band.isNested;
   const columns = (isFree && widenedForSpans(known, cells, mostPt)) || known;
@@ -99,12 +102,12 @@ function fittedWidths(
 }
 
 /** As every cell has them, if there is room for all and for their text. */
-function statedWidths(
+function* statedWidths(
   table: Table,
   grid: readonly (readonly GridCell[])[],
   mostPt: number,
   measureCell: MeasureCell,
-): readonly number[] | undefined {
+): Steps<readonly number[] | undefined> {
   if (grid[0]?.some(({ cell }) => cell.widthPt === undefined)) return undefined;
   const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
   const cells = authoredCells(table, grid);
@@ -126,7 +129,12 @@ function statedWidths(
       mostWordPt(place.cell.content) <= roomPt || measureCell(place, marginsPt).minWidthPt <= roomPt
     );
   };
-  return hasRoom && grid.every((places) => places.every(isLegible)) ? widths : undefined;
+  if (!hasRoom) return undefined;
+  for (const [at, places] of grid.entries()) {
+    if (!places.every(isLegible)) return undefined;
+    if (at % STEP_CELLS === STEP_CELLS - 1) yield;
+  }
+  return widths;
 }
 
 function widenedTo(widths: readonly number[], wantedPt: number | undefined): readonly number[] {
@@ -146,7 +154,7 @@ export function tableIntrinsicWidths(
     const widthPt = sumOf(fixedWidths(table, grid, band), Number);
     return { minWidthPt: widthPt, maxWidthPt: widthPt };
   }
-  const cells = measuredCells(table, grid, measureCell);
+  const cells = finish(measuredCells(table, grid, measureCell));
   const columns = columnLimits(table, cells, columnCount(table, grid));
   const minWidthPt = Math.max(
     sumOf(columns, ({ minPt }) => minPt),
@@ -195,23 +203,34 @@ function withGaps(table: Table, own: AuthoredCell, place: GridCell): AuthoredCel
   return { ...own, widthPt: (own.widthPt ?? 0) + left + right };
 }
 
-function measuredCells(
+function* measuredCells(
   table: Table,
   grid: readonly (readonly GridCell[])[],
   measureCell: MeasureCell,
-): readonly MeasuredCell[] {
-  return authoredCells(table, grid).map((authored): MeasuredCell => {
-    const { place, columnStart, columnSpan, widthPt, widthPct } = authored;
-    if (!place) return { ...authored, ...nothing, insetPt: 0 };
-    const { noWrap = false } = place.cell;
-    const { left, right } = cellMargins(table, place);
-    const insetPt = Math.max(0, left) + Math.max(0, right);
-    const content = measureCell(place, insetPt);
-    const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
-    return {
-      ...{ columnStart, columnSpan, widthPt, widthPct, insetPt },
-      minWidthPt: minWidthPt + insetPt,
-      maxWidthPt: content.maxWidthPt + insetPt,
-    };
-  });
+): Steps<readonly MeasuredCell[]> {
+  const measured: MeasuredCell[] = [];
+  for (const authored of authoredCells(table, grid)) {
+    measured.push(measuredCell(table, authored, measureCell));
+    if (measured.length % STEP_CELLS === 0) yield;
+  }
+  return measured;
+}
+
+function measuredCell(
+  table: Table,
+  authored: AuthoredCell,
+  measureCell: MeasureCell,
+): MeasuredCell {
+  const { place, columnStart, columnSpan, widthPt, widthPct } = authored;
+  if (!place) return { ...authored, ...nothing, insetPt: 0 };
+  const { noWrap = false } = place.cell;
+  const { left, right } = cellMargins(table, place);
+  const insetPt = Math.max(0, left) + Math.max(0, right);
+  const content = measureCell(place, insetPt);
+  const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
+  return {
+    ...{ columnStart, columnSpan, widthPt, widthPct, insetPt },
+    minWidthPt: minWidthPt + insetPt,
+    maxWidthPt: content.maxWidthPt + insetPt,
+  };
 }

@@ -29,6 +29,9 @@ export interface TableMeasureRequest {
   readonly cursor?: TableFlowCursor;
 }
 
+/** What is asked before, so that the answer takes no time. */
+export type TablePreparation = Pick<TableMeasureRequest, "input" | "location" | "cursor">;
+
 export interface TableFlowCursor extends TableCursor {
   /** A floating table goes on in the text, or tries its place again on an empty page. */
   readonly floatingContinuationFrame?: "fresh-text" | "authored";
