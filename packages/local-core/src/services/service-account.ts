@@ -35,6 +35,13 @@ type Context = string;
 
 /** The first connection of a run, before what was seen last time is good enough. */
 const FIRST_PATIENCE_MS = 5000;
+/** What a service has to say about. All else is about this computer, and its own core's. */
+const sharedNews: ReadonlySet<string> = new Set([
+  ...["agents_changed", "badge_changed", "billing_changed", "connectors_changed"],
+  ...["conversation_changed", "draft_changed", "inbox_changed", "list_changed"],
+  ...["members_changed", "notification_due", "outbox_changed", "preview_snapshot"],
+  ...["shell_updated", "speech_changed", "topics_changed"],
+]);
 const SUCCESS = /^\{"ok":true,"rev":(\d+)/;
 
 export class ServiceAccount {
@@ -115,6 +122,7 @@ export class ServiceAccount {
   }
 
   private hear({ rev, topic, kind, payload }: DomainEvent): void {
+    if (!sharedNews.has(kind)) return;
     let told = payload;
     if (kind === "shell_updated") {
       this.keepShell(payload as unknown as WorkspaceShell);

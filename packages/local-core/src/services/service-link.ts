@@ -75,7 +75,15 @@ export class ServiceLink {
       this.enter("connected");
     });
     socket.on("ping", () => this.listen());
-    socket.on("message", (data) => this.receive(JSON.parse(String(data)) as CoreNews));
+    socket.on("message", (data) => {
+      try {
+        this.receive(JSON.parse(String(data)) as CoreNews);
+      } catch (error) {
+        // Whatever a service says, it ends its own connection at most.
+        console.warn("[Core] a service sent what can't be understood:", error);
+        socket.terminate();
+      }
+    });
     socket.on("unexpected-response", (_request, response) => {
       refusal = refusalOf(response.statusCode, response.headers[PROTOCOL_HEADER]);
       response.destroy();

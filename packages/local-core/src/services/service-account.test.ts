@@ -1,0 +1,60 @@
+// A service that means no good.
+
+import { once } from "node:events";
+import type { AddressInfo } from "node:net";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type WebSocket, WebSocketServer } from "ws";
+import type { Store } from "../store/store.ts";
+import type { SeenAnswers } from "./seen-answers.ts";
+import { ServiceAccount } from "./service-account.ts";
+
+let service: WebSocketServer;
+let account: ServiceAccount;
+const told = vi.fn(() => 1);
+
+beforeEach(async () => {
+  service = new WebSocketServer({ port: 0, host: "127.0.0.1" });
+  await once(service, "listening");
+  const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  const row = { key: "a", origin, user_id: "a", token: "t", shell: null };
+  const store = { run: () => 0, all: () => [] } as unknown as Store;
+  const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
+  account = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1 });
+});
+afterEach(() => {
+  account.close();
+  for (const client of service.clients) client.terminate();
+  service.close();
+  vi.restoreAllMocks();
+});
+
+async function connected(): Promise<WebSocket> {
+  const [socket] = (await once(service, "connection")) as [WebSocket];
+  await vi.waitFor(() => expect(account.link.state).toBe("connected"));
+  return socket;
+}
+
+test("it speaks of shared work alone, and nonsense costs it its connection", async () => {
+  const warned = vi.spyOn(console, "warn").mockReturnValue();
+  account.link.connect();
+  const socket = await connected();
+  told.mockClear();
+  const say = (kind: string) => {
+    const text = JSON.stringify({ rev: 1, topic: "conv:a", kind, payload: {} });
+    socket.send(JSON.stringify({ kind: "event", text }));
+  };
+  for (const kind of ["navigate_to", "update_state_changed", "auth_state_changed"]) say(kind);
+  say("conversation_changed");
+  await vi.waitFor(() => expect(told).toHaveBeenCalled());
+  expect(told.mock.calls).toEqual([
+    [account, expect.objectContaining({ kind: "conversation_changed" })],
+  ]);
+  for (const nonsense of ["no record", "null", '{"kind":"event","text":"null"}']) {
+    const [next = socket] = service.clients;
+    next.send(nonsense);
+    await once(next, "close");
+    account.link.renew();
+    await connected();
+  }
+  expect(warned).toHaveBeenCalledTimes(3);
+});
