@@ -114,11 +114,26 @@ export function uiCondition(expression: string | undefined, scope: UiState): boo
 }
 
 export function fillTemplate(text: string, scope: UiState): string {
-  return text.replace(/\{\{([\s\S]*?)\}\}/g, (_template, inside: string) => {
-    const value = evaluateUiExpression(inside.trim(), scope);
+  let filled = "";
+  let done = 0;
+  for (const { start, end, expression } of templatesIn(text)) {
+    const value = evaluateUiExpression(expression, scope);
     const isKnown = value !== undefined && (typeof value !== "number" || Number.isFinite(value));
-    return isKnown ? toUiText(value) : "—";
-  });
+    filled += text.slice(done, start) + (isKnown ? toUiText(value) : "—");
+    done = end;
+  }
+  return filled + text.slice(done);
+}
+
+/** What stands between double braces. However many of them there are, each is read once. */
+export function* templatesIn(text: string) {
+  for (let done = 0; ; ) {
+    const start = text.indexOf("{{", done);
+    const close = start < 0 ? -1 : text.indexOf("}}", start + 2);
+    if (close < 0) return;
+    done = close + 2;
+    yield { start, end: done, expression: text.slice(start + 2, close).trim() };
+  }
 }
 
 /** Why the expression can't be used with these names, or null. */

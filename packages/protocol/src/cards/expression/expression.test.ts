@@ -76,6 +76,11 @@ test.each([
   expect(fillTemplate(text, { a: 3 })).toBe(filled);
 });
 
+test("Braces that never close cost no more than their length", () => {
+  const open = "{".repeat(1_000_000);
+  expect(fillTemplate(open, {})).toBe(open);
+});
+
 test("Numbers are written short, and unknown names are named", () => {
   expect([0.1 + 0.2, -0, 1 / 3, 2.5, 1e21, 1e-7].map((number) => formatUiNumber(number))).toEqual([
     "0.3",

@@ -2,7 +2,7 @@
 // names the place of the value, so that whoever wrote the card can find it.
 
 import { isRecord } from "../../raw-record.ts";
-import { checkExpressionNames } from "../expression/evaluate.ts";
+import { checkExpressionNames, templatesIn } from "../expression/evaluate.ts";
 import { UI_LIMITS, UI_TONES, type UiOption, type UiTone } from "./nodes.ts";
 
 export function oneOf<const Value>(values: readonly Value[], value: unknown): Value | undefined {
@@ -23,9 +23,9 @@ export class ValueReader {
     if (typeof value === "number") return String(value);
     if (typeof value !== "string") return this.report(`${path} must be text`) ?? "";
     const before = this.errors.length;
-    for (const [, inside = ""] of value.matchAll(/\{\{([\s\S]*?)\}\}/g)) {
-      const reason = checkExpressionNames(inside.trim(), this.names);
-      if (reason) this.report(`${path} {{${inside.trim()}}}: ${reason}`);
+    for (const { expression } of templatesIn(value)) {
+      const reason = checkExpressionNames(expression, this.names);
+      if (reason) this.report(`${path} {{${expression}}}: ${reason}`);
     }
     return this.errors.length === before ? value : "";
   }
