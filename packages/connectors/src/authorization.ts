@@ -65,7 +65,7 @@ export class Authorization implements OAuthClientProvider {
     const { resourceMetadataUrl, scope } = this.challenge;
     return auth(this, {
       serverUrl: this.home,
-      fetchFn: guardedFetch(this.home, LARGEST_RECORD),
+      fetchFn: guardedFetch(this.home, { mostBytes: LARGEST_RECORD }),
       ...(resourceMetadataUrl && { resourceMetadataUrl }),
       ...(scope && { scope }),
       ...(authorizationCode !== undefined && { authorizationCode }),
@@ -122,7 +122,7 @@ export async function renewTokens(
     const renewed = await refreshAuthorization(discovery.authorizationServerUrl, {
       clientInformation: client,
       refreshToken: tokens.refresh_token,
-      fetchFn: guardedFetch(home, LARGEST_RECORD),
+      fetchFn: guardedFetch(home, { mostBytes: LARGEST_RECORD }),
       ...(discovery.authorizationServerMetadata && {
         metadata: discovery.authorizationServerMetadata,
       }),
@@ -159,7 +159,10 @@ export async function revokeTokens(
         client_id: client.client_id,
         ...(client.client_secret && { client_secret: client.client_secret }),
       });
-      const answer = await guardedFetch(home, LARGEST_RECORD)(endpoint, { method: "POST", body });
+      const answer = await guardedFetch(home, { mostBytes: LARGEST_RECORD })(endpoint, {
+        method: "POST",
+        body,
+      });
       await answer.body?.cancel();
       if (!answer.ok) return false;
     }

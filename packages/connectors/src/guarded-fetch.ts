@@ -8,42 +8,43 @@ import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { ConnectorFailure } from "./failure.ts";
 import { addressesFor, type ResolvedAddress } from "./server-address.ts";
 
-export const MOST_ANSWER_BYTES = 8 * 1024 * 1024;
-const SILENCE_MS = 90_000;
+const MOST_ANSWER_BYTES = 8 * 1024 * 1024;
 const bodiless = new Set([204, 205, 304]);
 
-/** `home` is the server that the person named; whatever else is asked, it led to. */
-export function guardedFetch(
-  home: URL,
-  mostBytes = MOST_ANSWER_BYTES,
+export interface Patience {
+  readonly mostBytes?: number;
+  /** Most requests are made while somebody looks at a page. */
+  readonly silenceMs?: number;
   /** Hears of an answer that had to be cut off, also where its reader stays silent. */
-  onFlood: (failure: ConnectorFailure) => void = () => undefined,
-): FetchLike {
+  readonly onFlood?: (failure: ConnectorFailure) => void;
+}
+
+/** `home` is the server that the person named; whatever else is asked, it led to. */
+export function guardedFetch(home: URL, patience: Patience = {}): FetchLike {
   return async (address, init) => {
     const request = new Request(address, init);
     const url = new URL(request.url);
     const addresses = await addressesFor(url, home);
     const body = Buffer.from(await request.arrayBuffer());
-    return send(url, addresses, { request, body, mostBytes, onFlood });
+    return send(url, addresses, { request, body, ...patience });
   };
 }
 
-interface Outgoing {
+interface Outgoing extends Patience {
   readonly request: Request;
   readonly body: Buffer;
-  readonly mostBytes: number;
-  readonly onFlood: (failure: ConnectorFailure) => void;
 }
 
 function send(
   url: URL,
   addresses: readonly ResolvedAddress[],
-  { request: { method, headers, signal }, body, mostBytes, onFlood }: Outgoing,
+  { request, body, mostBytes = MOST_ANSWER_BYTES, silenceMs = 20_000, onFlood }: Outgoing,
 ): Promise<Response> {
+  const { method, headers, signal } = request;
   const options: RequestOptions = {
     method,
     signal,
-    timeout: SILENCE_MS,
+    timeout: silenceMs,
     agent: false,
     headers: { ...Object.fromEntries(headers), "content-length": body.length },
     lookup: (_name, { all }, answer) => {
@@ -81,7 +82,7 @@ function unreachable(why: string): ConnectorFailure {
 function limited(
   answer: IncomingMessage,
   mostBytes: number,
-  onFlood: Outgoing["onFlood"],
+  onFlood: Patience["onFlood"],
 ): Readable {
   let size = 0;
   const count = async function* () {
@@ -92,7 +93,7 @@ function limited(
           "connector_answer_too_large",
           `The server sent more than ${mostBytes} bytes`,
         );
-        onFlood(failure);
+        onFlood?.(failure);
         throw failure;
       }
       yield chunk;

@@ -14,7 +14,7 @@ import type {
   jsonSchemaValidator,
 } from "@modelcontextprotocol/sdk/validation/types.js";
 import { ConnectorFailure } from "./failure.ts";
-import { guardedFetch, MOST_ANSWER_BYTES } from "./guarded-fetch.ts";
+import { guardedFetch } from "./guarded-fetch.ts";
 import { type ListedTool, type RemoteTool, readTools } from "./tool-list.ts";
 
 const GREETING_MS = 20_000;
@@ -46,9 +46,12 @@ export async function withServer<T>(
   // What goes wrong while an answer is read is told here, and nowhere else.
   let broken: Error | undefined;
   const refusal: { status?: number; challenge?: Challenge } = {};
-  const ask = guardedFetch(home, MOST_ANSWER_BYTES, (failure) => {
-    broken = failure;
-    void client.close();
+  const ask = guardedFetch(home, {
+    silenceMs: CALL_MS,
+    onFlood(failure) {
+      broken = failure;
+      void client.close();
+    },
   });
   const fetch: FetchLike = async (address, init) => {
     // It may speak when it is asked, and not in between.
