@@ -164,7 +164,7 @@ test("what can't be connected says why", async () => {
   server = await TestToolServer.start();
 });
 
-test("a server gets nothing that it wasn't given", async () => {
+test("a server gets nothing that it wasn't given, until its person gives it", async () => {
   const account = await connect();
   server.intercept = (request, response) => {
     if (request.method !== "POST" || request.url !== "/mcp") return false;
@@ -175,6 +175,9 @@ test("a server gets nothing that it wasn't given", async () => {
   const steps = [...server.steps];
   await expect(call(account)).rejects.toMatchObject({ code: "connector_access_missing" });
   expect(server.steps).toEqual(steps);
+  const beginning = await begin(account.id);
+  const page = beginning.kind === "authorize" ? beginning.address : undefined;
+  expect(page?.searchParams.get("scope")).toBe("everything");
 });
 
 test.each([

@@ -45,6 +45,8 @@ const protocol = async () => ({
 export class Connectors {
   private readonly vault: Vault;
   private readonly attempts = new Map<string, Attempt>();
+  /** What the last call of an account lacked, until its person gives it. */
+  private readonly lacking = new Map<string, Challenge>();
   /** One at a time: a refresh token often works once. */
   private readonly renewals = new Map<string, Promise<boolean>>();
 
@@ -72,10 +74,12 @@ export class Connectors {
     if (!choice.accountId && this.accounts(choice.owner).length >= MOST_ACCOUNTS)
       throw new ConnectorFailure("connector_server_limit", `There are ${MOST_ACCOUNTS} accounts`);
     const { withServer, listTools, NotAuthorized, Authorization } = await protocol();
-    let challenge: Challenge;
+    let challenge = this.moreFor(choice.accountId);
     try {
-      const tools = await withServer(choice.address, undefined, listTools);
-      return { kind: "connected", account: this.keep(choice, tools, {}) };
+      if (!challenge) {
+        const tools = await withServer(choice.address, undefined, listTools);
+        return { kind: "connected", account: this.keep(choice, tools, {}) };
+      }
     } catch (error) {
       if (!(error instanceof NotAuthorized)) throw error;
       challenge = error.challenge;
@@ -86,6 +90,15 @@ export class Connectors {
     this.forgetOldAttempts();
     this.attempts.set(state, { choice, authorization, endsAt: Date.now() + ATTEMPT_MS });
     return { kind: "authorize", address, state };
+  }
+
+  /** All that the account was given, and what it lacks. */
+  private moreFor(accountId = ""): Challenge | undefined {
+    const challenge = this.lacking.get(accountId);
+    if (!challenge?.scope) return undefined;
+    const given = this.vault.find(accountId)?.credentials.tokens?.scope ?? "";
+    const scopes = new Set(`${given} ${challenge.scope}`.split(" ").filter(Boolean));
+    return { ...challenge, scope: [...scopes].join(" ") };
   }
 
   /** With what the browser brought back. A state works once. */
@@ -140,6 +153,7 @@ export class Connectors {
       credentials,
     };
     this.change(account);
+    this.lacking.delete(account.id);
     return account;
   }
 
@@ -154,7 +168,7 @@ export class Connectors {
     tool: Pick<RemoteTool, "name" | "print">,
     input: Readonly<Record<string, unknown>>,
   ): Promise<ToolAnswer> {
-    const { listTools, callOptions, readAnswer } = await protocol();
+    const { listTools, callOptions, readAnswer, AccessMissing } = await protocol();
     let isSent = false;
     const called = this.withAccount(id, async (client) => {
       const tools = await listTools(client);
@@ -173,6 +187,7 @@ export class Connectors {
       return readAnswer(answer as Parameters<typeof readAnswer>[0]);
     });
     return called.catch((error) => {
+      if (error instanceof AccessMissing) this.lacking.set(id, error.challenge);
       const isLost =
         error instanceof ConnectorFailure && error.code === "connector_server_unreachable";
       throw isSent && isLost

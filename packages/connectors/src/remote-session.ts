@@ -31,6 +31,13 @@ export class NotAuthorized extends Error {
   }
 }
 
+/** The account is known, and may not do this; the person can give it more. */
+export class AccessMissing extends ConnectorFailure {
+  constructor(readonly challenge: Challenge) {
+    super("connector_access_missing", "The server refused this account");
+  }
+}
+
 /** Nobody here relies on what a schema promises, and compiling one runs the server's text. */
 const unchecked: jsonSchemaValidator = {
   getValidator:
@@ -81,8 +88,7 @@ export async function withServer<T>(
     return await step(client);
   } catch (error) {
     if (refusal.status === 401) throw new NotAuthorized(refusal.challenge ?? {});
-    if (refusal.status === 403)
-      throw new ConnectorFailure("connector_access_missing", "The server refused this account");
+    if (refusal.status === 403) throw new AccessMissing(refusal.challenge ?? {});
     throw failureOf(error, broken);
   } finally {
     void sayGoodbye(client, transport);
