@@ -278,7 +278,13 @@ export type WebRoutes = Routes<{
     body: Partial<Pick<UserComputer, "auto_allow_read" | "auto_allow_all" | "screen_enabled">>;
     answer: Done;
   };
-  "GET /api/app/me/browsers": { answer: { readonly browsers: readonly UserBrowser[] } };
+  "GET /api/app/me/browsers": {
+    answer: {
+      readonly browsers: readonly UserBrowser[];
+      /** False where agents have none in the cloud either. */
+      readonly agents_have_browsers?: boolean;
+    };
+  };
   "PUT /api/app/me/browsers/{id}/auto-allow": {
     body: { readonly enabled: boolean };
     answer: Done;

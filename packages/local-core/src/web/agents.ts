@@ -187,6 +187,7 @@ export const agentRoutes = {
       tools: read(identityFiles.tools),
       memory: read(identityFiles.memory),
       skills: [],
+      has_computer: false,
     };
   },
   "GET /api/app/agents/{id}/asks": (request) => {

@@ -1,7 +1,7 @@
 // Linked computers and browsers. Only this computer can be linked; what would act on
 // another one says that it is not there.
 
-import type { UserBrowser, UserComputer } from "@orvane/protocol/records/computers";
+import type { UserComputer } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";
 import {
   computerRecord,
@@ -97,9 +97,7 @@ export const computerRoutes = {
     changes.lists("/api/app/me/computers");
     return {};
   },
-  "GET /api/app/me/browsers": (): { readonly browsers: readonly UserBrowser[] } => ({
-    browsers: [],
-  }),
+  "GET /api/app/me/browsers": () => ({ browsers: [], agents_have_browsers: false }),
   "PUT /api/app/me/browsers/{id}/auto-allow": noBrowser,
   "DELETE /api/app/me/browsers/{id}/sites": noBrowser,
   "DELETE /api/app/me/browsers/{id}": noBrowser,

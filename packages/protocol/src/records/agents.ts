@@ -63,6 +63,8 @@ export interface AgentAssets {
   readonly tools: string;
   readonly memory: string;
   readonly skills: readonly { readonly name?: string; readonly builtin: boolean }[];
+  /** False where agents have no computer in the cloud. */
+  readonly has_computer?: boolean;
 }
 
 export interface AgentLearning {

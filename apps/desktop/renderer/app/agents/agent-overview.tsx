@@ -108,12 +108,14 @@ function Setup({
       <Fact term={text("field_monthly_budget")} action={button("page_change", onEdit)}>
         {budgetLabel}
       </Fact>
-      <Fact
-        term={text("page_computer")}
-        action={onOpenComputer && button("page_open", onOpenComputer)}
-      >
-        {computerName ?? text("page_computer_cloud")}
-      </Fact>
+      {assets?.has_computer !== false && (
+        <Fact
+          term={text("page_computer")}
+          action={onOpenComputer && button("page_open", onOpenComputer)}
+        >
+          {computerName ?? text("page_computer_cloud")}
+        </Fact>
+      )}
       {builtin > 0 && (
         <Fact term={text("page_builtin_title")}>
           {text("page_builtin_only", { count: builtin })}

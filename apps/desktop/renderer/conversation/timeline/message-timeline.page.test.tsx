@@ -155,6 +155,12 @@ test("What arrives whole is read from its start, if its end would hide that", as
   expect(toEnd()).toBeGreaterThan(100);
 });
 
+test("A conversation of one message opens at its start", async () => {
+  stage = new Stage(1, { tail: <div style={{ height: 900 }} /> });
+  await settled();
+  expect(stage.list.scrollTop).toBeLessThan(2);
+});
+
 test("A list opens with the rows in sight, and draws those around them after that", () => {
   stage = new Stage(5000, { estimateSize: () => 200 });
   const { list } = stage;

@@ -209,9 +209,11 @@ export class ScrollKeeper {
 
   private keepEnd({ scroller, rows }: Elements): void {
     const end = endOf(scroller);
-    const arrived = this.newest === this.ids.at(-1) ? undefined : this.newest && this.ids.at(-1);
-    this.newest = this.ids.at(-1);
-    if (arrived && !this.mustGlide && this.keepStart(arrived, scroller)) return;
+    const newest = this.ids.at(-1);
+    // A single message is all there is to read, whenever it came.
+    const isNew = newest !== this.newest && (this.newest !== undefined || this.ids.length === 1);
+    this.newest = newest;
+    if (newest && isNew && !this.mustGlide && this.keepStart(newest, scroller)) return;
     if (this.mustGlide) {
       this.mustGlide = false;
       const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
