@@ -27,6 +27,8 @@ export class ModelTools {
   readonly #draft: AnswerDraft;
   readonly made = new MadeThings();
   #steps = 0;
+  /** The step that its question tells of; both would say the same. */
+  #askedStep: string | undefined;
 
   constructor(core: LocalCore, task: Task, sheet: Sheet, draft: AnswerDraft) {
     this.#core = core;
@@ -67,7 +69,7 @@ export class ModelTools {
         tell("failed");
         throw error;
       } finally {
-        if (isShown) this.#draft.leaveOut(id);
+        if (isShown || this.#askedStep === id) this.#draft.leaveOut(id);
       }
     };
     return { ...tool, run };
@@ -154,15 +156,17 @@ export class ModelTools {
   }
 
   /** All that there is by now. */
-  reply(): Reply {
-    const reply = this.#draft.reply();
+  reply(askedStep?: string): Reply {
+    const reply = this.#draft.reply(askedStep);
     const { reply: made, notices } = this.made;
     return { ...reply, ...made, blocks: [...(reply.blocks ?? []), ...notices] };
   }
 
   async #allowed(tool: string, input: Input, act: () => Promise<string>): Promise<string> {
     const wish: ComputerWish = { kind: "computer", tool, summary: "", input };
-    const { isAllowed, report } = await this.#sheet.ask(this.reply(), wish, () => {
+    const id = `${this.#steps - 1}`;
+    const { isAllowed, report } = await this.#sheet.ask(this.reply(id), wish, () => {
+      this.#askedStep = id;
       this.#draft.clear();
       this.made.clear();
     });
