@@ -10,14 +10,19 @@ function canonicalTag(value: unknown): string | undefined {
   }
 }
 
+/** Of a page or a worker; elsewhere there may be none. */
+interface Surroundings {
+  readonly navigator: { readonly languages?: readonly string[]; readonly language?: string };
+}
+
 export function resolveRegionalFormat(value?: string): string {
   if (value !== undefined && value !== "auto") {
     const tag = canonicalTag(value);
     if (tag) return tag;
     throw new TypeError('regionalFormat must be "auto" or a BCP 47 language tag');
   }
-  const { languages, language } = globalThis.navigator ?? {};
-  for (const preferred of [...(languages ?? []), language]) {
+  const { languages = [], language } = (globalThis as Partial<Surroundings>).navigator ?? {};
+  for (const preferred of [...languages, language]) {
     const tag = canonicalTag(preferred);
     if (tag) return tag;
   }

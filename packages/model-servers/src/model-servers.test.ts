@@ -53,7 +53,14 @@ async function ask(answers: readonly TestAnswer[], tools: readonly Tool[] = []) 
     );
   const end = trouble ? trouble.kind : "done";
   const waiting = getEventListeners(stop.signal, "abort");
-  return { text, end, words: trouble?.message, used, retrying, waiting };
+  return {
+    text,
+    end,
+    words: trouble && `${trouble.message} ${trouble.quoted}`,
+    used,
+    retrying,
+    waiting,
+  };
 }
 
 const told = () =>
@@ -179,7 +186,7 @@ test("a key that its server repeats is shown to nobody", async () => {
   const trouble = await servers
     .converse({ ...talk, modelId: servers.find(null)?.id ?? "", hear: vi.fn(), used: vi.fn() })
     .catch((error) => error);
-  expect(trouble).toMatchObject({ kind: "refused_key", message: "401 Wrong API key: …" });
+  expect(trouble).toMatchObject({ kind: "refused_key", quoted: "401 Wrong API key: …" });
   expect(inspect(trouble, { depth: 9 })).not.toContain("very-secret");
 });
 

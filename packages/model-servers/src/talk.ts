@@ -76,6 +76,8 @@ export class ModelTrouble extends Error {
   constructor(
     readonly kind: ModelTroubleKind,
     message: string,
+    /** The server's own words, where it has any. */
+    readonly quoted: string | null = null,
   ) {
     super(message);
   }

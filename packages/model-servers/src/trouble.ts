@@ -15,6 +15,14 @@ const kinds: Readonly<Record<number, ModelTroubleKind>> = {
   529: "overloaded",
 };
 
+const messages: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
+  refused_key: "The server does not accept its key",
+  unknown_model: "The server does not have this model",
+  busy: "The server has too much to do",
+  overloaded: "The server has too much to do",
+  too_long: "The server says that this is too long",
+};
+
 /** Errors that are not the server's come back as they are. */
 export function troubleFrom(error: unknown, { name, key }: ServerSettings): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause)
@@ -27,8 +35,8 @@ export function troubleFrom(error: unknown, { name, key }: ServerSettings): unkn
   const isTooLong =
     error.status === 413 ||
     /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(words);
-  const kind = isTooLong ? "too_long" : kinds[error.status ?? 0];
-  return new ModelTrouble(kind ?? "broken", words);
+  const kind = isTooLong ? "too_long" : (kinds[error.status ?? 0] ?? "broken");
+  return new ModelTrouble(kind, messages[kind] ?? "The server reports a failure", words);
 }
 
 const MOST_ATTEMPTS = 3;

@@ -79,6 +79,8 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   const ledger = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
   expect(ledger.entries).toHaveLength(4);
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
+  await ask(using("read_attachment", { name: "Trees  2026.xlsx" }), { text: "Elms are more." });
+  expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
 });
 
 test("a failure is told with its reason and a way to go on", async () => {
@@ -87,7 +89,8 @@ test("a failure is told with its reason and a way to go on", async () => {
   expect(busy).toMatchObject([{ type: "notice", key: "turn_error", code: "rate_limited" }]);
   const lost = await ask((response) => response.writeHead(404).end('{"error":"No such model"}'));
   expect(lost).toMatchObject([
-    { type: "code", code: expect.stringMatching(/No such model.*Choose another model/) },
+    { type: "text", text: expect.stringContaining("Choose another model") },
+    { type: "quote", text: expect.stringContaining("No such model") },
     { key: "turn_error", code: "model_error" },
   ]);
   expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);

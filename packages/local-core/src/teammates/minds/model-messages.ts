@@ -3,6 +3,7 @@
 
 import type { ContentPart, Said } from "@orvane/model-servers";
 import type { LocalCore } from "../../core.ts";
+import { wordsOfOffice } from "../../office/words.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { filesOf, instructionsFor, wordsOf } from "./briefing.ts";
@@ -16,7 +17,7 @@ const MOST_MESSAGES = 400;
 /** A teammate that comes late to a long conversation doesn't read all of it. */
 const MOST_SUMMED_UP = 6;
 const FILE_CHARACTERS = 30_000;
-const MOST_PICTURE_BYTES = 4 * 1024 * 1024;
+const MOST_FILE_BYTES = 4 * 1024 * 1024;
 
 /** How much is told of a conversation, in characters, and what to try where that is too much. */
 export function shorterMemories(tokens: number | null): readonly number[] {
@@ -46,21 +47,24 @@ export async function messagesFor(
   const summary = await summaryOf(store, task, memory, sumUp);
   const rows = latestAfter(store, task, summary?.up_to ?? 0);
   const isShared = place.conversation.kind === "group";
-  const told = rows.map((row, index): Said => {
+  const last = rows.at(-1);
+  // Of earlier messages, the names of their files have to do.
+  const parts = await Promise.all(
+    (last ? filesOf(store, last) : []).map((file) => fileFor(core, file, memory)),
+  );
+  const told = rows.map((row): Said => {
     const words = wordsOf(row);
     if (row.author_id === agent.id) return { role: "assistant", content: words || "…" };
     // Colleagues hand work on, and people don't speak for them.
     const isNamed = isShared || row.author_kind === "agent";
     const said = isNamed ? `${row.author_name || "Orvane"}: ${words}` : words;
-    // Of earlier messages, their names have to do.
-    const files = filesOf(store, row);
-    const parts =
-      index === rows.length - 1 ? files.map((file) => fileFor(core, file, memory / 2)) : [];
-    const names = files.map(({ name }) => name).join(", ");
+    const names = filesOf(store, row)
+      .map(({ name }) => name)
+      .join(", ");
     const text = names ? `${said}\n\n[Attached: ${names}]` : said;
     return {
       role: "user",
-      content: parts.length > 0 ? [{ type: "text", text }, ...parts] : text,
+      content: row === last && parts.length > 0 ? [{ type: "text", text }, ...parts] : text,
     };
   });
   return [
@@ -163,15 +167,29 @@ function tooOld(store: Store, task: Task, upTo: number, memory: number): readonl
   return [...parts, ...(part.count > 0 ? [part] : [])].slice(-MOST_SUMMED_UP);
 }
 
-function fileFor(core: LocalCore, file: FileRow, mostCharacters: number): ContentPart {
-  const { name, mime_type: type } = file;
-  if (/^image\/(?:png|jpeg|webp|gif)$/.test(type) && file.size <= MOST_PICTURE_BYTES) {
+async function fileFor(core: LocalCore, file: FileRow, memory: number): Promise<ContentPart> {
+  const { name, mime_type: type, size } = file;
+  if (/^image\/(?:png|jpeg|webp|gif)$/.test(type) && size <= MOST_FILE_BYTES) {
     const url = `data:${type};base64,${core.files.bytesOf(file).toString("base64")}`;
     return { type: "image_url", image_url: { url } };
   }
-  const isText = /^text\/|json|xml|csv|markdown/.test(type) && file.size <= MOST_PICTURE_BYTES;
-  const content = isText
-    ? core.files.bytesOf(file).toString("utf8").slice(0, Math.min(FILE_CHARACTERS, mostCharacters))
-    : "(This kind of file can't be read here.)";
-  return { type: "text", text: `<file name=${JSON.stringify(name)}>\n${content}\n</file>` };
+  const words = await wordsOfFile(core, file, Math.min(FILE_CHARACTERS, memory / 2));
+  return { type: "text", text: `<file name=${JSON.stringify(name)}>\n${words}\n</file>` };
+}
+
+export async function wordsOfFile(
+  { files }: LocalCore,
+  file: FileRow,
+  most = FILE_CHARACTERS,
+): Promise<string> {
+  const { mime_type: type, size } = file;
+  const isText = /^text\/|json|xml$|csv|markdown/.test(type);
+  const words =
+    size > MOST_FILE_BYTES
+      ? undefined
+      : isText
+        ? files.bytesOf(file).toString("utf8")
+        : await wordsOfOffice(type, files.bytesOf(file), most);
+  if (words === undefined) return "(This file can't be read here.)";
+  return words.length > most ? `${words.slice(0, most)}\n… (the rest is left out)` : words;
 }

@@ -9,6 +9,7 @@ import { linkOf } from "../../computer/links.ts";
 import { runCommand, writeWhole } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { LocalCore } from "../../core.ts";
+import type { FileRow } from "../../store/rows.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
@@ -16,6 +17,7 @@ import { handingOn } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { ComputerWish, Sheet, Task } from "./mind.ts";
+import { wordsOfFile } from "./model-messages.ts";
 import { type Input, record, text } from "./tool-schema.ts";
 
 const MOST_READ = 60_000;
@@ -42,6 +44,7 @@ export class ModelTools {
     const shown = made.tools().map((tool) => this.#followed(tool, true));
     const others = [
       this.#search(),
+      this.#attachment(),
       ...memoryTools(this.#core, this.#task),
       ...handingOn(this.#core, this.#task, made),
       ...this.#acting(),
@@ -91,6 +94,24 @@ export class ModelTools {
         };
         const hits = findMessages(store, askerOf(store, this.#task) ?? "", wanted);
         return hits.length > 0 ? JSON.stringify(hits) : "Nothing was found.";
+      },
+    };
+  }
+
+  #attachment(): Tool {
+    const { store } = this.#core;
+    return {
+      name: "read_attachment",
+      description: "Reads a file that was attached earlier in this conversation.",
+      parameters: record({ name: text() }, "name"),
+      run: async ({ name }) => {
+        const file = store.get<FileRow>(
+          `SELECT * FROM files WHERE conversation_id = ? AND name = ?
+           ORDER BY created_at DESC LIMIT 1`,
+          this.#task.place.conversation.id,
+          String(name),
+        );
+        return file ? wordsOfFile(this.#core, file) : "There is no file with this name here.";
       },
     };
   }
@@ -187,7 +208,9 @@ export class ModelTools {
 const noDetails = { paths: [], changes: [], command: null, cwd: null, input: null } as const;
 
 function titleOf(name: string, input: Input): string {
-  const told = ["title", "query", "path", "command", "names", "group"].map((key) => input[key]);
+  const told = ["title", "query", "name", "path", "command", "names", "group"].map(
+    (key) => input[key],
+  );
   const about = told.find((value) => typeof value === "string" || Array.isArray(value)) ?? "";
   const words = name.replaceAll("_", " ");
   return `${words.charAt(0).toUpperCase()}${words.slice(1)}: ${about}`

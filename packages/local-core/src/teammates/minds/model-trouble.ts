@@ -39,11 +39,16 @@ export class TurnEnded extends Error {
 export function troubleOf(error: unknown): Partial<Reply> {
   if (error instanceof TurnEnded) return { error: error.code };
   if (!(error instanceof ModelTrouble)) throw error;
-  const { kind, message } = error;
+  const { kind, message, quoted } = error;
   const way = ways[kind];
-  const words = `${message.replace(/\.$/, "")}. ${way}`;
   return {
     error: codes[kind],
-    ...(way && { blocks: [{ type: "code", language: "text", code: words }] }),
+    ...(way && {
+      blocks: [
+        { type: "text", text: `${message.replace(/\.$/, "")}. ${way}` },
+        // It is shown as it stands, and never read as markup.
+        ...(quoted ? [{ type: "quote", text: quoted } as const] : []),
+      ],
+    }),
   };
 }

@@ -1,0 +1,62 @@
+import { textDocument } from "@orvane/local-core/office/document";
+import {
+  startTestModelServer,
+  type TestAnswer,
+  type TestModelServer,
+} from "@orvane/model-servers/test-model-server";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Application } from "./application.ts";
+import { press, say, shows } from "./person.ts";
+import { startSignedIn } from "./sign-in.ts";
+
+let app: Application;
+let server: TestModelServer;
+beforeAll(async () => {
+  server = await startTestModelServer();
+  app = await startSignedIn({ ORVANE_MODELS_URL: server.url });
+});
+afterAll(async () => {
+  await app.discard();
+  await server.close();
+});
+
+const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
+
+test("A model that somebody lends reads a document, draws a card and makes a sheet", async () => {
+  const file = {
+    name: "plan.docx",
+    mimeType: "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
+    data: Buffer.from(textDocument("Plan", "", [{ text: "Plant an oak." }])).toString("base64"),
+  };
+  await app.until(`(async () => {
+    const { data } = await orvane.query("workspace.getShell", {});
+    const workspaceId = data.active_workspace_id;
+    const { rows } = (await orvane.query("inbox.open", { workspaceId })).data;
+    const convStreamId = "session:" + rows.find(({ kind }) => kind === "session").session_id;
+    return (await orvane.command("conv.stageAttachment", {
+      workspaceId, convStreamId, files: [${JSON.stringify(file)}],
+    })).ok;
+  })()`);
+  await app.until(shows("plan.docx"));
+  const stat = { type: "stat", label: "Trees", value: "{{trees * 2}}" };
+  server.answers = [
+    using("show_card", { ui: { children: [stat] } }),
+    using("show_card", { ui: { state: { trees: 21 }, children: [stat] } }),
+    using("make_sheet", { title: "Trees", columns: [{ title: "Tree" }], rows: [["Oak"]] }),
+    { text: "An oak it is." },
+  ];
+  await say(app, "What does it say?");
+  await app.until(shows("An oak it is."));
+  expect(JSON.stringify(server.requests[0]?.messages)).toContain("Plant an oak.");
+  await app.until(shows("42"));
+  await app.evaluate(`document.querySelector("[title='Trees.xlsx']").click()`);
+  await app.until("document.querySelector('[aria-label=\"Close preview\"]')");
+  await press(app, "Close preview");
+
+  // Whatever the server does, there is a reason and a way to go on.
+  server.answers = [(response) => response.writeHead(200).end("data: {"), { text: "Again." }];
+  await say(app, "And then?");
+  await app.until(shows("Ask again, or choose another model"));
+  await say(app, "Again?");
+  await app.until(shows("Again."));
+});
