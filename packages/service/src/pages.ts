@@ -45,6 +45,12 @@ function closedPage(
   return page(locale, title, `<p>${body}</p>`);
 }
 
+export function placePage(locale: string, appLink: string): string {
+  const title = translate(serviceTexts, locale, "entry_title");
+  const open = `<a class="button" href="${escapeHtml(appLink)}">${signInText(locale)("return")}</a>`;
+  return page(locale, title, `<p>${ownText(locale)("open_first")}</p><p>${open}</p>`);
+}
+
 export interface EntryFacts {
   readonly locale: string;
   readonly admission: Exclude<Admission, { kind: "refused" }>;

@@ -18,7 +18,7 @@ import { type WebSocket, WebSocketServer } from "ws";
 import { serveClient } from "./client.ts";
 import { Entrance } from "./entrance.ts";
 import type { ServiceOptions } from "./options.ts";
-import { codePage, entryPage, invitationPage, nothingPage } from "./pages.ts";
+import { codePage, entryPage, invitationPage, nothingPage, placePage } from "./pages.ts";
 
 /** Recordings are the largest that a call carries; files come by themselves. */
 const MOST_CALL_BYTES = 32 * 1024 * 1024;
@@ -160,7 +160,7 @@ export class Service {
   private async showPage(
     request: IncomingMessage,
     response: ServerResponse,
-    { pathname, searchParams }: URL,
+    { pathname, search, searchParams }: URL,
   ): Promise<void> {
     const locale = normalizeLocale(request.headers["accept-language"]?.split(/[,;]/, 1)[0]);
     const returnPort = /^\d{1,5}$/.exec(searchParams.get("port") ?? "")?.[0];
@@ -179,12 +179,14 @@ export class Service {
     const [, invited] = /^\/app\/join\/([\w-]{3,64})$/.exec(pathname) ?? [];
     if (invited) {
       const admission = this.entrance.look(invited);
-      const scheme = this.options.stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
       const link = `${this.origin}/app/join/${invited}`;
-      const appLink = `${scheme}://app/join/${invited}?service=${encodeURIComponent(this.origin)}`;
+      const appLink = `${this.appScheme}://app/join/${invited}?service=${encodeURIComponent(this.origin)}`;
       const status = admission.kind === "refused" ? 410 : 200;
       return show(status, invitationPage({ locale, admission, link, appLink }));
     }
+    // Links that people pass on, to a conversation or a page of the workspace.
+    const [, place] = /^\/app(\/(?:w|chat|members)\/.+)$/.exec(pathname) ?? [];
+    if (place) return show(200, placePage(locale, `${this.appScheme}://app${place}${search}`));
     const [state, challenge] = [searchParams.get("state"), searchParams.get("challenge")];
     if (pathname !== "/app/sign-in" || !state || !challenge || !returnPort)
       return show(404, nothingPage(locale));
@@ -206,6 +208,10 @@ export class Service {
     back.searchParams.set("code", this.entrance.grant(entry, typed, challenge));
     back.searchParams.set("state", state);
     return show(303, "", { Location: back.href });
+  }
+
+  private get appScheme(): string {
+    return this.options.stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
   }
 
   private async giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {

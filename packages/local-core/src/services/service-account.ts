@@ -89,7 +89,7 @@ export class ServiceAccount {
     const { state } = this.link;
     return {
       ...shell,
-      identity: { ...shell.identity, origin, account_key: key },
+      identity: { ...shell.identity, origin, account_key: key, at_service: true },
       online: state === "connected",
       auth_state: state === "signed_out" ? "reauth_required" : "signed_in",
       ...((state === "older" || state === "newer") && { service_version: state }),

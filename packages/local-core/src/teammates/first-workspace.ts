@@ -85,9 +85,11 @@ class Stage {
   /** The questions that can be pressed show below while nothing is written yet. */
   greet(hasExamples: boolean): void {
     const conversation = this.session("guide", "Welcome", 0);
-    const lending = this.core.models.isLent
-      ? ""
-      : " Our answers were written beforehand; start a model program on this computer, or name a server in `models.json`, and we think for ourselves.";
+    const { models, config } = this.core;
+    const lending =
+      models.isLent || config.isShared
+        ? ""
+        : " Our answers were written beforehand; start a model program on this computer, or name a server in `models.json`, and we think for ourselves.";
     this.answer(conversation, "guide", 0, {
       text: hasExamples
         ? `Hello ${this.firstName}, and welcome. This is your workspace.

@@ -435,8 +435,9 @@ export class Teammates {
     const { wish } = reply;
     const { conversation, streamId } = place;
     if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
-    // Accounts of other services are connected at the computer that the core runs on.
-    if (wish.kind === "request" && this.core.config.isShared) return [];
+    // Neither accounts of other services nor the computer that the core runs on are theirs.
+    if (this.core.config.isShared && wish.kind !== "marketplace")
+      return [{ type: "text", text: "In a workspace that a service keeps, I can't do that." }];
     const asking = { conversation, agent, personId: personOf(place, reply) };
     return [askApproval(this.core, asking, wish, streamId, changes).notice];
   }

@@ -65,6 +65,8 @@ export interface WorkspaceIdentity {
   readonly origin: string;
   /** Where invitations lead when only this computer knows the workspaces. */
   readonly join_origin?: string;
+  /** Its workspaces are kept by a service of the people themselves. */
+  readonly at_service?: boolean;
   readonly account_key: string;
   readonly user_id: string;
   readonly name: string;

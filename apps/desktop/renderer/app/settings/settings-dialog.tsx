@@ -69,6 +69,9 @@ const workspaceEntries: readonly NavEntry[] = [
   { tab: "computers", label: "settings.computers.title", Icon: MonitorCog },
 ];
 
+/** Nothing of these reaches the workspaces of a service. */
+const onlyHere: ReadonlySet<string> = new Set(["browsers", "connectors"]);
+
 /** Pages that show under the entry of another one. */
 const highlightOf: Readonly<Record<string, string>> = { usage: "workspace" };
 
@@ -126,22 +129,25 @@ function SettingsNav({ current, currentEntry }: SettingsNavProps) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord();
+  const isAtService = useWorkspaceIdentity()?.at_service === true;
   const group = (title: string, entries: readonly NavEntry[]) => (
     <section className="flex flex-col gap-0.5">
       <h2 className="truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
-      {entries.map(({ tab, label, Icon }) => (
-        <button
-          key={tab}
-          ref={tab === current ? currentEntry : undefined}
-          type="button"
-          aria-current={tab === current ? "page" : undefined}
-          onClick={() => openSettings(tab)}
-          className="flex h-8 items-center gap-2.5 rounded-lg px-2 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
-        >
-          <Icon className="size-4 shrink-0 text-muted-foreground" />
-          <span className="truncate">{t(label)}</span>
-        </button>
-      ))}
+      {entries
+        .filter(({ tab }) => !(isAtService && onlyHere.has(tab)))
+        .map(({ tab, label, Icon }) => (
+          <button
+            key={tab}
+            ref={tab === current ? currentEntry : undefined}
+            type="button"
+            aria-current={tab === current ? "page" : undefined}
+            onClick={() => openSettings(tab)}
+            className="flex h-8 items-center gap-2.5 rounded-lg px-2 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
+          >
+            <Icon className="size-4 shrink-0 text-muted-foreground" />
+            <span className="truncate">{t(label)}</span>
+          </button>
+        ))}
     </section>
   );
   return (

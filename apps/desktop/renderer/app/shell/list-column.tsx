@@ -128,9 +128,11 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
           <DropdownMenuItem onClick={() => openSettings("profile")}>
             <User /> {t("workspace.account_settings")}
           </DropdownMenuItem>
-          <DropdownMenuItem onClick={() => openPricing("account_menu")}>
-            <ShoppingBag /> {t("settings.billing.purchase_cta")}
-          </DropdownMenuItem>
+          {!user.at_service && (
+            <DropdownMenuItem onClick={() => openPricing("account_menu")}>
+              <ShoppingBag /> {t("settings.billing.purchase_cta")}
+            </DropdownMenuItem>
+          )}
           <DropdownMenuSeparator />
           <DropdownMenuItem onClick={() => void signOut({ accountKey: user.account_key })}>
             <LogOut /> {t("common.sign.sign_out_title")}
