@@ -63,7 +63,10 @@ export function replyTo(question: Question): Reply {
   const [, answer, expert] = found;
   const reply = answer({ ...question, content });
   const better = expert !== question.script && personas.find(({ script }) => script === expert);
-  return better && reply.text !== "" && question.script !== "general"
+  // A question back is no start.
+  const isQuestion = reply.wish || reply.blocks?.some(({ type }) => type === "notice");
+  const isStart = reply.text !== "" && !isQuestion;
+  return better && isStart && question.script !== "general"
     ? {
         ...reply,
         text: `${better.callsign} does this better than I do, but here's a start.\n\n${reply.text}`,

@@ -91,9 +91,9 @@ export const pageAnswer: Answer = () => ({
       type: "steps",
       title: "Launch page",
       items: [
-        { status: "done", text: "Wrote the page in a single file", durationMs: 1840 },
-        { status: "done", text: "Checked it on a phone-sized screen", durationMs: 420 },
-        { status: "done", text: "Checked that it works with the keyboard alone", durationMs: 310 },
+        { status: "done", text: "All in a single file" },
+        { status: "done", text: "Fits a phone-sized screen" },
+        { status: "done", text: "Works with the keyboard alone" },
       ],
     },
   ],
@@ -107,7 +107,7 @@ export const pageAnswer: Answer = () => ({
 });
 
 export const reviewAnswer: Answer = () => ({
-  text: "Found it. The total was read before the discount was taken off, so people saw one price and paid another. Two lines:",
+  text: "I can't read code of yours: my answers were written beforehand. This is how I'd show you a fix. Here the total was read before the discount was taken off, so people saw one price and paid another:",
   blocks: [
     {
       type: "diff",

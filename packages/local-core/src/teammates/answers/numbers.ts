@@ -91,7 +91,7 @@ export const priceAnswer: Answer = () => ({
 | **$18** | **331** | **$5,960** |
 | $24 | 237 | $5,694 |
 
-Move the price below to see the rest. It's a guess from two earlier changes: trust the shape of the curve more than its height.`,
+Move the price below to see the rest. These are sample numbers, too: trust the shape of such a curve more than its height.`,
   card: {
     state: { price: 18 },
     children: [

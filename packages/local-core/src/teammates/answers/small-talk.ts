@@ -44,8 +44,8 @@ const remarks: readonly (readonly [RegExp, Readonly<Record<Script, string>>])[] 
     {
       guide: "Nice. Shall we show it to the others? Forward it to a group, and they'll see it.",
       writer: "Good picture. It needs a caption that says what *isn't* in it. What's the story?",
-      analyst: "I see it. Is there a number in there that you want out?",
-      engineer: "Got it. Should I build that, or fix that?",
+      analyst: "I see that it's a picture. Is there a number in it that decides something?",
+      engineer: "Got it. Is that to be built, or to be fixed?",
       general: "Got the picture. What should I look at?",
     },
   ],
@@ -54,8 +54,9 @@ const remarks: readonly (readonly [RegExp, Readonly<Record<Script, string>>])[] 
     {
       guide: "A spreadsheet! Milo will want to see it. Send it to him, or put us both in a group.",
       writer: "Numbers are Milo's table. If there's a sentence to write about them, that's mine.",
-      analyst: "Lovely. Which column decides something? I'll start there.",
-      engineer: "I can turn that into a small page people can filter. Worth it?",
+      analyst: "Lovely. Which column decides something? Start there.",
+      engineer:
+        "People could filter that on a small page. Ask me for *a page*, and I'll show you one.",
       general: "I have the sheet. Which column matters?",
     },
   ],
@@ -64,7 +65,7 @@ const remarks: readonly (readonly [RegExp, Readonly<Record<Script, string>>])[] 
 const plainRemark: Readonly<Record<Script, string>> = {
   guide: "Safely here. Who should read it?",
   writer: "I have it. Shorter, kinder or clearer? Pick two.",
-  analyst: "I have it. What do you want to know when I'm done?",
+  analyst: "I have it. What do you want to know from it?",
   engineer: "I have it. What should it do that it doesn't?",
   general: "I have it. What should I look for?",
 };
@@ -83,7 +84,7 @@ export const choiceAnswer: Answer = ({ content }) => {
   const label = first.replace(/^\[ui-submit[^\]]*\]\s*/, "");
   const chosen = fields.map((field) => `- ${field}`).join("\n");
   return {
-    text: `**${label}.** Decided, then.${chosen && `\n\n${chosen}\n`}\nI'll keep it as a note. If you change your mind, press the card again; nobody counts.`,
+    text: `**${label}.** Decided, then.${chosen && `\n\n${chosen}`}`,
   };
 };
 

@@ -49,7 +49,7 @@ export const toolListAnswer: Answer = ({ tools }) => {
   if (tools.length === 0)
     return {
       text: "None yet. Connect a service that you use, and I can work with its tools. I ask you before each one.",
-      wish: { kind: "request", ask: "connect", connector: "", title: "a service" },
+      wish: { kind: "request", ask: "connect", connector: "", title: "service" },
     };
   const [first] = tools;
   const lines = tools

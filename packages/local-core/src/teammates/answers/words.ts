@@ -88,10 +88,10 @@ export const slidesAnswer: Answer = () => ({
 });
 
 export const shorterAnswer: Answer = () => ({
-  text: `Happy to. Paste the text here, or drop the file in, and tell me two things:
+  text: `I can't work on a text of yours: my answers were written beforehand. But I'd ask two things of each sentence in it:
 
-- **Who reads it?**
-- **What should they do afterwards?**
+- **Who needs it?**
+- **What will they do because of it?**
 
-Then I'll send back something shorter, and mark what I'd fight for.`,
+Strike those without an answer. What's left is usually short enough.`,
 });
