@@ -41,9 +41,11 @@ interface TableProps {
 export function TableNode({ node, env }: TableProps) {
   const text = uiTemplateText(env);
   const cell = "px-3 py-1.5 text-left align-top first:pl-0 last:pr-0";
-  /** A column of numbers has its heading over them. */
-  const isNumeric = (column: number) =>
-    node.rows.length > 0 && node.rows.every((row) => typeof row[column] === "number");
+  /** A column of numbers has its heading over them, whichever cells are empty. */
+  const isNumeric = (column: number) => {
+    const filled = node.rows.flatMap((row) => row[column] ?? []).filter((value) => value !== "");
+    return filled.length > 0 && filled.every((value) => typeof value === "number");
+  };
   return (
     <div className="overflow-x-auto">
       <table className="w-full border-collapse">
@@ -53,6 +55,7 @@ export function TableNode({ node, env }: TableProps) {
               <th
                 // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
                 key={index}
+                scope="col"
                 className={mergeClassNames(
                   cell,
                   "font-medium",

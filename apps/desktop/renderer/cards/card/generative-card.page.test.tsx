@@ -58,6 +58,16 @@ test("A form is answered once, and then shows what was sent", async () => {
   await expect.element(page.getByLabelText("Guests")).toBeDisabled();
 });
 
+test("The heading of numbers stands over them, though a cell is empty", async () => {
+  const rows = [["Pens", 3], ["Ink", null], ["Paper"]];
+  const table = { type: "table", columns: ["What", "How many"], rows };
+  show({ spec: { children: [table] }, id: "card-3" });
+  const sideOf = (name: string) =>
+    getComputedStyle(page.getByRole("columnheader", { name }).element()).textAlign;
+  await expect.poll(() => sideOf("How many")).toBe("right");
+  expect(sideOf("What")).toBe("left");
+});
+
 test("What is hidden and shown again leaves its neighbours as they are", async () => {
   const spec = {
     state: { open: false },
