@@ -2,6 +2,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -304,7 +305,11 @@ test("it uses the tools of accounts that the person connected, after a yes", asy
   await server.stop();
 });
 
-test("what people attach lies in its folder", async () => {
+test("what people attach lies in its folder, and nowhere that a link leads", async () => {
+  await ask("say hi");
+  const elsewhere = join(core.folder, "elsewhere");
+  mkdirSync(elsewhere);
+  symlinkSync(elsewhere, join(folderOf(), "Attachments"));
   const path = join(core.folder, "note.txt");
   writeFileSync(path, "the note");
   const files = [{ name: "note.txt", mimeType: "text/plain", localPath: path }];
@@ -316,6 +321,7 @@ test("what people attach lies in its folder", async () => {
   await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
   await core.until(idle);
   expect(readFileSync(join(folderOf(), "Attachments", "note.txt"), "utf8")).toBe("the note");
+  expect(readdirSync(elsewhere)).toEqual([]);
   // Others of this computer have no business there.
   expect(statSync(folderOf()).mode & 0o077).toBe(0);
 });

@@ -2,7 +2,7 @@
 // was said since it last spoke, and what people attached.
 
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { PromptPart } from "@orvane/agent-host";
 import type { ChatBody, GroupBody } from "../../conversation/messages.ts";
@@ -158,6 +158,8 @@ export function filesOf(store: Store, { body, author_kind }: MessageRow): FileRo
 async function fileFor(core: LocalCore, agent: AgentRow, file: FileRow): Promise<PromptPart> {
   const folder = join(agent.folder ?? "", "Attachments");
   const name = safeFileName(file.name);
+  // What was fetched into the agent's folder may have put a link there, to anywhere.
+  if (lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink()) rmSync(folder);
   // Another one of this name may have been worked on since.
   const path = existsSync(join(folder, name))
     ? join(folder, file.key.slice(0, 8), name)
