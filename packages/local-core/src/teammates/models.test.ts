@@ -141,7 +141,7 @@ test("a member's own limit is told before and after it is reached", async () => 
   expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "member_limit" }]);
 });
 
-const questions = () => core.core.store.values<string>("SELECT id FROM approvals");
+const questions = () => core.core.store.values<string>("SELECT id FROM approvals ORDER BY rowid");
 const answer = (decision: "approve" | "reject", id = questions().at(-1)) =>
   core.call<ComputerApproval>("POST", `/api/app/computer-approvals/${id}/${decision}`, {});
 
@@ -162,6 +162,23 @@ test("a command runs after a yes, and never without, and leaves nothing running"
   });
   const left = readFileSync(`${file}.pid`, "utf8").trim();
   await core.until(() => !isRunning(left));
+});
+
+test("a yes that comes after a restart is for one time", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const file = join(home, "made.txt");
+  const again = using("run_command", { command: `echo oak >> ${file}` });
+  server.answers = [again];
+  await core.send(workspaceId, convStreamId, "Please do it");
+  await core.until(async () => questions().length === 1);
+  await core.restart();
+  await core.core.models.refresh();
+  await answer("approve");
+  await core.until(async () => questions().length === 2);
+  expect(readFileSync(file, "utf8")).toBe("oak\n");
+  server.answers = [{ text: "Enough." }];
+  await answer("reject");
+  await core.until(async () => (await chat()).pending === null, 20_000);
 });
 
 /** Whoever ended but was not yet collected is no longer running. */
