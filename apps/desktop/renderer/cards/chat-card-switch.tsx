@@ -1,12 +1,5 @@
 // The cards by which agents ask for a decision, by the notice that brings them.
 
-import type {
-  ComputerApprovalNotice,
-  ConnectorApprovalNotice,
-  ConnectorRequestNotice,
-  MarketplaceApprovalNotice,
-  SetupRequestNotice,
-} from "@orvane/protocol/records/approvals";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import type { LinkNavigation } from "../prose/prose-context.ts";
 import { ComputerApprovalCard } from "./computer/approval-card.tsx";
@@ -42,24 +35,18 @@ export function ChatCardSwitch({
   onOpenFile,
 }: ChatCardSwitchProps) {
   switch (block.key) {
-    case "computer_approval": {
-      const approval = block.approval as ComputerApprovalNotice;
-      return <ComputerApprovalCard approval={approval} workspaceId={workspaceId} />;
-    }
-    case "connector_request": {
-      const request = block.request as ConnectorRequestNotice;
-      return <ConnectorRequestCard request={request} workspaceId={workspaceId} />;
-    }
-    case "connector_approval": {
-      const approval = block.approval as ConnectorApprovalNotice;
-      return <ConnectorApprovalCard {...{ approval, workspaceId, onOpenFile }} />;
-    }
-    case "marketplace_approval": {
-      const approval = block.approval as MarketplaceApprovalNotice;
-      return <MarketplaceApprovalCard {...{ approval, workspaceId, onNavigateLink }} />;
-    }
+    case "computer_approval":
+      return <ComputerApprovalCard approval={block.approval} workspaceId={workspaceId} />;
+    case "connector_request":
+      return <ConnectorRequestCard request={block.request} workspaceId={workspaceId} />;
+    case "connector_approval":
+      return <ConnectorApprovalCard approval={block.approval} {...{ workspaceId, onOpenFile }} />;
+    case "marketplace_approval":
+      return (
+        <MarketplaceApprovalCard approval={block.approval} {...{ workspaceId, onNavigateLink }} />
+      );
     case "setup_request":
-      return (block.request as SetupRequestNotice).kind === "browser" ? (
+      return block.request.kind === "browser" ? (
         <BrowserSetupStatus workspaceId={workspaceId} />
       ) : (
         <ComputerSetupCard workspaceId={workspaceId} />

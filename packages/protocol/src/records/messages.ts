@@ -3,6 +3,13 @@
 // be absent or null, and both mean the same.
 
 import type { CoreError } from "../core-protocol.ts";
+import type {
+  ComputerApprovalNotice,
+  ConnectorApprovalNotice,
+  ConnectorRequestNotice,
+  MarketplaceApprovalNotice,
+  SetupRequestNotice,
+} from "./approvals.ts";
 import type { AvatarValue } from "./avatar.ts";
 import type { ComposerMention, ReplyTarget } from "./drafts.ts";
 
@@ -142,11 +149,11 @@ export type NoticeBlock = { readonly type: "notice" } & (
   | { readonly key: "scheduled_run"; readonly text: string }
   | { readonly key: "turn_error"; readonly code: string; readonly recoveryHint?: boolean }
   | { readonly key: "silent_turn" }
-  | {
-      readonly key: "computer_approval" | "connector_approval" | "marketplace_approval";
-      readonly approval: unknown;
-    }
-  | { readonly key: "connector_request" | "setup_request"; readonly request: unknown }
+  | { readonly key: "computer_approval"; readonly approval: ComputerApprovalNotice }
+  | { readonly key: "connector_approval"; readonly approval: ConnectorApprovalNotice }
+  | { readonly key: "marketplace_approval"; readonly approval: MarketplaceApprovalNotice }
+  | { readonly key: "connector_request"; readonly request: ConnectorRequestNotice }
+  | { readonly key: "setup_request"; readonly request: SetupRequestNotice }
 );
 
 export interface GroupMessage {
