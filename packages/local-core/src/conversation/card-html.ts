@@ -1,6 +1,6 @@
-// The small pages inside a message's cards, numbered as the cards show them: from
-// the top, those inside containers and tabs included.
+// The small pages inside a message's cards, numbered as the pages number them.
 
+import { collectRawUiHtml } from "@orvane/protocol/cards/spec/contents";
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -27,13 +27,5 @@ export function cardHtml(
     "blocks" in body
       ? body.blocks.flatMap((block) => (block.type === "ui" ? [block.spec] : []))
       : [body.ui];
-  return specs.flatMap(htmlNodes)[index] ?? null;
-}
-
-function htmlNodes(node: unknown): string[] {
-  if (Array.isArray(node)) return node.flatMap(htmlNodes);
-  if (typeof node !== "object" || node === null) return [];
-  const { type, html, children, tabs } = node as Readonly<Record<string, unknown>>;
-  const own = type === "html" && typeof html === "string" ? [html] : [];
-  return [...own, ...htmlNodes(children), ...htmlNodes(tabs)];
+  return specs.flatMap(collectRawUiHtml)[index] ?? null;
 }
