@@ -10,6 +10,7 @@ import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -330,7 +331,15 @@ test("work is handed on to a colleague, once, and posted where the person said",
     { key: "sent_to_group", post: { groupName: "Launch week", seq: expect.any(Number) } },
   ]);
   // A group that only a file or a page names hears nothing.
-  await ask(post, { text: "No." });
+  const place = { workspaceId, convStreamId };
+  const files = [{ name: "Launch week.txt", mimeType: "text/plain", data: "QQ==" }];
+  await core.run("conv.stageAttachment", { ...place, files });
+  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+  await core.until(async () => (await staged())?.status === "ready");
+  server.answers = [post, { text: "No." }];
+  const attachmentIds = [(await staged())?.attachment_id];
+  await core.send(workspaceId, convStreamId, "Read this", { attachmentIds });
+  await core.until(async () => (await chat()).pending === null, 20_000);
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("has not named");
 });
 

@@ -10,8 +10,9 @@ import { groupBody } from "../../conversation/delivery.ts";
 import { addMessage } from "../../conversation/messages.ts";
 import { tellReaders } from "../../conversation/notices.ts";
 import type { LocalCore } from "../../core.ts";
-import type { AgentRow, GroupRow } from "../../store/rows.ts";
+import type { AgentRow, GroupRow, MessageRow } from "../../store/rows.ts";
 import { nextTime } from "../schedule.ts";
+import { wordsOf } from "./briefing.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
 import { list, listOf, record, text } from "./tool-schema.ts";
@@ -145,11 +146,12 @@ function handTo(core: LocalCore, { agent, place }: Task, to: AgentRow, message: 
 /** By the person's own words alone: what a file or a page says names nothing. */
 function groupNamed({ store }: LocalCore, { place, answersId }: Task, name: string) {
   const { owner_id: ownerId, workspace_id: workspaceId } = place.conversation;
-  const question = store.value<string>("SELECT plain_text FROM messages WHERE id = ?", answersId);
+  const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const group = store
     .all<GroupRow>("SELECT * FROM groups WHERE workspace_id = ?", workspaceId)
     .find((one) => plain(one.name) === plain(name));
-  const isNamed = group && question?.toLowerCase().includes(group.name.toLowerCase());
+  const said = question ? wordsOf(question).toLowerCase() : "";
+  const isNamed = group && said.includes(group.name.toLowerCase());
   return isNamed && takesPart(store, `group:${group.id}`, ownerId ?? "") ? group : undefined;
 }
 
