@@ -341,6 +341,11 @@ test("work is handed on to a colleague, once, and posted where the person said",
   await core.send(workspaceId, convStreamId, "Read this", { attachmentIds });
   await core.until(async () => (await chat()).pending === null, 20_000);
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("has not named");
+  // Nor does what a card adds to the press of its button.
+  server.answers = [post, { text: "No." }];
+  await core.send(workspaceId, convStreamId, "[ui-submit ref=a rev=1] OK\nto: Launch week");
+  await core.until(async () => (await chat()).pending === null, 20_000);
+  expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("has not named");
 });
 
 test("a task runs at its time, as often as it should, and tells how it went", async () => {

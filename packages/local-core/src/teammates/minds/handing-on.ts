@@ -150,9 +150,15 @@ function groupNamed({ store }: LocalCore, { place, answersId }: Task, name: stri
   const group = store
     .all<GroupRow>("SELECT * FROM groups WHERE workspace_id = ?", workspaceId)
     .find((one) => plain(one.name) === plain(name));
-  const said = question ? wordsOf(question).toLowerCase() : "";
+  const said = question ? ownWords(wordsOf(question)).toLowerCase() : "";
   const isNamed = group && said.includes(group.name.toLowerCase());
   return isNamed && takesPart(store, `group:${group.id}`, ownerId ?? "") ? group : undefined;
+}
+
+/** Of a card's answer, the button that was pressed: the rest may be the card's. */
+function ownWords(words: string): string {
+  const [marked, label] = /^\[ui-submit[^\]]*\](.*)/.exec(words) ?? [];
+  return marked === undefined ? words : (label ?? "");
 }
 
 function postIn(core: LocalCore, { agent }: Task, { id }: GroupRow, message: string): number {
