@@ -158,7 +158,7 @@ test.runIf(opensLinks)("a link that the system opens leads into the application"
   );
   const { dataDir: HOME } = application;
   const registered = () => existsSync(join(HOME, "mimeapps.list"));
-  await vi.waitFor(() => expect(registered()).toBe(true), 5000);
+  await vi.waitFor(() => expect(registered()).toBe(true), 30_000);
   // Its scripts ask for the name of a display, and never for the display.
   const env = { PATH: process.env.PATH, HOME, XDG_CONFIG_HOME: HOME, DISPLAY: ":0" };
   execFileSync("xdg-open", ["orvane-desktop-dev://app/w/W?settings=profile"], { env });

@@ -17,7 +17,7 @@ test.runIf(process.platform === "linux")(
         RegisterStatusNotifierItem: {
           in: { service: "s" },
           handler: (_item, { sender }) => {
-            owner = sender;
+            owner = sender ?? "";
           },
         },
       },

@@ -28,6 +28,7 @@ export interface BrowserOptions {
 export interface Browser {
   readonly connection: DevToolsConnection;
   readonly ended: Promise<void>;
+  readonly processId: number;
   /** Opens an application window without browser controls. */
   openAppWindow(url: string): void;
 }
@@ -93,6 +94,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   return {
     connection,
     ended,
+    processId: child.pid ?? 0,
     openAppWindow(url) {
       // A second start hands its window over to the first and ends.
       const messenger = spawn(options.executable, [...shared, `--app=${url}`], { stdio: "ignore" });

@@ -130,7 +130,10 @@ export class OpenWindows {
         if (window.isDestroyed()) return;
         const made = new Promise<void>((resolve) => this.awaited.push({ window, made: resolve }));
         if (this.headless) this.openUnseen(browser, window, url);
-        else browser.openAppWindow(url);
+        else {
+          await window.awaitBirth(browser.processId);
+          browser.openAppWindow(url);
+        }
         await made;
       })
       .catch((error) => console.error("[Windows] no window could be opened:", error));

@@ -1,7 +1,7 @@
 // A window of Chromium as the shell knows it. The browser tells where a window is
 // only when asked, so the page's relay reports moves and the state is kept here.
 
-import { dressWindow, hasSpecialLook } from "../desktop/x11-windows.ts";
+import { X11Window } from "../desktop/x11-windows.ts";
 import type { HostWindow, Off, Rect, WindowOptions } from "../host.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -23,6 +23,7 @@ export class ChromiumWindow implements HostWindow {
   private state: WindowState = "normal";
   private visible: boolean;
   private painted = false;
+  private held: X11Window | undefined;
   private resizing: NodeJS.Timeout | undefined;
   /** At a place that somebody has chosen for it. */
   private isPlaced: boolean;
@@ -48,6 +49,22 @@ export class ChromiumWindow implements HostWindow {
     this.isPlaced = options.x !== undefined && options.y !== undefined;
     this.visible = options.show;
     page.onDestroyed(() => this.emit("closed"));
+    // By then it stands where it belongs.
+    page.onNewDocument(() => {
+      if (this.visible) void this.held?.reveal();
+    });
+  }
+
+  /** The browser is about to make the window. */
+  async awaitBirth(processId: number): Promise<void> {
+    // Under Wayland the browser has no X11 window that could be found.
+    const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+    if (process.platform !== "linux" || !DISPLAY || WAYLAND_DISPLAY) return;
+    try {
+      this.held = await X11Window.awaitNext(processId, this.options);
+    } catch (error) {
+      console.warn("[Windows] a plain window:", error);
+    }
   }
 
   /** The browser has made the window; it takes its place before its page loads. */
@@ -181,22 +198,8 @@ export class ChromiumWindow implements HostWindow {
       await this.page.relays.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => 0);
     if (this.painted) return;
     this.painted = true;
-    if (hasSpecialLook(this.options)) {
-      await this.dress().catch((error) => console.warn("[Windows] a plain window:", error));
-    }
+    await this.held?.reveal();
     for (const listener of this.listeners.readyToShow.splice(0)) listener();
-  }
-
-  private async dress(): Promise<void> {
-    // Under Wayland the browser has no X11 window that could be found.
-    const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-    if (process.platform !== "linux" || !DISPLAY || WAYLAND_DISPLAY) return;
-    const { relays } = this.page;
-    const mark = crypto.randomUUID();
-    const title = await relays.evaluate("document.title");
-    await relays.evaluate(`document.title = "${mark}"`);
-    await dressWindow(mark, this.options);
-    await relays.evaluate(`document.title = ${JSON.stringify(title)}`);
   }
 
   pageFocused(focused: boolean): void {

@@ -1,78 +1,132 @@
-// What the browser can't say about its windows, told to the window manager for it.
+// Windows of the browser under X11, caught between their making and the window manager,
+// which then shows them as we want them: unseen until their page is ready, without a
+// frame, above the others. The browser itself knows none of that.
 
-import type { XClient } from "x11";
+import type { XClient, XEvent } from "x11";
 import type { WindowOptions } from "../host.ts";
 import { connectDisplay, rootOf } from "./x11-display.ts";
 
-type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar">;
+export type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar">;
 
 const ANY_TYPE = 0;
+const ATOM = 4;
+const CARDINAL = 6;
+const CREATED = 16;
+const OF_CHILDREN = 0x80000;
 const WINDOW_MANAGER = 0x180000;
 const ADD = 1;
-const WAIT_MS = 1000;
+/** Menus and helpers are smaller. */
+const LEAST_SIZE = 200;
+const OWNER_TRIES = 50;
+/** A page that isn't ready by then may never be. Its window shows all the same. */
+const LATEST_MS = 5000;
 
-export function hasSpecialLook({ frame, alwaysOnTop, skipTaskbar }: Look): boolean {
-  return frame === false || alwaysOnTop === true || skipTaskbar === true;
-}
+export class X11Window {
+  private window: number | undefined;
+  private isRevealed = false;
+  private readonly latest = setTimeout(() => void this.reveal(), LATEST_MS).unref();
 
-/** Finds the window by its title, which must be like no other's at this moment. */
-export async function dressWindow(title: string, look: Look): Promise<void> {
-  const client = await connectDisplay();
-  try {
-    const window = await findWindow(client, title);
-    if (window === undefined) return;
-    if (look.frame === false) {
-      const hints = await atom(client, "_MOTIF_WM_HINTS");
-      // Only the second field counts, and it says: no decorations.
-      client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
-    }
-    const states = [
-      look.alwaysOnTop && "_NET_WM_STATE_ABOVE",
-      look.skipTaskbar && "_NET_WM_STATE_SKIP_TASKBAR",
-      look.skipTaskbar && "_NET_WM_STATE_SKIP_PAGER",
-    ].filter((state) => typeof state === "string");
-    for (const state of states) {
+  private constructor(
+    private readonly client: XClient,
+    private readonly look: Look,
+  ) {}
+
+  /** Resolves once it listens: the next large window of this process is the one. */
+  static async awaitNext(processId: number, look: Look): Promise<X11Window> {
+    const client = await connectDisplay();
+    const next = new X11Window(client, look);
+    client.on("event", ({ type, wid, overrideRedirect, width }: XEvent) => {
+      if (type !== CREATED || overrideRedirect || width < LEAST_SIZE) return;
+      next.found(wid, processId).catch((error) => console.warn("[Windows] a plain window:", error));
+    });
+    client.ChangeWindowAttributes(rootOf(client), { eventMask: OF_CHILDREN });
+    await next.atom("_NET_WM_PID");
+    return next;
+  }
+
+  /** Shows it, dressed once more: the browser has its own say while it makes a window. */
+  async reveal(): Promise<void> {
+    clearTimeout(this.latest);
+    if (this.isRevealed) return;
+    this.isRevealed = true;
+    if (this.window !== undefined) await this.show(this.window);
+    this.client.terminate();
+  }
+
+  private async show(window: number): Promise<void> {
+    const { client } = this;
+    await this.dress(window);
+    for (const state of this.states) {
       client.SendEvent(rootOf(client), 0, WINDOW_MANAGER, {
         name: "ClientMessage",
         wid: window,
         format: 32,
-        message_type: await atom(client, "_NET_WM_STATE"),
-        data: [ADD, await atom(client, state), 0, 1, 0],
+        message_type: await this.atom("_NET_WM_STATE"),
+        data: [ADD, await this.atom(state), 0, 1, 0],
       });
     }
+    await this.setOpacity(window, 0xffffffff);
     // The answer to one more question says that all before it has arrived.
-    await atom(client, "_NET_WM_STATE");
-  } finally {
-    client.terminate();
+    await this.atom("_NET_WM_STATE");
   }
-}
 
-async function findWindow(client: XClient, title: string): Promise<number | undefined> {
-  const list = await atom(client, "_NET_CLIENT_LIST");
-  const name = await atom(client, "_NET_WM_NAME");
-  const end = Date.now() + WAIT_MS;
-  while (Date.now() < end) {
-    const windows = await property(client, rootOf(client), list);
-    for (let at = 0; at < windows.length; at += 4) {
-      const window = windows.readUInt32LE(at);
-      if ((await property(client, window, name)).toString("utf8").includes(title)) return window;
+  private async found(window: number, processId: number): Promise<void> {
+    if (this.window !== undefined || (await this.ownerOf(window)) !== processId) return;
+    if (this.isRevealed) return;
+    this.window = window;
+    await this.setOpacity(window, 0);
+    await this.dress(window);
+    const states = await Promise.all(this.states.map((state) => this.atom(state)));
+    if (states.length > 0)
+      this.client.ChangeProperty(0, window, await this.atom("_NET_WM_STATE"), ATOM, 32, states);
+  }
+
+  /** Programs put their name on a window right after they have made it. */
+  private async ownerOf(window: number): Promise<number | undefined> {
+    const name = await this.atom("_NET_WM_PID");
+    for (let attempt = 0; attempt < OWNER_TRIES; attempt += 1) {
+      const owner = await this.property(window, name);
+      if (owner.length >= 4) return owner.readUInt32LE(0);
+      await new Promise((resolve) => setTimeout(resolve, 2));
     }
-    await new Promise((resolve) => setTimeout(resolve, 20));
+    return undefined;
   }
-  return undefined;
-}
 
-function atom(client: XClient, name: string): Promise<number> {
-  return new Promise((resolve, reject) =>
-    client.InternAtom(false, name, (error, value) => (error ? reject(error) : resolve(value))),
-  );
-}
+  private get states(): readonly string[] {
+    const { alwaysOnTop, skipTaskbar } = this.look;
+    return [
+      ...(alwaysOnTop ? ["_NET_WM_STATE_ABOVE"] : []),
+      ...(skipTaskbar ? ["_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"] : []),
+    ];
+  }
 
-/** Empty when the window is gone or has no such property. */
-function property(client: XClient, window: number, name: number): Promise<Buffer> {
-  return new Promise((resolve) =>
-    client.GetProperty(0, window, name, ANY_TYPE, 0, 4096, (error, found) =>
-      resolve(error ? Buffer.alloc(0) : found.data),
-    ),
-  );
+  private async dress(window: number): Promise<void> {
+    if (this.look.frame !== false) return;
+    const hints = await this.atom("_MOTIF_WM_HINTS");
+    // Only the second field counts, and it says: no decorations.
+    this.client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
+  }
+
+  /** Of use where the desktop draws windows over each other. */
+  private async setOpacity(window: number, opacity: number): Promise<void> {
+    const name = await this.atom("_NET_WM_WINDOW_OPACITY");
+    this.client.ChangeProperty(0, window, name, CARDINAL, 32, [opacity]);
+  }
+
+  private atom(name: string): Promise<number> {
+    return new Promise((resolve, reject) =>
+      this.client.InternAtom(false, name, (error, value) =>
+        error ? reject(error) : resolve(value),
+      ),
+    );
+  }
+
+  /** Empty when the window is gone or has no such property. */
+  private property(window: number, name: number): Promise<Buffer> {
+    return new Promise((resolve) =>
+      this.client.GetProperty(0, window, name, ANY_TYPE, 0, 4096, (error, found) =>
+        resolve(error ? Buffer.alloc(0) : found.data),
+      ),
+    );
+  }
 }

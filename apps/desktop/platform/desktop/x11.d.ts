@@ -6,6 +6,14 @@ declare module "x11" {
   type Done = (error: Error | null) => boolean | undefined;
   type Found<Value> = (error: Error | null, value: Value) => void;
 
+  /** Of those that tell of windows. */
+  export interface XEvent {
+    readonly type: number;
+    readonly wid: number;
+    readonly width: number;
+    readonly overrideRedirect: boolean;
+  }
+
   export interface XClient extends EventEmitter {
     readonly display: {
       readonly screen: readonly { readonly root: number }[];
@@ -28,6 +36,21 @@ declare module "x11" {
       done: Found<readonly (readonly number[])[]>,
     ): void;
     InternAtom(onlyKnown: boolean, name: string, done: Found<number>): void;
+    AllocID(): number;
+    CreateWindow(
+      window: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      kind: number,
+      visual: number,
+      attributes: object,
+    ): void;
+    ChangeWindowAttributes(window: number, attributes: { readonly eventMask: number }): void;
     GetProperty(
       remove: 0 | 1,
       window: number,

@@ -31,6 +31,9 @@ declare global {
   function orvaneHoldPaste(): Promise<boolean>;
 }
 
+/** A page that has loaded may yet ask for what it shows. */
+const WORDLESS_MS = 1000;
+
 const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
 
 function report(message: RelayReport): void {
@@ -96,7 +99,14 @@ function watchWindow(): void {
   addEventListener("blur", () => setTimeout(tellFocus));
   tellFocus();
   tellBounds();
-  requestAnimationFrame(() => requestAnimationFrame(() => report({ kind: "painted" })));
+  addEventListener("load", ({ timeStamp }) => {
+    const look = (now: number) => {
+      const hasWords = document.body?.textContent.trim() !== "";
+      if (!hasWords && now - timeStamp < WORDLESS_MS) requestAnimationFrame(look);
+      else requestAnimationFrame(() => report({ kind: "painted" }));
+    };
+    requestAnimationFrame(look);
+  });
 }
 
 function serveWindow(): void {
