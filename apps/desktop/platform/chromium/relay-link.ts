@@ -124,8 +124,8 @@ export class RelayLink {
   }
 }
 
-/** Characters that the page takes at once. In between it is free for the person. */
-const PART_LENGTH = 256 * 1024;
+/** Characters that the page takes at once, emoji ten times as slowly. In between it is free. */
+const PART_LENGTH = 64 * 1024;
 
 /** The protocol knows no half of a surrogate pair. */
 function endOfPart(text: string, from: number): number {

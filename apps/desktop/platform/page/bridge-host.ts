@@ -3,9 +3,11 @@
 
 import { ABSENT_TAG, BYTES_TAG, FILE_TAG } from "../call-tags.ts";
 import type { BridgeHost } from "../host.ts";
-import type { HostDelivery, PageCallText } from "./relay-messages.ts";
+import type { DeliveryPart, HostDelivery, PageCallText } from "./relay-messages.ts";
 
 const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
+
+const LONG_TEXT = 1_000_000;
 
 interface Waiting {
   readonly resolve: (value: unknown) => void;
@@ -35,6 +37,15 @@ export function connectBridgeHost(): BridgeHost {
     else call?.reject(new Error(delivery.message));
   };
 
+  // Reading a long text takes its time: what the page does with it gets a turn of its own,
+  // and whatever comes meanwhile waits behind it.
+  const read: HostDelivery[] = [];
+  const turn = new MessageChannel();
+  const handOn = () => {
+    for (const delivery of read.splice(0)) receive(delivery);
+  };
+  turn.port1.onmessage = handOn;
+
   addEventListener(
     BRIDGE_KEY,
     (event) => {
@@ -42,7 +53,16 @@ export function connectBridgeHost(): BridgeHost {
       const port = (event as MessageEvent).ports[0];
       if (!port) return;
       const post = port.postMessage.bind(port);
-      port.onmessage = ({ data }: MessageEvent<string>) => receive(JSON.parse(data));
+      let received = "";
+      port.onmessage = ({ data: { part, isLast } }: MessageEvent<DeliveryPart>) => {
+        received += part;
+        if (!isLast) return;
+        const text = received;
+        received = "";
+        read.push(JSON.parse(text));
+        if (text.length > LONG_TEXT) turn.port2.postMessage(null);
+        else if (read.length === 1) handOn();
+      };
       deliver = (message) => post(message);
       for (const message of early.splice(0)) post(message);
     },

@@ -114,3 +114,9 @@ export type HostDelivery =
   | { readonly kind: "answer"; readonly id: number; readonly value: unknown }
   | { readonly kind: "refusal"; readonly id: number; readonly message: string }
   | { readonly kind: "event"; readonly channel: string; readonly data: readonly unknown[] };
+
+/** A delivery's text comes in parts, so that a long one holds no page up. */
+export interface DeliveryPart {
+  readonly part: string;
+  readonly isLast: boolean;
+}

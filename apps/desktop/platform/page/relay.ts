@@ -17,7 +17,7 @@ import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
 import { PageNotices } from "./notices.ts";
-import type { HostOrder, RelayReport } from "./relay-messages.ts";
+import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
 import { PageViews } from "./views.ts";
 
 declare global {
@@ -53,12 +53,8 @@ function connectPage(): void {
     });
     report({ kind: "call", text: data.text, files: ids });
   };
-  let received = "";
   globalThis.orvaneDeliver = (part, isLast) => {
-    received += part;
-    if (!isLast) return;
-    port.postMessage(received);
-    received = "";
+    port.postMessage({ part, isLast } satisfies DeliveryPart);
   };
   globalThis.orvaneFile = (id) => {
     const file = files.get(id);

@@ -120,16 +120,19 @@ test.each([
 });
 
 test("What lies far below is drawn when the reader comes there", async () => {
-  const content = "Some **bold** words.\n\n".repeat(3000);
-  const container = await show({ content });
+  const container = await show({ content: "Some **bold** words.\n\n".repeat(30_000) });
   const drawn = () => container.querySelectorAll("[data-streamdown=strong], strong").length;
   expect(drawn()).toBeLessThan(600);
-  const far = [...container.querySelectorAll(".message-prose > *")].at(60)!;
+  expect(container.querySelectorAll("*").length).toBeLessThan(3000);
+  expect(container.textContent?.match(/bold/g)).toHaveLength(30_000);
+  const far = [...container.querySelectorAll(".message-prose > *")].at(-9)!;
   expect(far.textContent).toContain("**bold**");
   far.scrollIntoView();
+  await vi.waitFor(() => expect(far.isConnected).toBe(false));
   await vi.waitFor(() => {
-    const passages = [...container.querySelectorAll(".message-prose > *")];
-    expect(passages.at(60)?.textContent).not.toContain("**bold**");
+    const { top } = container.getBoundingClientRect();
+    const seen = document.elementFromPoint(20, Math.max(top, 0) + 50);
+    expect(seen?.closest("p")?.textContent).toBe("Some bold words.");
   });
 });
 

@@ -2,7 +2,16 @@
 // did not change while an answer streams in; it can only do so when it is handed
 // the same option objects every time, so all of them are made once for the page.
 
-import { type MouseEvent, memo, type Ref, useMemo, useRef, type WheelEvent } from "react";
+import {
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  type Ref,
+  useDeferredValue,
+  useMemo,
+  useRef,
+  type WheelEvent,
+} from "react";
 import { type Components, type ControlsConfig, Streamdown } from "streamdown";
 import { mergeClassNames } from "../design/class-names.ts";
 import { useTheme } from "../design/theme.tsx";
@@ -15,7 +24,7 @@ import { useMarkdownPlugins } from "./math.ts";
 import { withDollarMath } from "./math-delimiters.ts";
 import { collectMentionRanges, type MentionRange } from "./mentions/ranges.ts";
 import { useNearView } from "./near-view.ts";
-import { passagesOf } from "./passages.ts";
+import { type Passage, passagesOf, stretchesOf } from "./passages.ts";
 import {
   type MessageProseActions,
   MessageProseContext,
@@ -60,6 +69,11 @@ const linkSafety = { enabled: false };
 /** The conversation scrolls; a table in it that did too would catch the wheel. */
 const wholeTables = { tableMaxHeight: 0 };
 
+/** The page takes a text of more letters in steps. */
+const HUGE = 1_000_000;
+/** Far below the end of what a page can measure, everything would stand at one place. */
+const MOST_LINES = 200_000;
+
 const noMentions: readonly MentionRange[] = [];
 
 export const MessageProse = memo(function MessageProse({
@@ -73,7 +87,7 @@ export const MessageProse = memo(function MessageProse({
   className,
   ...actions
 }: MessageProseProps) {
-  const passages = useMemo(() => passagesOf(content), [content]);
+  const stretches = useMemo(() => stretchesOf(passagesOf(content)), [content]);
   const mentions = useMemo(
     () =>
       streaming || !entities?.length
@@ -81,6 +95,10 @@ export const MessageProse = memo(function MessageProse({
         : collectMentionRanges(content, entities, { viewerUserId, isOwnMessage }),
     [content, streaming, entities, viewerUserId, isOwnMessage],
   );
+  const room = useMemo(() => {
+    const lines = stretches.flat().reduce((sum, passage) => sum + passage.lines, 0);
+    return Math.min(1, MOST_LINES / lines);
+  }, [stretches]);
   return (
     <MessageProseContext value={useScope(actions, mentions)}>
       {/* biome-ignore lint/a11y: a shortcut to the diagram's own full-screen button, which has the keyboard */}
@@ -92,40 +110,92 @@ export const MessageProse = memo(function MessageProse({
         onClick={openDiagram}
         onWheel={keepDiagramWheel}
       >
-        {passages.map(({ start, text, head = "", kind }) =>
-          kind === "markdown" ? (
-            <MarkdownPassage
-              key={start}
-              text={head + text}
-              variant={variant}
-              mentions={mentionsWithin(mentions, start, text.length, head.length)}
-              isNearAtFirst={passages.length === 1}
-            />
-          ) : (
-            <WrittenPassage key={start} text={text} isCode={kind === "code"} />
-          ),
-        )}
+        {stretches.map((passages, index) => (
+          <Stretch
+            // biome-ignore lint/suspicious/noArrayIndexKey: text that arrives adds to the last
+            key={index}
+            passages={passages}
+            variant={variant}
+            mentions={mentions}
+            isAlone={stretches.length === 1}
+            isHuge={content.length > HUGE}
+            room={room}
+          />
+        ))}
       </div>
     </MessageProseContext>
   );
 });
 
+interface StretchProps {
+  readonly passages: readonly Passage[];
+  readonly variant: "agent" | "human";
+  readonly mentions: readonly MentionRange[];
+  readonly isAlone: boolean;
+  readonly isHuge: boolean;
+  /** The part of its lines that it may take up while it is far off. */
+  readonly room: number;
+}
+
+/** The passages of a long text that stand together; until they come near, they are one. */
+function Stretch({ passages, variant, mentions, isAlone, isHuge, room }: StretchProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const isNear = useNearView(element, isAlone);
+  const isFilled = useDeferredValue(true, !isHuge);
+  if (!isNear) {
+    const written = passages.map(({ kind, text }) => (kind === "blank" ? "" : text));
+    const lines = passages.reduce((sum, passage) => sum + passage.lines, 0);
+    return (
+      <WrittenPassage ref={element} lines={lines * room} isFar>
+        {isFilled && <span>{written.join("")}</span>}
+      </WrittenPassage>
+    );
+  }
+  return passages.map(({ start, text, head = "", kind, lines }) => {
+    if (kind === "blank") return null;
+    if (kind === "markdown")
+      return (
+        <MarkdownPassage
+          key={start}
+          text={head + text}
+          lines={lines}
+          variant={variant}
+          mentions={mentionsWithin(mentions, start, text.length, head.length)}
+          isNearAtFirst={isAlone && passages.length === 1}
+        />
+      );
+    return (
+      <WrittenPassage key={start} lines={lines} isCode={kind === "code"}>
+        {text}
+      </WrittenPassage>
+    );
+  });
+}
+
 interface MarkdownPassageProps {
   readonly text: string;
+  readonly lines: number;
   readonly variant: "agent" | "human";
   readonly mentions: readonly MentionRange[];
   readonly isNearAtFirst: boolean;
 }
 
 /** Until it comes near, a passage stands as it was written. */
-function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
+function MarkdownPassage({ isNearAtFirst, lines, ...props }: MarkdownPassageProps) {
   const element = useRef<HTMLDivElement>(null);
   const isNear = useNearView(element, isNearAtFirst);
-  return isNear ? <DrawnPassage {...props} /> : <WrittenPassage ref={element} text={props.text} />;
+  if (isNear) return <DrawnPassage {...props} />;
+  return (
+    <WrittenPassage ref={element} lines={lines}>
+      {props.text}
+    </WrittenPassage>
+  );
 }
 
+type DrawnPassageProps = Pick<MarkdownPassageProps, "text" | "variant" | "mentions">;
+
 const DrawnPassage = memo(
-  function DrawnPassage({ text, variant, mentions }: Omit<MarkdownPassageProps, "isNearAtFirst">) {
+  function DrawnPassage({ text, variant, mentions }: DrawnPassageProps) {
     const plugins = useMarkdownPlugins(text);
     const texts = useProseTexts();
     const { resolvedTheme } = useTheme();
@@ -162,23 +232,32 @@ const DrawnPassage = memo(
 );
 
 interface WrittenPassageProps {
-  readonly text: string;
+  readonly children: ReactNode;
+  readonly lines: number;
   readonly isCode?: boolean;
+  /** Never laid out, unless somebody asks where a word of it stands. */
+  readonly isFar?: boolean;
   readonly ref?: Ref<HTMLDivElement>;
 }
 
-const LETTERS_A_LINE = 80;
-
 /** The page lays it out only when it comes into sight, and knows its height by then. */
-function WrittenPassage({ text, isCode = false, ref }: WrittenPassageProps) {
-  const lines = text.length / LETTERS_A_LINE + text.split("\n").length;
+function WrittenPassage({
+  children,
+  lines,
+  isCode = false,
+  isFar = false,
+  ref,
+}: WrittenPassageProps) {
   return (
     <div
       ref={ref}
       className={mergeClassNames("whitespace-pre-wrap", isCode && "font-mono text-xs")}
-      style={{ contentVisibility: "auto", containIntrinsicSize: `auto ${Math.ceil(lines)}lh` }}
+      style={{
+        contentVisibility: isFar ? "hidden" : "auto",
+        containIntrinsicSize: `auto ${lines}lh`,
+      }}
     >
-      {text}
+      {children}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { passagesOf } from "./passages.ts";
+import { passagesOf, stretchesOf } from "./passages.ts";
 
 const kindsOf = (text: string) => [...new Set(passagesOf(text).map(({ kind }) => kind))].sort();
 const answer = "A **bold** word, `code` and [a link](https://a.example).\n\n- one\n- two\n\n";
@@ -43,14 +43,15 @@ test("no character is lost, and ten million of them are cut in moments", () => {
     code + answer,
     "😀".repeat(9000),
     "a\n\n".repeat(20_000),
+    `a${"\n ".repeat(9000)}b`,
   ]) {
     const passages = passagesOf(text);
     expect(passages.map((passage) => passage.text).join("")).toBe(text);
     for (const { start, text: part } of passages) expect(text.startsWith(part, start)).toBe(true);
   }
   const started = performance.now();
-  for (const part of ["x", " ", "[", "> ", "a\n\n"])
-    expect(passagesOf(part.repeat(1e7 / part.length)).length).toBeLessThan(5000);
+  for (const part of ["x", " ", "[", "> ", "\n", "a\n\n"])
+    expect(stretchesOf(passagesOf(part.repeat(1e7 / part.length))).length).toBeLessThan(1000);
   expect(performance.now() - started).toBeLessThan(20_000);
 });
 

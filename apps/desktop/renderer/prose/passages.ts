@@ -7,10 +7,12 @@ export interface Passage {
   /** From the start of the text, in UTF-16 units. */
   readonly start: number;
   readonly text: string;
+  /** About as many as it takes as it was written. */
+  readonly lines: number;
   /** Of a table that goes on from the passage before: the rows that it begins with. */
   readonly head?: string;
-  /** "code" goes on from a passage that ended within its fence. */
-  readonly kind: "markdown" | "plain" | "code";
+  /** "code" goes on from a passage that ended within its fence; "blank" shows nothing. */
+  readonly kind: "markdown" | "plain" | "code" | "blank";
 }
 
 /** A passage ends at the first blank line behind so much text, or so many blocks. */
@@ -20,36 +22,67 @@ const USUAL_BLOCKS = 30;
 const MOST_LENGTH = 24_000;
 const MOST_WEIGHT = 200;
 const MOST_CODE = 40_000;
+const MOST_CODE_LINES = 2000;
+/** More of them before a word are a passage of their own, however many there are. */
+const MOST_BLANKS = 1000;
 /** A longer line is cut between words. */
 const MOST_LINE = 4000;
 /** Of lists and quotes: drawing nests as deep, and a page has only so much stack. */
 const MOST_DEPTH = 24;
 /** In one paragraph: the parser compares each mark with those before it. */
 const MOST_MARKS = 1000;
-const MOST_CELLS = 1500;
+const MOST_CELLS = 1000;
 const MOST_COLUMNS = 200;
-/** All behind them is plain, in large pieces. */
+/** Whatever is behind them is plain, and nobody counts its lines. */
 const MOST_PASSAGES = 2000;
+const MOST_LINES_READ = 200_000;
 
 /** A number may begin a list, and that one another. */
 const noMarks = /^(?!\s*\d+[.)]\s)[^*_~$`[\]<!&\\|>#+\r\n-]*$/;
 const fenceStart = /^(`{3,}|~{3,})/;
 const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/;
-/** By their codes. */
+/** By their codes. An address becomes a link, and an entity an element that is read. */
 const inlineMarks = new Uint8Array(128);
-for (const mark of "*_~$`[]<!&\\") inlineMarks[mark.charCodeAt(0)] = 1;
+for (const mark of "*_~$`[]<!\\") inlineMarks[mark.charCodeAt(0)] = 1;
+for (const mark of "@&") inlineMarks[mark.charCodeAt(0)] = 3;
 const delimiterRow = /^[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/;
 
+/** So many passages, or their lines, are one piece of the page while they are far off. */
+const MOST_TOGETHER = 24;
+const MOST_LINES_TOGETHER = 10_000;
+
+/** A page of thousands of pieces would take long to set up. */
+export function stretchesOf(passages: readonly Passage[]): readonly (readonly Passage[])[] {
+  const stretches: Passage[][] = [];
+  let room = 0;
+  for (const passage of passages) {
+    const last = stretches.at(-1);
+    room -= passage.lines;
+    if (last && room >= 0 && last.length < MOST_TOGETHER) last.push(passage);
+    else {
+      stretches.push([passage]);
+      room = MOST_LINES_TOGETHER - passage.lines;
+    }
+  }
+  return stretches;
+}
+
 export function passagesOf(text: string): readonly Passage[] {
-  if (text.length <= MOST_LINE && noMarks.test(text)) return [{ start: 0, text, kind: "markdown" }];
+  if (text.length <= MOST_LINE && noMarks.test(text))
+    return [{ start: 0, text, lines: linesOf(text), kind: "markdown" }];
   return new Cutter(text).cut();
 }
+
+const LETTERS_A_LINE = 80;
+const linesOf = ({ length }: string) => Math.ceil(length / LETTERS_A_LINE);
 
 class Cutter {
   readonly #passages: Passage[] = [];
   #start = 0;
   #kind: Passage["kind"] = "markdown";
   #blocks = 0;
+  #lines = 0;
+  #isBlank = true;
   /** Lines, where deep ones count for several. */
   #weight = 0;
   #marks = 0;
@@ -67,30 +100,36 @@ class Cutter {
     const { text } = this;
     const lineBreak = /\r\n?|\n/g;
     let lineEnd = 0;
-    for (let at = 0; at < text.length; ) {
-      if (this.#passages.length >= MOST_PASSAGES) return this.#restPlain(at);
+    let linesRead = 0;
+    for (let at = 0; at < text.length; linesRead += 1) {
+      if (linesRead >= MOST_LINES_READ || this.#passages.length >= MOST_PASSAGES)
+        return this.#restPlain(at);
       if (at >= lineEnd) lineEnd = lineBreak.test(text) ? lineBreak.lastIndex : text.length;
       const most = this.#fence ? MOST_CODE : MOST_LINE;
       const end = lineEnd - at > most ? cutBetweenWords(text, at, most) : lineEnd;
-      this.#read(text.slice(at, end));
+      const line = text.slice(at, end);
+      const isBlank = line.trim() === "";
+      if (this.#isBlank && !isBlank && at - this.#start > MOST_BLANKS) this.#close(at);
+      this.#isBlank &&= isBlank && !this.#fence;
+      this.#read(line, isBlank);
       at = end;
-      const isEnd = this.#isFull(end) || end < lineEnd;
-      if (isEnd) this.#close(end);
+      if (!this.#isBlank && (this.#isFull(end) || end < lineEnd)) this.#close(end);
     }
     this.#close(text.length);
     return this.#passages;
   }
 
-  #read(line: string): void {
+  #read(line: string, isBlank: boolean): void {
     const before = this.#lineBefore;
     this.#lineBefore = line;
+    this.#lines += linesOf(line);
     if (this.#fence) {
       const isClosed = line.startsWith(this.#fence) && /^(.)\1*\s*$/.test(line);
       if (isClosed) this.#fence = undefined;
       return;
     }
     this.#weight += 1;
-    if (line.trim() === "") {
+    if (isBlank) {
       this.#blocks += 1;
       this.#marks = 0;
       this.#table = undefined;
@@ -102,18 +141,18 @@ class Cutter {
     if (this.#fence) return;
     const prefix = isMarked ? (containers.exec(line)?.[0] ?? "") : "";
     const rest = line.slice(prefix.length).trimEnd();
-    const isBlank = rest === "";
+    const isEmpty = rest === "";
     if (prefix !== "") {
       const depth = depthOf(prefix);
       this.#weight += depth / 4;
       if (depth > MOST_DEPTH) this.#kind = "plain";
     }
-    if (isBlank) {
+    if (isEmpty) {
       this.#blocks += 1;
       this.#table = undefined;
-    } else if (isMarked && isTableStart(before, line)) this.#table ??= before + line;
+    } else if (isMarked && !this.#table && isTableStart(before, line)) this.#table = before + line;
     const isItem = /[-*+]/.test(prefix);
-    if (isBlank || isItem || this.#table || (isMarked && /^#{1,6}\s/.test(rest))) this.#marks = 0;
+    if (isEmpty || isItem || this.#table || (isMarked && /^#{1,6}\s/.test(rest))) this.#marks = 0;
     this.#marks += marksIn(rest);
     const cells = this.#table ? rest.split("|").length : 0;
     this.#cells += cells;
@@ -122,7 +161,7 @@ class Cutter {
 
   #isFull(end: number): boolean {
     const length = end - this.#start;
-    if (this.#fence) return length >= MOST_CODE;
+    if (this.#fence) return length >= MOST_CODE || this.#lines >= MOST_CODE_LINES;
     // Code that went on from the last passage ends with its fence.
     if (this.#kind === "code" || length >= MOST_LENGTH || this.#cells >= MOST_CELLS) return true;
     if (this.#weight >= MOST_WEIGHT && !this.#table) return true;
@@ -136,12 +175,15 @@ class Cutter {
     this.#passages.push({
       start: this.#start,
       text: text.slice(this.#start, end),
-      kind: this.#kind,
+      lines: this.#isBlank ? 0 : this.#lines,
+      kind: this.#isBlank ? "blank" : this.#kind,
       ...(this.#head && { head: this.#head }),
     });
     this.#start = end;
     this.#kind = this.#fence ? "code" : "markdown";
     this.#blocks = 0;
+    this.#lines = 0;
+    this.#isBlank = true;
     this.#weight = 0;
     this.#marks = 0;
     this.#cells = 0;
@@ -149,11 +191,15 @@ class Cutter {
   }
 
   #restPlain(from: number): readonly Passage[] {
+    this.#close(from);
     this.#head = undefined;
     this.#table = undefined;
     for (let at = from; at < this.text.length; at = this.#start) {
+      const end = cutBetweenWords(this.text, at, MOST_LINE);
       this.#kind = "plain";
-      this.#close(cutBetweenWords(this.text, at, MOST_LENGTH));
+      this.#lines = (end - at) / LETTERS_A_LINE;
+      this.#isBlank = this.text.slice(at, end).trim() === "";
+      this.#close(end);
     }
     return this.#passages;
   }
