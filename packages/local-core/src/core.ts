@@ -122,7 +122,7 @@ export class LocalCore {
       withdrawOrphans(this);
       this.tasks.start();
       this.awake = new KeepAwake(this);
-      this.awake.follow();
+      this.awake.start();
       this.programs.start();
       void this.models.refresh();
       this.services = config.isShared ? undefined : new Services(this);

@@ -42,5 +42,10 @@ test.skipIf(process.platform !== "linux")(
     awake.follow();
     expect(awake.isOn).toBe(false);
     awake.stop();
+
+    // Where the system takes no such wishes, it isn't offered.
+    writeFileSync(join(folder, "systemd-inhibit"), "#!/bin/sh\nexit 1\n");
+    awake.start();
+    await vi.waitFor(() => expect(awake.isOn).toBeNull());
   },
 );

@@ -13,22 +13,27 @@ const SUPPLIES = "/sys/class/power_supply";
 interface Keeper {
   readonly command: string;
   readonly args: readonly string[];
+  /** Keeps it awake for no time: whoever can't even do that has no system to speak to. */
+  readonly trial?: readonly string[];
   /** Looks at the power supply by itself. */
   readonly minds?: true;
 }
 
+const inhibit = ["--what=sleep:idle", "--who=Orvane", "--why=Reached from elsewhere"];
 const keepers: { readonly [Platform in NodeJS.Platform]?: Keeper } = {
   darwin: { command: "caffeinate", args: ["-s", "-w", String(process.pid)], minds: true },
   // What it runs ends when our side of its input closes, even if we are killed.
   linux: {
     command: "systemd-inhibit",
-    args: ["--what=sleep:idle", "--who=Orvane", "--why=Reached from elsewhere", "cat"],
+    args: [...inhibit, "cat"],
+    trial: [...inhibit, "true"],
   },
 };
 
 export class KeepAwake {
   private child: ChildProcess | undefined;
   private timer: NodeJS.Timeout | undefined;
+  private isRefused = false;
   private readonly keeper = keepers[process.platform];
   private readonly path: string | undefined;
 
@@ -41,7 +46,13 @@ export class KeepAwake {
 
   /** Null where it can't be done. */
   get isOn(): boolean | null {
-    return this.path === undefined ? null : this.core.state("keep_awake") === "1";
+    if (this.path === undefined || this.isRefused) return null;
+    return this.core.state("keep_awake") === "1";
+  }
+
+  start(): void {
+    this.follow();
+    if (this.isOn === false && this.keeper?.trial) this.run(this.keeper.trial);
   }
 
   set(isOn: boolean): void {
@@ -63,15 +74,24 @@ export class KeepAwake {
   }
 
   private begin(): void {
-    const child = spawn(this.path ?? "", this.keeper?.args ?? [], {
-      stdio: ["pipe", "ignore", "ignore"],
-    });
+    const child = this.run(this.keeper?.args ?? []);
     this.child = child;
     const ended = () => {
       if (this.child === child) this.child = undefined;
     };
     child.on("error", ended);
     child.on("exit", ended);
+  }
+
+  private run(args: readonly string[]): ChildProcess {
+    const child = spawn(this.path ?? "", args, { stdio: ["pipe", "ignore", "ignore"] });
+    child.on("error", () => {
+      this.isRefused = true;
+    });
+    child.on("exit", (code) => {
+      if (code) this.isRefused = true;
+    });
+    return child;
   }
 
   private end(): void {
