@@ -7,7 +7,7 @@ import {
   startTestModelServer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Application } from "./application.ts";
 import { control, press, pressEnter, say, shows } from "./person.ts";
 import { startSignedIn } from "./sign-in.ts";
@@ -76,4 +76,30 @@ test("neither its card nor its words answer a question in the person's place", a
   await press(app, "Allow once");
   await app.until(shows("It has run."));
   expect(existsSync(file)).toBe(true);
+});
+
+test("its words ask for nothing of another address before somebody does", async () => {
+  const away = "https://203.0.113.7";
+  const sign = btoa(
+    `<svg xmlns="http://www.w3.org/2000/svg"><image href="${away}/svg"/><style>@import "${away}/css";</style></svg>`,
+  );
+  const ways = [
+    `![one](${away}/picture?what=it-read)`,
+    `<img src="${away}/raw"><link rel="stylesheet" href="${away}/style">`,
+    `![two](data:image/svg+xml;base64,${sign})`,
+    `\`\`\`mermaid\ngraph TD\nA["<img src='${away}/diagram'>"] --> B\n\`\`\``,
+    "The end of it",
+  ];
+  server.answers = [{ text: ways.join("\n\n") }];
+  await say(app, "What does it say?");
+  await app.until(shows("The end of it"));
+  const asked = () =>
+    app.evaluate<string[]>(
+      `performance.getEntriesByType("resource").map(({ name }) => name).filter((name) => name.startsWith("${away}"))`,
+    );
+  // The same page, asked by its own script, would tell of it.
+  await app.evaluate(
+    `Object.assign(new Image(), { src: "${away}/control" }).decode().catch(() => 0)`,
+  );
+  await vi.waitFor(async () => expect(await asked()).toEqual([`${away}/control`]));
 });
