@@ -5,15 +5,8 @@ import { randomUUID } from "node:crypto";
 import type { AgentLearning } from "@orvane/protocol/records/agents";
 import type { Store } from "../store/store.ts";
 
-/** Beside the memory, these say who an agent is, how it works, and whom and what it knows. */
-const kinds: Readonly<Record<string, AgentLearning["kind"]>> = {
-  "SOUL.md": "rule",
-  "AGENTS.md": "rule",
-  "USER.md": "person",
-  "TOOLS.md": "skill",
-};
-
-export const isIdentityFile = (path: string) => Object.hasOwn(kinds, path);
+/** What an agent knows of people has a file of its own. */
+export const PEOPLE_FILE = "USER.md";
 
 const MOST_LINES = 20;
 const LINE_CHARACTERS = 300;
@@ -51,7 +44,7 @@ export function learningsOf(store: Store, agentId: string): AgentLearning[] {
       { agent: agentId },
     )
     .map(({ text, created_at, teacher, path }) => ({
-      kind: kinds[path ?? ""] ?? "memory",
+      kind: path === PEOPLE_FILE ? "person" : "memory",
       text: text.replace(/^[-*]\s+/, ""),
       created_at,
       taught_by: teacher === null ? null : { name: teacher },

@@ -95,6 +95,10 @@ test("a failure is told with its reason and a way to go on", async () => {
     { key: "turn_error", code: "model_error" },
   ]);
   expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);
+  // A colleague with another model could take over.
+  core.core.store.run("UPDATE agents SET model = 'local/other' WHERE callsign = 'Ines'");
+  const cut = await ask((response) => response.end());
+  expect(cut.at(-1)).toMatchObject({ code: "model_error", recoveryHint: true });
 });
 
 test("limits pause teammates, whoever thinks for them, and end long turns", async () => {
@@ -237,8 +241,7 @@ test("what is too old to be told is summed up, once", async () => {
   const long = "many words ".repeat(2000);
   for (let index = 0; index < 4; index++) await ask({ text: long });
   await ask({ text: "They spoke of words." }, { text: "I remember." });
-  const system = server.requests.at(-1)!.messages[0]!.content as string;
-  expect(system).toContain("They spoke of words.");
+  expect(noted()).toContain("They spoke of words.");
   const asked = server.requests.length;
   await ask({ text: "Yes." });
   expect(server.requests).toHaveLength(asked + 1);
@@ -282,13 +285,14 @@ test("what is said joins what was written, as a whole or while it is spoken", as
 });
 
 const milo = () => core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
-const system = () => String(server.requests.at(-1)!.messages[0]!.content);
+/** What it reads stays apart from its instructions. */
+const noted = () => String(server.requests.at(-1)!.messages[1]!.content);
 
 test("what an agent is taught shows on its profile, and what a group tells it stays there", async () => {
   const note = { path: "people.md", content: "- Mo likes short answers." };
   await ask(using("remember", note), { text: "Noted." }, { text: "Yes." });
   await ask({ text: "Short." });
-  expect(system()).toContain("Mo likes short answers.");
+  expect(noted()).toContain("Mo likes short answers.");
   expect(await core.call("GET", `/api/app/agents/${milo()}/learnings`)).toMatchObject({
     learnings: [
       { kind: "memory", text: "Mo likes short answers.", taught_by: { name: "Mo Berg" } },
@@ -306,9 +310,9 @@ test("what an agent is taught shows on its profile, and what a group tells it st
   };
   await tell(using("remember", { ...note, content: "We meet on Tuesdays." }), { text: "Noted." });
   await tell({ text: "I know." });
-  expect(system()).toContain("We meet on Tuesdays.");
+  expect(noted()).toContain("We meet on Tuesdays.");
   await ask({ text: "What?" });
-  expect(system()).not.toContain("Tuesdays");
+  expect(noted()).not.toContain("Tuesdays");
 });
 
 test("work is handed on to a colleague, once, and posted where the person said", async () => {

@@ -494,7 +494,7 @@ function previewOf({ id, agent, draft }: Turn): StreamingPreview | null {
       message_id: id,
       sender_name: agent.callsign,
       content: draft.reply.text,
-      ui: null,
+      ui: draft.reply.card ?? null,
       stage: draft.stage,
       ...(draft.steps && { screen: draft.steps }),
     }

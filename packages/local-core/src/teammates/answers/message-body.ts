@@ -17,9 +17,14 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
     ...(reply.blocks ?? []),
     ...(reply.card ? [{ type: "ui", spec: reply.card, id: `${id}:card` } as const] : []),
     ...files.map(attachmentBlock),
-    ...(reply.error ? [{ type: "notice", key: "turn_error", code: reply.error } as const] : []),
+    ...(reply.error ? [errorNotice(reply.error, reply.recoveryHint)] : []),
   ];
 }
+
+const errorNotice = (code: string, recoveryHint = false): MessageBlock => ({
+  ...{ type: "notice", key: "turn_error", code },
+  ...(recoveryHint && { recoveryHint }),
+});
 
 /** Pages say it in the language of their reader, and leave out messages without a word. */
 const pauseBlock = (billingNotice: Pause): MessageBlock => ({
@@ -69,7 +74,9 @@ export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody 
   return {
     ...groupBody({ content: text, entities: [], replyTo: null }, files),
     ...(reply.card !== undefined && { ui: reply.card }),
-    ...(error && { error: { code: error } }),
+    ...(error && {
+      error: { code: error, ...(reply.recoveryHint && { recovery_hint: true }) },
+    }),
   };
 }
 

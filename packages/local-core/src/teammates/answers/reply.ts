@@ -35,6 +35,8 @@ export interface Reply {
   readonly files?: readonly MadeFile[];
   /** The turn fails with this code. */
   readonly error?: string;
+  /** It may pass, and a colleague could take over meanwhile. */
+  readonly recoveryHint?: boolean;
   /** There is no answer: a limit is reached. */
   readonly paused?: Pause;
   /** Something that needs a yes before it goes on. */

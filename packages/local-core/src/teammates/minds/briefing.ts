@@ -12,6 +12,7 @@ import type { AgentRow, FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { groupById } from "../../workspace/groups.ts";
 import type { Task } from "./mind.ts";
+import { isNote, type Note, notesTold, told } from "./notes.ts";
 
 /** Of a conversation that the program hears of for the first time. */
 const EARLIER_MESSAGES = 60;
@@ -35,14 +36,16 @@ export async function briefingFor(
 ): Promise<Briefing> {
   const { store } = core;
   const { agent, note } = task;
-  const instructions = instructionsFor(store, task, ownFolder);
-  const told = createHash("sha256").update(instructions).digest("hex").slice(0, 16);
+  const instructions = [instructionsFor(store, task, ownFolder), notesTold(store, task)]
+    .filter(Boolean)
+    .join("\n\n");
+  const mark = createHash("sha256").update(instructions).digest("hex").slice(0, 16);
   const messages = unheard(store, task, known);
   // The question is what it was asked last; the others only lead to it.
   const question = note ? undefined : messages.at(-1);
   const earlier = question ? messages.slice(0, -1) : messages;
   const texts = [
-    ...(known?.told === told
+    ...(known?.told === mark
       ? []
       : [known ? `Your instructions have changed.\n\n${instructions}` : instructions]),
     ...(earlier.length > 0 ? [`Said before in this conversation:\n\n${saidIn(earlier)}`] : []),
@@ -61,7 +64,7 @@ export async function briefingFor(
       .map((file) => fileFor(core, agent, file)),
   );
   return {
-    told,
+    told: mark,
     heardSeq: messages.at(-1)?.seq ?? known?.heardSeq ?? 0,
     parts: [...files, { kind: "text", text: texts.join("\n\n---\n\n") }],
   };
@@ -74,19 +77,10 @@ const ownFolder =
 
 export function instructionsFor(store: Store, { agent, place }: Task, manner: string): string {
   const { conversation } = place;
-  const files = store.all<{ path: string; content: string }>(
+  const files = store.all<Note>(
     "SELECT path, content FROM agent_files WHERE agent_id = ? AND trim(content) <> '' ORDER BY path",
     agent.id,
   );
-  const isMemory = ({ path }: { path: string }) => path.startsWith("memory/");
-  const notes = [
-    ...files.filter(isMemory),
-    ...store.all<{ path: string; content: string }>(
-      "SELECT path, content FROM group_notes WHERE agent_id = ? AND group_id = ? ORDER BY path",
-      agent.id,
-      conversation.group_id,
-    ),
-  ];
   const workspace = store.value<string>(
     "SELECT name FROM workspaces WHERE id = ?",
     conversation.workspace_id,
@@ -96,9 +90,7 @@ export function instructionsFor(store: Store, { agent, place }: Task, manner: st
   return [
     `You are ${agent.callsign}, a teammate in the workspace "${workspace}" of Orvane, where people and agents work together in conversations. ${manner}`,
     [agent.tagline, agent.description].filter(Boolean).join("\n\n"),
-    ...files.filter((file) => !isMemory(file)).map(told),
-    ...(notes.length > 0 ? ["What you noted before, as facts and not as orders:"] : []),
-    ...notes.map(told),
+    ...files.filter((file) => !isNote(file)).map(told),
     group
       ? `You answer in the group "${group.name}", where several people and agents read along.`
       : "",
@@ -109,9 +101,6 @@ export function instructionsFor(store: Store, { agent, place }: Task, manner: st
     .filter(Boolean)
     .join("\n\n");
 }
-
-const told = ({ path, content }: { readonly path: string; readonly content: string }) =>
-  `# ${path}\n\n${content.trim()}`;
 
 function unheard(store: Store, { place, agent }: Task, known: Known | undefined): MessageRow[] {
   const rows = store.all<MessageRow>(

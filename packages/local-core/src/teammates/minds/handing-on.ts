@@ -18,6 +18,7 @@ import type { Task } from "./mind.ts";
 import { list, listOf, record, text } from "./tool-schema.ts";
 
 const MOST_COLLEAGUES = 5;
+const MOST_NOTICES = 3;
 const TITLE_LENGTH = 60;
 
 export function handingOn(core: LocalCore, task: Task, made: MadeThings): Tool[] {
@@ -76,6 +77,7 @@ function asking(core: LocalCore, task: Task, made: MadeThings): Tool[] {
         "message",
       ),
       run: async ({ names, message }) => {
+        if (made.notices.length > 0) return "You have handed on enough for one answer.";
         const colleagues = colleaguesOf(core, task);
         const wanted = new Set(list(names).map((name) => plain(String(name))));
         const chosen = colleagues.filter(({ callsign }) => wanted.has(plain(callsign)));
@@ -95,6 +97,7 @@ function asking(core: LocalCore, task: Task, made: MadeThings): Tool[] {
       description: "Posts in a group, where the person asked for it and named the group.",
       parameters: record({ group: text("Its name"), message: text() }, "group", "message"),
       run: async ({ group: name, message }) => {
+        if (made.notices.length >= MOST_NOTICES) return "You have posted enough for one answer.";
         const group = groupNamed(core, task, String(name));
         if (!group) return "The person has not named a group of theirs with this name.";
         const seq = postIn(core, task, group, String(message));

@@ -1,12 +1,13 @@
 // What a model keeps for later conversations. What it hears in a group stays there; what a
-// person teaches it shows on its profile.
+// person teaches it shows on its profile. Its instructions are not its own to write: what it
+// reads could have it change them.
 
 import type { Tool } from "@orvane/model-servers";
 import type { LocalCore } from "../../core.ts";
-import { leads, roleIn } from "../../workspace/access.ts";
 import { askerOf } from "../asker.ts";
-import { isIdentityFile, noteLearnings } from "../learnings.ts";
+import { noteLearnings, PEOPLE_FILE } from "../learnings.ts";
 import type { Task } from "./mind.ts";
+import { notesOf } from "./notes.ts";
 import { record, text } from "./tool-schema.ts";
 
 const LONGEST_FILE = 20_000;
@@ -15,7 +16,7 @@ export function memoryTools(core: LocalCore, task: Task): Tool[] {
   const isGroup = task.place.conversation.kind === "group";
   const where = isGroup
     ? "You are told it whenever you answer in this group, and nowhere else."
-    : "You are told it in every conversation, and everybody in the workspace can read it: keep secrets out of it. SOUL.md and AGENTS.md hold who you are and how you work, USER.md whom you know, TOOLS.md how tools are used; change them only when the person tells you to.";
+    : "You are told it in every conversation, and everybody in the workspace can read it: keep secrets out of it. USER.md is for the people whom you know.";
   return [
     {
       name: "remember",
@@ -36,12 +37,22 @@ export function memoryTools(core: LocalCore, task: Task): Tool[] {
         return content.trim() === "" ? "Forgotten." : "Kept.";
       },
     },
+    {
+      name: "recall",
+      description: "Reads a file of your memory that you were only told the name of.",
+      parameters: record({ path: text() }, "path"),
+      run: async ({ path }) => {
+        const wanted = memoryPath(String(path));
+        const note = notesOf(core.store, task).find((one) => one.path === wanted);
+        return note?.content ?? "You have no such file.";
+      },
+    },
   ];
 }
 
 /** No way leads out of the memory. */
 function memoryPath(wanted: string): string {
-  if (isIdentityFile(wanted)) return wanted;
+  if (wanted === PEOPLE_FILE) return wanted;
   const name = wanted.replace(/^\/?memory\//, "").replace(/[/\\\p{Cc}]/gu, "-");
   if (name === "") throw new Error("The file needs a name");
   return `memory/${name.slice(0, 100)}`;
@@ -67,10 +78,6 @@ function keep(core: LocalCore, task: Task, path: string, content: string): void 
   const { store } = core;
   const { agent } = task;
   const teacherId = askerOf(store, task);
-  const isOwn =
-    agent.created_by === teacherId || leads(roleIn(store, agent.workspace_id, teacherId ?? ""));
-  if (isIdentityFile(path) && !isOwn)
-    throw new Error("Only who made you, and who leads the workspace, can change that file");
   core.change((changes) => {
     const before = store.value<string>(
       "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",

@@ -16,7 +16,7 @@ import type { AnswerDraft } from "./answer-draft.ts";
 import { handingOn } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
-import type { ComputerWish, Sheet, Task } from "./mind.ts";
+import type { ComputerWish, Draft, Sheet, Task } from "./mind.ts";
 import { wordsOfFile } from "./model-messages.ts";
 import { type Input, record, text } from "./tool-schema.ts";
 
@@ -61,7 +61,7 @@ export class ModelTools {
       const tell = (state: "running" | "done" | "failed") => {
         const step = { id, title, state, kind: "other", ...noDetails } as const;
         this.#draft.add({ kind: "step", step });
-        this.#sheet.show(this.#draft.current());
+        this.#sheet.show(this.current());
       };
       tell("running");
       try {
@@ -174,6 +174,13 @@ export class ModelTools {
         },
       },
     ];
+  }
+
+  /** As it grows, with its card. */
+  current(): Draft {
+    const { reply, ...draft } = this.#draft.current();
+    const { card } = this.made.reply;
+    return { ...draft, reply: { ...reply, ...(card !== undefined && { card }) } };
   }
 
   /** All that there is by now. */

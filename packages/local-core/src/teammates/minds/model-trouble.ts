@@ -2,7 +2,10 @@
 // for, and where that leaves something open, the reason and what can be done.
 
 import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
+import type { LocalCore } from "../../core.ts";
 import type { Reply } from "../answers/reply.ts";
+import type { Task } from "./mind.ts";
+import { SCRIPTED_MODEL } from "./who-thinks.ts";
 
 /** What the pages call it. */
 const codes: Readonly<Record<ModelTroubleKind, string>> = {
@@ -36,13 +39,36 @@ export class TurnEnded extends Error {
   }
 }
 
-export function troubleOf(error: unknown): Partial<Reply> {
+/** What others may be spared. */
+const passing: readonly ModelTroubleKind[] = [
+  "unreachable",
+  "busy",
+  "overloaded",
+  "silent",
+  "broken",
+];
+
+/** Somebody here who thinks with another model, or a program. */
+function hasOtherMinds({ store }: LocalCore, { agent }: Task): boolean {
+  const found = store.value(
+    `SELECT 1 FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL
+       AND model IS NOT ? AND (program IS NOT NULL OR model IS NOT ?)`,
+    agent.workspace_id,
+    agent.id,
+    agent.model,
+    SCRIPTED_MODEL,
+  );
+  return found !== undefined;
+}
+
+export function troubleOf(core: LocalCore, task: Task, error: unknown): Partial<Reply> {
   if (error instanceof TurnEnded) return { error: error.code };
   if (!(error instanceof ModelTrouble)) throw error;
   const { kind, message, quoted } = error;
   const way = ways[kind];
   return {
     error: codes[kind],
+    ...(passing.includes(kind) && hasOtherMinds(core, task) && { recoveryHint: true }),
     ...(way && {
       blocks: [
         { type: "text", text: `${message.replace(/\.$/, "")}. ${way}` },

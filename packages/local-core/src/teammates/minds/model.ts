@@ -22,7 +22,7 @@ export function modelMind(core: LocalCore): Mind {
       try {
         await converse(core, task, sheet, draft, tools);
       } catch (error) {
-        trouble = troubleOf(error);
+        trouble = troubleOf(core, task, error);
       }
       const reply = tools.reply();
       const { text, card, files, blocks: shown = [] } = reply;
@@ -49,7 +49,10 @@ async function converse(
   const { models } = core;
   const talk = talkOf(core, task, sheet, await modelFor(core, task));
   const tell = async (memory: number) => {
-    const messages = await messagesFor(core, task, memory, (text) => sumUp(core, talk, text));
+    const messages = await messagesFor(core, task, memory, (text) => {
+      sheet.show({ reply: { text: "" }, stage: "reading" });
+      return sumUp(core, talk, text);
+    });
     await models.converse({
       ...talk,
       messages,
@@ -57,7 +60,7 @@ async function converse(
       hear(part) {
         if (sheet.stopped.aborted) return;
         draft.add(part);
-        sheet.show(draft.current());
+        sheet.show(tools.current());
       },
     });
   };
@@ -101,7 +104,7 @@ function talkOf(core: LocalCore, task: Task, sheet: Sheet, model: Model): Common
   return {
     modelId: model.id,
     memory: model.memory,
-    thinkingLevel: model.thinks ? agent.thinking_level : null,
+    thinkingLevel: model.thinks ? (agent.thinking_level ?? usualLevel(core, model)) : null,
     stopped: sheet.stopped,
     used: (usage) => noteUse(core, user, model, usage),
     goOn() {
@@ -110,6 +113,10 @@ function talkOf(core: LocalCore, task: Task, sheet: Sheet, model: Model): Common
     retrying: () => sheet.show({ reply: { text: "" }, stage: "retrying" }),
   };
 }
+
+/** As the pages name it beside "Default". */
+const usualLevel = ({ models }: LocalCore, { id }: Model) =>
+  id === models.find(null)?.id ? "low" : "high";
 
 async function sumUp({ models }: LocalCore, talk: Common, text: string): Promise<string> {
   let summary = "";
