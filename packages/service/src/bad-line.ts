@@ -35,12 +35,13 @@ export class BadLine {
 
   private carry(from: Socket, to: Socket, { delayMs, lost }: LineTrouble): void {
     this.sockets.add(from);
-    let free = 0;
+    let last = Promise.resolve();
     from.on("data", (bytes) => {
-      const now = Date.now();
-      const stumble = Math.random() < lost ? AGAIN_MS : 0;
-      free = Math.max(free, now + delayMs + stumble);
-      setTimeout(() => to.writable && to.write(bytes), free - now);
+      const due = Date.now() + delayMs + (Math.random() < lost ? AGAIN_MS : 0);
+      // However long one piece takes, none overtakes another.
+      last = last
+        .then(() => new Promise((resolve) => setTimeout(resolve, due - Date.now())))
+        .then(() => void (to.writable && to.write(bytes)));
     });
     from.on("error", () => to.destroy());
     from.on("close", () => {

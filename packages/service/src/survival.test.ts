@@ -114,7 +114,7 @@ test(`${KILLS} kills on a bad line lose nothing and double nothing, and all see 
       const content = `${index} says ${sent.length}`;
       await person.send(workspaceId, place.convStreamId, content);
       sent.push(content);
-      await new Promise((resolve) => setTimeout(resolve, 100 * Math.random()));
+      await new Promise((resolve) => setTimeout(resolve, 400 * Math.random()));
     }
     return sent;
   });
@@ -145,11 +145,8 @@ test(`${KILLS} kills on a bad line lose nothing and double nothing, and all see 
     }
   };
   const all = sent.flat().length;
-  for (const person of people)
-    await person.until(async () => {
-      const { waiting, said: found } = await read(person).catch(() => ({ waiting: 1, said: [] }));
-      return waiting === 0 && found.length >= all;
-    }, 120_000);
+  const isSent = ({ core }: TestCore) => core.store.value("SELECT 1 FROM posts") === undefined;
+  for (const person of people) await person.until(() => isSent(person), 120_000);
   const [first, ...others] = await Promise.all(people.map(read));
   expect(first?.said.toSorted()).toEqual(sent.flat().toSorted());
   for (const [index, own] of sent.entries())

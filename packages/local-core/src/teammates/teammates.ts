@@ -123,6 +123,7 @@ export class Teammates {
     const question = {
       ...heard,
       inGroup: place.conversation.kind === "group",
+      atService: this.core.config.isShared === true,
       hasComputer:
         linkOf(this.core.store, place.conversation.workspace_id)?.account_id === personId &&
         !isPaused(this.core),

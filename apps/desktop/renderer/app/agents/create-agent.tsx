@@ -10,7 +10,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceAgents } from "../../data/workspace.ts";
+import { useWorkspaceAgents, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -109,6 +109,7 @@ function CreateAgentForm({
   const nameField = useRef<HTMLInputElement>(null);
   useUnsaved([typedName, tagline, description].some((written) => written?.trim()));
 
+  const isAtService = useWorkspaceIdentity()?.at_service === true;
   const isLocal = kind === "local";
   const runtimes = (computers.data?.computers ?? []).filter(({ can }) => can.bind_agent);
   const binding = offeredBinding(wanted, runtimes);
@@ -170,17 +171,19 @@ function CreateAgentForm({
             </button>
           </p>
         </DialogHeader>
-        <RuntimePicker
-          kind={kind}
-          onKindChange={setKind}
-          runtimes={runtimes}
-          selectedId={binding.computerId}
-          onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
-          onConnect={onConnectRuntime}
-          canConnectMore={computers.data?.can_pair !== false}
-          disabled={submitting}
-          loading={computers.isLoading && !computers.data}
-        />
+        {!isAtService && (
+          <RuntimePicker
+            kind={kind}
+            onKindChange={setKind}
+            runtimes={runtimes}
+            selectedId={binding.computerId}
+            onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
+            onConnect={onConnectRuntime}
+            canConnectMore={computers.data?.can_pair !== false}
+            disabled={submitting}
+            loading={computers.isLoading && !computers.data}
+          />
+        )}
         {isLocal && runtime && (
           <LocalRuntimeFields
             key={runtime.id}

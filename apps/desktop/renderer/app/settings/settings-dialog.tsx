@@ -70,7 +70,12 @@ const workspaceEntries: readonly NavEntry[] = [
 ];
 
 /** Nothing of these reaches the workspaces of a service. */
-const onlyHere: ReadonlySet<string> = new Set(["browsers", "connectors"]);
+const onlyHere: ReadonlySet<string> = new Set([
+  "my-computer",
+  "browsers",
+  "connectors",
+  "computers",
+]);
 
 /** Pages that show under the entry of another one. */
 const highlightOf: Readonly<Record<string, string>> = { usage: "workspace" };

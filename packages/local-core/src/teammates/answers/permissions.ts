@@ -31,7 +31,11 @@ export const calendarAnswer: Answer = (question) =>
   );
 
 /** The card itself knows how this computer stands. */
-export const setupAnswer: Answer = ({ content, hasComputer }) => {
+export const setupAnswer: Answer = ({ content, hasComputer, atService }) => {
+  if (atService)
+    return {
+      text: "This workspace is kept by a service, and I can't reach your computer from there.",
+    };
   const kind = /\b(?:browser|tabs?)\b/i.test(content) ? "browser" : "computer";
   if (hasComputer && kind === "computer")
     return {
@@ -45,6 +49,7 @@ export const setupAnswer: Answer = ({ content, hasComputer }) => {
 
 export const folderAnswer: Answer = (question) => {
   const path = homedir();
+  if (question.atService) return setupAnswer(question);
   if (!question.hasComputer && !question.inGroup)
     return { ...setupAnswer(question), text: "I'd have to reach your computer for that." };
   return {

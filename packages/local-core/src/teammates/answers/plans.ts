@@ -14,7 +14,7 @@ export const planAnswer: Answer = () => ({
 If a day slips, move the rest with it. **Thursday is only Thursday if Wednesday happened.**`,
 });
 
-export const helpAnswer: Answer = ({ firstName }) => ({
+export const helpAnswer: Answer = ({ firstName, atService }) => ({
   text: `Plenty, ${firstName}. Ask the way you'd ask a colleague:
 
 - **Wren** writes: *“Make slides for Monday's meeting”*
@@ -24,8 +24,13 @@ export const helpAnswer: Answer = ({ firstName }) => ({
 
 Put two of us in a group, write **@** and a name, and we'll sort it out between us. You can also drop in a file, react with an emoji, or answer in a thread.
 
-We are scripted: we show you how working here feels, without any service behind it. Start a model program on this computer, or name a server in *models.json* in the data folder, and we think for ourselves. All you write stays on this computer, unless you connect a service and have us use it.`,
+${atService ? scriptedAtService : scriptedHere}`,
 });
+
+const scriptedHere =
+  "We are scripted: we show you how working here feels, without any service behind it. Start a model program on this computer, or name a server in *models.json* in the data folder, and we think for ourselves. All you write stays on this computer, unless you connect a service and have us use it.";
+const scriptedAtService =
+  "We are scripted: we show you how working here feels. Whoever runs this workspace's service can lend us a model, and we think for ourselves.";
 
 export const newTeammateAnswer: Answer = () => ({
   text: "I know somebody. **Sol** reads ten pages and tells you the one that matters. Shall I bring her in?",

@@ -16,6 +16,8 @@ export interface Question {
   readonly inGroup?: boolean;
   /** Whether the person connected this computer to the workspace. */
   readonly hasComputer: boolean;
+  /** The workspace is kept by a service: none of its people sits at the core's computer. */
+  readonly atService?: boolean;
   /** Of the servers that people connected, as far as they may be used here. */
   readonly tools: readonly OfferedTool[];
 }
