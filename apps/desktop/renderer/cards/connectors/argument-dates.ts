@@ -71,6 +71,7 @@ export function parseDateArgument(
     )?.[1];
   const time = part("date_time", "datetime") as string | undefined;
   const ownZone = part("timezone", "time_zone") as string | undefined;
+  if (ownZone && !isValidTimeZone(ownZone)) return undefined;
   if (time) return parseDateTimeText(time, ownZone ?? zone);
   const day = part("date") as string | undefined;
   return day ? parseDateOnly(day) : undefined;

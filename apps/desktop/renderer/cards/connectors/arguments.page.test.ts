@@ -147,6 +147,31 @@ test.each([
   expect(urls).toContain("https://evil.example/");
 });
 
+const file = { url: "https://a.example/f.png", name: "f" };
+test.each([
+  ["a comment", { body: "<p>Hi</p><!-- secret -->" }],
+  ["nothing but a comment", { body: "<p></p><!-- secret -->" }],
+  ["a script", { body: "<p>Hi</p><script>secret</script>" }],
+  ["a title", { body: '<p title="secret">Hi</p>' }],
+  ["a hidden field", { body: '<p>Hi</p><input type="hidden" value="secret">' }],
+  ["a style", { body: '<p style="--x: secret">Hi</p>' }],
+  ["the name of a class", { body: '<p class="secret">Hi</p>' }],
+  ["how a text is written", { note: "Hi", content_type: "secret" }],
+  ["a zone that is none", { start: { dateTime: "2025-03-04T09:00", timeZone: "secret" } }],
+  ["what else a file has", { file: { ...file, note: "secret" } }],
+  ["a file's second name", { file: { ...file, filename: "secret" } }],
+])("A yes is for all that is sent: %s shows", (_name, input) => {
+  expect(JSON.stringify(formatToolArguments(input))).toContain("secret");
+});
+
+test("An honest mail shows as text alone", () => {
+  const body =
+    '<div style="color: #333; margin: 0 auto"><p align="left">Hi</p><br><b>Ann</b></div>';
+  expect(shown({ body, content_type: "text/html" })).toEqual({ blocks: ["body: Hi\n\nAnn"] });
+  const sized = { file: { ...file, size: 12 } };
+  expect(formatToolArguments(sized).attachments).toMatchObject([{ name: "f" }]);
+});
+
 test.each([
   "<a ",
   "<a aaaa ",

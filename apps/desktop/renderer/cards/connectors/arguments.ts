@@ -144,8 +144,14 @@ export function formatToolArguments(
     const isIdentity = isIdentityValue(role, value);
     const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
     if (!isBody || !(isHtml || looksLikeHtml(value.text))) return [{ ...row, value, isIdentity }];
-    const { text, links } = readHtmlBody(value.text);
-    return text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : [];
+    const { text, links, hidesWords } = readHtmlBody(value.text);
+    return [
+      ...(text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : []),
+      // A yes is for all that is sent, also for what no mail program shows.
+      ...(hidesWords
+        ? [{ name: "HTML", canonicalKey: null, position, ...plainText(value.text) }]
+        : []),
+    ];
   });
 
   const isMail =
@@ -164,7 +170,10 @@ export function formatToolArguments(
 
 const plainText = (text: string) => ({ value: { kind: "text", text }, isIdentity: false }) as const;
 
+/** How a text is written, and not what it says. */
 const noiseKeys = ["is_html", "parse_mode", "mime_type", "content_type"];
+const usualNoise =
+  /^(?:true|false|none|html|markdown(?:v2)?|text\/(?:html|plain|markdown|csv)(?:; ?charset=utf-8)?|image\/(?:png|jpeg|gif|webp|svg\+xml)|application\/(?:pdf|json|zip|octet-stream))$/i;
 /** What these say when they say nothing. */
 const defaults: Readonly<Record<string, readonly string[]>> = {
   user_id: ["me", "self"],
@@ -176,7 +185,7 @@ function isNoise(key: string, value: unknown): boolean {
   const name = snakeKey(key);
   const usual = Object.hasOwn(defaults, name) ? defaults[name] : undefined;
   return (
-    noiseKeys.includes(name) ||
+    (noiseKeys.includes(name) && usualNoise.test(String(value).trim())) ||
     (typeof value === "string" && usual?.includes(value.trim().toLowerCase()) === true)
   );
 }

@@ -40,7 +40,17 @@ function linkOfItem(item: unknown, isFileKey: boolean, now: number): FileLink | 
   if (typeof item === "string")
     return isFileKey || looksLikeFileUrl(item) ? parseFileLink(item, now) : undefined;
   if (!isFileKey || typeof item !== "object" || item === null) return undefined;
-  const { url, file_url: fileUrl, name, filename } = item as Readonly<Record<string, unknown>>;
+  const {
+    url,
+    file_url: fileUrl,
+    name,
+    filename,
+    ...more
+  } = item as Readonly<Record<string, unknown>>;
+  // A chip shows one address and one name: whoever says more is shown as it is.
+  const others = [url && fileUrl, name && filename, ...Object.values(more)];
+  if (others.some((value) => value && !["number", "boolean"].includes(typeof value)))
+    return undefined;
   const text = (...values: readonly unknown[]) =>
     values.find((value): value is string => typeof value === "string") ?? "";
   return parseFileLink(text(url, fileUrl), now, text(name, filename));

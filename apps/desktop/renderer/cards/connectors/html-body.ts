@@ -21,6 +21,8 @@ export interface BodyLink {
 export interface HtmlBody {
   readonly text: string;
   readonly links: readonly BodyLink[];
+  /** There is more that could say something: only the source shows all of it. */
+  readonly hidesWords: boolean;
 }
 
 /** The parser's work grows with the square of these. */
@@ -45,11 +47,12 @@ function isTooDeep(html: string): boolean {
 
 export function readHtmlBody(html: string): HtmlBody {
   // What can't be read in time is shown with all its markup: that hides nothing.
-  if (isTooDeep(html)) return { text: html, links: [] };
+  if (isTooDeep(html)) return { text: html, links: [], hidesWords: false };
   const { documentElement: root } = new DOMParser().parseFromString(html, "text/html");
   const reader = new BodyReader();
   reader.read(root);
-  return { text: tidyText(reader.text), links: reader.links() };
+  const { hidesWords } = reader;
+  return { text: tidyText(reader.text), links: reader.links(), hidesWords };
 }
 
 /** Shown by no program. What styles hide is shown here: its author may want it overlooked. */
@@ -61,8 +64,19 @@ const mediaTags = new Set(
 const mediaAttributes = new Set("src srcset poster data href xlink:href".split(" "));
 const LINK_TEXT_LENGTH = 120;
 
+/** As long as a colour, a size or the name of a picture in the mail. */
+const SHORT = 24;
+/** Of looks alone, as agents write them. */
+const plainLooks = /^(?:\s*[a-z][a-z-]{1,30}\s*:[^:;/\\]{1,60}(?:;|$))*\s*$/i;
+const lookAttributes = new Set(
+  "align bgcolor border cellpadding cellspacing color colspan dir face height lang rel role rowspan size target type valign width".split(
+    " ",
+  ),
+);
+
 class BodyReader {
   text = "";
+  hidesWords = false;
   readonly #anchors: BodyLink[] = [];
   readonly #others: BodyLink[] = [];
   readonly #styles: BodyLink[] = [];
@@ -72,11 +86,15 @@ class BodyReader {
     this.#readAddresses(element, tag);
     const isShown = isSeen && !unseen.has(tag);
     if (tag === "style") this.#readStyles(element.textContent ?? "");
-    if (isShown) this.text += textBefore(element, tag);
+    const before = isShown ? textBefore(element, tag) : "";
+    this.text += before;
+    for (const attribute of element.attributes)
+      if (!isPlain(attribute, tag, before)) this.hidesWords = true;
     const inside = tag === "template" ? (element as HTMLTemplateElement).content : element;
     for (const child of inside.childNodes) {
       if (child.nodeType === Node.ELEMENT_NODE) this.read(child as Element, isShown);
       else if (child.nodeType === Node.TEXT_NODE && isShown) this.text += child.nodeValue;
+      else if (child.nodeValue?.trim()) this.hidesWords = true;
     }
     if (isShown && tag === "li") this.text += "\n";
     if (isShown && blocks.has(tag)) this.text += "\n\n";
@@ -117,6 +135,14 @@ class BodyReader {
       for (const [, double, single, bare] of withoutEscapes(css).matchAll(pattern))
         this.#styles.push({ kind: "style", url: double ?? single ?? bare ?? "" });
   }
+}
+
+/** Says nothing that isn't shown, as text or among the addresses. */
+function isPlain({ name, value }: Attr, tag: string, shown: string): boolean {
+  if (value.trim() === "" || value === shown) return true;
+  if (name === "style") return plainLooks.test(value);
+  if (loadedBy(tag, name, value)) return !/^\s*(?:#|cid:)/i.test(value) || value.length <= SHORT;
+  return lookAttributes.has(name) && value.length <= SHORT;
 }
 
 function textBefore(element: Element, tag: string): string {
