@@ -16,15 +16,36 @@ const MOST_LINE_BYTES = 1024 * 1024;
 /** Of what a tool answers, and what is left of it once the model's memory is full. */
 const TOOL_ANSWER_LENGTH = 60_000;
 const SHORTENED_LENGTH = 600;
+const CUT_OFF = "\n… (cut off)";
 const CHARACTERS_PER_TOKEN = 4;
 
 type Messages = ChatCompletionMessageParam[];
 type Input = Readonly<Record<string, unknown>>;
 
+/** What not every model takes. Whatever its server refuses is left out from then on. */
+const extras = {
+  tools: /\btools?\b|function.?call/i,
+  pictures: /\bimages?\b|image_url|vision|multi-?modal/i,
+  thinking: /reasoning|thinking/i,
+  counting: /stream_options|include_usage/i,
+} as const;
+
+type Extra = keyof typeof extras;
+
+/** All that one question needs. */
+interface Question {
+  readonly server: ServerSettings;
+  readonly model: string;
+  readonly messages: Messages;
+  readonly talk: Talk;
+  readonly refused: Set<Extra>;
+}
+
 export async function converse(server: ServerSettings, model: string, talk: Talk): Promise<void> {
   const messages = talk.messages.map((message) => ({ ...message })) as Messages;
+  const question: Question = { server, model, messages, talk, refused: new Set() };
   for (let step = 0; step < MOST_STEPS; step++) {
-    const answer = await askFitting(server, model, messages, talk);
+    const answer = await askFitting(question);
     if (talk.stopped.aborted) return;
     const calls = answer.toolCalls;
     checkEnding(answer);
@@ -58,20 +79,24 @@ function checkEnding({ ending, toolCalls }: Answer): void {
   if (ending === null) throw new ModelTrouble("broken", "The answer was cut off");
 }
 
-/** What tools answered is the first that can be told in short. */
-async function askFitting(
-  server: ServerSettings,
-  model: string,
-  messages: Messages,
-  talk: Talk,
-): Promise<Answer> {
-  try {
-    return await askPatiently(server, model, messages, talk);
-  } catch (error) {
-    const isTooLong = error instanceof ModelTrouble && error.kind === "too_long";
-    if (!isTooLong || !shortenToolAnswers(messages)) throw error;
-    return askPatiently(server, model, messages, talk);
+/** Leaves out what the server refuses, and tells in short what is too long for the model. */
+async function askFitting(question: Question): Promise<Answer> {
+  const { messages, refused } = question;
+  for (;;) {
+    try {
+      return await askPatiently(question);
+    } catch (error) {
+      if (!(error instanceof ModelTrouble)) throw error;
+      const extra = error.kind === "broken" && refusedExtra(error, refused);
+      if (extra) refused.add(extra);
+      else if (error.kind !== "too_long" || !shortenToolAnswers(messages)) throw error;
+    }
   }
+}
+
+function refusedExtra({ quoted }: ModelTrouble, refused: ReadonlySet<Extra>): Extra | undefined {
+  const names = Object.keys(extras) as Extra[];
+  return names.find((name) => !refused.has(name) && extras[name].test(quoted ?? ""));
 }
 
 function shortenToolAnswers(messages: Messages): boolean {
@@ -79,22 +104,19 @@ function shortenToolAnswers(messages: Messages): boolean {
   for (const [index, message] of messages.entries()) {
     if (message.role !== "tool" || message.content.length <= SHORTENED_LENGTH) continue;
     isShorter = true;
-    const content = `${String(message.content).slice(0, SHORTENED_LENGTH)}\n… (cut off)`;
+    const kept = SHORTENED_LENGTH - CUT_OFF.length;
+    const content = String(message.content).slice(0, kept) + CUT_OFF;
     messages[index] = { ...message, content };
   }
   return isShorter;
 }
 
-async function askPatiently(
-  server: ServerSettings,
-  model: string,
-  messages: Messages,
-  talk: Talk,
-): Promise<Answer> {
+async function askPatiently(question: Question): Promise<Answer> {
+  const { server, talk } = question;
   for (let attempt = 1; ; attempt++) {
     const answer = new Answer(talk.hear);
     try {
-      await askOnce(server, model, messages, talk, answer);
+      await askOnce(question, answer);
       return answer;
     } catch (error) {
       if (talk.stopped.aborted) return answer;
@@ -107,27 +129,25 @@ async function askPatiently(
   }
 }
 
-async function askOnce(
-  server: ServerSettings,
-  model: string,
-  messages: Messages,
-  { tools, thinkingLevel, stopped, used }: Talk,
-  answer: Answer,
-): Promise<void> {
+async function askOnce(question: Question, answer: Answer): Promise<void> {
+  const { server, model, messages, talk, refused } = question;
+  const { thinkingLevel, stopped, used } = talk;
+  const tools = refused.has("tools") ? [] : talk.tools;
   const client = clientOf(server, { bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES });
   const asked = client.chat.completions.create(
     {
       model,
-      messages: [...messages],
+      messages: refused.has("pictures") ? messages.map(withoutPictures) : [...messages],
       stream: true,
-      stream_options: { include_usage: true },
+      ...(!refused.has("counting") && { stream_options: { include_usage: true } }),
       ...(tools.length > 0 && {
         tools: tools.map(({ name, description, parameters }) => ({
           type: "function" as const,
           function: { name, description, parameters: { ...parameters } },
         })),
       }),
-      ...(thinkingLevel && { reasoning_effort: thinkingLevel as "low" }),
+      ...(thinkingLevel &&
+        !refused.has("thinking") && { reasoning_effort: thinkingLevel as "low" }),
     },
     // The client goes on listening to each signal that it gets.
     { signal: AbortSignal.any([stopped]) },
@@ -139,6 +159,16 @@ async function askOnce(
     // What was broken off was paid for all the same.
     if (usage || length > 0) used(usage ?? judgedUsage(messages, length));
   }
+}
+
+function withoutPictures(message: Messages[number]): Messages[number] {
+  if (message.role !== "user" || typeof message.content === "string") return message;
+  const content = message.content.map((part) =>
+    part.type === "text"
+      ? part
+      : { type: "text" as const, text: "(A picture that you can't see.)" },
+  );
+  return { ...message, content };
 }
 
 function judgedUsage(messages: Messages, answerLength: number) {
@@ -173,7 +203,7 @@ async function runTool(
   try {
     const answer = await tool.run(input);
     return answer.length > TOOL_ANSWER_LENGTH
-      ? `${answer.slice(0, TOOL_ANSWER_LENGTH)}\n… (cut off)`
+      ? answer.slice(0, TOOL_ANSWER_LENGTH) + CUT_OFF
       : answer;
   } catch (error) {
     return `That did not work: ${error instanceof Error ? error.message : error}`;

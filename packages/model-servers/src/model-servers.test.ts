@@ -153,6 +153,24 @@ test("servers with habits of their own are understood", async () => {
   // Counted by nobody, it is judged by its length.
   expect(patient.used.mock.calls).toEqual([[{ input: 1, output: 3 }]]);
 
+  // What tools answered is told in short before the model gives up.
+  const full: TestAnswer = (response) => response.writeHead(413).end("{}");
+  const long = {
+    ...{ name: "sun", description: "", parameters: {} },
+    run: async () => "x".repeat(9000),
+  };
+  const look = { tools: [{ name: "sun", input: {} }] };
+  expect(await ask([look, full, { text: "Shorter." }], [long])).toMatchObject({ text: "Shorter." });
+  expect(told()[0]).toHaveLength(600);
+  expect(await ask([look, full], [long])).toMatchObject({ end: "too_long" });
+
+  // Some models have no use for tools.
+  const plain: TestAnswer = (response) =>
+    response.writeHead(400).end('{"error":{"message":"small does not support tools"}}');
+  const sun = { name: "sun", description: "", parameters: {}, run: async () => "" };
+  expect(await ask([plain, { text: "Without." }], [sun])).toMatchObject({ text: "Without." });
+  expect(server.requests.at(-1)?.tools).toBeUndefined();
+
   // Each call bears the same number, and the use is a lie.
   const call = (id: string, name: string) =>
     piece({ tool_calls: [{ index: 0, id, function: { name, arguments: "{}" } }] });

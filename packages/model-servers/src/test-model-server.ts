@@ -9,11 +9,13 @@ export interface ModelRequest {
   readonly tools?: readonly { readonly function: { readonly name: string } }[];
 }
 
+interface SaidAnswer {
+  readonly text?: string;
+  readonly tools?: readonly { readonly name: string; readonly input: unknown }[];
+}
+
 export type TestAnswer =
-  | {
-      readonly text?: string;
-      readonly tools?: readonly { readonly name: string; readonly input: unknown }[];
-    }
+  | SaidAnswer
   /** Does what it likes with the connection. */
   | ((response: ServerResponse) => void);
 
@@ -25,6 +27,8 @@ export interface TestModelServer {
   readonly recordings: string[];
   /** Next answers, in their order; the last one is repeated. */
   answers: readonly TestAnswer[];
+  /** For answers that look at their question first. */
+  say(response: ServerResponse, answer: SaidAnswer): void;
   close(): Promise<void>;
 }
 
@@ -63,6 +67,7 @@ export async function startTestModelServer(
     port,
     requests,
     recordings,
+    say,
     close: () =>
       new Promise<void>((resolve) => {
         server.closeAllConnections();
@@ -77,10 +82,7 @@ async function bodyOf(request: IncomingMessage): Promise<string> {
   return Buffer.concat(pieces).toString("utf8");
 }
 
-function say(
-  response: ServerResponse,
-  { text = "", tools = [] }: Exclude<TestAnswer, (...args: never[]) => void>,
-): void {
+function say(response: ServerResponse, { text = "", tools = [] }: SaidAnswer): void {
   response.setHeader("content-type", "text/event-stream");
   const send = (delta: object, ending: string | null = null) =>
     response.write(

@@ -288,6 +288,21 @@ const milo = () => core.core.store.value<string>("SELECT id FROM agents WHERE ca
 /** What it reads stays apart from its instructions. */
 const noted = () => String(server.requests.at(-1)!.messages[1]!.content);
 
+test("a model that remembers less is told less, in parts that it can read", async () => {
+  const long = "many words ".repeat(900);
+  for (let index = 0; index < 5; index++) await ask({ text: long });
+  const asked = server.requests.length;
+  // It takes 30,000 characters at most, and speaks of nothing else.
+  const small: TestAnswer = (response) => {
+    const length = JSON.stringify(server.requests.at(-1)!.messages).length;
+    if (length > 30_000) response.writeHead(413).end("{}");
+    else server.say(response, { text: "Words." });
+  };
+  expect(await ask(small)).toMatchObject([{ type: "text", text: "Words." }]);
+  expect(noted()).toContain("summed up:\n\nWords.");
+  expect(server.requests.length - asked).toBeLessThan(8);
+});
+
 test("what an agent is taught shows on its profile, and what a group tells it stays there", async () => {
   const note = { path: "people.md", content: "- Mo likes short answers." };
   await ask(using("remember", note), { text: "Noted." }, { text: "Yes." });
