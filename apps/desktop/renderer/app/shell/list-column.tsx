@@ -5,7 +5,8 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useBillingStatus } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import {
@@ -97,6 +98,9 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
   const openPricing = usePricingPageOpener();
+  const workspaceId = useWorkspaceId();
+  // A workspace that is kept on a computer has no plans.
+  const isSold = useBillingStatus(workspaceId, workspaceId !== "")?.enabled !== false;
   const { execute: signOut } = useCoreCommand("auth.signOut");
   const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
   const apps = (data?.configured && data.connectors) || [];
@@ -128,7 +132,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
           <DropdownMenuItem onClick={() => openSettings("profile")}>
             <User /> {t("workspace.account_settings")}
           </DropdownMenuItem>
-          {!user.at_service && (
+          {isSold && (
             <DropdownMenuItem onClick={() => openPricing("account_menu")}>
               <ShoppingBag /> {t("settings.billing.purchase_cta")}
             </DropdownMenuItem>

@@ -25,6 +25,7 @@ type ShortcutGroup = NonNullable<ShortcutDefinition["group"]>;
 interface QuickAskState {
   readonly keys: string;
   readonly enabled: boolean;
+  readonly conflict?: boolean;
 }
 
 interface ShortcutRow {
@@ -47,7 +48,8 @@ export function shortcutGroupRows(
     const last = rows.at(-1);
     if (definition.group !== group) continue;
     if (id === "quickAsk") {
-      if (quickAsk?.enabled) rows.push({ id, label, keys: [formatChord(quickAsk.keys)] });
+      if (quickAsk?.enabled && !quickAsk.conflict)
+        rows.push({ id, label, keys: [formatChord(quickAsk.keys)] });
     } else if (label && last?.label === label) last.keys.push(...shortcutLabels(id));
     else rows.push({ id, label, keys: shortcutLabels(id) });
   }
@@ -72,7 +74,10 @@ export function ShortcutsDialog() {
           <DialogTitle className="flex items-center gap-2">
             <Keyboard className="size-4 text-muted-foreground" /> {t("desktop.shortcuts.title")}
           </DialogTitle>
-          <DialogDescription>{t("desktop.shortcuts.description")}</DialogDescription>
+          {/* The menus of other systems can't be searched. */}
+          {platformName === "macos" && (
+            <DialogDescription>{t("desktop.shortcuts.description")}</DialogDescription>
+          )}
         </DialogHeader>
         <div className="grid gap-x-10 gap-y-5 sm:grid-cols-2">
           {columns.map((groups) => (
