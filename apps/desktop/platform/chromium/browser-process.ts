@@ -6,7 +6,7 @@ import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { FirstWindow } from "../host.ts";
 import { DevToolsConnection } from "./devtools.ts";
-import { endPredecessor } from "./predecessor.ts";
+import { endPredecessor, lockOwner } from "./predecessor.ts";
 import { changePreferences } from "./preferences.ts";
 import type { Spelling } from "./spelling.ts";
 
@@ -28,6 +28,7 @@ export interface BrowserOptions {
 export interface Browser {
   readonly connection: DevToolsConnection;
   readonly ended: Promise<void>;
+  /** As the browser itself knows it, which may live in a box of its own. */
   readonly processId: number;
   /** Opens an application window without browser controls. */
   openAppWindow(url: string): void;
@@ -94,7 +95,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   return {
     connection,
     ended,
-    processId: child.pid ?? 0,
+    processId: lockOwner(options.profileDir)[0] ?? child.pid ?? 0,
     openAppWindow(url) {
       // A second start hands its window over to the first and ends.
       const messenger = spawn(options.executable, [...shared, `--app=${url}`], { stdio: "ignore" });

@@ -34,7 +34,7 @@ async function findHolder(profileDir: string): Promise<number | undefined> {
 }
 
 /** The browser's own lock is a link to "host-process". */
-function lockOwner(profileDir: string): number[] {
+export function lockOwner(profileDir: string): number[] {
   try {
     const [, id] = /-(\d+)$/.exec(readlinkSync(join(profileDir, "SingletonLock"))) ?? [];
     return id ? [Number(id)] : [];
