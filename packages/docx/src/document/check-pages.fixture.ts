@@ -3,6 +3,7 @@
 import { transformPoint } from "@orvane/core/canvas/affine";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { RetainedLine } from "../text/placement-records.ts";
 
 /** Narrower columns hold no whole letter. */
 const LEAST_WIDTH_PT = 12;
@@ -26,19 +27,14 @@ export function faultsOf(pages: readonly LaidOutPage[], words: readonly string[]
         const { story, storyInstance, path } = paragraph.source;
         const key = `${story}:${storyInstance}:${path.join(".")}`;
         return paragraph.lines.flatMap((line): LineBox[] => {
-          const text = line.placements
-            .map((item) => (item.kind === "text" && !item.noteReference ? item.text : ""))
-            .join("")
-            .replaceAll(" ", "");
-          texts.set(key, (texts.get(key) ?? "") + text);
-          if (text === "" || paragraph.flowBounds.widthPt < LEAST_WIDTH_PT) return [];
-          const { xPt, yPt } = line.bounds;
+          texts.set(key, (texts.get(key) ?? "") + textOf(line.placements));
+          if (paragraph.flowBounds.widthPt < LEAST_WIDTH_PT) return [];
+          const { xPt, yPt, heightPt } = line.bounds;
           const from = transformPoint(pointToPage, { x: xPt, y: yPt });
-          const inked = line.placements.filter(({ bounds }) => bounds.widthPt > 0);
-          const left = Math.min(...inked.map(({ bounds }) => bounds.xPt)) - xPt;
-          const right = Math.max(...inked.map(({ bounds }) => bounds.xPt + bounds.widthPt)) - xPt;
-          const bottom = from.y + line.bounds.heightPt;
-          return [{ key, text, left: from.x + left, right: from.x + right, top: from.y, bottom }];
+          return piecesOf(line).map(({ text, left, right }) => ({
+            ...{ key, text, top: from.y, bottom: from.y + heightPt },
+            ...{ left: from.x + left - xPt, right: from.x + right - xPt },
+          }));
         });
       }),
     );
@@ -52,6 +48,30 @@ export function faultsOf(pages: readonly LaidOutPage[], words: readonly string[]
   if (lost.length > 0) faults.unshift(`${lost.length} lost: ${lost.slice(0, 4)}`);
   if (doubled.length > 0) faults.unshift(`${doubled.length} doubled: ${doubled.slice(0, 4)}`);
   return faults;
+}
+
+type Placements = RetainedLine["placements"];
+
+function textOf(placements: Placements): string {
+  const texts = placements.map((item) =>
+    item.kind === "text" && !item.noteReference ? item.text : "",
+  );
+  return texts.join("").replaceAll(" ", "");
+}
+
+/** A line goes on behind what stands in its way. */
+function piecesOf({ placements }: RetainedLine) {
+  const pieces: { text: string; left: number; right: number }[] = [];
+  for (const item of placements) {
+    const { xPt: left, widthPt } = item.bounds;
+    const text = textOf([item]);
+    if (widthPt <= 0 || text === "") continue;
+    const last = pieces.at(-1);
+    if (!last || Math.abs(left - last.right) > spacePt)
+      pieces.push({ text, left, right: left + widthPt });
+    else Object.assign(last, { text: last.text + text, right: left + widthPt });
+  }
+  return pieces;
 }
 
 function paragraphsOf(node: BlockNode): readonly ParagraphNode[] {

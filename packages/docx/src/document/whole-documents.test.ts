@@ -17,11 +17,9 @@ const row = (cells: string, properties = "") =>
   `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
 const table = (rows: string, columns = 1) =>
   `<w:tbl><w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(columns)}</w:tblGrid>${rows}</w:tbl>`;
-const floating = (rows: string) =>
-  table(rows).replace(
-    "<w:tblGrid>",
-    '<w:tblPr><w:tblpPr w:vertAnchor="text"/></w:tblPr><w:tblGrid>',
-  );
+const floating = (rows: string, place = 'w:vertAnchor="text"') =>
+  table(rows).replace("<w:tblGrid>", `<w:tblPr><w:tblpPr ${place}/></w:tblPr><w:tblGrid>`);
+const far = '<w:spacing w:before="30000"/>';
 const frame = '<w:framePr w:w="900" w:wrap="around" w:vAnchor="text" w:hAnchor="text" w:y="1"/>';
 const spaced = '<w:spacing w:before="200" w:after="120"/>';
 const note = (id: number, content: string) => `<w:footnote w:id="${id}">${content}</w:footnote>`;
@@ -99,6 +97,31 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     floating(row(cell(text("a", 9)))) + text("b", 1, "", frame) + text("z", 9) + section(one),
     {},
     [...named("a", 9), ...named("b", 1), ...named("z", 9)],
+  ],
+  [
+    "text below more space than a page has, also in a cell",
+    text("a", 9, "", far) + table(row(cell(text("b", 9, "", far)))) + text("z", 1) + section(one),
+    {},
+    [...named("a", 9), ...named("b", 9), ...named("z", 1)],
+  ],
+  [
+    "floating tables that are placed below the page, also in a cell",
+    floating(row(cell(text("a", 9))), 'w:vertAnchor="page" w:tblpY="30000"') +
+      table(
+        row(
+          cell(`${floating(row(cell(text("b", 9))), 'w:vertAnchor="text" w:tblpY="30000"')}<w:p/>`),
+        ),
+      ) +
+      text("z", 1) +
+      section(one),
+    {},
+    [...named("a", 9), ...named("b", 9), ...named("z", 1)],
+  ],
+  [
+    "a floating table in a cell that no page can hold",
+    table(row(cell(`${floating(row(cell(text("a", 400))))}<w:p/>`))) + text("z", 1) + section(one),
+    {},
+    [...named("a", 400), ...named("z", 1)],
   ],
   [
     "text below a header and above a footer that are higher than the page together",

@@ -48,13 +48,12 @@ import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
-import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
+import { floatInStory, type StoryFloat, standsOnPage } from "../tables/story-floats.ts";
 import type {
   TableMeasurement,
   TableMeasureRequest,
   TablePreparation,
 } from "../tables/table-measurement.ts";
-import type { TableNode } from "../tables/table-node.ts";
 import { measureUprightTable } from "../tables/upright-table.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
@@ -259,12 +258,15 @@ export class StoryLayouter {
         const { bandTranslationPt: originPt } = flow.options;
         const { context } = flow;
         const acquired = this.#acquire(block, source, bounds.widthPt, scene, context, originPt);
-        if (block.tblpPr) {
+        const float =
+          block.tblpPr && !cursor.table && floatTable(flow, state, acquired, block.tblpPr);
+        // What no page can hold has to be cut, and stands in the text.
+        if (float && fits(float.node.flowBounds.heightPt, room.freshHeightPt)) {
           firstFloat ??= cursor;
-          const float = floatTable(flow, state, acquired, block.tblpPr);
-          const hasRoom = fits(objectsEndPt(float) - bounds.yPt, room.heightPt);
+          state.exclusions = [...state.exclusions, ...float.exclusions];
+          const hasRoom = fits(objectsEndPt(float.node) - bounds.yPt, room.heightPt);
           if (!hasRoom && !left.mustTake) return goOnWith(cursor);
-          laidOut.push(float);
+          laidOut.push(float.node);
           continue;
         }
         const { fragment, next } = cutClearOfFloats(flow, state, acquired, left, cursor.table);
@@ -358,8 +360,15 @@ export class StoryLayouter {
       ...(text && { continuesFromPrevious: true, sourceRangeStart: text.sourceRangeStart }),
     };
     const acquired = paragraphAcquisitionInput(block, own);
-    const { layout, lineEnds } = this.#parts.paragraphs.layout(acquired, request, text);
     const endPt = state.yPt + room.heightPt;
+    let laidOut = this.#parts.paragraphs.layout(acquired, request, text);
+    const [first] = laidOut.layout.lines;
+    if (room.mustTake && first && !fits(lineEndPt(first), endPt)) {
+      // No page has so much space above its first line.
+      const placement = { ...request.placement, suppressSpaceBefore: true };
+      laidOut = this.#parts.paragraphs.layout(acquired, { ...request, placement }, text);
+    }
+    const { layout, lineEnds } = laidOut;
     const { lines } = layout;
     const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
     const count = fitLines(layout, beyond < 0 ? lines.length : beyond, input, room);
@@ -510,14 +519,12 @@ function floatTable(
   state: FlowState,
   acquired: AcquiredTable,
   position: TablePosition,
-): TableNode {
+): StoryFloat {
   const { yPt } = state;
   const { fragment } = cutTable(acquired, { ...endless, flowDomainId, origin: { ...bounds, yPt } });
   const frames = anchorFramesOf(scene, options);
   const place = { column: { ...bounds, yPt }, frames, isInCell: options.cell !== undefined };
-  const { node, exclusions } = floatInStory(acquired.table, position, fragment, place);
-  state.exclusions = [...state.exclusions, ...exclusions];
-  return node;
+  return floatInStory(acquired.table, position, fragment, place);
 }
 
 /** Tables stand beside floats or begin below them, and are cut where they then end. */

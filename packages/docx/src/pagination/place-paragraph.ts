@@ -28,13 +28,14 @@ export function placeParagraph(
   const isDeferred = (id: string) => page.hints.deferredAnchorIds.has(id);
   if (relocates && block.pageOwnedAnchorOccurrenceIds.some(isDeferred)) return moved;
   if (!cursor) region.cursorPt = startPt(session, page, block);
+  let suppressSpaceBefore = cursor !== undefined || opensWithoutSpace(session, page, block);
   const measure = (deferredAnchorIds?: ReadonlySet<string>) =>
     session.measureParagraph(
       {
         input: block,
         location: locationOf(page),
         depthPt: neededDepthPt(page, block),
-        suppressSpaceBefore: cursor !== undefined || opensWithoutSpace(session, page, block),
+        suppressSpaceBefore,
         ...(cursor && { cursor }),
         ...(deferredAnchorIds && { deferredAnchorIds }),
       },
@@ -66,6 +67,11 @@ export function placeParagraph(
   const isPushedOut = first && !fits(lineEndPt(first), columnBottomPt(page));
   if (isPushedOut && !relocates && page.hints.earlyFloats.length > 0)
     return movedTo("page", cursor);
+  if (isPushedOut && !relocates && !suppressSpaceBefore) {
+    // No page has so much space above its first line.
+    suppressSpaceBefore = true;
+    measurement = measure();
+  }
   const { widowControl, keepLines } = block;
   const { freshRoomPt: freshHeightPt } = page;
   const rules = { widowControl, keepLines, freshHeightPt, mustTake: !relocates };

@@ -28,12 +28,17 @@ export function floatingTableOrigin(
   // What is higher than its frame begins at the top, where it can be read.
   const spareHeightPt = Math.max(0, down.heightPt - heightPt);
   const shares = { leading: 0, center: 0.5, trailing: 1 };
+  const offsetYPt = isContinued ? 0 : yAlign ? shares[sideOf(yAlign)] * spareHeightPt : yPt;
+  // An offset may lead off the page, where nobody could read the table.
+  const { page, margin } = frames;
+  const endPt = down === text ? text.yPt + margin.heightPt : page.yPt + page.heightPt;
+  const topPt = down.yPt + offsetYPt;
   const moving = {
     // An offset leads to the text in the first column, not to the line around it.
     xPt:
       across.xPt +
       (xAlign ? shares[sideOf(xAlign)] * (across.widthPt - widthPt) : xPt - cellMarginLeft),
-    yPt: down.yPt + (isContinued ? 0 : yAlign ? shares[sideOf(yAlign)] * spareHeightPt : yPt),
+    yPt: topPt < endPt ? topPt : Math.max(down.yPt, endPt - heightPt),
     widthPt,
     heightPt,
   };
