@@ -23,11 +23,15 @@ export async function openedPage({ dataDir }: Application): Promise<string> {
   return url;
 }
 
-export async function startSignedIn(env: StartOptions["env"] = {}): Promise<Application> {
+export function startSignedOut(env: StartOptions["env"] = {}): Application {
   const dataDir = mkdtempSync(join(tmpdir(), "orvane-e2e-"));
   const browser = join(dataDir, "browser");
   writeFileSync(browser, writeDown, { mode: 0o755 });
-  const app = Application.start({ dataDir, env: { BROWSER: browser, ...env } });
+  return Application.start({ dataDir, env: { BROWSER: browser, ...env } });
+}
+
+export async function startSignedIn(env: StartOptions["env"] = {}): Promise<Application> {
+  const app = startSignedOut(env);
   const button =
     "[...document.querySelectorAll('button')].find(({ textContent }) => /sign in/i.test(textContent))";
   await app.until(button);

@@ -166,14 +166,19 @@ export class LocalCore {
       this.store.keepSpare();
       for (const id of this.openIds()) changes.conversation(id);
     }
-    this.here.news.add(this.activeAccount, changes);
+    if (this.services?.active) this.here.news.forget();
+    else this.here.news.add(this.activeAccount, changes);
     for (const { topic, kind } of changes.events)
       if (kind === "conversation_changed") this.shownPages.forget(topic.slice("conv:".length));
     if (changes.concernsPeople) this.shownPages.forget();
     this.events.tell(changes);
-    if (this.callers.size > 1) this.newsTimer ??= setTimeout(() => this.tellOthers(), NEWS_MS);
+    this.newsSoon();
     changes.runSteps();
     return result;
+  }
+
+  newsSoon(): void {
+    if (this.callers.size > 1) this.newsTimer ??= setTimeout(() => this.tellOthers(), NEWS_MS);
   }
 
   /** Their workspaces, rights and unread marks. */
@@ -273,9 +278,9 @@ export class LocalCore {
   }
 
   query(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    const elsewhere = this.elsewhere(caller);
-    if (elsewhere && isSharedQuery(name, args)) return elsewhere.query(context, name, args);
     return this.answer(caller, context, args, (call, parsed) => {
+      const elsewhere = this.elsewhere(caller);
+      if (elsewhere && isSharedQuery(name, parsed)) return elsewhere.query(context, name, args);
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
       requireReach(caller, sharedQueries, name);
@@ -284,9 +289,10 @@ export class LocalCore {
   }
 
   command(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    const elsewhere = this.elsewhere(caller);
-    if (elsewhere && isSharedCommand(name, args)) return elsewhere.command(context, name, args);
     return this.answer(caller, context, args, async (call, parsed) => {
+      const elsewhere = this.elsewhere(caller);
+      if (elsewhere && isSharedCommand(name, parsed))
+        return elsewhere.command(context, name, parsed);
       const lasting = lastingCommands.get(name);
       const run = commands.get(name);
       if (!lasting && !run) fail("not_found", "unknown_operation", `There is no command ${name}`);
@@ -302,13 +308,13 @@ export class LocalCore {
     caller: Caller,
     contextText: string,
     argsText: string,
-    run: (call: Call, args: Arguments) => CoreResult | Promise<CoreResult>,
+    /** A service's answer is a text already. */
+    run: (call: Call, args: Arguments) => CoreResult | Promise<CoreResult | string>,
   ): Promise<string> {
     const { windowId } = JSON.parse(contextText) as { windowId: string };
     try {
-      return JSON.stringify(
-        await run(this.callFrom(caller, windowId), record(JSON.parse(argsText))),
-      );
+      const answer = await run(this.callFrom(caller, windowId), record(JSON.parse(argsText)));
+      return typeof answer === "string" ? answer : JSON.stringify(answer);
     } catch (error) {
       if (error instanceof CoreFailureError)
         return JSON.stringify({ ok: false, error: error.failure });
@@ -374,7 +380,7 @@ export class LocalCore {
     // Whoever comes back may have started a model program meanwhile.
     if (caller.isHere) void this.models.refresh();
     caller.open.focus(windowId);
-    this.elsewhere(caller)?.windowFocused(windowId);
+    if (caller.isHere) this.services?.windowFocused(windowId);
     this.markOpenRead(caller);
   }
 

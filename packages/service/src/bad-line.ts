@@ -15,6 +15,7 @@ const AGAIN_MS = 400;
 
 export class BadLine {
   private readonly sockets = new Set<Socket>();
+  private bytes = 0;
 
   private constructor(private readonly server: Server) {}
 
@@ -37,6 +38,7 @@ export class BadLine {
     this.sockets.add(from);
     let last = Promise.resolve();
     from.on("data", (bytes) => {
+      this.bytes += bytes.length;
       const due = Date.now() + delayMs + (Math.random() < lost ? AGAIN_MS : 0);
       // However long one piece takes, none overtakes another.
       last = last
@@ -48,6 +50,10 @@ export class BadLine {
       this.sockets.delete(from);
       to.destroy();
     });
+  }
+
+  async carried(bytes: number): Promise<void> {
+    while (this.bytes < bytes) await new Promise((resolve) => setTimeout(resolve, 1));
   }
 
   cut(): void {

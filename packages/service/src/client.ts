@@ -39,6 +39,8 @@ export function serveClient(
   });
   const events = core.onEvent((text) => calm.hear(text), caller);
 
+  core.newsSoon();
+
   const functions: ServiceFunctions = {
     query: async (context, name, args) => {
       const answer = await core.query(context, name, args, caller);

@@ -25,6 +25,7 @@ const MOST_CALL_BYTES = 32 * 1024 * 1024;
 const FORM_LIMIT = 16 * 1024;
 /** Who is silent for two beats has gone. */
 const BEAT_MS = 15_000;
+const SILENCE_MS = 60_000;
 
 export interface ServiceStart extends ServiceOptions {
   readonly version: string;
@@ -55,6 +56,9 @@ export class Service {
       });
     };
     this.server = options.tls ? createSecureServer(options.tls, answer) : createServer(answer);
+    // A large file on a slow line takes its time, as long as it moves.
+    this.server.requestTimeout = 0;
+    this.server.timeout = SILENCE_MS;
     this.server.on("upgrade", (request, socket: Socket, head) =>
       this.connect(request, socket, head),
     );

@@ -1,9 +1,14 @@
 // Applications with folders of their own, and a service between them.
 
+import { randomBytes } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
-import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { BadLine } from "./bad-line.ts";
 import { TestService } from "./test-service.ts";
 
 let house: TestService;
@@ -114,4 +119,40 @@ test("somebody has accounts at this computer and at a service, and goes between 
   expect((await contents(application, second)).said).toEqual([]);
   await application.run("auth.signOut", {});
   expect((await shellOf(application)).active_workspace_id).toBe(own);
+});
+
+test("a file whose line breaks comes again, and old messages and settings are everybody's", async () => {
+  const line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = new TestCore();
+  applications.push(ben);
+  await enter(ben, "Ben", `http://127.0.0.1:${line.port}/app/join/${code}`);
+
+  const localPath = join(ben.folder, "film.bin");
+  writeFileSync(localPath, randomBytes(20_000_000));
+  const files = [{ name: "film.bin", mimeType: "application/octet-stream", localPath }];
+  const staged = ben.run("conv.stageAttachment", { ...place, files });
+  await line.carried(5_000_000);
+  line.cut();
+  await staged;
+  const draft = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged[0];
+  await ben.until(async () => (await draft().catch(() => undefined))?.status === "ready");
+  const attachmentIds = [(await draft())?.attachment_id];
+  await ben.send(place.workspaceId, place.convStreamId, "The harvest film", { attachmentIds });
+  const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
+  const [film] = messages.at(-1)?.attachments?.files ?? [];
+  const destPath = join(ann.folder, "copy.bin");
+  await ann.run("system.downloadAttachment", { url: film?.url, destPath });
+  expect(readFileSync(destPath).equals(readFileSync(localPath))).toBe(true);
+
+  const found = { workspaceId: place.workspaceId, query: "harvest", limit: 20 };
+  expect(await ann.get("search.queryLocal", found)).toHaveLength(1);
+  const path = `/api/app/groups/${place.convStreamId.slice("group:".length)}`;
+  await ben.get("conv.open", place);
+  await ann.call("PATCH", path, { name: "Harvest" });
+  const name = async () => (await ben.get<{ meta: GroupMeta }>("conv.open", place)).meta.group.name;
+  expect(await name()).toBe("Harvest");
+  await expect(ben.call("PATCH", path, { name: "Mine" })).rejects.toThrow("forbidden");
+  line.close();
 });

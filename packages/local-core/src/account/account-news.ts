@@ -16,6 +16,12 @@ export class AccountNews {
     private readonly isHere: boolean,
   ) {}
 
+  /** The pages show somebody else: all is told anew when this account comes back. */
+  forget(): void {
+    this.toldShell = "";
+    this.toldCount = undefined;
+  }
+
   add(account: AccountRow | undefined, changes: Changes): void {
     const unread = account ? unreadByWorkspace(this.store, account.id) : new Map<string, number>();
     const shell = account && shellOf(this.store, account, this.isHere, unread);

@@ -60,7 +60,7 @@ export const useAccount: Command<"auth.useAccount"> = ({ core, store }, args, ch
   if (!isHere && !core.services?.has(key)) notFound("The account");
   core.setState("active_account", key);
   changes.tell("auth", "auth_state_changed", { state: "signed_in" });
-  changes.afterwards(() => core.services?.active?.show());
+  changes.afterwards(() => core.services?.show());
 };
 
 export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
@@ -114,7 +114,7 @@ function chooseNext({ core, store }: Call, kept: string | undefined, changes: Ch
     store.value<string>("SELECT account_id FROM sign_ins ORDER BY seen_at DESC LIMIT 1") ??
     core.services?.records[0]?.account_key;
   core.setState("active_account", next ?? null);
-  changes.afterwards(() => core.services?.active?.show());
+  changes.afterwards(() => core.services?.show());
   changes.tell("auth", "auth_state_changed", { state: next ? "signed_in" : "signed_out" });
 }
 

@@ -14,8 +14,9 @@ const PATIENCE_MS = 60_000;
 interface Arrival {
   readonly path: Promise<string>;
   readonly end: (path: string) => void;
-  readonly fail: (error: unknown) => void;
-  timer: NodeJS.Timeout | undefined;
+  /** Begins the wait for whoever is to come next, the bytes or the command. */
+  readonly wait: () => void;
+  readonly stopWaiting: () => void;
 }
 
 export class Arrivals {
@@ -31,6 +32,7 @@ export class Arrivals {
     const { promise, resolve, reject } = deferred<string>();
     // Nobody may be waiting when it fails.
     promise.catch(() => undefined);
+    let timer: NodeJS.Timeout | undefined;
     const giveUp = () => {
       this.awaited.delete(key);
       reject(new Error("The file did not arrive"));
@@ -39,43 +41,43 @@ export class Arrivals {
     const arrival: Arrival = {
       path: promise,
       end: resolve,
-      fail: reject,
-      timer: setTimeout(giveUp, PATIENCE_MS).unref(),
+      wait() {
+        clearTimeout(timer);
+        timer = setTimeout(giveUp, PATIENCE_MS).unref();
+      },
+      stopWaiting: () => clearTimeout(timer),
     };
     this.awaited.set(key, arrival);
+    arrival.wait();
     return arrival;
   }
 
   async receive(accountId: string, handle: string, bytes: Readable): Promise<void> {
     const arrival = this.find(accountId, handle);
-    clearTimeout(arrival.timer);
+    arrival.stopWaiting();
     const path = join(this.folder, `${randomUUID()}.part`);
     try {
       await pipeline(bytes, limited, createWriteStream(path));
       arrival.end(path);
-      // Whoever named it takes it at once, or never.
-      arrival.timer = setTimeout(() => this.drop(accountId, handle, path), PATIENCE_MS).unref();
     } catch (error) {
-      this.drop(accountId, handle, path);
-      arrival.fail(error);
+      // The connection may have broken, and the file come again.
+      rmSync(path, { force: true });
       throw error;
+    } finally {
+      arrival.wait();
     }
   }
 
   async take<T>(accountId: string, handle: string, keep: (path: string) => Promise<T>): Promise<T> {
     const arrival = this.find(accountId, handle);
     const path = await arrival.path;
-    clearTimeout(arrival.timer);
+    arrival.stopWaiting();
     try {
       return await keep(path);
     } finally {
-      this.drop(accountId, handle, path);
+      this.awaited.delete(`${accountId} ${handle}`);
+      rmSync(path, { force: true });
     }
-  }
-
-  private drop(accountId: string, handle: string, path: string): void {
-    this.awaited.delete(`${accountId} ${handle}`);
-    rmSync(path, { force: true });
   }
 }
 

@@ -97,24 +97,25 @@ export class ServiceAccount {
   }
 
   private keepShell(shell: WorkspaceShell): void {
-    this.shell = shell;
     const { store } = this.watch;
     const shellText = JSON.stringify(shell);
+    if (shellText === JSON.stringify(this.shell)) return;
+    this.shell = shell;
     store.run("UPDATE service_accounts SET shell = ? WHERE key = ?", shellText, this.row.key);
   }
 
-  /** Before anybody sees the account. */
+  /** Before anybody sees the account, unless the service is gone again. */
   async begin(): Promise<void> {
     this.link.connect();
-    await this.connected.promise;
+    await Promise.race([this.connected.promise, pause(FIRST_PATIENCE_MS)]);
     await this.query(ownContext(), "workspace.getShell", "{}");
   }
 
   /** What the pages and the badge show is this account's from here on. */
-  show(): void {
+  show(focusedWindow: string | null): void {
     this.scale.restart(this.watch.revision());
     this.tell("badge", "badge_changed", { count: this.badge });
-    if (this.focusedWindow) this.link.tell("windowFocused", this.focusedWindow);
+    this.windowFocused(focusedWindow);
   }
 
   private tell(topic: string, kind: string, payload: DomainEvent["payload"] = {}): void {
@@ -199,8 +200,7 @@ export class ServiceAccount {
     }
   }
 
-  async command(context: Context, name: string, argsText: string): Promise<string> {
-    const args = record(JSON.parse(argsText));
+  async command(context: Context, name: string, args: Arguments): Promise<string> {
     const success = (data: unknown = {}) =>
       JSON.stringify({ ok: true, rev: this.watch.revision(), data });
     switch (name) {
@@ -226,7 +226,7 @@ export class ServiceAccount {
       case "transfer.upload":
         return this.withFiles(context, name, args, [args]);
     }
-    return this.forward(context, name, argsText);
+    return this.forward(context, name, JSON.stringify(args));
   }
 
   private async forward(context: Context, name: string, argsText: string): Promise<string> {

@@ -40,6 +40,7 @@ export class Services {
   private readonly accounts = new Map<string, ServiceAccount>();
   private readonly seen: SeenAnswers;
   private attempt: Attempt | undefined;
+  private focusedWindow: string | null = null;
 
   constructor(private readonly core: LocalCore) {
     this.seen = new SeenAnswers(core.config.v2DataDir);
@@ -189,7 +190,19 @@ export class Services {
       core.setState("pending_invite_code", null);
       changes.tell("auth", "auth_state_changed", { state: "signed_in" });
     });
-    account.show();
+    this.show();
+  }
+
+  /** Nobody reads along in the accounts that were left. */
+  show(): void {
+    for (const account of this.accounts.values())
+      if (account !== this.active) account.windowFocused(null);
+    this.active?.show(this.focusedWindow);
+  }
+
+  windowFocused(windowId: string | null): void {
+    this.focusedWindow = windowId;
+    this.active?.windowFocused(windowId);
   }
 
   /** The service forgets the sign-in, when it can be told. */
@@ -198,8 +211,13 @@ export class Services {
     if (!account) return;
     this.accounts.delete(key);
     const context = JSON.stringify({ windowId: "core", traceId: randomUUID() });
-    account.endSignIn(context).finally(() => account.close());
-    this.seen.forget(key);
+    account
+      .endSignIn(context)
+      .catch((error) => console.warn("[Core] a service was not told of the sign-out:", error))
+      .finally(() => {
+        account.close();
+        this.seen.forget(key);
+      });
     this.core.store.run("DELETE FROM service_accounts WHERE key = ?", key);
   }
 

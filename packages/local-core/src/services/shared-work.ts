@@ -1,21 +1,20 @@
 // What is about a workspace, and so about its service when it has one. All else is about
 // this computer, and its own core answers.
 
-import { type Arguments, record } from "../input.ts";
+import type { Arguments } from "../input.ts";
 import { sharedCommands, sharedQueries, sharedRoutes } from "../reach.ts";
 import { findRoute } from "../web/routes.ts";
 
 /** Services don't offer them: the account's stand-in knows how. */
 const byStandIn: ReadonlySet<string> = new Set(["conv.retryStagedAttachment"]);
 
-export function isSharedQuery(name: string, argsText: string): boolean {
-  if (name === "api.request") return isSharedRoute(record(JSON.parse(argsText)), "GET");
+export function isSharedQuery(name: string, args: Arguments): boolean {
+  if (name === "api.request") return isSharedRoute(args, "GET");
   return sharedQueries.has(name);
 }
 
-export function isSharedCommand(name: string, argsText: string): boolean {
+export function isSharedCommand(name: string, args: Arguments): boolean {
   if (name !== "api.request") return sharedCommands.has(name) || byStandIn.has(name);
-  const args = record(JSON.parse(argsText));
   return isSharedRoute(args, String(args.method));
 }
 
