@@ -8,6 +8,8 @@ import { floating } from "./floating.ts";
 export interface SelectOption<T extends string> {
   readonly value: T;
   readonly label: string;
+  /** Small beside the label, once it is chosen too. */
+  readonly aside?: string;
   readonly description?: string;
   readonly icon?: ReactNode;
   readonly disabled?: boolean;
@@ -63,6 +65,7 @@ export function SelectField<T extends string>({
         <span className={mergeClassNames("grow truncate", !chosen && "text-faint-foreground")}>
           {chosen?.label ?? placeholder ?? t("desktop.ui.select_placeholder")}
         </span>
+        <Aside text={chosen?.aside} />
         <ChevronsUpDown className="size-3.5 text-muted-foreground" />
       </Kit.Trigger>
       <Kit.Portal>
@@ -86,6 +89,7 @@ export function SelectField<T extends string>({
                     </span>
                   )}
                 </span>
+                <Aside text={option.aside} />
               </SelectItem>
             ))}
           </Kit.Popup>
@@ -93,6 +97,10 @@ export function SelectField<T extends string>({
       </Kit.Portal>
     </Kit.Root>
   );
+}
+
+function Aside({ text }: { readonly text: string | undefined }) {
+  return text && <span className="shrink-0 text-muted-foreground text-xs">{text}</span>;
 }
 
 export function SelectItem({ className, children, ...props }: KitProps<typeof Kit.Item>) {

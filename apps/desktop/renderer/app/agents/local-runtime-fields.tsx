@@ -115,7 +115,7 @@ function ProgramChoice({ runtime, binding, onChange, disabled }: LocalRuntimeFie
             options={programs.map(({ id, name, version }) => ({
               value: id,
               label: name,
-              description: displayVersion(version) ?? text("create.local_agent_ready"),
+              aside: displayVersion(version) ?? text("create.local_agent_ready"),
               icon: <LocalAgentLogo driverId={id} className="size-5 rounded" />,
             }))}
             onValueChange={(id) =>
