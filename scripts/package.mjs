@@ -13,6 +13,7 @@ import {
   mkdirSync,
   readFileSync,
   realpathSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -53,6 +54,7 @@ export async function packageApplication({ folder, ...settings }) {
     const from = join(root, "apps", "desktop", "resources", name);
     cpSync(from, join(resources, name), { recursive: true });
   }
+  if (process.platform === "darwin") makeUpdateOverlay(join(folder, "Helpers"));
   writeFileSync(join(folder, "app", "package.json"), JSON.stringify({ type: "module" }));
   if (process.platform === "win32") {
     writeFileSync(join(folder, "orvane.cmd"), '@node "%~dp0app\\shell\\main.js" %*\r\n');
@@ -64,6 +66,21 @@ export async function packageApplication({ folder, ...settings }) {
     );
     chmodSync(starter, 0o755);
   }
+}
+
+/**
+ * The program that tells of an update while it is installed, by a Mac's own tools.
+ * @param {string} folder
+ */
+function makeUpdateOverlay(folder) {
+  const script = join(root, "apps", "desktop", "resources", "updater", "overlay.js");
+  const program = join(folder, "Orvane Updater.app");
+  const contents = join(program, "Contents");
+  mkdirSync(folder, { recursive: true });
+  execFileSync("osacompile", ["-l", "JavaScript", "-o", program, script]);
+  renameSync(join(contents, "MacOS", "applet"), join(contents, "MacOS", "Orvane Updater"));
+  const plist = join(contents, "Info.plist");
+  execFileSync("plutil", ["-replace", "CFBundleExecutable", "-string", "Orvane Updater", plist]);
 }
 
 /** By then a new feed has to stand on the server, be it for the same version. */
