@@ -84,6 +84,22 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
 });
 
+test("a model that is lent while the application runs answers the next question", async () => {
+  const other = new TestCore();
+  const place = { workspaceId: await other.signIn(), convStreamId: "" };
+  place.convStreamId = await other.session(place.workspaceId, "Milo");
+  const said = async () => {
+    await other.send(place.workspaceId, place.convStreamId, "Hello");
+    await other.until(async () => (await other.get("conv.open", place)).pending === null);
+    return JSON.stringify((await other.get<ChatSnapshot>("conv.open", place)).messages.at(-1));
+  };
+  expect(await said()).not.toContain("I think.");
+  server.answers = [{ text: "I think." }];
+  writeFileSync(join(other.folder, "models.json"), JSON.stringify({ url: server.url }));
+  await other.until(async () => (await said()).includes("I think."));
+  await other.discard();
+});
+
 test("a failure is told with its reason and a way to go on", async () => {
   const patience = { "retry-after": "3600" };
   const busy = await ask((response) => response.writeHead(429, patience).end("{}"));

@@ -2,6 +2,7 @@
 // message. Who thinks for them, a script or a program, is the same to everybody else.
 
 import { randomUUID } from "node:crypto";
+import { setTimeout as pause } from "node:timers/promises";
 import type {
   MessageBlock,
   PendingAgentWork,
@@ -42,6 +43,8 @@ const PREVIEW_MS = 30;
 const CHARACTERS_PER_MS = 2000;
 /** What a crash may cost of an answer that nobody can give again. */
 const KEEP_MS = 2000;
+/** Programs of this computer answer at once, or not at all. */
+const LOOKING_MS = 400;
 
 /** One answer on its way. Its id becomes the message's. */
 interface Turn extends Task {
@@ -229,7 +232,7 @@ export class Teammates {
     };
     let reply: Reply;
     try {
-      reply = await this.mindOf(turn).answer(turn, sheet);
+      reply = await (await this.mindOf(turn)).answer(turn, sheet);
     } catch (error) {
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
@@ -237,12 +240,22 @@ export class Teammates {
     if (!this.core.isClosed) this.finish(turn, reply);
   }
 
-  private mindOf(turn: Turn): Mind {
+  private async mindOf(turn: Turn): Promise<Mind> {
     const { agent, place } = turn;
-    const scripted = this.pausedReply(turn) ?? turn.reply;
-    if (scripted)
+    const paused = this.pausedReply(turn);
+    const scripted = paused ?? turn.reply;
+    if (scripted && !(paused === undefined && (await this.isLentMeanwhile(turn))))
       return scriptMind(scripted, (this.turns.get(place.conversation.id) ?? []).indexOf(turn));
     return agent.program === null ? this.modelMind : this.programMind;
+  }
+
+  /** Somebody may have started a model program just before they asked. */
+  private async isLentMeanwhile({ agent, answersId, reply }: Turn): Promise<boolean> {
+    const { models } = this.core;
+    const couldThink = agent.program === null && agent.model === null && answersId !== null;
+    if (!couldThink || reply?.error || models.isLent) return false;
+    await Promise.race([models.refresh(), pause(LOOKING_MS)]);
+    return models.isLent;
   }
 
   /** Programs of this computer cost nothing here, and what was allowed is told to its end. */
