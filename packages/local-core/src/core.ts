@@ -232,6 +232,8 @@ export class LocalCore {
 
   /** Tells of something that no table holds. */
   announce(step: (changes: Changes) => void): void {
+    // A teammate that is cut off may say a last word.
+    if (this.isClosed) return;
     const changes = new Changes();
     step(changes);
     this.events.tell(changes);
