@@ -225,7 +225,7 @@ function cellOf(
 }
 
 function anchorFrames(
-  { extent, behavior }: AnchorAcquisition,
+  { extent, behavior, horizontal }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
   { line, character }: AnchorHost,
@@ -239,7 +239,10 @@ function anchorFrames(
   const own = { page: paragraph, margin: paragraph, column: paragraph, pageParity: "odd" } as const;
   const page = request.anchorFrames ?? own;
   const box = cell && { ...cell, heightPt: Math.max(cell.heightPt, extent.heightPt) };
-  const outer = box ? { ...page, page: box, margin: box, column: box } : page;
+  const { columnStartXPt } = request;
+  const isFromStart = columnStartXPt !== undefined && horizontal.choice.kind === "offset";
+  const column = isFromStart ? { ...page.column, xPt: columnStartXPt } : page.column;
+  const outer = box ? { ...page, page: box, margin: box, column: box } : { ...page, column };
   return { ...outer, paragraph, line, character };
 }
 

@@ -40,3 +40,18 @@ test("an object in a table cell stands beside all of the cell's text, and the ro
   expect(inCell?.map(isNarrowed)).toEqual([true, true]);
   expect(row?.heightPt).toBeGreaterThanOrEqual(72);
 });
+
+test.each([
+  [14, 92],
+  [15, 20],
+])(
+  "in mode %i an object in a column stands %i points from the left beside another",
+  (mode, xPt) => {
+    const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="${mode}"/></w:compat>`;
+    const other = anchoredPicture("<wp:wrapNone/>");
+    const body = paragraph(picture + words(1)) + paragraph(words(1) + other) + section;
+    const nodes = pagesOf(body, { ...pictureFiles, settings })[0]?.roots.map(({ node }) => node);
+    const second = nodes?.[1];
+    expect(second?.kind === "paragraph" && second.drawings[0]?.flowBounds.xPt).toBe(xPt);
+  },
+);

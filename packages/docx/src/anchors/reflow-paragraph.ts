@@ -2,7 +2,7 @@
 // a line, and the lines flow around the object.
 
 import { assembleParagraph, borderEdgeExtent } from "../blocks/assemble-paragraph.ts";
-import { layoutParagraphLines } from "../blocks/layout-paragraph-lines.ts";
+import { layoutParagraphLines, textBandOf } from "../blocks/layout-paragraph-lines.ts";
 import type { ParagraphLineContext } from "../blocks/line-context.ts";
 import { layoutNumberingMarker, withNumberingMarker } from "../blocks/numbering-marker.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
@@ -43,6 +43,7 @@ export function reflowParagraphAnchors(
   const known = new Set(request.exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
   let own: readonly WrapExclusion[] = [];
   let frozenAnchorFrames = request.frozenAnchorFrames;
+  let columnStart: Pick<ParagraphLayoutRequest, "columnStartXPt"> = {};
   for (let pass = 1; ; pass += 1) {
     const exclusions = [...request.exclusions, ...own];
     const measured = layoutParagraphLines(
@@ -52,9 +53,10 @@ export function reflowParagraphAnchors(
       request.environment,
       continuation,
     );
+    if (pass === 1) columnStart = columnStartOf(ownRequest, measured);
     const anchors = layoutAnchoredObjects(
       paragraph,
-      { ...ownRequest, ...(frozenAnchorFrames && { frozenAnchorFrames }) },
+      { ...ownRequest, ...columnStart, ...(frozenAnchorFrames && { frozenAnchorFrames }) },
       measured,
     );
     if (pass === 1) frozenAnchorFrames = withLineObjects(frozenAnchorFrames, anchors);
@@ -68,6 +70,16 @@ export function reflowParagraphAnchors(
     }
     own = found;
   }
+}
+
+/** Word processors of 2010 count an offset in the column from where the text can begin. */
+function columnStartOf(
+  { context, placement, environment, ordinaryFlow }: ParagraphLayoutRequest,
+  { lines: [first] }: ParagraphLineLayout,
+): Pick<ParagraphLayoutRequest, "columnStartXPt"> {
+  const isCounted = environment.compat.mode14ColumnLineStartOrigin && ordinaryFlow;
+  if (!isCounted || !first || first.layout.xOffset <= 0) return {};
+  return { columnStartXPt: textBandOf(context, placement).xPt + first.layout.xOffset };
 }
 
 /** What hangs on a line and pushes it aside would follow the line forever. */

@@ -27,6 +27,8 @@ export interface ParagraphLayoutRequest {
   readonly exclusions: readonly WrapExclusion[];
   readonly anchorCollisions: readonly AnchorCollision[];
   readonly anchorFrames?: PageAnchorFrames;
+  /** Where earlier floats leave room for the first line: some documents count offsets from it. */
+  readonly columnStartXPt?: number;
   /** The table cell around the paragraph; how high it is depends on what it holds. */
   readonly cell?: Rect;
   /** By occurrence: where an earlier pass left the object. */

@@ -25,6 +25,7 @@ export interface CompatSwitches {
   readonly kashidaLineFitMode15: boolean;
   readonly justifiedInterwordCompression: boolean;
   readonly preservePre15AnchorLine: boolean;
+  readonly mode14ColumnLineStartOrigin: boolean;
   readonly tabDisplacedReadingFrame: boolean;
   readonly latinInterwordXavgFloor: "always" | "never" | "without-explicit-kerning";
   readonly compressedSpaceLineFitMode: boolean;
@@ -79,6 +80,7 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     kashidaLineFitMode15: is15,
     justifiedInterwordCompression: is15,
     preservePre15AnchorLine: !is15,
+    mode14ColumnLineStartOrigin: mode === 14,
     tabDisplacedReadingFrame: isPre15,
     latinInterwordXavgFloor: isBelow15
       ? mode === 14 || !opensType
