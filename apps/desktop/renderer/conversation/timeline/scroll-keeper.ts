@@ -107,10 +107,12 @@ export class ScrollKeeper {
     ids: readonly string[],
     estimate: (index: number) => number,
   ): Float64Array {
-    this.heights = measuredSizeCache(cacheKey);
+    const heights = measuredSizeCache(cacheKey);
+    this.estimate = estimate;
+    if (ids === this.ids && heights === this.heights) return this.starts;
+    this.heights = heights;
     this.reading = afterRemovals(this.reading, this.ids, ids);
     this.ids = ids;
-    this.estimate = estimate;
     this.starts = rowStarts(ids.length, (index) => this.heightOf(index));
     return this.starts;
   }
@@ -159,15 +161,18 @@ export class ScrollKeeper {
   }
 
   private measure({ rows }: Elements): void {
-    let changed = false;
-    for (const [index, row] of [...rows.children].entries()) {
-      const id = this.ids[this.from + index];
+    let firstChanged: number | undefined;
+    for (const [place, row] of [...rows.children].entries()) {
+      const index = this.from + place;
+      const id = this.ids[index];
       const { height } = row.getBoundingClientRect();
       if (id === undefined || height === 0 || this.heights.get(id) === height) continue;
       this.heights.set(id, height);
-      changed = true;
+      firstChanged ??= index;
     }
-    if (changed) this.starts = rowStarts(this.ids.length, (index) => this.heightOf(index));
+    if (firstChanged === undefined) return;
+    const before = { starts: this.starts, firstChanged };
+    this.starts = rowStarts(this.ids.length, (index) => this.heightOf(index), before);
   }
 
   /** A list that ended above the view, if only for a moment, would be scrolled to its end. */
@@ -219,12 +224,18 @@ export class ScrollKeeper {
       const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
       this.scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
       scroller.scrollTo({ top: end, behavior: "smooth" });
-    } else if (end !== this.lastEnd) this.scrollTo(end);
+    } else if (end !== this.lastEnd && !this.hasLeft(scroller)) this.scrollTo(end);
     const needed = rowsAround(this.starts, this.ids.length - 1, "end", this.viewHeight, 0);
     if (needed.from < this.from) {
       this.shortfalls += 1;
       this.notify();
     }
+  }
+
+  /** The reader has scrolled up, and the page will only hear of it in the next frame. */
+  private hasLeft(scroller: HTMLElement): boolean {
+    const { scrollTop } = scroller;
+    return this.isTouchUnanswered && scrollTop < Math.min(this.lastOffset, endOf(scroller)) - 1;
   }
 
   /** What arrives whole and fills more than the view is read from its start. */
@@ -305,6 +316,8 @@ export class ScrollKeeper {
   private comeToRest = (): void => {
     const { elements, shift } = this;
     if (!elements || shift === 0) return;
+    // A scroll that the page hasn't heard of yet would be taken for its own.
+    if (this.isTouchUnanswered && elements.scroller.scrollTop !== this.lastOffset) return;
     const offset = elements.scroller.scrollTop - shift;
     this.shift = 0;
     this.place(elements);
@@ -338,7 +351,7 @@ export class ScrollKeeper {
       this.pointerHeld ||
       this.isTouchUnanswered ||
       performance.now() - this.touchedAt < USER_SCROLL_MS;
-    this.isTouchUnanswered = false;
+    if (scroller.scrollTop !== this.lastOffset) this.isTouchUnanswered = false;
     if (isReader && !this.isHeld) this.keepGrowth(elements);
     const { scrollTop: offset } = scroller;
     const distance = endOf(scroller) - offset;

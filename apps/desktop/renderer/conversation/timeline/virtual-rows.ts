@@ -16,10 +16,19 @@ export function measuredSizeCache(cacheKey: string): Map<string, number> {
   return heights;
 }
 
-/** Where each row begins; one more entry tells where the last one ends. */
-export function rowStarts(count: number, heightOf: (index: number) => number): Float64Array {
+/**
+ * Where each row begins; one more entry tells where the last one ends. Rows above the first
+ * that has changed stand where they stood.
+ */
+export function rowStarts(
+  count: number,
+  heightOf: (index: number) => number,
+  before?: { readonly starts: Float64Array; readonly firstChanged: number },
+): Float64Array {
   const starts = new Float64Array(count + 1);
-  for (let index = 0; index < count; index += 1)
+  const { firstChanged = 0 } = before ?? {};
+  if (before) starts.set(before.starts.subarray(0, firstChanged + 1));
+  for (let index = firstChanged; index < count; index += 1)
     starts[index + 1] = (starts[index] ?? 0) + heightOf(index);
   return starts;
 }
