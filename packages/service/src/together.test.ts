@@ -121,6 +121,31 @@ test("somebody has accounts at this computer and at a service, and goes between 
   expect((await shellOf(application)).active_workspace_id).toBe(own);
 });
 
+test("an ended sign-in says so, and a new link brings back the account with what waited", async () => {
+  const ann = await begin("Ann");
+  const { code: _, ...place } = await shareGroup(ann);
+  await contents(ann, place);
+  const { store } = house.service.core;
+  store.run("DELETE FROM sign_ins");
+  house.service.core.leaveEnded();
+  await ann.until(async () => (await shellOf(ann)).auth_state === "reauth_required");
+  await ann.send(place.workspaceId, place.convStreamId, "Still here");
+  expect((await contents(ann, place)).waiting).toEqual(["Still here sending"]);
+
+  const address = await ann.addressFor(() =>
+    ann.run("auth.startBrowserSignIn", { origin: house.origin }),
+  );
+  expect(await (await fetch(address)).text()).toContain("Which link did you get?");
+  const link = `${house.origin}/app/join/${house.service.entrance.makeLink("ann@x.y")}`;
+  const pasted = `${address}&${new URLSearchParams({ invite: link })}`;
+  expect(await (await fetch(pasted)).text()).toContain("Welcome back, Ann");
+  const done = await withoutPrograms(() => fetch(pasted, { method: "POST" }));
+  expect(await done.text()).toContain("Hello, Ann");
+  await ann.until(async () => (await contents(ann, place)).waiting.length === 0);
+  expect((await contents(ann, place)).said).toEqual(["Still here"]);
+  expect((await ann.get<BootstrapData>("auth.getBootstrap")).accounts).toHaveLength(1);
+});
+
 test("a file whose line breaks comes again, and old messages and settings are everybody's", async () => {
   const line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
   const ann = await begin("Ann");

@@ -1,6 +1,7 @@
 // A service that means no good.
 
 import { once } from "node:events";
+import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
@@ -57,4 +58,29 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
     await connected();
   }
   expect(warned).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  ["0", "older"],
+  ["2", "newer"],
+])("a service that speaks version %s is %s, and what was seen stays", async (version, state) => {
+  const other = createServer().listen(0, "127.0.0.1");
+  await once(other, "listening");
+  other.on("upgrade", (_request, socket) =>
+    socket.end(`HTTP/1.1 426 Upgrade Required\r\norvane-protocol: ${version}\r\n\r\n`),
+  );
+  const origin = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
+  const shell = JSON.stringify({ workspaces: [], identity: { name: "Ann" } });
+  const row = { key: "b", origin, user_id: "b", token: "t", shell };
+  const store = { run: () => 0, all: () => [] } as unknown as Store;
+  const answer = '{"ok":true,"rev":7,"data":["seen"]}';
+  const seen = { get: () => answer, keep: () => undefined } as unknown as SeenAnswers;
+  const stranger = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1 });
+  stranger.link.connect();
+  await vi.waitFor(() =>
+    expect(stranger.currentShell).toMatchObject({ online: false, service_version: state }),
+  );
+  expect(JSON.parse(await stranger.query("{}", "members.get", "{}")).data).toEqual(["seen"]);
+  stranger.close();
+  other.close();
 });

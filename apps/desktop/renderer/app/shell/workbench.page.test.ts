@@ -171,6 +171,8 @@ test("Being offline is told after two seconds, an expired sign-in at once and al
   await page.getByRole("button", { name: "Sign in again" }).click();
   expect(offline.query()).toBeNull();
   expect(core.called("auth.startBrowserSignIn")).toEqual([{ origin: "https://orvane.app" }]);
+  tell({ online: false, service_version: "older" });
+  await expect.element(page.getByText(/orvane.app runs an older version/)).toBeVisible();
 });
 
 test("A workspace that is gone gives way to one that exists", async () => {
