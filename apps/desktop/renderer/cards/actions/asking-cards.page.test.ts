@@ -124,7 +124,12 @@ test("A long argument is drawn as far as it shows, and whole when that is asked 
 });
 
 test("A question that lapsed meanwhile says so to whoever still answers it", async () => {
-  const record = { tool: "gmail_send_message", input: {}, account_name: "", place: null };
+  const record = {
+    tool: "gmail_send_message",
+    input: { title: "Tea" },
+    account_name: "",
+    place: null,
+  };
   let status = "pending";
   ask(
     { key: "connector_approval", approval: { id: "1", title: "Gmail", connector: "gmail" } },
@@ -140,6 +145,8 @@ test("A question that lapsed meanwhile says so to whoever still answers it", asy
     .element(page.getByText("Expired without a decision. Nothing was changed."))
     .toBeVisible();
   expect(document.body.textContent).not.toContain("Always allowed.");
+  // Its own words name the line that they are folded into.
+  await expect.element(button("Show all Title Tea")).toBeVisible();
 });
 
 test("Where others may read along, an account is allowed once or always in that place", async () => {

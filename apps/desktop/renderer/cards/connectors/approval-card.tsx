@@ -153,11 +153,11 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
       <button
         type="button"
         aria-expanded={expanded}
-        aria-label={text(expanded ? "collapse" : "expand")}
         onClick={() => setExpanded(!expanded)}
         className="flex min-w-0 items-center gap-1 text-left text-muted-foreground hover:text-foreground"
       >
         <ChevronRight
+          {...(!expanded && { role: "img", "aria-label": text("expand") })}
           className={mergeClassNames(
             "size-3.5 shrink-0 transition-transform",
             expanded && "rotate-90",
