@@ -66,20 +66,26 @@ function linkTarget(text: string, position: number): string | null {
   return null;
 }
 
+const trailingMarks = ".,;:!?*_~'\"。，、；：！？";
 const brackets = [
   ["(", ")"],
   ["（", "）"],
 ] as const;
 
+/** A bracket that closes belongs to the link where it was opened there. */
 function withoutTrailingMarks(candidate: string): string {
-  let address = candidate;
-  for (let before = ""; before !== address; ) {
-    before = address;
-    address = address.replace(/[.,;:!?*_~'"。，、；：！？]+$/, "");
-    for (const [open, close] of brackets) {
-      const surplus = address.split(close).length > address.split(open).length;
-      if (address.endsWith(close) && surplus) address = address.slice(0, -1);
-    }
+  const surplus = new Map<string, number>(
+    brackets.map(([open, close]) => [
+      close,
+      candidate.split(close).length - candidate.split(open).length,
+    ]),
+  );
+  let end = candidate.length;
+  for (; end > 0; end -= 1) {
+    const last = candidate.charAt(end - 1);
+    const unopened = surplus.get(last) ?? 0;
+    if (unopened > 0) surplus.set(last, unopened - 1);
+    else if (!trailingMarks.includes(last)) break;
   }
-  return address;
+  return candidate.slice(0, end);
 }

@@ -33,3 +33,7 @@ test.each([
 ])("The place of %s", (_name, message, place) => {
   expect(findMapsDestination(message)).toBe(place);
 });
+
+test("A link costs no more than its length, whatever follows it", () => {
+  expect(findMapsDestination(`${link}Lisbon${")".repeat(500_000)}`)).toBe("Lisbon");
+});
