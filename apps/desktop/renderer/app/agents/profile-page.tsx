@@ -132,9 +132,9 @@ function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
   const isArchived = agent.archived_at !== null;
   const canEdit = agent.can.edit;
   return (
-    <header className="flex items-start @xl:gap-5 gap-4">
+    <header className="flex flex-wrap items-start @xl:gap-5 gap-4">
       <LargeFace agent={agent} muted={isArchived} />
-      <div className="min-w-0 grow">
+      <div className="min-w-40 grow basis-0">
         <h1 className="truncate font-semibold text-xl">{agent.callsign}</h1>
         {agent.tagline ? (
           <p className="mt-0.5 text-muted-foreground text-sm">{agent.tagline}</p>
