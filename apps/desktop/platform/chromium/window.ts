@@ -10,8 +10,7 @@ import type { Screens } from "./screens.ts";
 /** As long as somebody drags an edge, its window changes more often. */
 const RESIZE_MS = 300;
 
-/** Whoever asks for a window sees it by then, also on a busy machine. */
-const UNSEEN_MS = 1500;
+const UNSEEN_MS = 800;
 
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
@@ -107,9 +106,10 @@ export class ChromiumWindow implements HostWindow {
 
   /** Wayland may leave a window minimized or covered, but never hides a new one. */
   private async showSurely(): Promise<void> {
+    // Two waits: a page that was busy all through the first still draws in the second.
     const isDrawn = `new Promise((resolve) => {
       requestAnimationFrame(() => resolve(true));
-      setTimeout(() => resolve(false), ${UNSEEN_MS});
+      setTimeout(() => setTimeout(() => resolve(false), ${UNSEEN_MS}), ${UNSEEN_MS});
     })`;
     const isSeen = await this.page.relays.evaluate(isDrawn).catch(() => undefined);
     if (isSeen !== false || !this.visible) return;
