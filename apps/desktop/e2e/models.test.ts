@@ -60,3 +60,19 @@ test("A model that somebody lends reads a document, draws a card and makes a she
   await say(app, "Again?");
   await app.until(shows("Again."));
 });
+
+test("What somebody says stands in the composer", async () => {
+  await app.evaluate(`void (navigator.mediaDevices.getUserMedia = async () => {
+    const context = new AudioContext();
+    const sound = context.createOscillator();
+    const microphone = context.createMediaStreamDestination();
+    sound.connect(microphone);
+    sound.start();
+    return microphone.stream;
+  })`);
+  await press(app, "Voice input");
+  // Half a second is too short to be heard.
+  await app.until(shows("0:01"));
+  await press(app, "Stop and transcribe");
+  await app.until("document.querySelector('textarea[data-composer]')?.value === 'by the river'");
+});
