@@ -251,6 +251,20 @@ test.each([
   expect(await ask(order)).toContainEqual({ type: "notice", key: "turn_error", code });
 });
 
+test("a computer that is turned off, and a program that is gone, are named as the reason", async () => {
+  const reason = async () => (await blocksOf()).findLast((block) => block.type === "notice");
+  await core.send(workspaceId, convStreamId, "count 100000");
+  await core.until(async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20);
+  await core.run("computer.setPaused", { paused: true });
+  await core.until(idle);
+  expect(await reason()).toMatchObject({ code: "local_computer_off" });
+  await core.run("computer.setPaused", { paused: false });
+  await core.restart();
+  rmSync(join(home, "bin", "opencode"));
+  await ask("say hi");
+  expect(await reason()).toMatchObject({ code: "local_program_missing" });
+});
+
 test("identity, model and thinking level reach the program, and so do their changes", async () => {
   const path = `/api/app/agents/${agent.id}`;
   await core.call("PUT", `${path}/resources/SOUL.md`, { content: "I like short words." });

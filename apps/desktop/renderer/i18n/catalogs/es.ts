@@ -1652,6 +1652,10 @@ export const spanish: PageTranslation = {
     "El agente local no ha podido acceder a su directorio de trabajo. Comprueba los permisos de la carpeta en el ordenador e inténtalo de nuevo.",
   "settings.threads.turn_error.local_process_crashed":
     "El proceso del agente local ha terminado de forma inesperada. Inténtalo de nuevo o, si se repite, comprueba el programa en el ordenador.",
+  "settings.threads.turn_error.local_computer_off":
+    "El acceso al ordenador del agente está desactivado. Actívalo allí en «Mi ordenador» y vuelve a enviar tu mensaje.",
+  "settings.threads.turn_error.local_program_missing":
+    "El programa con el que trabaja este agente ya no está en el ordenador. Instálalo de nuevo y vuelve a enviar tu mensaje.",
   "settings.threads.turn_error.local_execution_failed":
     "El agente local ha tenido un error desconocido. Inténtalo más tarde o, si se repite, consulta los registros del ordenador.",
   "settings.threads.turn_error.model_error":

@@ -1641,6 +1641,10 @@ export const japanese: PageTranslation = {
     "ローカルエージェントが作業ディレクトリにアクセスできませんでした。コンピューターのフォルダー権限を確認してお試しください。",
   "settings.threads.turn_error.local_process_crashed":
     "ローカルエージェントのプロセスが予期せず終了しました。もう一度試し、続くようならコンピューターのプログラムを確認してください。",
+  "settings.threads.turn_error.local_computer_off":
+    "エージェントのコンピューターへのアクセスがオフになっています。そのコンピューターの「このコンピューター」でオンにしてから、メッセージを送り直してください。",
+  "settings.threads.turn_error.local_program_missing":
+    "このエージェントが使うプログラムが、コンピューターに見つかりません。インストールし直してから、メッセージを送り直してください。",
   "settings.threads.turn_error.local_execution_failed":
     "ローカルエージェントで不明なエラーが発生しました。後でもう一度試し、続くようならコンピューターのログを確認してください。",
   "settings.threads.turn_error.model_error": "モデルの呼び出しに失敗しました。後でお試しください。",

@@ -1600,6 +1600,10 @@ export const korean: PageTranslation = {
     "로컬 에이전트가 작업 디렉터리에 접근하지 못했습니다. 컴퓨터의 폴더 권한을 확인하고 다시 시도하세요.",
   "settings.threads.turn_error.local_process_crashed":
     "로컬 에이전트 프로세스가 예기치 않게 종료되었습니다. 다시 시도하고, 계속되면 컴퓨터의 프로그램을 확인하세요.",
+  "settings.threads.turn_error.local_computer_off":
+    "에이전트의 컴퓨터에 대한 접근이 꺼져 있습니다. 그 컴퓨터의 ‘내 컴퓨터’에서 켠 뒤 메시지를 다시 보내세요.",
+  "settings.threads.turn_error.local_program_missing":
+    "이 에이전트가 쓰는 프로그램이 컴퓨터에 더 이상 없습니다. 다시 설치한 뒤 메시지를 다시 보내세요.",
   "settings.threads.turn_error.local_execution_failed":
     "로컬 에이전트에 알 수 없는 오류가 발생했습니다. 나중에 다시 시도하고, 계속되면 컴퓨터의 로그를 확인하세요.",
   "settings.threads.turn_error.model_error": "모델 호출에 실패했습니다. 나중에 다시 시도하세요.",

@@ -1644,6 +1644,10 @@ export const portuguese: PageTranslation = {
     "O agente local não conseguiu acessar o diretório de trabalho. Verifique as permissões da pasta no computador e tente novamente.",
   "settings.threads.turn_error.local_process_crashed":
     "O processo do agente local terminou de forma inesperada. Tente novamente ou, se continuar, verifique o programa no computador.",
+  "settings.threads.turn_error.local_computer_off":
+    "O acesso ao computador do agente está desativado. Ative-o lá em “Meu computador” e envie a mensagem de novo.",
+  "settings.threads.turn_error.local_program_missing":
+    "O programa com que este agente trabalha não está mais no computador. Instale-o de novo e envie a mensagem outra vez.",
   "settings.threads.turn_error.local_execution_failed":
     "O agente local encontrou um erro desconhecido. Tente mais tarde ou, se continuar, veja os registros do computador.",
   "settings.threads.turn_error.model_error": "A chamada ao modelo falhou. Tente mais tarde.",

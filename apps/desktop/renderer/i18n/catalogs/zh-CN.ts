@@ -1518,6 +1518,10 @@ export const simplifiedChinese: PageTranslation = {
     "本地 Agent 无法访问其工作目录。请检查电脑上的文件夹权限后重试。",
   "settings.threads.turn_error.local_process_crashed":
     "本地 Agent 进程意外退出。请重试；如果反复发生，请检查电脑上的程序。",
+  "settings.threads.turn_error.local_computer_off":
+    "对此 Agent 所在电脑的访问已关闭。请在那台电脑的“我的电脑”中打开，然后重新发送消息。",
+  "settings.threads.turn_error.local_program_missing":
+    "此 Agent 使用的程序已不在这台电脑上。请重新安装，然后重新发送消息。",
   "settings.threads.turn_error.local_execution_failed":
     "本地 Agent 遇到未知错误。请稍后重试；如果反复发生，请查看电脑日志。",
   "settings.threads.turn_error.model_error": "模型调用失败，请稍后重试。",

@@ -1518,6 +1518,10 @@ export const traditionalChinese: PageTranslation = {
     "本地 Agent 無法訪問其工作目錄。請檢查電腦上的資料夾權限後重試。",
   "settings.threads.turn_error.local_process_crashed":
     "本地 Agent 程序意外退出。請重試；如果反覆發生，請檢查電腦上的程式。",
+  "settings.threads.turn_error.local_computer_off":
+    "對此 Agent 所在電腦的存取已關閉。請在那部電腦的「我的電腦」中開啟，然後重新發送訊息。",
+  "settings.threads.turn_error.local_program_missing":
+    "此 Agent 使用的程式已不在這部電腦上。請重新安裝，然後重新發送訊息。",
   "settings.threads.turn_error.local_execution_failed":
     "本地 Agent 遇到未知錯誤。請稍後重試；如果反覆發生，請檢視電腦記錄。",
   "settings.threads.turn_error.model_error": "模型調用失敗，請稍後重試。",

@@ -35,14 +35,19 @@ const codes: Readonly<Record<TroubleKind, string>> = {
   model: "local_model_unavailable",
   folder: "local_workspace_failed",
   crashed: "local_process_crashed",
-  missing: "local_process_crashed",
+  missing: "local_program_missing",
   silent: "turn_limit",
   refused: "content_blocked",
   other: "local_execution_failed",
 };
 
 /** Those say all there is to say; of others, the program's own words help. */
-const plainCodes: readonly string[] = ["local_auth_failed", "turn_limit", "content_blocked"];
+const plainCodes: readonly string[] = [
+  "local_auth_failed",
+  "local_program_missing",
+  "turn_limit",
+  "content_blocked",
+];
 
 export function programMind(core: LocalCore): Mind {
   return {
@@ -55,14 +60,15 @@ export function programMind(core: LocalCore): Mind {
       );
       let trouble: Partial<Reply> = {};
       try {
-        if (isPaused(core)) throw new ProgramTrouble("missing", "Access to this computer is off");
         sheet.show({ reply: { text: "" }, stage: "received" });
-        const answer = converse(core, task, sheet, draft);
+        const answer = isPaused(core) ? undefined : converse(core, task, sheet, draft);
         // One that can't be stopped goes on by itself, unheard.
         await Promise.race([answer, isStopped.then(() => waitFor(STOPPING_MS))]);
       } catch (error) {
         trouble = troubleOf(error);
       }
+      // Before, or meanwhile: what ran was stopped with that.
+      if (isPaused(core)) trouble = { error: "local_computer_off" };
       const reply = draft.reply();
       const blocks = [...(reply.blocks ?? []), ...(trouble.blocks ?? [])];
       return { ...reply, ...trouble, blocks, files: newFiles(folder, before) };

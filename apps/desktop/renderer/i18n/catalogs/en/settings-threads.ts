@@ -282,6 +282,10 @@ export const settingsThreads = {
     "The local agent could not access its workspace directory. Check folder permissions on the computer and retry.",
   "settings.threads.turn_error.local_process_crashed":
     "The local agent process exited unexpectedly. Try again, or check the program on the computer if this keeps happening.",
+  "settings.threads.turn_error.local_computer_off":
+    "Access to the agent's computer is turned off. Turn it on there under “My computer”, and send your message again.",
+  "settings.threads.turn_error.local_program_missing":
+    "The program that this agent works with is no longer on the computer. Install it again, and send your message once more.",
   "settings.threads.turn_error.local_execution_failed":
     "The local agent encountered an unknown error. Try again later, or check the computer logs if this keeps happening.",
   "settings.threads.turn_error.model_error": "The model call failed. Try again later.",
