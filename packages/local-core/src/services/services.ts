@@ -16,6 +16,7 @@ import type { LocalCore } from "../core.ts";
 import { fail } from "../failure.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { deviceName } from "../sign-in/device.ts";
+import { inviteRefusal } from "../workspace/invites.ts";
 import { SeenAnswers } from "./seen-answers.ts";
 import { offlineFailure, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
 import { ConnectionLost } from "./service-link.ts";
@@ -86,10 +87,12 @@ export class Services {
     const { code, origin } = invitation;
     if (origin === ACCOUNT_ORIGIN || origin === (await this.core.signIn.listen())) return undefined;
     if (origin !== undefined) return origin;
-    // A code alone is asked for where this person is known.
-    for (const known of new Set(this.records.map((record) => record.origin)))
-      if ((await this.ask(known, code)).valid) return known;
-    return undefined;
+    if (inviteRefusal(this.core.store, code) !== "unknown") return undefined;
+    // A code alone is asked for where this person is known. Of two services, neither is to
+    // hear of the other's invitations, nor to pass for it.
+    const [known, ...others] = new Set(this.records.map((record) => record.origin));
+    if (known === undefined || others.length > 0) return undefined;
+    return (await this.ask(known, code)).valid ? known : undefined;
   }
 
   async check(origin: string, text: string): Promise<InviteCheck> {

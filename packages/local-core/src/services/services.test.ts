@@ -1,0 +1,39 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterEach, expect, test } from "vitest";
+import { TestCore } from "../test-core.ts";
+
+const core = new TestCore();
+afterEach(() => core.discard());
+
+test("of two services, neither hears of an invitation that may be the other's", async () => {
+  const asked: string[] = [];
+  // It would say that any invitation is its own.
+  const greedy = createServer((request, response) => {
+    asked.push(request.url ?? "");
+    response.end('{"valid":true}');
+  });
+  await once(greedy.listen(0, "127.0.0.1"), "listening");
+  const { port } = greedy.address() as AddressInfo;
+  const join = async (host: string) => {
+    core.core.store.run(
+      "INSERT INTO service_accounts (key, origin, user_id, token, added_at) VALUES (?, ?, 'a', 't', 0)",
+      `a@${host}`,
+      `http://${host}:${port}`,
+    );
+    await core.restart();
+  };
+  const isValid = async () =>
+    (await core.run<{ valid: boolean }>("auth.checkInviteCode", { code: "seven-oaks" })).valid;
+  const invitations = () => asked.filter((path) => path.startsWith("/api/invites/"));
+  await join("127.0.0.1");
+  expect(await isValid()).toBe(true);
+  const before = invitations().length;
+  expect(before).toBeGreaterThan(0);
+  await join("localhost");
+  expect(await isValid()).toBe(false);
+  expect(invitations()).toHaveLength(before);
+  greedy.closeAllConnections();
+  greedy.close();
+});
