@@ -55,3 +55,24 @@ test.each([
     expect(second?.kind === "paragraph" && second.drawings[0]?.flowBounds.xPt).toBe(xPt);
   },
 );
+
+test.each([
+  ["hangs over the bottom margin in documents of 2010", 14, 10, 0, [0, 192]],
+  ["takes its line along to the next page", 15, 10, 0, [1, 92]],
+  ["rises when its line stays above it", 15, 3, 60, [0, 180]],
+  ["has no better place on an empty page", 15, 0, 100, [0, 180]],
+])("a low object %s", (_name, mode, linesAbove, offsetPt, [pageIndex, endPt]) => {
+  const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="${mode}"/></w:compat>`;
+  const low = picture.replace(
+    /(relativeFrom="paragraph"><wp:posOffset>)0/,
+    `$1${offsetPt * 12700}`,
+  );
+  const body = paragraph(run("a")).repeat(linesAbove) + paragraph(low + words(9)) + section;
+  const pages = pagesOf(body, { ...pictureFiles, settings });
+  const places = pages.flatMap(({ roots }, at) =>
+    roots.flatMap(({ node }) =>
+      node.kind === "paragraph" ? node.drawings.map((one) => [at, one.flowBounds.yPt + 72]) : [],
+    ),
+  );
+  expect(places).toEqual([[pageIndex, endPt]]);
+});

@@ -9,6 +9,7 @@ import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { cutParagraph } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";
+import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
@@ -29,6 +30,7 @@ export function placeParagraph(
   if (relocates && block.pageOwnedAnchorOccurrenceIds.some(isDeferred)) return moved;
   if (!cursor) region.cursorPt = startPt(session, page, block);
   let suppressSpaceBefore = cursor !== undefined || opensWithoutSpace(session, page, block);
+  let { scene } = page;
   const measure = (deferredAnchorIds?: ReadonlySet<string>) =>
     session.measureParagraph(
       {
@@ -39,7 +41,7 @@ export function placeParagraph(
         ...(cursor && { cursor }),
         ...(deferredAnchorIds && { deferredAnchorIds }),
       },
-      page.scene,
+      scene,
     );
   let measurement = measure();
   const isKept = block.keepNext || measurement.placement !== undefined;
@@ -50,6 +52,13 @@ export function placeParagraph(
     const { layout, blockExtentPt, placement, flowRegistryDelta } = measurement;
     placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
     return { kind: "placed" };
+  }
+
+  const { risen, leavingLine } = findOverhangingFloats(session, page, measurement);
+  if (relocates && leavingLine === 0) return movedTo("column", cursor);
+  if (risen.size > 0) {
+    scene = { ...scene, frozenAnchorFrames: new Map([...scene.frozenAnchorFrames, ...risen]) };
+    measurement = measure();
   }
 
   if (measurement.layout.lines.length === 0) {
@@ -75,7 +84,10 @@ export function placeParagraph(
   const { widowControl, keepLines } = block;
   const { freshRoomPt: freshHeightPt } = page;
   const rules = { widowControl, keepLines, freshHeightPt, mustTake: !relocates };
-  let cut = cutParagraph(session, page, measurement, rules);
+  let cut = cutParagraph(session, page, measurement, {
+    ...rules,
+    ...(leavingLine && { mostLines: leavingLine }),
+  });
   const leaving = floatsBehind(measurement, cut.lineCount);
   if (leaving.size > 0) {
     // Their lines go on elsewhere, so nothing has to make room for them here.

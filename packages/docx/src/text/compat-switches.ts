@@ -19,6 +19,7 @@ export interface CompatSwitches {
   readonly verticalExactLineAxisMode15: boolean;
   readonly inlinePictureAutoLeading: boolean;
   readonly gridEdgeBesideFloatKeepsRelief: boolean;
+  readonly hostFloatBottomMarginDeferral: boolean;
   readonly gridLineWrapBandExcludesTrailingLeading: boolean;
   readonly lineEndJustificationBeforeMode15: boolean;
   readonly thaiDistributeProportionalSpread: boolean;
@@ -74,6 +75,7 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     verticalExactLineAxisMode15: is15,
     inlinePictureAutoLeading: is15,
     gridEdgeBesideFloatKeepsRelief: is15,
+    hostFloatBottomMarginDeferral: is15,
     gridLineWrapBandExcludesTrailingLeading: is15,
     lineEndJustificationBeforeMode15: !is15,
     thaiDistributeProportionalSpread: isPre15,

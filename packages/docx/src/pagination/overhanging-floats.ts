@@ -1,0 +1,55 @@
+// Documents of today keep objects above the bottom margin, if they move with their text: an
+// object rises up to the line that it hangs on, or takes that line along to the next page.
+
+import { anchorIds } from "../blocks/slice-paragraph.ts";
+import { fits, lineEndPt } from "../flow/fit-lines.ts";
+import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
+import type { ShapeFloat } from "../tables/float-registry.ts";
+import type { Point } from "../text/placement-records.ts";
+import type { PageDraft } from "./page-draft.ts";
+
+export interface OverhangingFloats {
+  /** By occurrence: the place of those that can rise. */
+  readonly risen: ReadonlyMap<string, Point>;
+  /** The first line that goes on further, with its object. */
+  readonly leavingLine?: number;
+}
+
+export function findOverhangingFloats(
+  { input }: LayoutSession,
+  page: PageDraft,
+  { layout, flowRegistryDelta }: ParagraphMeasurement,
+): OverhangingFloats {
+  const risen = new Map<string, Point>();
+  const endPt = freeMarginPt(page);
+  const floats = (flowRegistryDelta?.floats ?? []).filter(
+    (float): float is ShapeFloat => float.kind === "shape" && float.verticalOwnership === "host",
+  );
+  const over = floats.filter(({ bounds }) => !fits(bounds.yPt + bounds.heightPt, endPt));
+  if (!input.compat.hostFloatBottomMarginDeferral || over.length === 0) return { risen };
+  const { lines, flowBounds } = layout;
+  // Without text, the paragraph's mark is the line.
+  const rows = lines.length > 0 ? lines.map(anchorIds) : [over.map((one) => one.occurrenceId)];
+  for (const [index, ids] of rows.entries()) {
+    const line = lines[index];
+    const linePt = line ? lineEndPt(line) : flowBounds.yPt;
+    const own = over.filter(({ occurrenceId }) => ids.includes(occurrenceId));
+    if (own.some(({ bounds }) => !fits(linePt, endPt - bounds.heightPt)))
+      return { risen, leavingLine: index };
+    for (const { occurrenceId, bounds } of own)
+      risen.set(occurrenceId, { xPt: bounds.xPt, yPt: endPt - bounds.heightPt });
+  }
+  return { risen };
+}
+
+/** Notes and footers that reach into the text have their own limits. */
+function freeMarginPt({ scene, contentBottomPt, noteAreas, ...page }: PageDraft): number {
+  const { geometry, vertical } = scene.section;
+  const marginPt = geometry.pageHeight - Math.abs(geometry.marginBottom);
+  const isFree =
+    !vertical &&
+    noteAreas.length === 0 &&
+    fits(marginPt, contentBottomPt) &&
+    fits(marginPt, page.regions.at(-1)?.bottomPt ?? 0);
+  return isFree ? marginPt : Number.POSITIVE_INFINITY;
+}
