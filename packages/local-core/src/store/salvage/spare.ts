@@ -16,6 +16,7 @@ const kept = [
   "state",
   "accounts",
   "sign_ins",
+  "service_accounts",
   "workspaces",
   "members",
   "agents",
