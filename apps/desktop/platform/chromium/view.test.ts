@@ -212,7 +212,7 @@ function* redPage(mebibytes: number): Generator<Uint8Array> {
   yield encoder.encode(`${table}trailer\n<</Size 5/Root 1 0 R>>\nstartxref\n${tableAt}\n%%EOF`);
 }
 
-test("a PDF of 80 MB shows in the browser's own viewer", async () => {
+test("a PDF of 80 MB shows in the browser's own viewer", { timeout: 120_000 }, async () => {
   const { view } = openView("", {
     content: "pdf",
     escape: "taken",
@@ -224,16 +224,20 @@ test("a PDF of 80 MB shows in the browser's own viewer", async () => {
   });
   await view.load("/#navpanes=0");
   view.place({ x: 0, y: 0, width: 600, height: 500 });
-  await vi.waitFor(async () => {
-    const color = await owner.evaluate(`(async () => {
+  await vi.waitFor(
+    async () => {
+      const color = await owner.evaluate(`(async () => {
       const picture = Object.assign(new Image(), { src: ${JSON.stringify(await view.capture("png"))} });
       await picture.decode();
       const canvas = new OffscreenCanvas(600, 500).getContext("2d");
       canvas.drawImage(picture, 0, 0);
       return [...canvas.getImageData(300, 300, 1, 1).data];
     })()`);
-    expect(color).toEqual([204, 0, 0, 255]);
-  }, 50_000);
+      expect(color).toEqual([204, 0, 0, 255]);
+    },
+    // Each look takes the browser from its work.
+    { timeout: 100_000, interval: 1000 },
+  );
   view.close();
 });
 

@@ -17,7 +17,6 @@ const WINDOW_MANAGER = 0x180000;
 const ADD = 1;
 /** Menus and helpers are smaller. */
 const LEAST_SIZE = 200;
-const OWNER_TRIES = 50;
 /** A page that isn't ready by then may never be. Its window shows all the same. */
 const LATEST_MS = 5000;
 
@@ -84,10 +83,10 @@ export class X11Window {
   /** Programs put their name on a window right after they have made it. */
   private async ownerOf(window: number): Promise<number | undefined> {
     const name = await this.atom("_NET_WM_PID");
-    for (let attempt = 0; attempt < OWNER_TRIES; attempt += 1) {
+    while (!this.isRevealed) {
       const owner = await this.property(window, name);
       if (owner.length >= 4) return owner.readUInt32LE(0);
-      await new Promise((resolve) => setTimeout(resolve, 2));
+      await new Promise((resolve) => setTimeout(resolve, 5));
     }
     return undefined;
   }
