@@ -100,6 +100,16 @@ test("a model that is lent while the application runs answers the next question"
   await other.discard();
 });
 
+test("a page that a model writes opens without a network", async () => {
+  const html = "<!DOCTYPE html><html><head><title>Trees</title></head></html>";
+  await ask(using("make_page", { title: "Trees", html }), { text: "Here." });
+  await ask(using("read_attachment", { name: "Trees.html" }), { text: "So it is." });
+  const page = String(server.requests.at(-1)!.messages.at(-1)!.content);
+  expect(page).toMatch(/^<!doctype html>\s*<meta charset="utf-8">\s*<meta http-equiv="Content-Sec/);
+  expect(page).toContain("default-src 'none'");
+  expect(page.match(/<!doctype/gi)).toHaveLength(1);
+});
+
 test("a failure is told with its reason and a way to go on", async () => {
   const patience = { "retry-after": "3600" };
   const busy = await ask((response) => response.writeHead(429, patience).end("{}"));

@@ -129,7 +129,7 @@ export class MadeThings {
           "Writes a web page of one file, with its styles and scripts inside. It opens beside the conversation, without a network.",
         parameters: record({ title, html: text() }, "title", "html"),
         run: async ({ title: name, html }) =>
-          this.#keep(String(name), ".html", "text/html", Buffer.from(String(html))),
+          this.#keep(String(name), ".html", "text/html", Buffer.from(pageAlone(String(html)))),
       },
       {
         name: "show_card",
@@ -147,6 +147,18 @@ export class MadeThings {
       },
     ];
   }
+}
+
+const ALONE =
+  "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval' blob: data:; style-src 'unsafe-inline'; img-src blob: data:; media-src blob: data:; font-src data:; worker-src blob:; form-action 'none'";
+
+/**
+ * Nobody is asked before a page opens, and what the model has read may have told it to write
+ * one that sends everything away.
+ */
+function pageAlone(html: string): string {
+  const page = html.replace(/^\s*<!doctype[^>]*>/i, "");
+  return `<!doctype html>\n<meta charset="utf-8">\n<meta http-equiv="Content-Security-Policy" content="${ALONE}">\n${page}`;
 }
 
 function documentBlock(value: unknown): DocumentBlock[] {
