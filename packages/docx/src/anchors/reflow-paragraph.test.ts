@@ -76,3 +76,11 @@ test.each([
   );
   expect(places).toEqual([[pageIndex, endPt]]);
 });
+
+test("a heading follows text that leaves the page with its object", () => {
+  const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>`;
+  const heading = `<w:p><w:pPr><w:keepNext/></w:pPr>${run("heading")}</w:p>`;
+  const body = paragraph(run("a")).repeat(10) + heading + paragraph(picture + words(9)) + section;
+  const pages = pagesOf(body, { ...pictureFiles, settings });
+  expect(pages.map(({ roots }) => roots.length)).toEqual([10, 2]);
+});

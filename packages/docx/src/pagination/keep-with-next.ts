@@ -8,6 +8,7 @@ import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
+import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { planNotes, unplacedNotes } from "./plan-notes.ts";
@@ -25,13 +26,15 @@ export function keepChainFits(
   /** A frame reaches further down than the text that begins beside it. */
   let framePt = 0;
   let extentPt = 0;
+  /** One of its lines goes on further with an object that has no room. */
+  let isParted = false;
   let previous: ParagraphBlockInput | undefined;
   const verdict = (totalPt: number): boolean => {
     const neededPt = Math.max(framePt, totalPt);
     // Text longer than a page is cut like any other, but a frame still needs its room.
     if (!fits(neededPt, freshPt)) return !fits(framePt, freshPt) || fits(framePt, roomIn(page));
     const added = unplacedNotes(page, [...notes]);
-    const hasRoom = fits(neededPt, roomIn(page));
+    const hasRoom = fits(neededPt, roomIn(page)) && !isParted;
     return (
       hasRoom &&
       (added.length === 0 || planNotes(session, page, added, startPt + neededPt) !== undefined)
@@ -69,18 +72,16 @@ export function keepChainFits(
       depthPt: freshPt,
       suppressSpaceBefore: false,
     };
-    const {
-      layout,
-      blockExtentPt,
-      placement,
-      framePt: ownFramePt = 0,
-    } = isFirst ? first : session.measureParagraph(request, page.scene);
+    const measurement = isFirst ? first : session.measureParagraph(request, page.scene);
+    const { layout, blockExtentPt, placement, framePt: ownFramePt = 0 } = measurement;
     if (placement) {
       framePt = Math.max(framePt, extentPt + ownFramePt);
       continue;
     }
     const lead = block.keepNext ? layout.lines : leadOf(layout, block, freshPt);
     for (const id of noteIdsOfLines(lead)) notes.add(id);
+    const { leavingLine } = findOverhangingFloats(session, page, measurement);
+    isParted ||= leavingLine !== undefined && leavingLine < Math.max(1, lead.length);
     if (!block.keepNext) {
       const last = lead.at(-1);
       return verdict(extentPt + (last ? lineEndPt(last) - layout.flowBounds.yPt : blockExtentPt));
