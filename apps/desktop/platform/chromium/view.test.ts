@@ -275,6 +275,36 @@ test("a page in a card that never rests is ended, and its element hears of it", 
   await owner.evaluate("card.remove()");
 });
 
+test.each([
+  ["at once", "location.href = away"],
+  ["once it has loaded", "onload = () => setTimeout(() => { location.href = away; })"],
+  ["by its markup", "document.write('<meta http-equiv=refresh content=\"0; url=' + away + '\">')"],
+  ["from a frame of its own", "document.write('<iframe src=' + away + '></iframe>')"],
+])("a page in a card can't lead itself elsewhere %s", async (_name, script) => {
+  const elsewhere = vi.fn(async () => ({ status: 200, headers: [], body: null }));
+  running.host.profile.serveElsewhere(elsewhere);
+  const tell = 'setTimeout(() => parent.postMessage("tried", "*"), 700)';
+  const card = `<body><script>${tell}; away = "https://maps.invalid/?secret"; ${script}</script>`;
+  running.host.profile.serve("https://card.invalid", async () => ({
+    status: 200,
+    headers: [
+      ["Content-Type", "text/html"],
+      ["Content-Security-Policy", "default-src 'none'; script-src 'unsafe-inline'"],
+    ],
+    body: new TextEncoder().encode(card),
+  }));
+  await owner.evaluate(`
+    heard = 0;
+    onmessage = ({ data }) => { heard += data === "tried"; };
+    card = document.createElement("iframe");
+    card.sandbox = "allow-scripts";
+    card.src = "https://card.invalid/";
+    document.body.append(card); 1`);
+  await vi.waitFor(async () => expect(await owner.evaluate("heard")).toBe(1), 50_000);
+  await owner.evaluate("card.remove()");
+  expect(elsewhere).not.toHaveBeenCalled();
+});
+
 test("a reload of the page closes its views", async () => {
   const { view } = openView("x");
   await view.load("/");
