@@ -16,8 +16,8 @@ export interface Passage {
 }
 
 /** A passage ends at the first blank line behind so much text, or so many blocks. */
-const USUAL_LENGTH = 5000;
-const USUAL_BLOCKS = 30;
+const USUAL_LENGTH = 3000;
+const USUAL_BLOCKS = 16;
 /** And at the end of a line behind so much, also where a list or a table goes on. */
 const MOST_LENGTH = 24_000;
 const MOST_WEIGHT = 200;
@@ -34,7 +34,7 @@ const MOST_MARKS = 1000;
 const MOST_CELLS = 1000;
 const MOST_COLUMNS = 200;
 /** Whatever is behind them is plain, and nobody counts its lines. */
-const MOST_PASSAGES = 2000;
+const MOST_PASSAGES = 3000;
 const MOST_LINES_READ = 200_000;
 
 /** A number may begin a list, and that one another. */

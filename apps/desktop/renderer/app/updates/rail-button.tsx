@@ -63,7 +63,7 @@ export function RailUpdateButton() {
     <TooltipHint content={label} side="right">
       <button
         type="button"
-        aria-label={label}
+        aria-label={mode === "version" ? `${label} v${state.current_version}` : label}
         aria-busy={mode === "downloading" || undefined}
         onClick={() => (mode === "version" ? openSettings("about") : setUpdateDialogOpen(true))}
         className={mergeClassNames(

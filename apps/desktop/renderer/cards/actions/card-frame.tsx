@@ -22,7 +22,7 @@ export function CardFrame({ icon, title, hint, children }: CardFrameProps) {
       </span>
       <div className="flex min-w-0 grow flex-col gap-2.5">
         <div className="flex min-w-0 flex-col gap-0.5">
-          <h4 className="break-words font-medium text-sm">{title}</h4>
+          <h2 className="break-words font-medium text-sm">{title}</h2>
           {typeof hint === "string" ? <p className="text-muted-foreground">{hint}</p> : hint}
         </div>
         {children}

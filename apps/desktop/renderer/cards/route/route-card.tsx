@@ -62,10 +62,10 @@ export function RouteCard({ node, streaming = false, mapsEmbedKey }: RouteCardPr
       )}
       <header className="flex items-start justify-between gap-3">
         <div className="min-w-0">
-          <h4 className="flex flex-wrap items-center gap-x-1.5 font-semibold text-sm">
+          <h2 className="flex flex-wrap items-center gap-x-1.5 font-semibold text-sm">
             {origin} <ArrowRight aria-hidden className="size-4 text-muted-foreground" />{" "}
             {destination}
-          </h4>
+          </h2>
           <p className="flex items-center gap-1.5 text-muted-foreground">
             <ModeIcon aria-hidden className="size-4" />
             {text(`route_card.mode.${mode}`)}

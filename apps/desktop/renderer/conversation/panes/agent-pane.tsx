@@ -253,25 +253,27 @@ interface DirectHeaderProps {
 function DirectHeader({ name, peer, people, standaloneWindow, actions }: DirectHeaderProps) {
   return (
     <HeaderBar standaloneWindow={standaloneWindow}>
-      <PersonPopover
-        userId={peer?.user_id}
-        name={name}
-        image={peer?.image}
-        actions={people}
-        trigger={
-          <button
-            type="button"
-            className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
-          >
-            <Avatar
-              name={name}
-              avatar={peer?.image ? { kind: "image", value: peer.image, color: null } : null}
-              fallback="person"
-            />
-            {name}
-          </button>
-        }
-      />
+      <h1>
+        <PersonPopover
+          userId={peer?.user_id}
+          name={name}
+          image={peer?.image}
+          actions={people}
+          trigger={
+            <button
+              type="button"
+              className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
+            >
+              <Avatar
+                name={name}
+                avatar={peer?.image ? { kind: "image", value: peer.image, color: null } : null}
+                fallback="person"
+              />
+              {name}
+            </button>
+          }
+        />
+      </h1>
       <span className="ml-auto" />
       <ConversationHeaderActions {...actions} />
     </HeaderBar>

@@ -64,7 +64,7 @@ export function SessionHeader(props: SessionHeaderProps) {
       type="button"
       disabled={!agentProfile && !openProfile}
       onClick={agentProfile ? undefined : openProfile}
-      className="flex max-w-1/2 shrink-0 items-center gap-2 rounded-lg py-1 pr-2 pl-1 hover:bg-accent data-popup-open:bg-accent"
+      className="flex min-w-0 items-center gap-2 rounded-lg py-1 pr-2 pl-1 hover:bg-accent data-popup-open:bg-accent"
     >
       <AgentAvatar
         name={agent.name}
@@ -87,11 +87,13 @@ export function SessionHeader(props: SessionHeaderProps) {
   );
   return (
     <HeaderBar standaloneWindow={standaloneWindow}>
-      {agentProfile ? (
-        <AgentPopover agent={agentProfile} trigger={face} onOpenAgentProfile={openProfile} />
-      ) : (
-        face
-      )}
+      <h1 className="flex max-w-1/2 shrink-0">
+        {agentProfile ? (
+          <AgentPopover agent={agentProfile} trigger={face} onOpenAgentProfile={openProfile} />
+        ) : (
+          face
+        )}
+      </h1>
       <DropdownMenu>
         <DropdownMenuTrigger className="flex h-7 min-w-0 items-center gap-1 rounded-full bg-muted px-3 text-muted-foreground text-xs hover:bg-accent data-popup-open:bg-accent">
           <span className="truncate">{title}</span>
@@ -180,7 +182,11 @@ function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }:
       >
         <Info />
       </PopoverTrigger>
-      <PopoverContent align="end" className="w-80">
+      <PopoverContent
+        align="end"
+        aria-label={t("settings.threads.header_action_info")}
+        className="w-80"
+      >
         <dl className="flex flex-col gap-1.5">
           {rows.map(([key, value]) => (
             <div key={key} className="flex justify-between gap-4">

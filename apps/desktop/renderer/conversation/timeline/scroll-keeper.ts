@@ -355,13 +355,16 @@ export class ScrollKeeper {
     if (isReader && !this.isHeld) this.keepGrowth(elements);
     const { scrollTop: offset } = scroller;
     const distance = endOf(scroller) - offset;
+    // Out of sight of the rows at the end something must be drawn, whoever led there.
+    const isFar = distance > scroller.clientHeight && !Number.isNaN(this.lastEnd);
     const { at } = this.reading;
     // An offset that was written here is no scrolling of the reader's.
     const staysAtMessage = at === "message" && !(isReader && offset !== this.lastOffset);
     if (!this.isHeld && !staysAtMessage) {
       if (isReader) this.scrolledAt = performance.now();
       if (distance < END_REACHED) this.read(atEnd);
-      else if (at !== "end" || (isReader && offset < this.lastOffset - 1)) this.readLine();
+      else if (at !== "end" || ((isReader || isFar) && offset < this.lastOffset - 1))
+        this.readLine();
     }
     this.lastOffset = offset;
     if (distance > FAR_UP !== this.isFarUp) {
