@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { expect, test } from "vitest";
 import { isTrustedPort } from "./own-connection.ts";
@@ -6,8 +6,13 @@ import { isTrustedPort } from "./own-connection.ts";
 const listen =
   'const it = require("net").createServer().listen(0, "127.0.0.1", () => console.log(it.address().port))';
 
-// Only the system's own account can act as somebody else.
-test.runIf(process.platform === "linux" && process.getuid?.() === 0).each([
+/** Only the system's own account can, and only where others may run this program. */
+const canActAsOthers =
+  process.platform === "linux" &&
+  process.getuid?.() === 0 &&
+  spawnSync(process.execPath, ["--version"], { uid: 54_321, cwd: "/" }).status === 0;
+
+test.runIf(canActAsOthers).each([
   ["somebody else", 54_321, false],
   ["a service", 321, true],
   ["this person", 0, true],
