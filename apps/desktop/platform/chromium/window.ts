@@ -59,6 +59,7 @@ export class ChromiumWindow implements HostWindow {
     // Under Wayland the browser has no X11 window that could be found.
     const { DISPLAY, WAYLAND_DISPLAY } = process.env;
     if (process.platform !== "linux" || !DISPLAY || WAYLAND_DISPLAY) return;
+    void this.held?.reveal();
     try {
       this.held = await X11Window.awaitNext(processId, this.options);
     } catch (error) {

@@ -23,7 +23,7 @@ const LATEST_MS = 5000;
 export class X11Window {
   private window: number | undefined;
   private isRevealed = false;
-  private readonly latest = setTimeout(() => void this.reveal(), LATEST_MS).unref();
+  private latest: NodeJS.Timeout | undefined;
 
   private constructor(
     private readonly client: XClient,
@@ -73,6 +73,7 @@ export class X11Window {
     if (this.window !== undefined || (await this.ownerOf(window)) !== processId) return;
     if (this.isRevealed) return;
     this.window = window;
+    this.latest = setTimeout(() => void this.reveal(), LATEST_MS).unref();
     await this.setOpacity(window, 0);
     await this.dress(window);
     const states = await Promise.all(this.states.map((state) => this.atom(state)));
