@@ -22,10 +22,10 @@ const MOST_NOTICES = 3;
 const TITLE_LENGTH = 60;
 
 export function handingOn(core: LocalCore, task: Task, made: MadeThings): Tool[] {
-  return [scheduling(made), ...(isAskedByPerson(core, task) ? asking(core, task, made) : [])];
+  return isAskedByPerson(core, task) ? asking(core, task, made) : [];
 }
 
-function scheduling(made: MadeThings): Tool {
+export function scheduling(made: MadeThings): Tool {
   return {
     name: "schedule_task",
     description:

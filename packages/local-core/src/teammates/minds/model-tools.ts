@@ -13,7 +13,7 @@ import type { FileRow } from "../../store/rows.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
-import { handingOn } from "./handing-on.ts";
+import { handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { ComputerWish, Draft, Sheet, Task } from "./mind.ts";
@@ -41,16 +41,19 @@ export class ModelTools {
 
   offered(): readonly Tool[] {
     const { made } = this;
-    const shown = made.tools().map((tool) => this.#followed(tool, true));
+    const shown = [...made.tools(), ...handingOn(this.#core, this.#task, made)];
     const others = [
       this.#search(),
       this.#attachment(),
       ...memoryTools(this.#core, this.#task),
-      ...handingOn(this.#core, this.#task, made),
+      scheduling(made),
       ...this.#acting(),
       ...this.#connected(),
     ];
-    return [...shown, ...others.map((tool) => this.#followed(tool, false))];
+    return [
+      ...shown.map((tool) => this.#followed(tool, true)),
+      ...others.map((tool) => this.#followed(tool, false)),
+    ];
   }
 
   /** The person sees what is being done, and afterwards what came of it. */
