@@ -250,6 +250,18 @@ describe("search", () => {
     expect((await search("we")).length).toBeGreaterThan(0);
   });
 
+  test("finds a phrase that runs across bold words and links, as it reads", async () => {
+    const id = await core.session(workspaceId);
+    await core.send(
+      workspaceId,
+      id,
+      "Under the **golden** [quince](https://a.example)\ntree, at noon",
+    );
+    await core.send(workspaceId, id, "A quince is golden");
+    const hits = await search("golden quince tree", id);
+    expect(hits.map(({ snippet }) => snippet)).toEqual(["Under the golden quince tree, at noon"]);
+  });
+
   test.each(['"', "'", 'a" OR 1=1 --', "NEAR(", "%", "*", "\\", "a b c", '""" x', "we\0are"])(
     "takes %j as text",
     async (odd) => {

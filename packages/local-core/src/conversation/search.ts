@@ -11,6 +11,10 @@ import { findPlace, threadOf } from "./access.ts";
 /** The index holds runs of three characters; shorter texts are looked for directly. */
 const INDEXED_LENGTH = 3;
 const MOST_HITS = 100;
+/** With all words of a phrase, the latest first: so many are read for the phrase itself. */
+const MOST_READ = 300;
+/** Letters of a message; behind them only text that stands there as it is looked for. */
+const MOST_CLEANED = 200_000;
 
 type Found = MessageRow & { readonly title: string; readonly group_id: string | null };
 
@@ -41,7 +45,9 @@ export function findMessages(
   const wanted = query.replaceAll("\0", "").trim();
   if (wanted === "") return [];
   const place = streamId === null ? null : findPlace(store, workspaceId, streamId, readerId);
-  const words = place ? [wanted] : wanted.split(/\s+/);
+  const words = wanted.split(/\s+/);
+  const isPhrase = place !== null && words.length > 1;
+  const mostHits = Math.min(limit ?? 30, MOST_HITS);
   const isIndexed = (word: string) => [...word].length >= INDEXED_LENGTH;
   // In quotes, no character of a word is syntax.
   const indexed = words.filter(isIndexed).map((word) => `"${word.replaceAll('"', '""')}"`);
@@ -76,30 +82,43 @@ export function findMessages(
       conversationId: place?.conversation.id ?? null,
       threadRootId: place?.threadRootId ?? null,
       short: JSON.stringify(short),
-      limit: Math.min(limit ?? 30, MOST_HITS),
+      limit: isPhrase ? MOST_READ : mostHits,
       ...(indexed.length > 0 && { indexed: indexed.join(" AND ") }),
     },
   );
-  return found.map((hit) => ({
+  const phrase = isPhrase ? [onOneLine(wanted)] : words;
+  const hits = isPhrase
+    ? found.filter((hit) => lineWith(hit.plain_text, phrase) !== undefined).slice(0, mostHits)
+    : found;
+  return hits.map((hit) => ({
     conv_stream_id:
       hit.thread_root_id === null ? hit.conversation_id : threadOf(hit, hit.thread_root_id),
     message_id: hit.id,
     conversation_title: hit.title,
     sender_name: hit.author_name,
     created_at: new Date(hit.created_at).toISOString(),
-    snippet: snippetOf(hit.plain_text, words),
+    snippet: snippetOf(hit.plain_text, phrase),
   }));
 }
 
 const BEFORE = 60;
 const SNIPPET_LENGTH = 240;
 
+const onOneLine = (text: string) => text.replace(/\s+/g, " ").trim();
+
+/** As the message reads, or else as it was written; whichever has all the words. */
+function lineWith(markdown: string, words: readonly string[]): string | undefined {
+  for (const text of [withoutMarks(markdown.slice(0, MOST_CLEANED)), markdown]) {
+    const line = onOneLine(text);
+    const lower = line.toLowerCase();
+    if (words.every((word) => lower.includes(word.toLowerCase()))) return line;
+  }
+  return undefined;
+}
+
 /** The line around the first word that is found. */
 function snippetOf(plainText: string, words: readonly string[]): string {
-  const isWhole = (text: string) =>
-    words.every((word) => text.toLowerCase().includes(word.toLowerCase()));
-  const unmarked = withoutMarks(plainText);
-  const line = (isWhole(unmarked) ? unmarked : plainText).replace(/\s+/g, " ").trim();
+  const line = lineWith(plainText, words) ?? onOneLine(plainText);
   const lower = line.toLowerCase();
   const places = words.map((word) => lower.indexOf(word.toLowerCase())).filter((at) => at >= 0);
   const start = places.length > 0 ? Math.max(0, Math.min(...places) - BEFORE) : 0;
@@ -109,10 +128,14 @@ function snippetOf(plainText: string, words: readonly string[]): string {
   return `${start > 0 ? "…" : ""}${shown}${line.length > end ? "…" : ""}`;
 }
 
-/** As the message reads: without the marks of tables, lists, headings and stressed words. */
+/**
+ * As the message reads: without the marks of tables, lists, headings, links and stressed
+ * words. None of them is looked for farther than a line or two: texts may be all marks.
+ */
 function withoutMarks(markdown: string): string {
   return markdown
     .replace(/^[ \t]*\|.*$/gm, (row) => (/^[\s:|-]+$/.test(row) ? "" : row.replaceAll("|", " ")))
     .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
-    .replace(/(?<!\w)(\*\*|__|[*_`])(?=\S)([^\n]*?\S)\1(?!\w)/g, "$2");
+    .replace(/!?\[([^[\]\n]{0,200})\]\([^()\s]{0,500}\)/g, "$1")
+    .replace(/(?<!\w)(\*\*|__|[*_`])(?=\S)([^\n]{0,200}?\S)\1(?!\w)/g, "$2");
 }
