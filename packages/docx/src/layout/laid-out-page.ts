@@ -34,7 +34,6 @@ export interface PageRoot {
   readonly node: BlockNode;
   readonly pointToPage: Affine;
 }
-/** Painted in this order. */
 export type PageLayer = "background" | "header" | "body" | "notes" | "footer";
 
 export interface PageRule {

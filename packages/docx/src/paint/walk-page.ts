@@ -11,7 +11,11 @@ import type { TableNode } from "../tables/table-node.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 
-const layers: readonly PageLayer[] = ["background", "header", "body", "notes", "footer"];
+/** A letterhead may fill its page, from the header as well as from the footer. */
+const fromBelow: readonly PageLayer[] = ["background", "header", "footer", "body", "notes"];
+const asRead: readonly PageLayer[] = ["background", "header", "body", "notes", "footer"];
+/** More than a page can hold. */
+const mostParagraphs = 1e9;
 
 export function walkPage(page: LaidOutPage, visitor: PageVisitor): void {
   new PageWalk(visitor).walk(page);
@@ -37,7 +41,8 @@ class PageWalk {
       if (border) this.#visitor.borders?.(border.lines, rootFrame(border.pointToPage));
     };
     if (border?.zOrder === "back") paintBorder();
-    for (const layer of layers) {
+    for (const layer of fromBelow) {
+      this.#readingOrder = asRead.indexOf(layer) * mostParagraphs;
       const blocks = roots
         .filter((root) => root.layer === layer)
         .map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage) }));
