@@ -205,22 +205,26 @@ function borderBox(
   const hangPt = Math.min(0, firstIndentPt);
   const leftPt = physicalIndentLeftPt + (baseRtl ? 0 : hangPt);
   const rightPt = physicalIndentRightPt + (baseRtl ? hangPt : 0);
-  return paragraphBorderBox(paragraph, lines, {
+  return paragraphBorderBox(lines, {
     xPt: placement.paragraphXPt + leftPt,
     widthPt: placement.availableWidthPt - leftPt - rightPt,
     topPt: contentStartYPt,
     heightPt: contentEndYPt - contentStartYPt,
     extendAbovePt: spaceOf(paragraph, edges.top),
     extendBelowPt: spaceOf(paragraph, edges.bottom),
+    extendLeftPt: spaceOf(paragraph, "left"),
+    extendRightPt: spaceOf(paragraph, "right"),
   });
 }
 
+/** From the text to the middle of the border, whose lines all stay clear of it. */
 function spaceOf(
   { borders }: ParagraphAcquisitionInput,
-  edge: "top" | "bottom" | "between" | "none",
+  edge: "top" | "bottom" | "left" | "right" | "between" | "none",
 ): number {
   const border = edge === "none" ? undefined : borders?.[edge];
-  return border && border.style !== "none" ? (border.space ?? 0) + border.width / 2 : 0;
+  if (!border || border.style === "none" || border.style === "nil") return 0;
+  return (border.space ?? 0) + borderWidthByStyle(border.style, border.width) / 2;
 }
 
 function borderLines(

@@ -41,6 +41,12 @@ export function borderWidthByStyle(style: string, widthPt: number): number {
   }
 }
 
+/** Several lines beside each other, which turn into those of the borders that they meet. */
+export function hasRails({ style }: Pick<Border, "style">): boolean {
+  const painted = lineStyle(style);
+  return painted === "double" || painted === "compound";
+}
+
 /** Undefined for a border that is not drawn. */
 export function borderLineOf(
   { style, width, color = "000000" }: Border,

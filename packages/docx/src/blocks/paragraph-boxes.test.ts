@@ -27,6 +27,14 @@ test("a border takes room above and below the text", () => {
   expect(lineTop(after) - lineTop(framed)).toBeCloseTo(stepPt);
 });
 
+test("the lines of a triple border stay clear of the text", () => {
+  const [framed] = paragraphsOf(boxed(box.replaceAll("single", "triple")));
+  const { xPt = 0, yPt = 0 } = framed?.lines[0]?.bounds ?? {};
+  const { xPt: leftPt = 0, yPt: topPt = 0 } = framed?.inkBounds ?? {};
+  const clearPt = 3 + (5 * 2) / 2;
+  expect([xPt - leftPt, yPt - topPt]).toEqual([clearPt, clearPt]);
+});
+
 test.each([
   ["equal borders", box, box, true],
   ["equal shading", '<w:shd w:val="clear" w:fill="EEEEEE"/>', undefined, true],

@@ -125,7 +125,7 @@ function fillRails(
 /**
  * At a corner a rail turns into the rail of the other border that lies as far out. Where a
  * border comes from the rail's side, it stops at that border's nearest rail; where none
- * does, and its own border goes on, it goes on too.
+ * does, and its own border goes on, it goes on too. Middle rails meet in the middle.
  */
 function railEnd(
   { border, isFlat, rails }: PlacedBorder,
@@ -146,6 +146,7 @@ function railEnd(
   let depth = 0;
   if (isCorner && count !== rails.length) depth = count - 1;
   else if (isCorner) depth = before ? index : count - 1 - index;
+  else if (isPassed && rails.length > 1 && index === middle) depth = (count - 1) >> 1;
   const rail = (beside || other).rails[isEnd ? depth : count - 1 - depth];
   return isEnd ? rail?.high : rail?.low;
 }

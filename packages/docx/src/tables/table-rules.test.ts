@@ -30,18 +30,37 @@ test.each<[string, TableBorders, TableBorders, ReturnType<typeof border> | undef
   expect(lineBetween(above, below)).toEqual(expected);
 });
 
-test("a line that runs on is one line, and stops where a wide cell covers the grid", () => {
+test.each([
+  [
+    "a line that runs on is one line, and stops where a wide cell covers the grid",
+    "single",
+    [
+      [0, 10.5, 100, 10.5],
+      [0, 20.5, 100, 20.5],
+      [50, 0, 50, 20.5],
+    ],
+  ],
+  [
+    "double lines end where they meet, to open into each other",
+    "double",
+    [
+      [0, 11.5, 50, 11.5],
+      [50, 11.5, 100, 11.5],
+      [0, 21.5, 50, 21.5],
+      [50, 21.5, 100, 21.5],
+      [50, 0, 50, 11.5],
+      [50, 11.5, 50, 21.5],
+    ],
+  ],
+])("%s", (_name, style, expected) => {
+  const around = { borders: { insideH: border(1, style), insideV: border(1, style) } };
   const cell = (rowStart: number, columnStart: number, columnEnd: number) => ({
     ...{ rowStart, rowEnd: rowStart + 1, columnStart, columnEnd },
     ...{ startsRow: columnStart === 0, endsRow: columnEnd === 2 },
-    ...{ opensTable: false, closesTable: false, around: grid },
+    ...{ opensTable: false, closesTable: false, around },
   });
   const cells = [cell(0, 0, 1), cell(0, 1, 2), cell(1, 0, 1), cell(1, 1, 2), cell(2, 0, 2)];
   const columns = [0, 50, 100];
   const lines = ruleLines(tableRules(cells, 3, 2), () => columns, [0, 10, 20, 30]);
-  expect(lines.map(({ from, to }) => [from.xPt, from.yPt, to.xPt, to.yPt])).toEqual([
-    [0, 10.5, 100, 10.5],
-    [0, 20.5, 100, 20.5],
-    [50, 0, 50, 20.5],
-  ]);
+  expect(lines.map(({ from, to }) => [from.xPt, from.yPt, to.xPt, to.yPt])).toEqual(expected);
 });

@@ -5,7 +5,7 @@
 import { parseColor } from "@orvane/core/drawingml/colours";
 import type { Table, TableBorders, TableCell } from "@orvane/core/models/word-tables";
 import type { Border } from "@orvane/core/models/word-text";
-import { borderLineOf, borderWidthByStyle } from "../blocks/border-lines.ts";
+import { borderLineOf, borderWidthByStyle, hasRails } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
@@ -182,7 +182,9 @@ export function ruleLines(
   };
   for (const [row, borders] of horizontal.entries()) {
     const beside = new Set([Math.max(0, row - 1), Math.min(row, lastRow - 1)].map(columnsOf));
-    for (const { border, start, end } of stretches(borders)) {
+    const isCrossed = (column: number) =>
+      opensInto(borders[column], vertical[row - 1]?.[column], vertical[row]?.[column]);
+    for (const { border, start, end } of stretches(borders, (column) => !isCrossed(column))) {
       const yPt = yOf(row, borderWidthPt(border));
       const edge = row === lastRow ? "bottom" : "top";
       for (const columnsPt of beside) {
@@ -194,8 +196,10 @@ export function ruleLines(
   const lastColumn = (vertical[0]?.length ?? 1) - 1;
   for (let column = 0; column <= lastColumn; column += 1) {
     const borders = vertical.map((row) => row[column]);
-    const isBeside = (row: number) => columnsOf(row) === columnsOf(row - 1);
-    for (const { border, start, end } of stretches(borders, isBeside)) {
+    const goesOn = (row: number) =>
+      columnsOf(row) === columnsOf(row - 1) &&
+      !opensInto(borders[row], horizontal[row]?.[column - 1], horizontal[row]?.[column]);
+    for (const { border, start, end } of stretches(borders, goesOn)) {
       const [from, to] = [meetingPt(start, column), meetingPt(end, column)];
       const xPt = columnsOf(start)[column] ?? 0;
       const edge = column === lastColumn ? "right" : "left";
@@ -258,6 +262,12 @@ export function diagonalLines(
   const falling = tl2br && borderLineOf(tl2br, { xPt: left, yPt }, { xPt: right, yPt: bottom });
   const rising = tr2bl && borderLineOf(tr2bl, { xPt: right, yPt }, { xPt: left, yPt: bottom });
   return [falling, rising].filter((line) => line !== null && line !== undefined);
+}
+
+/** Where borders of several lines cross, each ends, so that their lines can meet. */
+function opensInto(border: Border | undefined, ...crossing: (Border | undefined)[]): boolean {
+  const met = crossing.filter((other) => other !== undefined);
+  return met.length > 0 && [border, ...met].some((one) => one !== undefined && hasRails(one));
 }
 
 interface Stretch {

@@ -105,12 +105,13 @@ interface BorderedBand {
   readonly heightPt: number;
   readonly extendAbovePt: number;
   readonly extendBelowPt: number;
+  readonly extendLeftPt: number;
+  readonly extendRightPt: number;
 }
 
 export function paragraphBorderBox(
-  { borders }: Pick<ParagraphAcquisitionInput, "borders">,
   lines: readonly RetainedLine[],
-  { xPt, widthPt, topPt, heightPt, extendAbovePt, extendBelowPt }: BorderedBand,
+  { xPt, widthPt, topPt, heightPt, ...extend }: BorderedBand,
 ): Rect {
   let left = xPt;
   let right = xPt + widthPt;
@@ -125,20 +126,14 @@ export function paragraphBorderBox(
       right = Math.max(right, placement.bounds.xPt + placement.bounds.widthPt);
     }
   }
-  left -= visibleSpace(borders?.left);
-  right += visibleSpace(borders?.right);
+  left -= extend.extendLeftPt;
+  right += extend.extendRightPt;
   return {
     xPt: left,
-    yPt: topPt - extendAbovePt,
+    yPt: topPt - extend.extendAbovePt,
     widthPt: right - left,
-    heightPt: heightPt + extendAbovePt + extendBelowPt,
+    heightPt: heightPt + extend.extendAbovePt + extend.extendBelowPt,
   };
-}
-
-function visibleSpace(
-  border: { readonly style: string; readonly space?: number } | null | undefined,
-): number {
-  return border && border.style !== "none" ? (border.space ?? 0) : 0;
 }
 
 /**
