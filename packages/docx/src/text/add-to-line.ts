@@ -3,10 +3,15 @@
 
 import type { Breaker, ItemBox, RunningLine } from "./breaker-records.ts";
 import { cellPitch, placeInCells } from "./character-grid.ts";
-import { standsVertically } from "./flush-line.ts";
 import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
 import { roundVerticalLength } from "./line-box-height.ts";
-import { effectiveFontSize, isCondensed, segmentAdvance } from "./segment-advance.ts";
+import {
+  autoSpaceLeading,
+  effectiveFontSize,
+  isCondensed,
+  segmentAdvance,
+  standsVertically,
+} from "./segment-advance.ts";
 import type { MeasuredSegment, PictureSegment, RubyText, TextSegment } from "./segment-records.ts";
 import type { FontBox } from "./shaping-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
@@ -101,11 +106,6 @@ function verticalLength(segment: TextSegment, length: number): number {
 
 function isEastAsianText({ metricEastAsian, text }: TextSegment): boolean {
   return metricEastAsian || hasEastAsianCharacter(text);
-}
-
-/** The distance from East Asian text before it, as it applies on the line. */
-export function autoSpaceLeading({ autoSpaceBeforePt = 0, autoSpaceLeadingPt }: TextSegment) {
-  return autoSpaceBeforePt === 0 ? 0 : (autoSpaceLeadingPt ?? autoSpaceBeforePt);
 }
 
 export function addToLine(

@@ -5,7 +5,7 @@
 import type { Breaker } from "./breaker-records.ts";
 import { availW, currentFirstIndent, hasActiveLineFit, isNarrowed } from "./line-widths.ts";
 import type { TabSegment } from "./segment-records.ts";
-import { measureTabCell, type TabCell, widthBeforeStop } from "./tab-following.ts";
+import { measureTabCell, type TabCell, widthBeforeStop } from "./tab-cell.ts";
 import {
   absoluteTabPosition,
   movedTabStop,

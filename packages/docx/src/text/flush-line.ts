@@ -18,6 +18,7 @@ import type { LineBoxFacts, MeasuredLine, UniformPosition } from "./line-records
 import { availW, isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
 import { forcedPlacement, lineHeadRequirement, startLine } from "./line-window.ts";
 import { narrowMixedSpaces } from "./mixed-spaces.ts";
+import { standsVertically } from "./segment-advance.ts";
 import type {
   BreakSegment,
   MeasuredSegment,
@@ -215,10 +216,6 @@ export function commonPosition(items: readonly MeasuredSegment[]): number {
 
 function ownPosition(item: MeasuredSegment): number {
   return item.kind === "text" && item.style.positionExtendsLineBox ? item.style.position : 0;
-}
-
-export function standsVertically({ style }: TextSegment): boolean {
-  return Boolean(style.verticalRun || style.tateChuYoko || style.verticalFrameRun === "upright");
 }
 
 function isRaisedVertically(item: MeasuredSegment): boolean {

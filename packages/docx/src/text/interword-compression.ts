@@ -2,15 +2,16 @@
 // give up for it: less than a quarter of their width, and less than stretching them
 // would cost the line that ends without the word.
 
-import { addToLine, autoSpaceLeading, textSegmentBox } from "./add-to-line.ts";
+import { addToLine, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
+import { defersWordAfterClassChange } from "./joined-words.ts";
 import { type GapItem, lineGapModel, lineItems } from "./line-gaps.ts";
 import { availW, fitsLine, visibleLength } from "./line-widths.ts";
-import type { TextCandidate } from "./place-text.ts";
+import { autoSpaceLeading } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { sliceSegment } from "./slice-segment.ts";
 import { breakableEastAsianText } from "./text-classes.ts";
-import { defersWordAfterClassChange } from "./words-ahead.ts";
+import type { TextCandidate } from "./text-on-line.ts";
 
 export function justifiedCompressionEligible({ request }: Breaker): boolean {
   const { justifiedCompression, baseRtl, widthPolicy, characterGrid } = request;

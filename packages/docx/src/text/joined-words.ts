@@ -107,3 +107,11 @@ function firstCut(segment: TextSegment, mode: JoinedWordRequest["mode"]): number
   }
   return end;
 }
+
+/** A Latin word behind East Asian text goes to the next line before it is cut. */
+export function defersWordAfterClassChange({ state }: Breaker, segment: TextSegment): boolean {
+  const previous = state.currentLine.at(-1);
+  if (previous?.kind !== "text" || segment.style.hyperlink?.kind === "external") return false;
+  const lastCharacter = Array.from(previous.text.slice(-2)).at(-1) ?? "";
+  return breakableEastAsianText(lastCharacter) && !breakableEastAsianText(segment.text);
+}

@@ -3,9 +3,9 @@
 // in the middle.
 
 import type { PositionedLine } from "../blocks/paragraph-line-layout.ts";
-import { standsVertically } from "./flush-line.ts";
 import type { MeasuredLine } from "./line-records.ts";
 import type { RetainedLinesRequest } from "./retained-lines.ts";
+import { standsVertically } from "./segment-advance.ts";
 import type { MeasuredSegment } from "./segment-records.ts";
 import type { TextEnvironment } from "./text-environment.ts";
 

@@ -9,9 +9,9 @@ import {
   type JustificationGap,
 } from "@orvane/core/text/justification-gaps";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
-import { autoSpaceLeading } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
 import type { LineGapModel, LineGapPlan } from "./line-records.ts";
+import { autoSpaceLeading } from "./segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
 

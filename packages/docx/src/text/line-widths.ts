@@ -131,3 +131,8 @@ export function visibleLength(text: string): number {
   while (length > 0 && text.charCodeAt(length - 1) === 0x20) length--;
   return length;
 }
+
+/** What a first part of the segment can fill. */
+export function roomBehind(breaker: Breaker, segment: TextSegment): number {
+  return availW(breaker) - breaker.state.currentWidth - (segment.leadingWordBoundaryPt ?? 0);
+}

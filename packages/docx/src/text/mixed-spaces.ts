@@ -3,12 +3,11 @@
 // half of it at the least. Old documents are laid out so.
 
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
-import { autoSpaceLeading } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
 import { isSameFont } from "./latin-spaces.ts";
 import { availW, isInvisible, lineTrailingSpaceWidth, visibleLength } from "./line-widths.ts";
 import { cellRulePunctuation } from "./punctuation-sets.ts";
-import { effectiveFontSize } from "./segment-advance.ts";
+import { autoSpaceLeading, effectiveFontSize } from "./segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { breakableEastAsianText, hasEastAsianCharacter } from "./text-classes.ts";
 

@@ -10,10 +10,11 @@ import {
 } from "./bidi-tabs.ts";
 import type { Breaker } from "./breaker-records.ts";
 import { availableLineWidth, fitsMeasuredWidth, hasActiveLineFit } from "./line-widths.ts";
-import { addTab, breakBefore } from "./place-tab.ts";
 import type { TabSegment } from "./segment-records.ts";
 import {
   absorbUntilTab,
+  addTab,
+  breakBefore,
   mustBreakBeforeUnit,
   queuedTabCell,
   runsOverFloat,

@@ -1,10 +1,7 @@
 // A tab moves the pen to its stop. What follows may have to end there or to be centred on
 // it, and then belongs to the tab: it is measured first and put on the line along with it.
 
-import { addToLine, textSegmentBox } from "./add-to-line.ts";
-import type { Breaker, ItemBox } from "./breaker-records.ts";
-import { flush } from "./flush-line.ts";
-import { defaultAscentRatio, defaultDescentRatio } from "./line-box-defaults.ts";
+import type { Breaker } from "./breaker-records.ts";
 import {
   availableLineWidth,
   availW,
@@ -15,12 +12,14 @@ import {
 } from "./line-widths.ts";
 import { placeBidiTab } from "./place-bidi-tab.ts";
 import type { TabSegment } from "./segment-records.ts";
+import { widthBeforeStop } from "./tab-cell.ts";
 import {
   absorbUntilTab,
+  addTab,
+  breakBefore,
   mustBreakBeforeUnit,
   queuedTabCell,
   runsOverFloat,
-  widthBeforeStop,
 } from "./tab-following.ts";
 import { absoluteTabPosition, movedTabStop, tabAlignmentClass } from "./tab-stops.ts";
 
@@ -123,22 +122,4 @@ function placeAbsoluteTab(
 
 function fits(breaker: Breaker, width: number, limit: number): boolean {
   return fitsMeasuredWidth(breaker, breaker.state.currentWidth + width, limit);
-}
-
-function tabBox(breaker: Breaker, { fontSize: height, metricProbe }: TabSegment): ItemBox {
-  if (metricProbe) return textSegmentBox(breaker, metricProbe);
-  return { height, ascent: height * defaultAscentRatio, descent: height * defaultDescentRatio };
-}
-
-/** False on an empty line, where it would not help. */
-export function breakBefore(breaker: Breaker, tab: TabSegment): boolean {
-  const { state } = breaker;
-  if (state.currentLine.length === 0) return false;
-  flush(breaker, { consumedEnd: tab.src });
-  state.queue.unshift(tab);
-  return true;
-}
-
-export function addTab(breaker: Breaker, tab: TabSegment, gap: number): void {
-  addToLine(breaker, tab, gap, tabBox(breaker, tab));
 }

@@ -1,26 +1,20 @@
 // Decides whether a word goes on the line, as a whole or in part, or begins the next one.
 
-import { addToLine, autoSpaceLeading, textSegmentBox } from "./add-to-line.ts";
-import type { Breaker, ItemBox, Retraction } from "./breaker-records.ts";
-import { advanceOnLine, cellPitch, gridCellClass } from "./character-grid.ts";
+import { textSegmentBox } from "./add-to-line.ts";
+import type { Breaker } from "./breaker-records.ts";
+import { advanceOnLine, cellPitch } from "./character-grid.ts";
 import { decimalPlace } from "./decimal-place.ts";
-import { flush } from "./flush-line.ts";
 import { placeOptionalHyphenWord } from "./hyphenated-words.ts";
 import { admitJustifiedUnit } from "./interword-compression.ts";
-import {
-  continuedGraphemeLength,
-  requeueTail,
-  retractCurrentLineForLeadingKinsoku,
-  retractLineEndForbidden,
-} from "./kinsoku-retraction.ts";
+import { defersWordAfterClassChange } from "./joined-words.ts";
+import { continuedGraphemeLength } from "./kinsoku-retraction.ts";
 import { fitsLatinSpaces } from "./latin-spaces.ts";
 import {
   endsWithText,
   fitsLine,
-  fitsMeasuredWidth,
   isInvisible,
-  lineWidthAt,
   minimalLegalTextWidth,
+  roomBehind,
   rtlWithoutVisiblePrefix,
   visibleLength,
 } from "./line-widths.ts";
@@ -31,25 +25,17 @@ import { sliceSegment } from "./slice-segment.ts";
 import { hangsAtLineEnd, splitAtSeaBreaks, splitEastAsianText } from "./split-east-asian.ts";
 import { breakableEastAsianText, hasEastAsianCharacter } from "./text-classes.ts";
 import {
-  emergencyTextSplit,
-  explicitTextSplit,
-  firstCharacterEnd,
-  queueEmergencyTail,
-} from "./text-splits.ts";
+  breakLineBefore,
+  leaveLine,
+  placeEmergencyHead,
+  placeHead,
+  placeWhole,
+  type TextCandidate,
+  trailingSpaceOf,
+} from "./text-on-line.ts";
+import { emergencyTextSplit, explicitTextSplit } from "./text-splits.ts";
 import { isWholeWordSegment } from "./whole-words.ts";
-import {
-  defersWordAfterClassChange,
-  fitWholeWordAhead,
-  isFreshLine,
-  roomBehind,
-} from "./words-ahead.ts";
-
-export interface TextCandidate {
-  readonly segment: TextSegment;
-  /** With what kerning adds before it. */
-  readonly width: number;
-  readonly box: ItemBox;
-}
+import { fitWholeWordAhead, isFreshLine } from "./words-ahead.ts";
 
 export function placeTextSegment(breaker: Breaker, segment: TextSegment): void {
   const { state, measurer } = breaker;
@@ -180,13 +166,6 @@ function goOnWithWord(breaker: Breaker, candidate: TextCandidate, room: number):
   else breakLineBefore(breaker, candidate.segment, candidate.width);
 }
 
-/** On a line that holds nothing before it, so that a part of it has to go there. */
-export function placeEmergencyHead(breaker: Breaker, candidate: TextCandidate, room: number): void {
-  const { segment } = candidate;
-  const end = emergencyTextSplit(breaker, segment, room) || firstCharacterEnd(segment);
-  placeHead(breaker, candidate, end);
-}
-
 function lastWordOfLine({ state: { currentLine } }: Breaker) {
   let first = currentLine.length - 1;
   for (let item = currentLine[first]; first > 0; item = currentLine[--first]) {
@@ -288,65 +267,8 @@ function hangFinalSpace(breaker: Breaker, candidate: TextCandidate): boolean {
   return true;
 }
 
-export function placeWhole(breaker: Breaker, candidate: TextCandidate): void {
-  addToLine(breaker, candidate.segment, candidate.width, candidate.box);
-}
-
-/** The rest of the text comes next. */
-export function placeHead(breaker: Breaker, candidate: TextCandidate, end: number): void {
-  const { segment, box } = candidate;
-  if (end >= segment.text.length) {
-    placeWhole(breaker, candidate);
-    return;
-  }
-  const head = sliceSegment(segment, 0, end);
-  queueEmergencyTail(breaker, segment, end);
-  addToLine(breaker, head, breaker.measurer.advance(head) + autoSpaceLeading(head), box);
-}
-
-/** Ends the line, earlier where it may not end as it does. */
-export function breakLineBefore(breaker: Breaker, segment: TextSegment, width: number): void {
-  const { state } = breaker;
-  const retraction = retractLineEndForbidden(breaker, segment, (taken) =>
-    fitsMeasuredWidth(breaker, taken + width, lineWidthAt(breaker, state.lineMaxWidth)),
-  );
-  endLineAt(breaker, segment, retraction);
-}
-
-function endLineAt(breaker: Breaker, segment: TextSegment, retraction: Retraction): void {
-  const { state } = breaker;
-  const end = retraction.kind === "retracted" ? retraction.tail.src : segment.src;
-  flush(breaker, { consumedEnd: end });
-  state.queue.unshift(segment);
-  requeueTail(state.queue, retraction);
-}
-
-/** Nothing of the text fits; what it begins with may have to take others along. */
-export function leaveLine(breaker: Breaker, { segment }: TextCandidate, width: number): void {
-  const retraction = retractCurrentLineForLeadingKinsoku(breaker, segment);
-  if (retraction.kind === "none") {
-    breakLineBefore(breaker, segment, width);
-  } else {
-    // Where nothing on the line may begin the next one, the text does after all.
-    endLineAt(breaker, segment, retraction);
-  }
-}
-
 /** Spaces at the end of a line need no room. */
 function fitWidthOf(breaker: Breaker, { segment, width }: TextCandidate): number {
   if (rtlWithoutVisiblePrefix(breaker)) return width;
   return width - trailingSpaceOf(breaker, segment, width);
-}
-
-export function trailingSpaceOf(
-  { measurer, request }: Breaker,
-  segment: TextSegment,
-  width: number,
-): number {
-  const visible = visibleLength(segment.text);
-  if (visible === segment.text.length) return 0;
-  if (gridCellClass(segment, request.characterGrid)) return 0;
-  if (visible === 0) return width;
-  const ownWidth = width - (segment.leadingWordBoundaryPt ?? 0) - autoSpaceLeading(segment);
-  return ownWidth - measurer.advance(segment, 0, visible);
 }

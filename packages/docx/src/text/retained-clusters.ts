@@ -1,9 +1,8 @@
 // The graphemes of a text with all that widens and narrows them on their line.
 
-import { autoSpaceLeading } from "./add-to-line.ts";
 import type { RetainedCluster } from "./placement-records.ts";
 import { rubyLeadingOffset } from "./ruby-cells.ts";
-import { gridDelta, segmentAdvance } from "./segment-advance.ts";
+import { autoSpaceLeading, gridDelta, segmentAdvance } from "./segment-advance.ts";
 import type { SnapGridPlace, TextSegment } from "./segment-records.ts";
 import type { LineGrid } from "./text-environment.ts";
 import type { VisibleTextContext } from "./visible-text.ts";

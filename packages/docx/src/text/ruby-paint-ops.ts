@@ -2,10 +2,10 @@
 // seen first, and count from its pen and the line's baseline.
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import { autoSpaceLeading } from "./add-to-line.ts";
 import type { RetainedRuby } from "./placement-records.ts";
 import { baselineShift } from "./retained-clusters.ts";
 import { rubyDistribution } from "./ruby-cells.ts";
+import { autoSpaceLeading } from "./segment-advance.ts";
 import type { RubyCell, RubyGroup, TextSegment } from "./segment-records.ts";
 
 export function retainRuby(segment: TextSegment): RetainedRuby | undefined {

@@ -76,3 +76,12 @@ function adjustments(
   }
   return sum;
 }
+
+export function standsVertically({ style }: TextSegment): boolean {
+  return Boolean(style.verticalRun || style.tateChuYoko || style.verticalFrameRun === "upright");
+}
+
+/** The distance from East Asian text before it, as it applies on the line. */
+export function autoSpaceLeading({ autoSpaceBeforePt = 0, autoSpaceLeadingPt }: TextSegment) {
+  return autoSpaceBeforePt === 0 ? 0 : (autoSpaceLeadingPt ?? autoSpaceBeforePt);
+}

@@ -1,12 +1,16 @@
 // Measures segments and parts of them for one pass of the line breaker.
 
-import { autoSpaceLeading } from "./add-to-line.ts";
 import type { SegmentMeasurer } from "./breaker-records.ts";
 import { cellPitch, clusterCellCount, gridCellClass, gridCellCount } from "./character-grid.ts";
 import { routeCanvasFont, sameFontRoute } from "./font-routes.ts";
 import type { BreakRequest } from "./line-records.ts";
 import { computeRubyCell, rubyPieceExtra } from "./ruby-cells.ts";
-import { effectiveFontSize, isCondensed, segmentAdvance } from "./segment-advance.ts";
+import {
+  autoSpaceLeading,
+  effectiveFontSize,
+  isCondensed,
+  segmentAdvance,
+} from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { scriptGroup, sliceShapeRequest } from "./shape-request.ts";
 import type { ShapedCluster, ShapeRequest } from "./shaping-records.ts";

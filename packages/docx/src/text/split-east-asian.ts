@@ -3,19 +3,18 @@
 
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
-import { autoSpaceLeading } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
 import { justifiedCompressionEligible, justifiedCompressionFor } from "./interword-compression.ts";
 import { closingMarkHangBlocked, isOverflowPunctuation } from "./line-edge-policy.ts";
-import { isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
+import { isInvisible, minimalLegalTextWidth, roomBehind } from "./line-widths.ts";
 import { forcedPlacement } from "./line-window.ts";
 import { boundPieces, fitsMixedSpaces } from "./mixed-spaces.ts";
-import { leaveLine, placeEmergencyHead, placeHead, type TextCandidate } from "./place-text.ts";
+import { autoSpaceLeading } from "./segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
+import { leaveLine, placeEmergencyHead, placeHead, type TextCandidate } from "./text-on-line.ts";
 import { lastFitting } from "./text-splits.ts";
-import { roomBehind } from "./words-ahead.ts";
 
 export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): void {
   const { state, lineEdgeRules } = breaker;

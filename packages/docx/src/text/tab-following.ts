@@ -2,69 +2,18 @@
 // leaves it room, and takes the text onto the line along with it.
 
 import { addToLine, textSegmentBox } from "./add-to-line.ts";
-import type { Breaker } from "./breaker-records.ts";
-import { decimalPlace } from "./decimal-place.ts";
+import type { Breaker, ItemBox } from "./breaker-records.ts";
+import { flush } from "./flush-line.ts";
+import { defaultAscentRatio, defaultDescentRatio } from "./line-box-defaults.ts";
 import { fitsLine, isNarrowed, minimalLegalTextWidth } from "./line-widths.ts";
 import { addMath, addPicture, measureMath } from "./place-objects.ts";
-import type { MeasuredSegment, TabSegment, TextSegment } from "./segment-records.ts";
-import type { TabAlignmentClass } from "./tab-stops.ts";
+import type { MeasuredSegment, TabSegment } from "./segment-records.ts";
+import { measureTabCell, type TabCell } from "./tab-cell.ts";
 import { isWholeWordSegment } from "./whole-words.ts";
-
-export interface TabCell {
-  readonly width: number;
-  /** Before the decimal sign of a number, or behind its digits. */
-  readonly decimal?: number;
-  readonly hasSign: boolean;
-  readonly endsAtTab: boolean;
-}
 
 /** Of what waits in the queue. */
 export function queuedTabCell(breaker: Breaker): TabCell {
   return measureTabCell(breaker, breaker.state.queue, (item) => followWidth(breaker, item));
-}
-
-export function measureTabCell(
-  { measurer }: Breaker,
-  items: Iterable<MeasuredSegment>,
-  widthOf: (item: MeasuredSegment) => number,
-): TabCell {
-  let width = 0;
-  let endsAtTab = false;
-  const texts: TextSegment[] = [];
-  const starts: number[] = [];
-  for (const item of items) {
-    endsAtTab = item.kind === "tab";
-    if (endsAtTab || item.kind === "break") break;
-    if (item.kind === "text") {
-      texts.push(item);
-      starts.push(width);
-    }
-    width += widthOf(item);
-  }
-  const place = decimalPlace(texts);
-  if (!place) return { width, hasSign: false, endsAtTab };
-  let { offset } = place;
-  let at = 0;
-  while (offset > texts[at]!.text.length) offset -= texts[at++]!.text.length;
-  const decimal = starts[at]! + measurer.advance(texts[at]!, 0, offset);
-  return { width, decimal, hasSign: place.isSign, endsAtTab };
-}
-
-/** How much of the cell stands before the tab's stop. */
-export function widthBeforeStop(
-  alignment: TabAlignmentClass,
-  { width, decimal }: Pick<TabCell, "width" | "decimal">,
-): number {
-  switch (alignment) {
-    case "leading":
-      return 0;
-    case "center":
-      return width / 2;
-    case "trailing":
-      return width;
-    case "decimal":
-      return decimal ?? width;
-  }
 }
 
 function followWidth(breaker: Breaker, segment: MeasuredSegment): number {
@@ -121,4 +70,22 @@ export function runsOverFloat(breaker: Breaker, tab: TabSegment): boolean {
     if (width > request.maxWidth) return false;
   }
   return true;
+}
+
+function tabBox(breaker: Breaker, { fontSize: height, metricProbe }: TabSegment): ItemBox {
+  if (metricProbe) return textSegmentBox(breaker, metricProbe);
+  return { height, ascent: height * defaultAscentRatio, descent: height * defaultDescentRatio };
+}
+
+/** False on an empty line, where it would not help. */
+export function breakBefore(breaker: Breaker, tab: TabSegment): boolean {
+  const { state } = breaker;
+  if (state.currentLine.length === 0) return false;
+  flush(breaker, { consumedEnd: tab.src });
+  state.queue.unshift(tab);
+  return true;
+}
+
+export function addTab(breaker: Breaker, tab: TabSegment, gap: number): void {
+  addToLine(breaker, tab, gap, tabBox(breaker, tab));
 }

@@ -1,13 +1,11 @@
 // A measured text becomes one that can be placed and painted: its graphemes with the
 // room that each takes, and the calls that draw them. Offsets count from the text's pen.
 
-import { autoSpaceLeading } from "./add-to-line.ts";
-import { standsVertically } from "./flush-line.ts";
 import type { VerticalGlyphMeasurement } from "./layout-services.ts";
 import type { RetainedTextSegment } from "./placement-records.ts";
 import { baselineShift, retainClusters } from "./retained-clusters.ts";
 import { retainRuby } from "./ruby-paint-ops.ts";
-import { effectiveFontSize } from "./segment-advance.ts";
+import { autoSpaceLeading, effectiveFontSize, standsVertically } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
 import type { TextLayoutService } from "./shaping-records.ts";
 import { textColorOf } from "./text-colors.ts";

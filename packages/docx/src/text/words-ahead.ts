@@ -2,20 +2,24 @@
 // before a word that does not fit, and not inside it.
 
 import type { Breaker } from "./breaker-records.ts";
-import { type JoinedWordRequest, measureJoinedWord, widestWord } from "./joined-words.ts";
 import {
-  availW,
+  defersWordAfterClassChange,
+  type JoinedWordRequest,
+  measureJoinedWord,
+  widestWord,
+} from "./joined-words.ts";
+import {
   fitsLine,
   fitsMeasuredWidth,
   isInvisible,
   lineWidthAt,
+  roomBehind,
   rtlWithoutVisiblePrefix,
 } from "./line-widths.ts";
 import { fitsMixedSpaces } from "./mixed-spaces.ts";
-import { breakLineBefore, type TextCandidate, trailingSpaceOf } from "./place-text.ts";
-import type { TextSegment } from "./segment-records.ts";
 import { sliceSegment } from "./slice-segment.ts";
 import { breakableEastAsianText } from "./text-classes.ts";
+import { breakLineBefore, type TextCandidate, trailingSpaceOf } from "./text-on-line.ts";
 import { explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
 
 /** True when the segment was dealt with: the line ended, or the segment was cut. */
@@ -92,14 +96,6 @@ function breakBeforePhrase(breaker: Breaker, { segment, width }: TextCandidate):
   return true;
 }
 
-/** A Latin word behind East Asian text goes to the next line before it is cut. */
-export function defersWordAfterClassChange({ state }: Breaker, segment: TextSegment): boolean {
-  const previous = state.currentLine.at(-1);
-  if (previous?.kind !== "text" || segment.style.hyperlink?.kind === "external") return false;
-  const lastCharacter = Array.from(previous.text.slice(-2)).at(-1) ?? "";
-  return breakableEastAsianText(lastCharacter) && !breakableEastAsianText(segment.text);
-}
-
 /** Holds nothing that anybody sees, so that ending it would not help. */
 export function isFreshLine(breaker: Breaker, width: number): boolean {
   const { currentLine } = breaker.state;
@@ -116,9 +112,4 @@ function keepsAnchors(breaker: Breaker, width: number): boolean {
   const { gapTransaction, lineXOffset, lineMaxWidth, currentLineTopY } = state;
   const hasFullWidth = lineXOffset === 0 && lineMaxWidth === request.maxWidth;
   return hasFullWidth && (!gapTransaction || currentLineTopY === gapTransaction.requestTopY);
-}
-
-/** What a first part of the segment can fill. */
-export function roomBehind(breaker: Breaker, segment: TextSegment): number {
-  return availW(breaker) - breaker.state.currentWidth - (segment.leadingWordBoundaryPt ?? 0);
 }
