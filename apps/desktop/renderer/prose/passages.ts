@@ -135,8 +135,9 @@ class Cutter {
       this.#table = undefined;
       return;
     }
-    // Most lines are words: nothing that they begin with can mean anything.
-    const isMarked = !startsWithLetter(line);
+    // Most lines are words or a table's rows: nothing that they begin with means anything.
+    const isRow = this.#table !== undefined && line.startsWith("|");
+    const isMarked = !isRow && !startsWithLetter(line);
     this.#fence = isMarked ? fenceStart.exec(line)?.[1] : undefined;
     if (this.#fence) return;
     const prefix = isMarked ? (containers.exec(line)?.[0] ?? "") : "";
@@ -154,7 +155,7 @@ class Cutter {
     const isItem = /[-*+]/.test(prefix);
     if (isEmpty || isItem || this.#table || (isMarked && /^#{1,6}\s/.test(rest))) this.#marks = 0;
     this.#marks += marksIn(rest);
-    const cells = this.#table ? rest.split("|").length : 0;
+    const cells = this.#table ? cellsIn(rest) : 0;
     this.#cells += cells;
     if (this.#marks > MOST_MARKS || cells > MOST_COLUMNS) this.#kind = "plain";
   }
@@ -213,6 +214,12 @@ function startsWithLetter(line: string): boolean {
 function marksIn(line: string): number {
   let count = 0;
   for (let at = 0; at < line.length; at += 1) count += inlineMarks[line.charCodeAt(at)] ?? 0;
+  return count;
+}
+
+function cellsIn(row: string): number {
+  let count = 1;
+  for (let at = row.indexOf("|"); at >= 0; at = row.indexOf("|", at + 1)) count += 1;
   return count;
 }
 
