@@ -24,6 +24,8 @@ import { fontWeightMatches } from "./weight-range.ts";
 const batchSize = 32;
 const probesAtOnce = 4;
 const probeWindowMs = 8000;
+/** How long a document waits for its fonts; those that answer later are measured instead. */
+export const documentPatienceMs = 1000;
 
 export interface OfficeFontRequest {
   readonly family: string;
@@ -67,12 +69,13 @@ export interface FamilyPresence {
 export async function probeInstalledFonts(
   requests: readonly OfficeFontRequest[],
   fontSet: FontFaceSet | undefined = defaultFontSet(),
+  windowMs = probeWindowMs,
 ): Promise<InstalledFontProbe> {
   const families = requests.filter((request) => request.presenceOnly).map(({ family }) => family);
   const faceRequests = requests.filter((request) => !request.presenceOnly);
   const [faces, presence] = await Promise.all([
-    probeLocalFaceRoutes(faceRequests, fontSet),
-    families.length > 0 ? probeFamilyPresenceBatch(families, fontSet) : undefined,
+    probeLocalFaceRoutes(faceRequests, fontSet, windowMs),
+    families.length > 0 ? probeFamilyPresenceBatch(families, fontSet, windowMs) : undefined,
   ]);
   if (!presence) return faces;
   return {
@@ -105,12 +108,14 @@ type FaceVariantRequest = Required<LocalFaceRequest>;
 export async function probeLocalFaceRoutes(
   requests: readonly OfficeFontRequest[],
   fontSet: FontFaceSet | undefined = defaultFontSet(),
+  windowMs = probeWindowMs,
 ): Promise<LocalRouteProbe> {
   if (!fontSet || !canCreateFontFaces()) return { faces: [], routes: new Map(), checked: [] };
   const groups = groupRequests(requests, fontSet);
   const answers: { group: readonly FaceVariantRequest[]; probe: LocalFaceProbe }[] = [];
   const run = await runWithinWindow(
     groups,
+    windowMs,
     (group) => probeLocalFontFaces(group, fontSet),
     (group, probe) => answers.push({ group, probe }),
     (probe) => releaseRegisteredFaces(probe.faces),
@@ -238,6 +243,7 @@ function otherFaceNames(
 export async function probeFamilyPresenceBatch(
   names: readonly string[],
   fontSet: FontFaceSet | undefined = defaultFontSet(),
+  windowMs = probeWindowMs,
 ): Promise<FamilyPresence> {
   const installed = new Set<string>();
   const checked = new Set<string>();
@@ -249,6 +255,7 @@ export async function probeFamilyPresenceBatch(
   }
   const run = await runWithinWindow(
     [...families].slice(0, batchSize),
+    windowMs,
     async ([, family]) => {
       const request = { family, localNames: presenceLocalNames(family) };
       const { faces, metrics } = await probeLocalFontFaces([request], fontSet);
@@ -289,6 +296,7 @@ function aliasesOfOtherFaces({ family, weight, style }: FontMetricProfile): Set<
  */
 async function runWithinWindow<Item, Answer>(
   items: readonly Item[],
+  windowMs: number,
   probe: (item: Item) => Promise<Answer>,
   keep: (item: Item, answer: Answer) => void,
   discard?: (answer: Answer) => void,
@@ -306,7 +314,7 @@ async function runWithinWindow<Item, Answer>(
   };
   const loops = Promise.allSettled(Array.from({ length: probesAtOnce }, runLoop));
   const results = await new Promise<PromiseSettledResult<void>[] | undefined>((resolve) => {
-    const timer = setTimeout(() => resolve(undefined), probeWindowMs);
+    const timer = setTimeout(() => resolve(undefined), windowMs);
     void loops.then((settled) => {
       clearTimeout(timer);
       resolve(settled);

@@ -3,7 +3,11 @@
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
-import { type OfficeFontRequest, probeInstalledFonts } from "@orvane/core/fonts/installed-fonts";
+import {
+  documentPatienceMs,
+  type OfficeFontRequest,
+  probeInstalledFonts,
+} from "@orvane/core/fonts/installed-fonts";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
@@ -116,7 +120,7 @@ export async function openDocument(
     const [fonts, formulas, installed] = await Promise.all([
       loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
       typesetFormulas(resources, options.math),
-      probeInstalledFonts(officeFontRequests(parsed)),
+      probeInstalledFonts(officeFontRequests(parsed), undefined, documentPatienceMs),
       probeNativeRouteSentinels(document.fonts),
       loadStandInFonts(fontNeeds(parsed)),
       sourceFonts.ensure(fontNeeds(parsed)),

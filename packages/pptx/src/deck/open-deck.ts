@@ -12,6 +12,7 @@ import type {
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
@@ -39,6 +40,8 @@ export interface OpenDeck {
   readonly fonts: DeckFonts;
   /** The caller releases them. */
   readonly sourceFonts: SourceFonts;
+  /** These too. */
+  readonly officeFonts: OfficeFonts;
   readonly paintOptions: DeckPaintOptions;
 }
 
@@ -72,6 +75,7 @@ export async function openDeck(
       probeNativeRouteSentinels(document.fonts),
     ]);
     recorder.checkpoint("presentation preflight ready");
+    const officeFonts = new OfficeFonts();
     const { math, tiff, threeD, regionMap, chartEx } = options;
     const paintOptions: DeckPaintOptions = {
       ...{ math, tiff, threeD, regionMap, chartEx },
@@ -81,13 +85,14 @@ export async function openDeck(
         ensure: (needs) => sourceFonts.ensure(needs),
         rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
       },
+      officeFonts,
       cjkFallback: options.cjkFallback ?? facts.cjkLanguage,
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
       tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
       fetchImage: async (path, type) => new Blob([await reader.extractImage(path)], { type }),
       fetchMedia: async (path) => new Blob([await reader.extractMedia(path)]),
     };
-    return { reader, facts, fonts, sourceFonts, paintOptions };
+    return { reader, facts, fonts, sourceFonts, officeFonts, paintOptions };
   } catch (error) {
     reader.close();
     throw error;

@@ -191,6 +191,7 @@ export class PptxPresentation {
     this.#opened.reader.close();
     releaseRegisteredFaces(this.#opened.fonts.faces);
     this.#opened.sourceFonts.release();
+    this.#opened.officeFonts.release();
     this.publications.close();
     this.partFailureLog.close();
   }

@@ -7,6 +7,7 @@ import type {
   ErrorPlaceholderWire,
 } from "@orvane/core/errors/placeholder-option";
 import type { Slide } from "@orvane/core/models/slide";
+import type { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { TableExtent } from "./paint-table.ts";
 import type { PictureLoaders } from "./picture-places.ts";
@@ -26,6 +27,8 @@ export interface RenderSlideOptions
     Omit<SlidePaintContext, "dpr" | "symbolFaces" | `theme${string}`>,
     Pick<SlidePainting, "tableRowHeightRule" | "tableCellTextColumns"> {
   readonly math?: MathRenderer | undefined;
+  /** Finds the faces of the machine that the slide's text is drawn with. */
+  readonly officeFonts?: Pick<OfficeFonts, "routesFor"> | undefined;
   readonly regionalFormat?: string | undefined;
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** The same, once it is resolved. */

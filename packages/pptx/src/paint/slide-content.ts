@@ -9,6 +9,7 @@ import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import { createGlyphOracleCache } from "@orvane/core/fonts/glyph-oracle-cache";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
+import type { OfficeFontRoutes } from "../fonts/office-fonts.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { elementTextBodies, prepareSlideEquations } from "../text/slide-equations.ts";
 import { emuPerPoint } from "../text/text-setting.ts";
@@ -44,7 +45,8 @@ export async function prepareSlide(
   const charts = shown.flatMap(({ element }) => (element.type === "chart" ? [element] : []));
   // Pictures that the engine refuses.
   const failures: unknown[] = [];
-  await Promise.all([
+  const [installedFonts] = await Promise.all([
+    findOfficeFonts(slide, shown, options),
     loadStandInFonts(fontNeeds(slide, shown, options)),
     options.fontSources?.ensure?.(fontNeeds(slide, shown, options)),
   ]);
@@ -54,12 +56,23 @@ export async function prepareSlide(
   ]);
   if (!isCurrent()) return undefined;
   return (context) => {
-    paintSlide(context, slide, shown, sheet, options, { pictures, chartPainters }, onTextRun);
+    const fonts = { ...options, ...installedFonts };
+    paintSlide(context, slide, shown, sheet, fonts, { pictures, chartPainters }, onTextRun);
     for (const failure of failures) {
       if (!onPictureFailure) throw failure;
       onPictureFailure(failure);
     }
   };
+}
+
+function findOfficeFonts(
+  { theme }: Slide,
+  shown: readonly ShownElement[],
+  { officeFonts, ...options }: RenderSlideOptions,
+): Promise<OfficeFontRoutes> | undefined {
+  const { majorFont, minorFont } = theme ?? options;
+  const bodies = shown.flatMap(({ element }) => elementTextBodies(element));
+  return officeFonts?.routesFor(bodies, { themeMajorFont: majorFont, themeMinorFont: minorFont });
 }
 
 /** Text without a font of its own has one of the theme's. */

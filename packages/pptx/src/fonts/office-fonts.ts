@@ -1,0 +1,139 @@
+// The well-known fonts of a slide that the machine has. Its text is drawn with these very
+// faces, and its lines are as high as office applications make them. The machine is asked
+// once for each face of a deck.
+
+import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import {
+  documentPatienceMs,
+  type InstalledFontProbe,
+  type OfficeFontRequest,
+  probeInstalledFonts,
+  releaseLocalFontFaces,
+} from "@orvane/core/fonts/installed-fonts";
+import type { SlideTextRun, TextBody } from "@orvane/core/models/slide";
+import type { SlidePaintContext } from "../slide-paint-context.ts";
+import { officeRouteKey } from "./face-routing.ts";
+import { resolveFontFamily, type ThemeFonts } from "./font-family.ts";
+import { resolveProfileWeight, slideFaceMetrics } from "./slide-face-metrics.ts";
+
+export type OfficeFontRoutes = Required<
+  Pick<SlidePaintContext, "officeFontRoutes" | "officeInstalledFamilies">
+>;
+
+type Answer = Pick<InstalledFontProbe, "routes" | "installed">;
+
+export class OfficeFonts {
+  readonly #answers = new Map<string, Promise<Answer>>();
+  readonly #faces: FontFace[] = [];
+  #isReleased = false;
+
+  routesFor(bodies: Iterable<TextBody>, theme: ThemeFonts): Promise<OfficeFontRoutes> {
+    const requests = officeFontRequests(bodies, theme);
+    return resolveOfficeFontRoutes(this.#answers, requests, (open) => this.#probe(open));
+  }
+
+  release(): void {
+    this.#isReleased = true;
+    releaseLocalFontFaces(this.#faces.splice(0));
+  }
+
+  async #probe(requests: readonly OfficeFontRequest[]): Promise<Answer> {
+    try {
+      const answer = await probeInstalledFonts(requests, undefined, documentPatienceMs);
+      if (this.#isReleased) releaseLocalFontFaces(answer.faces);
+      else this.#faces.push(...answer.faces);
+      return answer;
+    } catch (error) {
+      console.warn("[ooxml] the machine's fonts cannot be asked for; lines may shift:", error);
+      return { routes: new Map() };
+    }
+  }
+}
+
+/** What isn't in the cache is asked for in one go. */
+export async function resolveOfficeFontRoutes(
+  cache: Map<string, Promise<Answer>>,
+  requests: readonly OfficeFontRequest[],
+  resolve: (requests: readonly OfficeFontRequest[]) => Promise<Answer>,
+): Promise<OfficeFontRoutes> {
+  const open = new Map<string, OfficeFontRequest>();
+  for (const request of requests) {
+    const key = requestKey(request);
+    if (!cache.has(key) && !open.has(key)) open.set(key, request);
+  }
+  if (open.size > 0) {
+    const answer = resolve([...open.values()]);
+    for (const key of open.keys()) cache.set(key, answer);
+  }
+  const answers = await Promise.all(
+    new Set(requests.map((request) => cache.get(requestKey(request))!)),
+  );
+  const routes = new Map(answers.flatMap((answer) => [...answer.routes]));
+  const installed = new Set(answers.flatMap((answer) => answer.installed ?? []));
+
+  const officeFontRoutes = new Map<string, { readonly family: string }>();
+  const officeInstalledFamilies = new Set<string>();
+  for (const request of requests) {
+    const family = normalizeFamilyKey(request.family);
+    const route = request.presenceOnly ? undefined : routes.get(routeKey(request));
+    if (route) officeFontRoutes.set(routeKey(request), route);
+    if (route || (request.presenceOnly && installed.has(family))) {
+      officeInstalledFamilies.add(family);
+    }
+  }
+  return { officeFontRoutes, officeInstalledFamilies };
+}
+
+function routeKey({ family, weight = 400, style }: OfficeFontRequest): string {
+  return officeRouteKey(family, weight, style === "italic");
+}
+
+function requestKey(request: OfficeFontRequest): string {
+  return request.presenceOnly ? `any ${normalizeFamilyKey(request.family)}` : routeKey(request);
+}
+
+/** Faces that nothing is known of are drawn and measured by their names alone. */
+export function officeFontRequests(
+  bodies: Iterable<TextBody>,
+  theme: ThemeFonts,
+): readonly OfficeFontRequest[] {
+  const requests = new Map<string, OfficeFontRequest>();
+  const ask = (request: OfficeFontRequest) => requests.set(requestKey(request), request);
+  const seen = new Set<string>();
+  for (const { name, bold, italic } of namedFaces(bodies)) {
+    const face = `${bold} ${italic} ${name}`;
+    if (seen.has(face)) continue;
+    seen.add(face);
+    const family = resolveFontFamily(name, theme);
+    if (!slideFaceMetrics(family, bold, italic)) continue;
+    ask({ family, presenceOnly: true });
+    const weight = resolveProfileWeight(family, bold, italic);
+    // With tables of another weight only, the page knows better which face to draw.
+    if (weight === (bold ? 700 : 400)) ask({ family, weight, style: italic ? "italic" : "normal" });
+  }
+  return [...requests.values()];
+}
+
+interface NamedFace {
+  readonly name: string | undefined;
+  readonly bold: boolean;
+  readonly italic: boolean;
+}
+
+type FontMembers = Partial<Omit<SlideTextRun, "type" | "text">>;
+
+function* namedFaces(bodies: Iterable<TextBody>): Generator<NamedFace> {
+  for (const { paragraphs, defaultBold = false, defaultItalic = false } of bodies) {
+    for (const { runs, endRunProperties = {}, ...paragraph } of paragraphs) {
+      const { defFontFamily, defBold = defaultBold, defItalic = defaultItalic } = paragraph;
+      const marks: readonly FontMembers[] = runs.filter((run) => run.type !== "math");
+      for (const mark of [...marks, endRunProperties]) {
+        const { fontFamily = defFontFamily, bold = defBold, italic = defItalic } = mark;
+        yield { name: fontFamily, bold, italic };
+        for (const name of [mark.fontFamilyEa, mark.fontFamilyCs]) {
+          if (name) yield { name, bold, italic };
+        }
+      }
+    }
+  }
+}
