@@ -14,6 +14,8 @@ export interface TextBoxNode extends NodeBase {
   readonly story: LaidOutStory;
   readonly transform: Affine;
   readonly defaultTextColor?: string;
+  /** The colour that the shape gives its text to stand on. */
+  readonly ground?: string;
   /** In the story's coordinates, like its blocks. */
   readonly clipRects?: readonly Rect[];
 }

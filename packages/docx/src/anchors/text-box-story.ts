@@ -1,6 +1,7 @@
 // The text inside a shape: a story of its own, between the shape's insets.
 
 import { type Affine, identity, rotationAbout } from "@orvane/core/canvas/affine";
+import { parseColor } from "@orvane/core/drawingml/colours";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
@@ -22,6 +23,7 @@ export function layoutTextBoxStory(
   const { textBoxContent: blocks = [], textAnchor = "t", textVert, textWrap } = shape;
   if (blocks.length === 0) return undefined;
   const { textAutofit, textUpright, defaultTextColor } = shape;
+  const ground = groundOf(shape);
   const isVertical = textVert !== undefined && textVert !== "horz";
   // Vertical text is laid out lying, then turned about the middle of its box.
   const frameOf = (box: Rect) => {
@@ -68,6 +70,7 @@ export function layoutTextBoxStory(
     },
     transform: turnAbout(box, ownTurn + linesTurn),
     ...(defaultTextColor && { defaultTextColor }),
+    ...(ground && { ground }),
     ...(textAutofit === "none" && {
       clipRects: [{ ...frame, yPt: bounds.yPt, heightPt: bounds.heightPt }],
     }),
@@ -85,6 +88,20 @@ function textRectOf(
   const inner = presetTextRect(presetGeometry, { x, y, w, h }, adjustments);
   if (!inner || !(inner.w > 0 && inner.h > 0)) return rect;
   return { xPt: inner.x, yPt: inner.y, widthPt: inner.w, heightPt: inner.h };
+}
+
+/** Of several colours, the one that most of the shape is likely to have. */
+function groundOf({ fill, fillOpacity = 1 }: ParagraphShapeRun): string | undefined {
+  switch (fill?.fillType) {
+    case "solid":
+      return fillOpacity * parseColor(fill.color).alpha < 0.5 ? undefined : fill.color;
+    case "pattern":
+      return fill.bg;
+    case "gradient":
+      return fill.stops[Math.floor(fill.stops.length / 2)]?.color;
+    default:
+      return undefined;
+  }
 }
 
 interface Insets {

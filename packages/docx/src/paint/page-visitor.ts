@@ -13,7 +13,8 @@ export interface PaintFrame {
   readonly pointToPage: Affine;
   /** From the outside in. */
   readonly clips: readonly PaintClip[];
-  readonly defaultTextColor: string;
+  /** Of text without a colour of its own; absent where only its ground counts. */
+  readonly defaultTextColor?: string;
   /** The colour behind the text, where there is one. */
   readonly ground?: string;
 }

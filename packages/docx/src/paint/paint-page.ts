@@ -74,7 +74,8 @@ class CanvasVisitor implements PageVisitor {
 
   placements: PageVisitor["placements"] = (placements, { line }, frame) =>
     this.#within(frame, (context) => {
-      for (const rule of line.barTabRules ?? []) paintDecoration(context, rule);
+      const color = colorOf({ kind: "auto" }, frame);
+      for (const rule of line.barTabRules ?? []) paintDecoration(context, rule, color);
       for (const item of placements) if (item.kind === "text") paintHighlight(context, item);
       for (const item of placements) this.#placement(context, item, frame);
     });
@@ -92,7 +93,8 @@ class CanvasVisitor implements PageVisitor {
         break;
       case "tab":
         for (const glyph of item.leaderGlyphs ?? []) paintGlyph(context, glyph, ground);
-        for (const line of item.decorations ?? []) paintDecoration(context, line);
+        for (const line of item.decorations ?? [])
+          paintDecoration(context, line, colorOf({ kind: "default" }, ground));
         break;
       case "resource":
         context.save();

@@ -37,12 +37,13 @@ export function paintHighlight(context: Context2d, text: TextPlacement): void {
 export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
   const own = text.highlight ?? text.background;
   const ground = own ? { ...outer, ground: colorToCss(own) } : outer;
-  context.fillStyle = colorOf(text.color, ground);
+  const color = colorOf(text.color, ground);
+  context.fillStyle = color;
   setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
   for (const op of text.paintOps) paintOp(context, op, text.origin.xPt, text.origin.yPt);
   for (const op of text.ruby?.paintOps ?? []) paintRuby(context, op);
   for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, ground);
-  for (const line of text.decorations) paintDecoration(context, line);
+  for (const line of text.decorations) paintDecoration(context, line, color);
   if (text.runBorderFragments) paintBorders(context, text.runBorderFragments);
 }
 
@@ -53,8 +54,8 @@ export function paintGlyph(context: Context2d, glyph: PositionedGlyph, ground: T
   fillTurned(context, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
 }
 
-export function paintDecoration(context: Context2d, line: DecorationLine): void {
-  const { from, to, color, widthPt, style, dashPatternPt, path } = line;
+export function paintDecoration(context: Context2d, line: DecorationLine, textColor: string): void {
+  const { from, to, color = textColor, widthPt, style, dashPatternPt, path } = line;
   if (style === "solid" && !path && !dashPatternPt) {
     paintBorders(context, [{ from, to, color, widthPt, style, authoredStyle: "single" }]);
     return;

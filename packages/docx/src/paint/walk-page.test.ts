@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "./page-runs.ts";
+import { colorOf } from "./paint-text.ts";
 import { walkPage } from "./walk-page.ts";
 
 test("a picture of the footer lies below the text, and the footer is still read last", () => {
@@ -24,4 +25,35 @@ test("a picture of the footer lies below the text, and the footer is still read 
   });
   expect(painted).toEqual(["footer", "picture", "body"]);
   expect(collectPageRuns(page!).map(({ text }) => text)).toEqual(["body", "footer"]);
+});
+
+test("letters without a colour can be read on whatever is behind them", () => {
+  const box = (name: string, fill: string, letters = "") => `<w:r><w:drawing><wp:inline>
+    <wp:extent cx="914400" cy="914400"/><a:graphic><a:graphicData><wps:wsp><wps:spPr>
+    <a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="${fill}"/></a:solidFill></wps:spPr>
+    <wps:style><a:fontRef idx="minor">${letters && `<a:srgbClr val="${letters}"/>`}</a:fontRef></wps:style>
+    <wps:txbx><w:txbxContent>${paragraph(run(name))}</w:txbxContent></wps:txbx>
+    <wps:bodyPr/></wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  const boxes = [
+    box("a", "FFFFFF"),
+    box("b", "101010"),
+    box("c", "4472C4", "FEFEFE"),
+    box("d", "FFFFFF", "FEFEFE"),
+  ];
+  const shading = '<w:shd w:val="clear" w:fill="101010"/>';
+  const [page] = pagesOf(paragraph(run("around") + boxes.join(""), shading));
+  const colors = new Map<string, string>();
+  walkPage(page!, {
+    placements(placements, _line, frame) {
+      for (const item of placements)
+        if (item.kind === "text") colors.set(item.text, colorOf(item.color, frame));
+    },
+  });
+  expect(Object.fromEntries(colors)).toEqual({
+    around: "#FFFFFF",
+    a: "#000000",
+    b: "#FFFFFF",
+    c: "#FEFEFE",
+    d: "#000000",
+  });
 });

@@ -36,6 +36,18 @@ class PageWalk {
   }
 
   walk({ roots, rules, border, background }: LaidOutPage): void {
+    const frames = new Map<Affine, PaintFrame>();
+    /** One record for each transform, so that a visitor sees when nothing has changed. */
+    const rootFrame = (pointToPage: Affine): PaintFrame => {
+      const ground = background?.color;
+      const frame = frames.get(pointToPage) ?? {
+        pointToPage,
+        clips: [],
+        ...(ground && { ground }),
+      };
+      frames.set(pointToPage, frame);
+      return frame;
+    };
     if (background) this.#visitor.drawing?.(background, rootFrame(identity));
     const paintBorder = () => {
       if (border) this.#visitor.borders?.(border.lines, rootFrame(border.pointToPage));
@@ -108,7 +120,7 @@ class PageWalk {
   }
 
   #textBox(
-    { story, transform, defaultTextColor, clipRects: rects }: TextBoxNode,
+    { story, transform, defaultTextColor, ground, clipRects: rects }: TextBoxNode,
     frame: PaintFrame,
   ): void {
     const pointToPage = multiply(frame.pointToPage, transform);
@@ -117,6 +129,7 @@ class PageWalk {
       pointToPage,
       ...(rects && { clips: [...frame.clips, { pointToPage, rects }] }),
       ...(defaultTextColor && { defaultTextColor: colorToCss(defaultTextColor) }),
+      ...(ground && { ground: colorToCss(ground) }),
     };
     this.#blocks(story.blocks.map((node) => ({ node, frame: inner })));
   }
@@ -131,17 +144,6 @@ function shadedAreas({ lines, inkBounds, paragraphMark }: ParagraphNode): readon
     ({ wrapFragments, wrapBounds, bounds }) =>
       wrapFragments ?? wrapBounds ?? { ...bounds, xPt, widthPt },
   );
-}
-
-const frames = new WeakMap<object, PaintFrame>();
-
-/** One record for each transform, so that a visitor sees when nothing has changed. */
-function rootFrame(pointToPage: PaintFrame["pointToPage"]): PaintFrame {
-  const known = frames.get(pointToPage);
-  if (known) return known;
-  const made: PaintFrame = { pointToPage, clips: [], defaultTextColor: "#000000" };
-  frames.set(pointToPage, made);
-  return made;
 }
 
 function clipped(frame: PaintFrame, rect: Rect): PaintFrame {

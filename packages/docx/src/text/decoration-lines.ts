@@ -13,7 +13,7 @@ export interface DecorationRequest extends Omit<RetainedTypography, "emphasis"> 
   readonly origin: Point;
   readonly advancePt: number;
   /** Of the text. */
-  readonly color: string;
+  readonly color: string | undefined;
 }
 
 const underlineShare = 0.12;

@@ -24,7 +24,7 @@ import type {
   TextPlacement,
 } from "./placement-records.ts";
 import type { FontBox } from "./shaping-records.ts";
-import { resolveTextColor } from "./text-colors.ts";
+import { ownColorOf } from "./text-colors.ts";
 import { advanceFrom } from "./trailing-spaces.ts";
 import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";
 
@@ -89,7 +89,7 @@ export function placeText(
     paintOps: isRtl ? turnRtl(paintOps, clusters, segment.text) : paintOps,
     decorations: retainedGeometry
       ? decorationsOf(retainedGeometry, decorationOrigin, ownedPt, {
-          color: resolveTextColor(segment.color),
+          color: ownColorOf(segment.color),
           isMirrored: underlineOverSide,
         })
       : [],
@@ -166,7 +166,7 @@ function decorationsOf(
   geometry: RetainedTypography,
   origin: Point,
   advancePt: number,
-  { color, isMirrored }: { readonly color: string; readonly isMirrored: boolean },
+  { color, isMirrored }: { readonly color: string | undefined; readonly isMirrored: boolean },
 ): DecorationLine[] {
   const lines = planDecorationLines({ ...geometry, origin, advancePt, color });
   if (!isMirrored) return lines;

@@ -186,14 +186,15 @@ export interface RubyPaintOp extends Omit<TextPaintOp, "offset" | "letterSpacing
 export type TextColor =
   | { readonly kind: "explicit"; readonly color: string }
   /** Black or white, whichever can be read. */
-  | { readonly kind: "auto"; readonly background?: string }
+  | { readonly kind: "auto" }
   | { readonly kind: "default" };
 
 export interface DecorationLine {
   readonly kind: "underline" | "strikethrough" | "overline" | "border";
   readonly from: Point;
   readonly to: Point;
-  readonly color: string;
+  /** Absent for that of the text, where its ground decides about it. */
+  readonly color?: string;
   readonly widthPt: number;
   readonly style: "solid" | "dotted" | "dashed" | "wavy";
   readonly authoredStyle?: string;
@@ -247,7 +248,7 @@ export interface RetainedTypography {
   readonly fontRule?: { readonly geometry: FontDecoration; readonly sizePt: number };
   readonly underline?: {
     readonly probe: TypographyProbe;
-    readonly color: string;
+    readonly color?: string;
     readonly authoredStyle?: string;
   };
   readonly strike?: {

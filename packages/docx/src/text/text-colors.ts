@@ -6,6 +6,8 @@ import type { SegmentStyle } from "./segment-records.ts";
 
 const black = "#000000";
 const white = "#FFFFFF";
+/** Of 255. */
+const leastContrast = 60;
 
 /** Most text shares one of them. */
 const automatic: TextColor = { kind: "auto" };
@@ -19,15 +21,29 @@ export function textColorOf({
   return colorAuto ? automatic : inherited;
 }
 
-/** On a ground of its own, only the author's colour counts; else the default may. */
-export function resolveTextColor(color: TextColor, ground?: string, defaultColor = black): string {
+/** Of text whose colour hangs on nothing around it. */
+export function ownColorOf(color: TextColor): string | undefined {
+  return color.kind === "explicit" ? color.color : undefined;
+}
+
+/** A default that can't be told from its ground gives way to one that can. */
+export function resolveTextColor(
+  color: TextColor,
+  ground: string = white,
+  defaultColor?: string,
+): string {
   if (color.kind === "explicit") return color.color;
-  if (ground) return autoTextColor(ground);
-  return color.kind === "auto" ? autoTextColor(color.background ?? white) : defaultColor;
+  const isSeen =
+    defaultColor && Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) >= leastContrast;
+  return color.kind === "default" && isSeen ? defaultColor : autoTextColor(ground);
 }
 
 /** Black, unless the ground is too dark for it. */
-function autoTextColor(background: string): string {
-  const { r, g, b } = parseColor(background);
-  return 0.299 * r + 0.587 * g + 0.114 * b < 60 ? white : black;
+function autoTextColor(ground: string): string {
+  return brightnessOf(ground) < leastContrast ? white : black;
+}
+
+function brightnessOf(color: string): number {
+  const { r, g, b } = parseColor(color);
+  return 0.299 * r + 0.587 * g + 0.114 * b;
 }

@@ -6,7 +6,7 @@ import { effectiveFontSize } from "./segment-advance.ts";
 import type { SegmentStyle, TabSegment, TextSegment } from "./segment-records.ts";
 import { sliceShapeRequest, standaloneShapeRequest } from "./shape-request.ts";
 import type { InkBounds, ShapedText, ShapeRequest, TextLayoutService } from "./shaping-records.ts";
-import { resolveTextColor, textColorOf } from "./text-colors.ts";
+import { ownColorOf, textColorOf } from "./text-colors.ts";
 
 /** Undefined for text without anything about it. */
 export function probeRunDecorations(
@@ -63,7 +63,7 @@ function underlineOf(
 ): Omit<NonNullable<RetainedTypography["underline"]>, "probe"> | undefined {
   if (underline) {
     const hasOwnColor = underlineColor !== undefined && underlineColor !== "auto";
-    const color = hasOwnColor ? `#${underlineColor}` : resolveTextColor(textColor);
+    const color = hasOwnColor ? `#${underlineColor}` : ownColorOf(textColor);
     return { authoredStyle: underlineStyle, color };
   }
   const isAdded = trackChangesMarkup?.kind === "insertion" || trackChangesMarkup?.kind === "moveTo";

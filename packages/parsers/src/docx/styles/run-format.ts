@@ -40,7 +40,7 @@ function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
   return {
     ...fontFacts(look, fonts),
     color: plainColor(look.color),
-    colorAuto: look.color === "auto" || look.color === undefined || undefined,
+    colorAuto: look.color === "auto" || undefined,
     background: shading?.color,
     highlight: highlight === "none" ? undefined : highlight,
     ...(isUnderlined && {
