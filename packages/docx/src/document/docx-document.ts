@@ -17,10 +17,11 @@ import {
   ResourceMetricsRecorder,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
+import { type ResourcePolicy, scaleInternalLimit } from "@orvane/core/worker/resource-policy";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { DocumentView } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
-import { paginateDocument } from "../pagination/paginate-document.ts";
+import { MOST_PAGES, paginateDocument } from "../pagination/paginate-document.ts";
 import type { PictureSources } from "../paint/page-pictures.ts";
 import { type CommentAnchors, resolveCommentAnchors } from "./comment-anchors.ts";
 import { layOutInSlices } from "./lay-out-in-slices.ts";
@@ -50,6 +51,7 @@ export class DocxDocument {
   readonly #recorder: ResourceMetricsRecorder;
   readonly #pictures: PictureSources;
   readonly #keeper: PageKeeper;
+  readonly #mostPages: number;
   #view: DocumentView;
   /** Raised by whatever makes a running layout pointless. */
   #layoutTurn = 0;
@@ -75,7 +77,7 @@ export class DocxDocument {
     let document: DocxDocument | undefined;
     try {
       const opened = await openDocument(source, options, policy, recorder, signal);
-      const opening = new DocxDocument(opened, recorder, options);
+      const opening = new DocxDocument(opened, recorder, options, policy);
       document = opening;
       signal?.throwIfAborted();
       tellOfLayout(opening, () => opening.pageCount, options);
@@ -95,7 +97,9 @@ export class DocxDocument {
     opened: OpenDocument,
     recorder: ResourceMetricsRecorder,
     { tiff, threeD, regionMap, chartEx }: DocxLoadOptions,
+    { internalLimitScale }: ResourcePolicy,
   ) {
+    this.#mostPages = scaleInternalLimit(MOST_PAGES, internalLimitScale);
     this.#opened = opened;
     this.#recorder = recorder;
     this.#view = opened.view;
@@ -206,7 +210,8 @@ export class DocxDocument {
     this.#isComplete = false;
     this.#layoutFailure = undefined;
     try {
-      const walk = paginateDocument(openLayoutSession(source, this.#view), source.pageFields);
+      const openPass = openLayoutSession(source, this.#view);
+      const walk = paginateDocument(openPass, source.pageFields, this.#mostPages);
       const layout = await layOutInSlices(walk, {
         store: (page) => this.#keeper.store(page),
         isWanted,

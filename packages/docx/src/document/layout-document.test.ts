@@ -103,3 +103,13 @@ test("layout can be left after each block, and while the cells of long tables ar
   expect(stepsToFirstPage(text("a").repeat(5))).toBeGreaterThanOrEqual(5);
   expect(stepsToFirstPage(table(4000))).toBeGreaterThan(stepsToFirstPage(table(10)));
 });
+
+test("a document that is cut off at the limit says so", () => {
+  const body = `${text("a")}<w:p><w:r><w:br w:type="page"/></w:r></w:p>`.repeat(4) + page();
+  const { openPass, pageFields } = openDocument(readDocument(body));
+  const walk = paginateDocument(openPass, pageFields, 3);
+  let [step, pages] = [walk.next(), 0];
+  for (; !step.done; step = walk.next()) if (step.value) pages += 1;
+  expect(pages).toBe(3);
+  expect(step.value).toMatchObject([{ severity: "error" }]);
+});

@@ -10,7 +10,7 @@ import { PageFacts, storedFacts } from "../layout/page-facts.ts";
 import { type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";
 
-const MAX_PAGES = 10_000;
+export const MOST_PAGES = 10_000;
 const MAX_PASSES = 4;
 
 /**
@@ -21,6 +21,7 @@ export function* paginateDocument(
   openPass: (facts: PassFacts) => LayoutSession,
   /** That show something of all pages. */
   pageFields: readonly FieldRun[],
+  mostPages = MOST_PAGES,
 ): Generator<FreshPage | undefined, readonly LayoutDiagnostic[]> {
   let facts = storedFacts(pageFields);
   for (let pass = 1; ; pass += 1) {
@@ -29,8 +30,8 @@ export function* paginateDocument(
     const found = new PageFacts();
     let position: FlowPosition | undefined = startOf(session);
     while (position) {
-      if (found.totalPages >= MAX_PAGES) {
-        const message = `Document page budget exceeded (${MAX_PAGES} pages)`;
+      if (found.totalPages >= mostPages) {
+        const message = `Document page budget exceeded (${mostPages} pages)`;
         diagnostics.add({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
         break;
       }
