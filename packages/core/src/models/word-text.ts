@@ -243,11 +243,23 @@ export interface RunFormat {
   readonly charScale?: number;
   readonly snapToGrid?: boolean;
   readonly emphasisMark?: "dot" | "comma" | "circle" | "underDot";
+  readonly letterEdge?: LetterEdge;
   readonly border?: Border & { readonly shadow?: boolean; readonly frame?: boolean };
   readonly hyperlink?: string | null;
   readonly hyperlinkAnchor?: string | null;
   readonly isLink?: boolean;
 }
+
+/** It shows letters that are as white as their page. */
+export type LetterEdge =
+  | { readonly kind: "embossed" | "engraved" }
+  | {
+      readonly kind: "outline";
+      readonly widthPt: number;
+      /** Absent for that of the text. */
+      readonly color?: string;
+      readonly isHollow?: true;
+    };
 
 export interface Ruby {
   readonly text: string;

@@ -22,6 +22,9 @@ const softHyphens = /\u00ad/g;
 /** Gives the letter beside it the form that it has inside a word. */
 const joiner = "\u200d";
 
+type Pen = "fillText" | "strokeText";
+const hairlinePt = 0.25;
+
 /** What text without a colour of its own is painted with. */
 export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
 
@@ -40,11 +43,40 @@ export function paintText(context: Context2d, text: TextPlacement, outer: TextGr
   const color = colorOf(text.color, ground);
   context.fillStyle = color;
   setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
-  for (const op of text.paintOps) paintOp(context, op, text.origin.xPt, text.origin.yPt);
+  paintLetters(context, text, color);
   for (const op of text.ruby?.paintOps ?? []) paintRuby(context, op);
   for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, ground);
   for (const line of text.decorations) paintDecoration(context, line, color);
   if (text.runBorderFragments) paintBorders(context, text.runBorderFragments);
+}
+
+function paintLetters(
+  context: Context2d,
+  { paintOps, origin, letterEdge: edge, fontSizePt }: TextPlacement,
+  color: string,
+): void {
+  const paint = (shiftPt = 0, pen?: Pen) => {
+    for (const op of paintOps)
+      paintOp(context, op, origin.xPt + shiftPt, origin.yPt + shiftPt, pen);
+  };
+  if (edge && edge.kind !== "outline") {
+    // Light falls on them from the upper left.
+    const depthPt = Math.min(1.5, Math.max(0.5, fontSizePt / 24));
+    const litPt = edge.kind === "embossed" ? -depthPt : depthPt;
+    context.fillStyle = "#e6e6e6";
+    paint(litPt);
+    context.fillStyle = "#808080";
+    paint(-litPt);
+    context.fillStyle = color;
+  }
+  if (edge?.kind !== "outline" || !edge.isHollow) paint();
+  if (edge?.kind === "outline") {
+    context.strokeStyle = edge.color ? colorToCss(edge.color) : color;
+    context.lineWidth = edge.widthPt || hairlinePt;
+    context.lineJoin = "round";
+    context.setLineDash([]);
+    paint(0, "strokeText");
+  }
 }
 
 export function paintGlyph(context: Context2d, glyph: PositionedGlyph, ground: TextGround): void {
@@ -77,7 +109,7 @@ export function paintDecoration(context: Context2d, line: DecorationLine, textCo
   context.stroke();
 }
 
-function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number): void {
+function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number, pen?: Pen): void {
   const own = op.text.replace(softHyphens, "");
   if (own === "") return;
   const text = (op.joinsPrevious ? joiner : "") + own + (op.joinsNext ? joiner : "");
@@ -87,7 +119,7 @@ function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number):
   context.direction = op.direction;
   context.fontKerning = op.kerning;
   context.letterSpacing = `${letterSpacingPt / scaleX}px`;
-  fillTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY);
+  fillTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY, pen);
   context.letterSpacing = "0px";
 }
 
@@ -100,19 +132,20 @@ function fillTurned(
   orientation: TextPaintOp["glyphOrientation"],
   scaleX: number,
   scaleY: number,
+  pen: Pen = "fillText",
 ): void {
   const isCentred = orientation === "upright" || orientation === "rotate";
   context.textAlign = isCentred ? "center" : "left";
   context.textBaseline = isCentred ? "middle" : "alphabetic";
   if (!isCentred && scaleX === 1 && scaleY === 1) {
-    context.fillText(text, x, y);
+    context[pen](text, x, y);
     return;
   }
   context.save();
   context.translate(x, y);
   if (orientation === "upright") context.rotate(-Math.PI / 2);
   context.scale(scaleX, scaleY);
-  context.fillText(text, 0, 0);
+  context[pen](text, 0, 0);
   context.restore();
 }
 

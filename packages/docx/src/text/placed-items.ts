@@ -72,6 +72,7 @@ export function placeText(
     fontWeight: segment.fontWeight,
     fontStyle: segment.fontStyle,
     color: segment.color,
+    letterEdge: segment.letterEdge,
     highlight: segment.highlight,
     background: segment.background,
     runBorder: segment.runBorder,

@@ -103,6 +103,7 @@ export interface RetainedText {
   readonly fontWeight: number;
   readonly fontStyle: string;
   readonly color: TextColor;
+  readonly letterEdge?: SegmentStyle["letterEdge"];
   readonly highlight?: string;
   readonly background?: string;
   readonly runBorder?: Border;

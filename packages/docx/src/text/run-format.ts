@@ -52,6 +52,7 @@ export function runFormat(
     background: run.background,
     border: run.border,
     emphasisMark: run.emphasisMark,
+    letterEdge: run.letterEdge,
     vertAlign: run.vertAlign,
     snapToGrid: run.snapToGrid,
     langEastAsia: run.langEastAsia,

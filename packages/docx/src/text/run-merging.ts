@@ -164,6 +164,7 @@ const typography = [
   "background",
   "highlight",
   "emphasisMark",
+  "letterEdge",
   "border",
   "hyperlink",
   "hyperlinkAnchor",

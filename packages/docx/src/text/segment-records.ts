@@ -52,6 +52,7 @@ export interface SegmentStyle
     | "background"
     | "border"
     | "emphasisMark"
+    | "letterEdge"
     | "vertAlign"
     | "snapToGrid"
     | "langEastAsia"

@@ -49,6 +49,7 @@ export function acquireVisibleText(
     fontWeight: textShapeRequest.weight,
     fontStyle: textShapeRequest.style,
     color,
+    letterEdge: style.letterEdge,
     highlight: cssColor(style.highlight),
     background: cssColor(style.background),
     runBorder: style.border ?? undefined,

@@ -2,6 +2,7 @@
 
 import type { FontFacts, RunFormat, TextRun } from "@orvane/core/models/word-text";
 import { fontFacts, type ThemeFonts } from "./font-facts.ts";
+import { letterEdgeOf } from "./letter-edge.ts";
 import { assignDefined, type RunLook } from "./run-look.ts";
 import { plainColor } from "./word-colours.ts";
 
@@ -58,6 +59,7 @@ function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
     charScale: look.charScale === 1 ? undefined : look.charScale,
     snapToGrid: look.snapToGrid === false ? false : undefined,
     emphasisMark: emphasisMark === "none" ? undefined : emphasisMark,
+    letterEdge: letterEdgeOf(look),
     border: border && border.style !== "none" && border.style !== "nil" ? border : undefined,
     ...(fitText &&
       fitText.widthTwips > 0 && {

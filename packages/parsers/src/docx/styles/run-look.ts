@@ -4,10 +4,11 @@
 
 import type { Border, RunFormat } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
-import { attribute, booleanAttribute, type XmlElement } from "../../xml/xml-element.ts";
+import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import { halfPointsAttribute, isOn, oneOf, roundPoints, twipsAttribute } from "../word-values.ts";
 import { readBorder } from "./borders.ts";
 import { highlightColor } from "./highlight-colours.ts";
+import { type LetterOutline, readLetterOutline } from "./letter-edge.ts";
 import {
   lineColor,
   readShading,
@@ -32,6 +33,9 @@ export interface Toggles {
   smallCaps?: boolean;
   strikethrough?: boolean;
   hidden?: boolean;
+  outlined?: boolean;
+  embossed?: boolean;
+  engraved?: boolean;
 }
 
 export interface RunLook extends Toggles {
@@ -63,6 +67,8 @@ export interface RunLook extends Toggles {
   kerning?: number;
   snapToGrid?: boolean;
   emphasisMark?: RunFormat["emphasisMark"] | "none";
+  letterOutline?: LetterOutline | "none";
+  isUnfilled?: boolean;
   fitText?: { readonly widthTwips: number; readonly id?: string };
   eastAsianLayout?: "vert" | "vertCompress" | "combine" | "none";
 }
@@ -76,6 +82,9 @@ const toggles: ReadonlyMap<string, keyof Toggles> = new Map([
   ["w:smallCaps", "smallCaps"],
   ["w:strike", "strikethrough"],
   ["w:vanish", "hidden"],
+  ["w:outline", "outlined"],
+  ["w:emboss", "embossed"],
+  ["w:imprint", "engraved"],
 ]);
 
 const toggleNames: readonly (keyof Toggles)[] = [...toggles.values()];
@@ -164,6 +173,12 @@ function readProperty(look: RunLook, element: XmlElement, context: ColorContext)
       break;
     case "w:em":
       look.emphasisMark = oneOf(value, ["none", "dot", "comma", "circle", "underDot"]);
+      break;
+    case "w14:textOutline":
+      look.letterOutline = readLetterOutline(element, context);
+      break;
+    case "w14:textFill":
+      look.isUnfilled = child(element, "w14:noFill") !== undefined;
       break;
     case "w:fitText":
       look.fitText = {

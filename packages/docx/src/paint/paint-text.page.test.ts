@@ -1,0 +1,23 @@
+import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { DocxViewer } from "../viewer/docx-viewer.ts";
+
+test("white letters are seen by their outline, or by light and shade", async () => {
+  const outline = `<w14:textOutline w14:w="9525"><w14:solidFill><w14:schemeClr w14:val="accent1"/>
+    </w14:solidFill></w14:textOutline>`;
+  const hollow = `${outline}<w14:textFill><w14:noFill/></w14:textFill>`;
+  const looks = ["", outline, hollow, "<w:emboss/>", "<w:imprint/>"];
+  const white = '<w:color w:val="FFFFFF"/><w:sz w:val="72"/>';
+  const lines = looks.map((look) => paragraph(run("Title", white + look)));
+  const canvas = document.createElement("canvas");
+  const viewer = new DocxViewer(canvas, { width: 600, dpr: 1 });
+  await viewer.load(documentFile(lines.join("")).slice().buffer);
+  const { width, height } = canvas;
+  const pixels = canvas.getContext("2d")!.getImageData(0, 0, width, height).data;
+  const rows = Array.from({ length: height }, (_, y) =>
+    pixels.subarray(4 * y * width, 4 * (y + 1) * width).some((channel) => channel < 255),
+  );
+  const seenLines = rows.filter((hasInk, y) => hasInk && !rows[y - 1]);
+  expect(seenLines).toHaveLength(looks.length - 1);
+  viewer.destroy();
+});

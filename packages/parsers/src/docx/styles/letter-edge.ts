@@ -1,0 +1,45 @@
+// Outlines of letters. They are written as lines of drawings, with names of their own.
+
+import type { LetterEdge } from "@orvane/core/models/word-text";
+import { type ColorContext, opaqueHex, readColor } from "../../drawing/colours.ts";
+import { emuAttribute } from "../../drawing/measures.ts";
+import { child, type XmlElement } from "../../xml/xml-element.ts";
+import type { RunLook } from "./run-look.ts";
+
+const hairlinePt = 0.5;
+
+export interface LetterOutline {
+  readonly widthPt: number;
+  readonly color: string;
+}
+
+/** Of a `w14:textOutline`. Of several colours, the first stands for all. */
+export function readLetterOutline(
+  element: XmlElement,
+  context: ColorContext,
+): LetterOutline | "none" {
+  const line = asDrawing(element);
+  const gradient = child(child(line, "a:gradFill"), "a:gsLst")?.children[0];
+  const color = readColor(child(line, "a:solidFill") ?? gradient, context);
+  if (!color) return "none";
+  return { widthPt: Math.max(0, emuAttribute(line, "w") ?? 0) / 12_700, color: opaqueHex(color) };
+}
+
+function asDrawing({ name, attributes, children, text }: XmlElement): XmlElement {
+  const plain = (own: string) => own.replace("w14:", "");
+  return {
+    name: `a:${plain(name)}`,
+    attributes: new Map(Array.from(attributes, ([own, value]) => [plain(own), value])),
+    children: children.map(asDrawing),
+    text,
+  };
+}
+
+export function letterEdgeOf(look: RunLook): LetterEdge | undefined {
+  const { embossed, engraved, outlined, letterOutline, isUnfilled } = look;
+  if (embossed) return { kind: "embossed" };
+  if (engraved) return { kind: "engraved" };
+  if (letterOutline && letterOutline !== "none")
+    return { kind: "outline", ...letterOutline, ...(isUnfilled && { isHollow: true }) };
+  return outlined ? { kind: "outline", widthPt: hairlinePt, isHollow: true } : undefined;
+}
