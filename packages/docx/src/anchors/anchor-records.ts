@@ -3,8 +3,7 @@
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 
 export interface PageFrames {
   readonly page: Rect;

@@ -10,9 +10,9 @@ import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
 import { imageResourceKey } from "../blocks/resource-keys.ts";
 import { alignedSide, frameLength, resolveAnchorAxis } from "../text/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/float-avoidance.ts";
-import type { Rect } from "../text/float-records.ts";
 import type { ParagraphRun } from "../text/paragraph-run.ts";
-import type { Point, RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type {
   AnchorCollision,
   AnchorFrames,

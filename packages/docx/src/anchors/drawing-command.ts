@@ -2,7 +2,7 @@
 
 import type { Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { FontRoute } from "../text/shaping-records.ts";
 
 export type DrawingCommand =

@@ -19,7 +19,7 @@ import { buildParagraphWrap } from "../blocks/paragraph-wrap.ts";
 import type { WrapFrame } from "../text/float-records.ts";
 import type { NumberingFirstLine } from "../text/line-records.ts";
 import { planNumberingFirstLine } from "../text/numbering-placement.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 import { withFittedShapes } from "./inline-shapes.ts";

@@ -6,7 +6,7 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { PageFrames } from "./anchor-records.ts";
 
 export interface TextBoxNode extends NodeBase {

@@ -2,8 +2,7 @@
 // sees it as a `FloatRecord`.
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { AxisOwnership } from "./anchor-records.ts";
 
 export interface WrapExclusion {

@@ -2,13 +2,13 @@
 
 import type { AnchorOccurrenceLayout } from "../anchors/drawing-node.ts";
 import { inlineShapes } from "../anchors/inline-shapes.ts";
-import type { Rect } from "../text/float-records.ts";
 import {
   numberingMarkerPlacements,
   numberingMarkerStartX,
   paragraphBorderBox,
 } from "../text/numbering-placement.ts";
 import type { ResourcePlacement, RetainedLine } from "../text/placement-records.ts";
+import type { Rect } from "../text/rects.ts";
 import {
   acquireRetainedLines,
   attachBarTabRules,

@@ -1,7 +1,7 @@
 // Borders as lines to paint, and the room that their styles take.
 
 import type { Border } from "@orvane/core/models/word-text";
-import type { Point } from "../text/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import type { BorderLine } from "./paragraph-node.ts";
 
 /** All of its lines and gaps together, from the width that the document gives. */

@@ -4,8 +4,7 @@
 import type { AnchorCollision, PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { TextEnvironment } from "../text/text-environment.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { ParagraphContinuation, ParagraphPlacement } from "./paragraph-line-layout.ts";

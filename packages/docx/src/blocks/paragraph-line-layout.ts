@@ -1,8 +1,9 @@
 // A paragraph's measured lines, one below the other. Points, in the coordinates of the
 // flow that the paragraph stands in.
 
-import type { FloatExclusionSet, Rect, WrapFrame } from "../text/float-records.ts";
+import type { FloatExclusionSet, WrapFrame } from "../text/float-records.ts";
 import type { MeasuredLine, NumberingFirstLine } from "../text/line-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { SourceBoundary } from "../text/segment-records.ts";
 
 export interface ParagraphPlacement {

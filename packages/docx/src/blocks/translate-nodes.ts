@@ -7,13 +7,8 @@ import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
-import type { Rect } from "../text/float-records.ts";
-import type {
-  DecorationLine,
-  Point,
-  RetainedLine,
-  RetainedPlacement,
-} from "../text/placement-records.ts";
+import type { DecorationLine, RetainedLine, RetainedPlacement } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { BlockNode, BorderLine, ParagraphNode } from "./paragraph-node.ts";
 
 export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, yPt: number): Node {

@@ -22,7 +22,7 @@ import type {
   TablePlacement,
   TablePreparation,
 } from "../tables/table-measurement.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import type { PageNumber } from "./laid-out-page.ts";
 
 /** What only a finished pass over the document can tell the next one. */

@@ -1,7 +1,6 @@
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 
 /** What anchored objects are measured from, as far as the page knows it. */
 export function pageAnchorFrames(

@@ -55,8 +55,7 @@ import type {
   TablePreparation,
 } from "../tables/table-measurement.ts";
 import { measureUprightTable } from "../tables/upright-table.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";

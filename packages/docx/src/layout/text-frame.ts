@@ -10,8 +10,7 @@ import type { FloatRegistry, FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/float-avoidance.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { ParagraphMeasurement } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 

@@ -4,8 +4,7 @@
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { ShapeFloat } from "../tables/float-registry.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { PageBands } from "./page-bands.ts";
 import type { PlacedStory } from "./page-draft.ts";
 

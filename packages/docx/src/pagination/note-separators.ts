@@ -7,7 +7,7 @@ import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { NoteKind, SeparatorStory } from "../notes/note-layout-settings.ts";
 import { SHORT_RULE_PT, separatorParagraphs } from "../notes/separator-stories.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
 
 const PLAIN_HEIGHT_PT = 6;

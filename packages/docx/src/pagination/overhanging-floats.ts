@@ -5,7 +5,7 @@ import { anchorIds } from "../blocks/slice-paragraph.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import type { ShapeFloat } from "../tables/float-registry.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 
 export interface OverhangingFloats {

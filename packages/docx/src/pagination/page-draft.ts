@@ -8,7 +8,7 @@ import type { SectionColumn } from "../blocks/section-layout.ts";
 import type { PageScene } from "../layout/layout-session.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import type { EntryCursor, FlowPosition, PageHints, PendingNote } from "./flow-position.ts";
 
 export interface PageDraft {

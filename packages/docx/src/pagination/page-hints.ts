@@ -2,7 +2,7 @@
 // placed before they were known.
 
 import type { FloatRegistry } from "../tables/float-registry.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { PageHints } from "./flow-position.ts";
 import type { PageDraft, PlacedNode, PlacedStory } from "./page-draft.ts";
 

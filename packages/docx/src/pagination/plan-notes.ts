@@ -5,7 +5,7 @@
 import { fits } from "../flow/fit-lines.ts";
 import { type FlowRoom, flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession, StoryPart } from "../layout/layout-session.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { PendingNote } from "./flow-position.ts";
 import { continuationNotice, noteSeparator } from "./note-separators.ts";
 import { isSamePlace, noteRoom } from "./note-stack.ts";

@@ -3,7 +3,7 @@
 
 import { identity } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 
 export function fillRects(context: Context2d, rects: readonly Rect[], color: string): void {
   const { a, b, c, d, e, f } = currentTransform(context) ?? identity;

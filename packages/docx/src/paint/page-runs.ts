@@ -4,9 +4,9 @@
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { type ClusterBox, splitTextPaintRuns } from "../text/cluster-boxes.ts";
-import type { Rect } from "../text/float-records.ts";
 import { routeCanvasFont } from "../text/font-routes.ts";
 import type { RetainedText, TextPlacement } from "../text/placement-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";

@@ -6,7 +6,7 @@ import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import { borderRails, type Rail } from "./border-rails.ts";
 
 /** In device pixels; `from` lies above or to the left of `to`. */

@@ -19,7 +19,7 @@ import { pictureChange } from "@orvane/core/image/picture-change";
 import { paintPictureFill } from "@orvane/core/image/picture-fill";
 import { svgMimeType } from "@orvane/core/image/svg-picture";
 import type { PaintResource } from "../layout/paint-resources.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 
 export type PictureResource = Exclude<PaintResource, { kind: "chart" | "math" }>;
 

@@ -3,7 +3,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 
 export interface ResourcePainter {
   /**

@@ -1,5 +1,5 @@
 import { invert, multiply } from "@orvane/core/canvas/affine";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import { intersectionOf, transformedBounds, unionBounds } from "../text/rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
 

@@ -8,7 +8,7 @@ import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import type { TableNode } from "../tables/table-node.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 
 /** A letterhead may fill its page, from the header as well as from the footer. */

@@ -5,7 +5,7 @@ import type { Table } from "@orvane/core/models/word-tables";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock, translateInCell } from "../blocks/translate-nodes.ts";
 import type { FlowPart } from "../flow/flow-cursor.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";

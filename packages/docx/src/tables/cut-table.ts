@@ -11,7 +11,7 @@ import {
   type TableCursor,
 } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { assembleFragment } from "./assemble-fragment.ts";
 import { type CellPart, type MergedCell, MergedCells } from "./merged-cells.ts";

@@ -3,7 +3,7 @@
 
 import type { AnchorCollision, AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 
 export type FloatRegistry = readonly FloatRegistryEntry[];
 export type FloatRegistryEntry = FrameFloat | ShapeFloat | TableFloat;

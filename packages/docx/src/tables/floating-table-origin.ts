@@ -5,8 +5,7 @@ import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import { alignedSide } from "../text/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/float-avoidance.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { FloatRegistry } from "./float-registry.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";
 

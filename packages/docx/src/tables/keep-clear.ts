@@ -1,7 +1,7 @@
 // Tables do not flow around floats: they stand beside them, or begin below.
 
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 
 const TOLERANCE_PT = 0.01;
 

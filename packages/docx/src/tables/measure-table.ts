@@ -5,8 +5,7 @@
 import type { TablePosition } from "@orvane/core/models/word-tables";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable } from "./cut-table.ts";
 import type { FloatRegistry, TableFloat } from "./float-registry.ts";

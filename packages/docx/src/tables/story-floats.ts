@@ -8,7 +8,7 @@ import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import type { TableNode } from "./table-node.ts";
 

@@ -3,8 +3,7 @@
 import type { TableBlockInput } from "../blocks/body-layout-input.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import type { FlowRegistryDelta } from "./float-registry.ts";
 import type { TableNode } from "./table-node.ts";
 

@@ -4,7 +4,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { BlockNode, BorderLine, NodeBase } from "../blocks/paragraph-node.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 
 export interface TableNode extends NodeBase {
   readonly kind: "table";

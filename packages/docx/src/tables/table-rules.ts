@@ -7,8 +7,7 @@ import type { Table, TableBorders, TableCell } from "@orvane/core/models/word-ta
 import type { Border } from "@orvane/core/models/word-text";
 import { borderLineOf, borderWidthByStyle, hasRails } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
-import type { Rect } from "../text/float-records.ts";
-import type { Point } from "../text/placement-records.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import { mostOf } from "./column-limits.ts";
 import type { GridCell } from "./table-grid.ts";
 import type { TableRowNode } from "./table-node.ts";

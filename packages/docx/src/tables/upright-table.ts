@@ -4,7 +4,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { SectionWritingMode } from "../blocks/section-layout.ts";
 import { fits } from "../flow/fit-lines.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 import type { TableNode } from "./table-node.ts";
 

@@ -4,7 +4,7 @@
 import { type Affine, multiply, rotationAbout, translation } from "@orvane/core/canvas/affine";
 import type { TableCell } from "@orvane/core/models/word-tables";
 import type { FlowPart } from "../flow/flow-cursor.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { Rect } from "../text/rects.ts";
 
 /** "vert" reads downwards, "vert270" upwards. */
 export type VerticalMode = "vert" | "vert270" | "eaVert";

@@ -8,7 +8,7 @@ import type {
   AnchorReferenceFrame,
   ResolvedAnchorAxis,
 } from "../anchors/anchor-records.ts";
-import type { Rect } from "./float-records.ts";
+import type { Rect } from "./rects.ts";
 
 type AxisName = "horizontal" | "vertical";
 type Alignment = Extract<AnchorAxis["choice"], { readonly kind: "align" }>["value"];

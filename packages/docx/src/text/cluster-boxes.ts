@@ -2,8 +2,8 @@
 // and the runs of the document that the text came from.
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import type { Rect } from "./float-records.ts";
 import type { SourceRun, TextPlacement } from "./placement-records.ts";
+import type { Rect } from "./rects.ts";
 import type { TextRange } from "./shaping-records.ts";
 import { advanceFrom } from "./trailing-spaces.ts";
 import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";

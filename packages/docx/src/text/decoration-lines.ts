@@ -1,12 +1,8 @@
 // Lines under and through text. Where the font's own measures are known they decide;
 // otherwise lines lie where the font draws "_", "-" and "=". Points; y grows downwards.
 
-import type {
-  DecorationLine,
-  Point,
-  RetainedTypography,
-  TypographyProbe,
-} from "./placement-records.ts";
+import type { DecorationLine, RetainedTypography, TypographyProbe } from "./placement-records.ts";
+import type { Point } from "./rects.ts";
 
 export interface DecorationRequest extends Omit<RetainedTypography, "emphasis"> {
   /** On the baseline. */

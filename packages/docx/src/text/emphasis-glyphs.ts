@@ -1,11 +1,7 @@
 // Marks above or below each character of an emphasized text, all at one height.
 
-import type {
-  Point,
-  PositionedGlyph,
-  RetainedCluster,
-  RetainedTypography,
-} from "./placement-records.ts";
+import type { PositionedGlyph, RetainedCluster, RetainedTypography } from "./placement-records.ts";
+import type { Point } from "./rects.ts";
 
 type Emphasis = NonNullable<RetainedTypography["emphasis"]>;
 

@@ -1,8 +1,7 @@
 // Floats that may not overlap: a later one gives way to those that have their place.
 // Lengths are points, on the page.
 
-import type { Rect } from "./float-records.ts";
-import type { Point } from "./placement-records.ts";
+import type { Point, Rect } from "./rects.ts";
 
 export interface FloatAvoidance {
   readonly moving: Rect;

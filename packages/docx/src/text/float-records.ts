@@ -3,13 +3,6 @@
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 
-export interface Rect {
-  readonly xPt: number;
-  readonly yPt: number;
-  readonly widthPt: number;
-  readonly heightPt: number;
-}
-
 /** A float that has its place on the page. */
 export interface FloatRecord {
   readonly kind: "table" | "frame" | "shape";

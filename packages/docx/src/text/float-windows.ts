@@ -9,7 +9,7 @@ import type {
   LineWindowRequest,
   WrapFrame,
 } from "./float-records.ts";
-import type { Point } from "./placement-records.ts";
+import type { Point } from "./rects.ts";
 import { boundsOf, type Interval, mergeIntervals, outlineIntervals } from "./wrap-polygons.ts";
 
 /** What sums of the same lengths may differ by. */

@@ -6,15 +6,15 @@ import { settleBidiTabs } from "./bidi-tabs.ts";
 import type { Breaker, RunningLine } from "./breaker-records.ts";
 import { emptyCurrentLine } from "./breaker-state.ts";
 import { sameFontRoute } from "./font-routes.ts";
-import { justifiedCompressionEligible } from "./interword-compression.ts";
 import { narrowLatinSpaces } from "./latin-spaces.ts";
 import {
   defaultAscentRatio,
   defaultDescentRatio,
   eastAsianSingleLineFactor,
 } from "./line-box-defaults.ts";
-import { lineGapPlan } from "./line-gaps.ts";
-import type { LineBoxFacts, MeasuredLine, UniformPosition } from "./line-records.ts";
+import type { LineBoxFacts, UniformPosition } from "./line-box-height.ts";
+import { justifiedCompressionEligible, lineGapPlan } from "./line-gaps.ts";
+import type { MeasuredLine } from "./line-records.ts";
 import { availW, isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
 import { forcedPlacement, lineHeadRequirement, startLine } from "./line-window.ts";
 import { narrowMixedSpaces } from "./mixed-spaces.ts";

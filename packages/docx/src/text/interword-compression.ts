@@ -5,19 +5,18 @@
 import { addToLine, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
 import { defersWordAfterClassChange } from "./joined-words.ts";
-import { type GapItem, lineGapModel, lineItems } from "./line-gaps.ts";
+import {
+  type GapItem,
+  justifiedCompressionEligible,
+  lineGapModel,
+  lineItems,
+} from "./line-gaps.ts";
 import { availW, fitsLine, visibleLength } from "./line-widths.ts";
 import { autoSpaceLeading } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { sliceSegment } from "./slice-segment.ts";
 import { breakableEastAsianText } from "./text-classes.ts";
 import type { TextCandidate } from "./text-on-line.ts";
-
-export function justifiedCompressionEligible({ request }: Breaker): boolean {
-  const { justifiedCompression, baseRtl, widthPolicy, characterGrid } = request;
-  const hasCells = characterGrid?.type === "snapToChars" || characterGrid?.type === "linesAndChars";
-  return justifiedCompression !== undefined && !baseRtl && widthPolicy === "bounded" && !hasCells;
-}
 
 /** Takes in a word that does not fit as it stands, along with the segments joined to it. */
 export function admitJustifiedUnit(breaker: Breaker, candidate: TextCandidate): boolean {

@@ -2,9 +2,10 @@
 // is drawn out. Each word offers one place, chosen by what calligraphers prefer.
 
 import { joiningTypeOf } from "@orvane/core/text/unicode/character-properties";
-import type { KashidaLevel } from "./line-justification.ts";
 import type { RetainedSegment, RetainedTextSegment } from "./placement-records.ts";
 import type { ShapeRequest, TextLayoutService } from "./shaping-records.ts";
+
+export type KashidaLevel = "low" | "medium" | "high";
 
 const stroke = "\u0640";
 /** The longest stroke of a word, in ems. */

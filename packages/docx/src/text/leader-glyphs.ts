@@ -1,8 +1,8 @@
 // Dots and dashes that fill a tab. They stand on one grid for the whole page, so that
 // those of neighbouring lines lie below each other.
 
-import type { Rect } from "./float-records.ts";
 import type { PositionedGlyph, RetainedTabSegment } from "./placement-records.ts";
+import type { Rect } from "./rects.ts";
 
 type LeaderShape = NonNullable<RetainedTabSegment["leaderShape"]>;
 

@@ -4,7 +4,7 @@
 
 import type { PositionedLine } from "../blocks/paragraph-line-layout.ts";
 import type { MeasuredLine } from "./line-records.ts";
-import type { RetainedLinesRequest } from "./retained-lines.ts";
+import type { RetainedLinesRequest } from "./retained-lines-request.ts";
 import { standsVertically } from "./segment-advance.ts";
 import type { MeasuredSegment } from "./segment-records.ts";
 import type { TextEnvironment } from "./text-environment.ts";

@@ -2,8 +2,35 @@
 // of the page. Lengths are points.
 
 import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
-import type { LineBoxFacts } from "./line-records.ts";
 import type { LineGrid, LineSpacing } from "./text-environment.ts";
+
+/** What a line's height is made of. */
+export interface LineBoxFacts {
+  readonly ascent: number;
+  readonly descent: number;
+  /** The single line that the fonts of the line ask for. */
+  readonly intendedSingle: number;
+  readonly gridCountSingle: number;
+  readonly latinGridCountSingle: number;
+  readonly inlinePictureTextSingle: number;
+  readonly uniformPositionAuto?: UniformPosition;
+  readonly hasRuby: boolean;
+  readonly eastAsian: boolean;
+}
+export interface UniformPosition {
+  readonly normalSinglePt: number;
+  readonly positionPt: number;
+  readonly designDescentPt: number;
+}
+
+/** The box of a line that holds only the paragraph mark. */
+export interface LineBoxMetrics {
+  readonly advancePt: number;
+  readonly gridAfterLeadingPt: number;
+  readonly ascentPt: number;
+  readonly descentPt: number;
+  readonly intendedSinglePt: number;
+}
 
 const tolerance = 1e-9;
 

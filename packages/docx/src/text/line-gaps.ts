@@ -15,6 +15,12 @@ import { autoSpaceLeading } from "./segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
 
+export function justifiedCompressionEligible({ request }: Breaker): boolean {
+  const { justifiedCompression, baseRtl, widthPolicy, characterGrid } = request;
+  const hasCells = characterGrid?.type === "snapToChars" || characterGrid?.type === "linesAndChars";
+  return justifiedCompression !== undefined && !baseRtl && widthPolicy === "bounded" && !hasCells;
+}
+
 /** On the line, or about to be. */
 export interface GapItem {
   readonly segment: MeasuredSegment;

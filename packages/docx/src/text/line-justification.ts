@@ -15,9 +15,9 @@ import {
 } from "./justification-plans.ts";
 import { stretchWithKashida } from "./kashida.ts";
 import type { JustificationMode } from "./line-edge-policy.ts";
-import type { LinePlacementRequest, OrderedLine } from "./line-placement.ts";
 import type { LineGapPlan } from "./line-records.ts";
 import type { RetainedSegment } from "./placement-records.ts";
+import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
 import { planThaiDistribution } from "./thai-distribution.ts";
 import { type SpaceHang, trailingSpaceStart } from "./trailing-spaces.ts";
 
@@ -240,8 +240,6 @@ function centresInstead(
     segments.some((segment) => segment.kind === "text" && /\S/.test(segment.text))
   );
 }
-
-export type KashidaLevel = "low" | "medium" | "high";
 
 function kashidaLevel(alignment: LinePlacementRequest["alignment"]) {
   switch (alignment) {

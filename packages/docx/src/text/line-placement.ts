@@ -1,18 +1,16 @@
 // Puts the items of one broken line in their places: aligned, justified, in visual order,
 // with all that is drawn about them. Points; y grows downwards.
 
-import type { MathRun } from "@orvane/core/models/word-text";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import type { JustificationPlan } from "@orvane/core/text/justification-gaps";
 import { decimalPlace } from "./decimal-place.ts";
 import { joinContinuousDecorations } from "./decoration-joins.ts";
-import { type JustificationRequest, justificationModeOf } from "./line-edge-policy.ts";
+import { justificationModeOf } from "./line-edge-policy.ts";
 import { justifyLine } from "./line-justification.ts";
-import type { LineGapPlan } from "./line-records.ts";
 import { placeObject, placeTab, placeText } from "./placed-items.ts";
 import type { RetainedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
+import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
 import { addRunBorders } from "./run-borders.ts";
-import type { TextLayoutService, TextRange } from "./shaping-records.ts";
 import { cutAtSpaces } from "./space-cells.ts";
 import {
   advanceFrom,
@@ -27,45 +25,9 @@ import {
 import {
   bidiOrderingModel,
   type OrderedItem,
-  type VisualOrder,
   visualOrderOfCells,
   visualOrderWithRubyGroups,
 } from "./visual-order.ts";
-
-export interface LinePlacementRequest extends JustificationRequest {
-  readonly line: LineToPlace;
-  /** Of the paragraph's text, between its indents. */
-  readonly textXPt: number;
-  readonly availableWidthPt: number;
-  readonly baseRtl: boolean;
-  /** Of this line; negative where it hangs. */
-  readonly indentPt: number;
-  readonly exactLineSpacing: boolean;
-  readonly ulTrailSpace: boolean;
-  readonly runDirectionUnauthored: boolean;
-  readonly wordWrap: boolean;
-  readonly thaiProportionalSpread: boolean;
-  readonly underlineOverSide: boolean;
-  /** Content ends there, counted from the text's start: numbers in a column of their own. */
-  readonly decimalTabPt?: number;
-  /** The line is nothing but a formula of its own. */
-  readonly displayMath?: NonNullable<MathRun["jc"]>;
-  readonly text: TextLayoutService;
-}
-
-export interface LineToPlace {
-  readonly range: TextRange;
-  readonly topPt: number;
-  readonly baselinePt: number;
-  readonly advancePt: number;
-  readonly xOffsetPt: number;
-  readonly availableWidthPt: number;
-  readonly marginExtensionPt?: number;
-  readonly justifiedCompressionPt?: number;
-  readonly gapPlan?: LineGapPlan;
-  readonly endsWithBreak: boolean;
-  readonly segments: readonly RetainedSegment[];
-}
 
 type PhysicalAlignment = "left" | "center" | "right" | "justify";
 
@@ -129,11 +91,6 @@ function widthBehindDecimalPlace(segments: readonly RetainedSegment[]): number {
     start -= text.length;
   }
   return widthPt;
-}
-
-export interface OrderedLine extends VisualOrder {
-  readonly segments: readonly RetainedSegment[];
-  readonly isRtlLine: boolean;
 }
 
 function orderLine(request: LinePlacementRequest, spreadsCharacters: boolean): OrderedLine {

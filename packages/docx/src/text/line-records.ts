@@ -6,6 +6,7 @@ import type { JustificationGap } from "@orvane/core/text/justification-gaps";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow, LineWindowRequest } from "./float-records.ts";
 import type { LayoutServices } from "./layout-services.ts";
+import type { LineBoxFacts } from "./line-box-height.ts";
 import type { MeasuredSegment, SourceBoundary } from "./segment-records.ts";
 import type { LineGrid } from "./text-environment.ts";
 
@@ -33,34 +34,6 @@ export interface MeasuredLine extends LineBoxFacts {
   readonly justifiedCompressionPt?: number;
   readonly gapPlan?: LineGapPlan;
   readonly numberingFirstLine?: NumberingWindow;
-}
-
-/** What a line's height is made of. */
-export interface LineBoxFacts {
-  readonly ascent: number;
-  readonly descent: number;
-  /** The single line that the fonts of the line ask for. */
-  readonly intendedSingle: number;
-  readonly gridCountSingle: number;
-  readonly latinGridCountSingle: number;
-  readonly inlinePictureTextSingle: number;
-  readonly uniformPositionAuto?: UniformPosition;
-  readonly hasRuby: boolean;
-  readonly eastAsian: boolean;
-}
-export interface UniformPosition {
-  readonly normalSinglePt: number;
-  readonly positionPt: number;
-  readonly designDescentPt: number;
-}
-
-/** The box of a line that holds only the paragraph mark. */
-export interface LineBoxMetrics {
-  readonly advancePt: number;
-  readonly gridAfterLeadingPt: number;
-  readonly ascentPt: number;
-  readonly descentPt: number;
-  readonly intendedSinglePt: number;
 }
 
 /** The gaps of a line that can be squeezed. */

@@ -5,9 +5,9 @@ import type { ParagraphLineContext } from "../blocks/line-context.ts";
 import type { NumberingMarkerGeometry } from "../blocks/numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import type { Rect } from "./float-records.ts";
 import type { NumberingFirstLine } from "./line-records.ts";
 import type { RetainedLine, TextColor, TextPlacement } from "./placement-records.ts";
+import type { Rect } from "./rects.ts";
 
 interface MarkerBand {
   readonly textXPt: number;

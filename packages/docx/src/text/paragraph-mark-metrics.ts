@@ -4,8 +4,8 @@
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import type { FontShapeInput } from "./layout-services.ts";
 import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
+import type { LineBoxMetrics } from "./line-box-height.ts";
 import { hasLinePitchGrid, lineBoxHeight, roundVerticalLength } from "./line-box-height.ts";
-import type { LineBoxMetrics } from "./line-records.ts";
 import type { ParagraphRun } from "./paragraph-run.ts";
 import { segmentLineMetric } from "./route-line-metrics.ts";
 import { defaultFontSizePt } from "./run-format.ts";

@@ -5,13 +5,10 @@ import type { SegmentStretch } from "@orvane/core/text/justification-gaps";
 import { mirrorUnderlines } from "./decoration-joins.ts";
 import { planDecorationLines } from "./decoration-lines.ts";
 import { planEmphasisGlyphs } from "./emphasis-glyphs.ts";
-import type { Rect } from "./float-records.ts";
 import { splitForJustification } from "./justified-text.ts";
 import { planLeaderGlyphs } from "./leader-glyphs.ts";
-import type { LinePlacementRequest, LineToPlace } from "./line-placement.ts";
 import type {
   DecorationLine,
-  Point,
   RetainedCluster,
   RetainedPlacement,
   RetainedRuby,
@@ -23,6 +20,8 @@ import type {
   TextPaintOp,
   TextPlacement,
 } from "./placement-records.ts";
+import type { LinePlacementRequest, LineToPlace } from "./placement-request.ts";
+import type { Point, Rect } from "./rects.ts";
 import type { FontBox } from "./shaping-records.ts";
 import { ownColorOf } from "./text-colors.ts";
 import { advanceFrom } from "./trailing-spaces.ts";

@@ -4,11 +4,12 @@
 
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
-import type { Rect } from "./float-records.ts";
-import type { FontDecoration, SegmentStyle } from "./segment-records.ts";
+import type { Point, Rect } from "./rects.ts";
+import type { SegmentStyle } from "./segment-records.ts";
 import type {
   BaseDirection,
   FontBox,
+  FontDecoration,
   FontRoute,
   InkBounds,
   ShapedCluster,
@@ -16,11 +17,6 @@ import type {
   TextRange,
 } from "./shaping-records.ts";
 import type { ResourceOrientation } from "./text-environment.ts";
-
-export interface Point {
-  readonly xPt: number;
-  readonly yPt: number;
-}
 
 export interface RetainedLine {
   readonly range: TextRange;

@@ -1,5 +1,18 @@
+// Points and rectangles on the page. Lengths are points; y grows downwards.
+
 import { type Affine, transformPoint } from "@orvane/core/canvas/affine";
-import type { Rect } from "./float-records.ts";
+
+export interface Point {
+  readonly xPt: number;
+  readonly yPt: number;
+}
+
+export interface Rect {
+  readonly xPt: number;
+  readonly yPt: number;
+  readonly widthPt: number;
+  readonly heightPt: number;
+}
 
 /** The smallest rectangle around all of them; there has to be one. */
 export function unionBounds(rects: readonly Rect[]): Rect {

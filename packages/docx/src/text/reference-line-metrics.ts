@@ -7,8 +7,7 @@ import {
   type FontMetricProfile,
   findFontMetricProfiles,
 } from "@orvane/core/fonts/metric-profiles";
-import type { FontDecoration } from "./segment-records.ts";
-import type { FontMetricRecord } from "./shaping-records.ts";
+import type { FontDecoration, FontMetricRecord } from "./shaping-records.ts";
 
 export interface FaceName {
   readonly family: string;

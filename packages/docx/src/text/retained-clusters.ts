@@ -1,11 +1,18 @@
 // The graphemes of a text with all that widens and narrows them on their line.
 
+import type { VerticalGlyphMeasurement } from "./layout-services.ts";
 import type { RetainedCluster } from "./placement-records.ts";
 import { rubyLeadingOffset } from "./ruby-cells.ts";
 import { autoSpaceLeading, gridDelta, segmentAdvance } from "./segment-advance.ts";
 import type { SnapGridPlace, TextSegment } from "./segment-records.ts";
+import type { TextLayoutService } from "./shaping-records.ts";
 import type { LineGrid } from "./text-environment.ts";
-import type { VisibleTextContext } from "./visible-text.ts";
+
+export interface VisibleTextContext {
+  readonly text: TextLayoutService;
+  readonly verticalGlyphMeasurement: VerticalGlyphMeasurement;
+  readonly characterGrid: LineGrid;
+}
 
 /** Raised and lowered signs, as shares of the run's own font size. */
 const superscriptRaise = 0.33;

@@ -2,47 +2,21 @@
 // the paragraph's text, and every item gets its place on the line.
 
 import type { ParagraphLineContext } from "../blocks/line-context.ts";
-import type { NumberingMarkerGeometry } from "../blocks/numbering-marker-geometry.ts";
-import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import type {
-  ParagraphLineLayout,
-  ParagraphPlacement,
-  PositionedLine,
-} from "../blocks/paragraph-line-layout.ts";
-import type { StorySource } from "../blocks/story-source.ts";
-import type { Rect } from "./float-records.ts";
+import type { ParagraphPlacement, PositionedLine } from "../blocks/paragraph-line-layout.ts";
 import { type LineAxis, lineAxis } from "./line-baselines.ts";
 import { lineBoxHeight } from "./line-box-height.ts";
-import { buildLinePlacement, type LinePlacementRequest } from "./line-placement.ts";
+import { buildLinePlacement } from "./line-placement.ts";
 import type { MeasuredLine } from "./line-records.ts";
-import type {
-  DecorationLine,
-  RetainedLine,
-  RetainedSegment,
-  RunStarts,
-} from "./placement-records.ts";
+import type { DecorationLine, RetainedLine, RetainedSegment } from "./placement-records.ts";
+import type { LinePlacementRequest } from "./placement-request.ts";
+import type { Rect } from "./rects.ts";
+import type { RetainedLinesRequest } from "./retained-lines-request.ts";
 import { retainMath, retainPicture, retainTab } from "./retained-objects.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import type { TextRange } from "./shaping-records.ts";
 import { createSourceRanges, type SourceRanges } from "./source-ranges.ts";
 import { acquireVisibleText } from "./visible-text.ts";
 import { mergeWrapFragments } from "./wrap-fragments.ts";
-
-export interface RetainedLinesRequest {
-  readonly measured: ParagraphLineLayout;
-  readonly paragraph: ParagraphAcquisitionInput;
-  readonly paragraphId: string;
-  readonly source: StorySource;
-  readonly context: ParagraphLineContext;
-  readonly environment: LayoutEnvironment;
-  readonly runStarts: RunStarts;
-  /** Between the paragraph's indents. */
-  readonly textXPt: number;
-  readonly availableWidthPt: number;
-  /** Absent where the paragraph goes on from an earlier page. */
-  readonly numbering?: NumberingMarkerGeometry;
-}
 
 export function acquireRetainedLines(request: RetainedLinesRequest): readonly RetainedLine[] {
   const { lines } = request.measured;

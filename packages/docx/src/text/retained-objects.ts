@@ -3,7 +3,7 @@
 import type { PositionedLine } from "../blocks/paragraph-line-layout.ts";
 import { isVerticalLrPageFrame, type LineAxis } from "./line-baselines.ts";
 import type { RetainedObjectSegment, RetainedTabSegment } from "./placement-records.ts";
-import type { RetainedLinesRequest } from "./retained-lines.ts";
+import type { RetainedLinesRequest } from "./retained-lines-request.ts";
 import type { MathSegment, PictureSegment, TabSegment } from "./segment-records.ts";
 import { standaloneShapeRequest } from "./shape-request.ts";
 import type { TextLayoutService, TextRange } from "./shaping-records.ts";

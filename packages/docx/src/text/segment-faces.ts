@@ -8,8 +8,8 @@ import {
   type SegmentLineMetric,
   segmentLineMetric,
 } from "./route-line-metrics.ts";
-import type { FontDecoration, SegmentFace } from "./segment-records.ts";
-import type { ResolvedFace, ShapedSpan, ShapeRequest } from "./shaping-records.ts";
+import type { SegmentFace } from "./segment-records.ts";
+import type { FontDecoration, ResolvedFace, ShapedSpan, ShapeRequest } from "./shaping-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 
 type FaceSpan = Pick<ShapedSpan, "text" | "font" | "fontRoute">;

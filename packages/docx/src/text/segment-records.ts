@@ -9,6 +9,7 @@ import type { ParagraphImageRun, ParagraphTextRun } from "./paragraph-run.ts";
 import type {
   FaceSource,
   FontBox,
+  FontDecoration,
   FontRoute,
   FontSlot,
   InkBounds,
@@ -108,14 +109,6 @@ export interface SegmentFace {
   readonly eaFloorLineHeightRatio?: number;
   readonly eaFloorEastAsianLineHeightRatio?: number;
 }
-/** Per em, downwards from the baseline. */
-export interface FontDecoration {
-  readonly underlineTopEm: number;
-  readonly underlineThicknessEm: number;
-  readonly strikeTopEm: number;
-  readonly strikeThicknessEm: number;
-}
-
 export interface TextSegment extends SegmentBase, MeasuredText {
   readonly kind: "text";
   /** After capitals and symbol fonts; empty where only the font matters. */

@@ -6,6 +6,14 @@ import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
 import type { FontFacts, Slots } from "@orvane/core/models/word-text";
 
+/** Per em, downwards from the baseline. */
+export interface FontDecoration {
+  readonly underlineTopEm: number;
+  readonly underlineThicknessEm: number;
+  readonly strikeTopEm: number;
+  readonly strikeThicknessEm: number;
+}
+
 /** A run names a font for each; its characters decide between them. */
 export type FontSlot = keyof Slots<unknown>;
 export type BaseDirection = "ltr" | "rtl";

@@ -4,8 +4,9 @@
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { Breaker } from "./breaker-records.ts";
-import { justifiedCompressionEligible, justifiedCompressionFor } from "./interword-compression.ts";
+import { justifiedCompressionFor } from "./interword-compression.ts";
 import { closingMarkHangBlocked, isOverflowPunctuation } from "./line-edge-policy.ts";
+import { justifiedCompressionEligible } from "./line-gaps.ts";
 import { isInvisible, minimalLegalTextWidth, roomBehind } from "./line-widths.ts";
 import { forcedPlacement } from "./line-window.ts";
 import { boundPieces, fitsMixedSpaces } from "./mixed-spaces.ts";

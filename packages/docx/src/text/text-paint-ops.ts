@@ -2,11 +2,11 @@
 // alike; where one is narrower or wider than its neighbours, the next call begins.
 
 import type { RetainedCluster, TextPaintOp } from "./placement-records.ts";
+import type { VisibleTextContext } from "./retained-clusters.ts";
 import { baselineShift, glyphScale } from "./retained-clusters.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { hasJoinedLetters, isArabicOnlyText } from "./text-classes.ts";
 import { sideBySidePaintOp, verticalPaintOps } from "./vertical-text-ops.ts";
-import type { VisibleTextContext } from "./visible-text.ts";
 
 const sameSpacing = 1e-6;
 

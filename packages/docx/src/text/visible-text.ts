@@ -1,24 +1,16 @@
 // A measured text becomes one that can be placed and painted: its graphemes with the
 // room that each takes, and the calls that draw them. Offsets count from the text's pen.
 
-import type { VerticalGlyphMeasurement } from "./layout-services.ts";
 import type { RetainedTextSegment } from "./placement-records.ts";
+import type { VisibleTextContext } from "./retained-clusters.ts";
 import { baselineShift, retainClusters } from "./retained-clusters.ts";
 import { retainRuby } from "./ruby-paint-ops.ts";
 import { autoSpaceLeading, effectiveFontSize, standsVertically } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
-import type { TextLayoutService } from "./shaping-records.ts";
 import { textColorOf } from "./text-colors.ts";
-import type { LineGrid } from "./text-environment.ts";
 import { textPaintOps } from "./text-paint-ops.ts";
 import { probeRunDecorations } from "./typography-probes.ts";
 import { middleAbove } from "./vertical-text-ops.ts";
-
-export interface VisibleTextContext {
-  readonly text: TextLayoutService;
-  readonly verticalGlyphMeasurement: VerticalGlyphMeasurement;
-  readonly characterGrid: LineGrid;
-}
 
 /** What the paragraph knows about the text. */
 export type TextSource = Pick<

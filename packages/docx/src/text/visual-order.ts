@@ -1,6 +1,7 @@
 // Where the items of a line stand once right-to-left text is taken into account. The base
 // text of one ruby stays together, whatever directions its pieces have.
 
+import type { Paragraph } from "@orvane/core/models/word-text";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import {
   type BidiItemOptions,
@@ -10,7 +11,6 @@ import {
 } from "@orvane/core/text/bidi/item-order";
 import { prepareBidiFastPath } from "@orvane/core/text/bidi/item-order-fast-path";
 import { reorderBidiItemsPrepared } from "@orvane/core/text/bidi/item-order-prepared";
-import type { BreakRequest } from "./line-records.ts";
 
 export interface OrderedItem {
   /** Absent for objects and tabs. */
@@ -37,8 +37,11 @@ export function bidiOrderingModel({
   alignment,
   baseRtl,
   runDirectionUnauthored,
-}: Pick<BreakRequest, "alignment" | "baseRtl" | "runDirectionUnauthored"> & {
+}: {
   readonly spreadsCharacters: boolean;
+  readonly alignment?: Paragraph["alignment"];
+  readonly baseRtl: boolean;
+  readonly runDirectionUnauthored: boolean;
 }): BidiOrderingModel {
   const isOneLevel =
     spreadsCharacters || alignment === "distribute" || !baseRtl || runDirectionUnauthored;

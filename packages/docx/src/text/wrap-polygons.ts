@@ -2,8 +2,7 @@
 // height band the outline covers; y grows downwards, lengths are points.
 
 import type { WrapPolygon } from "@orvane/core/models/word-drawings";
-import type { Rect } from "./float-records.ts";
-import type { Point } from "./placement-records.ts";
+import type { Point, Rect } from "./rects.ts";
 
 export interface Interval {
   readonly from: number;
