@@ -8,11 +8,11 @@ import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
 import { imageResourceKey } from "../blocks/resource-keys.ts";
-import { alignedSide, frameLength, resolveAnchorAxis } from "../text/anchor-axis.ts";
-import { avoidFloatBlockers } from "../text/float-avoidance.ts";
-import type { ParagraphRun } from "../text/paragraph-run.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anchor-axis.ts";
+import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point, Rect } from "../text/rects.ts";
+import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type {
   AnchorCollision,
   AnchorFrames,

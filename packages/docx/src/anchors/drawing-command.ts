@@ -3,7 +3,7 @@
 import type { Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { Rect } from "../text/rects.ts";
-import type { FontRoute } from "../text/shaping-records.ts";
+import type { FontRoute } from "../text/shaping/shaping-records.ts";
 
 export type DrawingCommand =
   ResourceCommand | ShapeCommand | ImageFillCommand | WatermarkTextCommand;

@@ -3,8 +3,8 @@
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import { imageResourceKey } from "../blocks/resource-keys.ts";
-import type { ParagraphRun, ParagraphShapeRun } from "../text/paragraph-run.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
+import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { DrawingNode } from "./drawing-node.ts";
 import { planShapePaint } from "./shape-paint.ts";
 import type { TextBoxNode } from "./text-box-node.ts";

@@ -3,8 +3,8 @@
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
+import { boundsOf, validateWrapPolygon } from "../text/floats/wrap-polygons.ts";
 import type { Point, Rect } from "../text/rects.ts";
-import { boundsOf, validateWrapPolygon } from "../text/wrap-polygons.ts";
 import type { AnchorOwnership } from "./anchor-records.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 

@@ -16,9 +16,9 @@ import type {
 } from "../blocks/paragraph-line-layout.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { buildParagraphWrap } from "../blocks/paragraph-wrap.ts";
-import type { WrapFrame } from "../text/float-records.ts";
-import type { NumberingFirstLine } from "../text/line-records.ts";
-import { planNumberingFirstLine } from "../text/numbering-placement.ts";
+import type { WrapFrame } from "../text/floats/float-records.ts";
+import type { NumberingFirstLine } from "../text/lines/line-records.ts";
+import { planNumberingFirstLine } from "../text/placement/numbering-placement.ts";
 import type { Point } from "../text/rects.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";

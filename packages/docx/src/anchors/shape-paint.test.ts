@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { ParagraphShapeRun } from "../text/paragraph-run.ts";
-import { measuredBy } from "../text/segments-of.fixture.ts";
+import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
+import { measuredBy } from "../text/segments/segments-of.fixture.ts";
 import { planShapePaint } from "./shape-paint.ts";
 
 const rect = { xPt: 10, yPt: 20, widthPt: 200, heightPt: 100 };

@@ -3,9 +3,9 @@
 
 import type { Line } from "@orvane/core/drawingml/drawing-records";
 import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
-import type { ParagraphShapeRun } from "../text/paragraph-run.ts";
 import type { Rect } from "../text/rects.ts";
-import type { TextLayoutService } from "../text/shaping-records.ts";
+import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
+import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
 import { planTextPath, showsTextPath } from "./text-path.ts";
 

@@ -7,8 +7,8 @@ import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import type { ParagraphShapeRun } from "../text/paragraph-run.ts";
 import type { Rect } from "../text/rects.ts";
+import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { type ShapePlace, turnOfShape } from "./shape-paint.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 

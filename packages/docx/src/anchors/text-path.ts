@@ -2,9 +2,9 @@
 // it is painted.
 
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
-import type { ParagraphShapeRun } from "../text/paragraph-run.ts";
-import { noFonts } from "../text/shape-request.ts";
-import type { TextLayoutService } from "../text/shaping-records.ts";
+import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
+import { noFonts } from "../text/shaping/shape-request.ts";
+import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { WatermarkTextCommand } from "./drawing-command.ts";
 import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-paint.ts";
 

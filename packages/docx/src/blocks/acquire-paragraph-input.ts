@@ -3,9 +3,9 @@
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
-import { mathLinearText } from "../text/math-linear-text.ts";
-import type { ParagraphRun } from "../text/paragraph-run.ts";
-import type { TextRange } from "../text/shaping-records.ts";
+import { mathLinearText } from "../text/runs/math-linear-text.ts";
+import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
+import type { TextRange } from "../text/shaping/shaping-records.ts";
 import { isAnchorCarrier } from "./anchor-carriers.ts";
 import { buildFontFactsShapeInput, paragraphFontSize } from "./font-shape-input.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";

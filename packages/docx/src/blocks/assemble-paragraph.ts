@@ -6,16 +6,16 @@ import {
   numberingMarkerPlacements,
   numberingMarkerStartX,
   paragraphBorderBox,
-} from "../text/numbering-placement.ts";
-import type { ResourcePlacement, RetainedLine } from "../text/placement-records.ts";
+} from "../text/placement/numbering-placement.ts";
+import type { ResourcePlacement, RetainedLine } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 import {
   acquireRetainedLines,
   attachBarTabRules,
   markOnlyLinePlacement,
   shiftContinuationRanges,
-} from "../text/retained-lines.ts";
-import { mapRunStarts } from "../text/source-ranges.ts";
+} from "../text/retained/retained-lines.ts";
+import { mapRunStarts } from "../text/retained/source-ranges.ts";
 import { borderLineOf, borderWidthByStyle } from "./border-lines.ts";
 import { textBandOf } from "./layout-paragraph-lines.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";

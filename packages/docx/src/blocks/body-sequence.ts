@@ -5,7 +5,7 @@ import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import { FlowingNotes } from "../notes/flowing-notes.ts";
 import { buildNoteLayoutSettingsInput } from "../notes/note-settings.ts";
-import { deriveCompatSwitches } from "../text/compat-switches.ts";
+import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
 import { isAnchorCarrier, isHiddenParagraph } from "./anchor-carriers.ts";
 import type { BodyLayoutInput, ParagraphBlockInput, SequenceEntry } from "./body-layout-input.ts";

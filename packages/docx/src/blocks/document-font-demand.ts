@@ -5,7 +5,7 @@ import {
   type FontDemandEntry,
   noteSeparatorFontDemand,
   paragraphFontDemand,
-} from "../text/font-demand.ts";
+} from "../text/segments/font-demand.ts";
 import { visitParagraphs } from "./walk-document.ts";
 
 export function documentFontDemand(document: DocModel): readonly FontDemandEntry[] {

@@ -3,8 +3,8 @@
 import type { Block, DocModel, DocSettings } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import { defaultKinsokuRules, type KinsokuRules } from "@orvane/core/text/kinsoku";
-import { deriveCompatSwitches } from "../text/compat-switches.ts";
-import { hasEastAsianCharacter } from "../text/text-classes.ts";
+import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
+import { hasEastAsianCharacter } from "../text/shaping/text-classes.ts";
 import type { DocumentLayoutOptions } from "./line-context.ts";
 
 const DEFAULT_TAB_PT = 36;

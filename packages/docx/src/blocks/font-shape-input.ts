@@ -1,7 +1,7 @@
 import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
-import type { FontShapeInput } from "../text/layout-services.ts";
-import type { ParagraphRun } from "../text/paragraph-run.ts";
-import { defaultFontSizePt, isComplexScriptRun, runFonts } from "../text/run-format.ts";
+import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
+import { defaultFontSizePt, isComplexScriptRun, runFonts } from "../text/segments/run-format.ts";
+import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 
 interface SizeSource
   extends Pick<Paragraph, "defaultFontSize" | "defaultFontFamily" | "defaultFontFamilyEastAsia"> {

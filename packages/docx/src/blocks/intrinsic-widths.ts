@@ -3,15 +3,15 @@
 
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
-import { breakParagraphLines } from "../text/break-paragraph-lines.ts";
-import type { SegmentMeasurer } from "../text/breaker-records.ts";
-import type { MeasuredLine } from "../text/line-records.ts";
-import { visibleLength } from "../text/line-widths.ts";
-import { createSegmentMeasurer } from "../text/segment-measurer.ts";
-import type { MeasuredSegment, TextSegment } from "../text/segment-records.ts";
-import { isNoBreakOffset } from "../text/slice-segment.ts";
-import { tabAlignmentClass } from "../text/tab-stops.ts";
-import { breakableEastAsianText } from "../text/text-classes.ts";
+import { breakParagraphLines } from "../text/breaking/break-paragraph-lines.ts";
+import type { SegmentMeasurer } from "../text/lines/breaker-records.ts";
+import type { MeasuredLine } from "../text/lines/line-records.ts";
+import { visibleLength } from "../text/lines/line-widths.ts";
+import { createSegmentMeasurer } from "../text/lines/segment-measurer.ts";
+import { tabAlignmentClass } from "../text/lines/tab-stops.ts";
+import type { MeasuredSegment, TextSegment } from "../text/segments/segment-records.ts";
+import { isNoBreakOffset } from "../text/segments/slice-segment.ts";
+import { breakableEastAsianText } from "../text/shaping/text-classes.ts";
 import { breakRequest, type LinesRequest, segmentsOf } from "./layout-paragraph-lines.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import { withNumberingMarker } from "./numbering-marker.ts";

@@ -1,15 +1,19 @@
 // Breaks a paragraph into lines and stacks them from a given height down.
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import { breakParagraphLines } from "../text/break-paragraph-lines.ts";
-import { buildSegments } from "../text/build-segments.ts";
-import { isClosingPairAdvanceAdmitted } from "../text/closing-pairs.ts";
-import { skipTopAndBottomWrapBands } from "../text/float-windows.ts";
-import { kashidaLineFit, kashidaLineFitEligible } from "../text/line-edge-policy.ts";
-import type { BreakRequest, JustifiedCompression, MeasuredLine } from "../text/line-records.ts";
-import type { ParagraphTextRun } from "../text/paragraph-run.ts";
-import { defaultFontSizePt } from "../text/run-format.ts";
-import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segment-records.ts";
+import { breakParagraphLines } from "../text/breaking/break-paragraph-lines.ts";
+import { skipTopAndBottomWrapBands } from "../text/floats/float-windows.ts";
+import { kashidaLineFit, kashidaLineFitEligible } from "../text/lines/line-edge-policy.ts";
+import type {
+  BreakRequest,
+  JustifiedCompression,
+  MeasuredLine,
+} from "../text/lines/line-records.ts";
+import type { ParagraphTextRun } from "../text/runs/paragraph-run.ts";
+import { buildSegments } from "../text/segments/build-segments.ts";
+import { isClosingPairAdvanceAdmitted } from "../text/segments/closing-pairs.ts";
+import { defaultFontSizePt } from "../text/segments/run-format.ts";
+import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segments/segment-records.ts";
 import { type AdvancedLine, allocateLineAdvances } from "./line-advances.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import { breakWithinReach, isLongText } from "./long-text.ts";

@@ -1,9 +1,13 @@
 // How far each line moves the next one down. Besides its own text, a first line has the
 // paragraph's label to hold, and lines with ruby are all as high as the highest.
 
-import type { CompatSwitches } from "../text/compat-switches.ts";
-import { hasLinePitchGrid, lineBoxHeight, snapToPitch } from "../text/line-box-height.ts";
-import type { MeasuredLine } from "../text/line-records.ts";
+import {
+  hasLinePitchGrid,
+  lineBoxHeight,
+  snapToPitch,
+} from "../text/line-heights/line-box-height.ts";
+import type { MeasuredLine } from "../text/lines/line-records.ts";
+import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { LinesRequest } from "./layout-paragraph-lines.ts";
 import type { MarkerLineBox } from "./numbering-marker-geometry.ts";
 

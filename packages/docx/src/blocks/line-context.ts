@@ -4,9 +4,9 @@
 import type { DocSettings } from "@orvane/core/models/word-document";
 import type { TabStop } from "@orvane/core/models/word-text";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
-import type { CompatSwitches } from "../text/compat-switches.ts";
-import type { ClosingMarkHang } from "../text/line-records.ts";
-import type { LineGrid, LineSpacing } from "../text/text-environment.ts";
+import type { ClosingMarkHang } from "../text/lines/line-records.ts";
+import type { CompatSwitches } from "../text/runs/compat-switches.ts";
+import type { LineGrid, LineSpacing } from "../text/runs/text-environment.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 
 export interface DocumentLayoutOptions {

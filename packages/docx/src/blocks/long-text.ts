@@ -2,8 +2,8 @@
 // part, as pages ask for them, and each page breaks as many into lines as it can hold: what
 // a paragraph costs grows with its length alone, and its first page waits for no other.
 
-import type { MeasuredLine } from "../text/line-records.ts";
-import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segment-records.ts";
+import type { MeasuredLine } from "../text/lines/line-records.ts";
+import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segments/segment-records.ts";
 import { type LinesRequest, segmentsOf } from "./layout-paragraph-lines.ts";
 import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";

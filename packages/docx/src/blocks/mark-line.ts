@@ -1,9 +1,9 @@
 // The one line of a paragraph without text. It is as high as the paragraph's mark, and
 // keeps out of the way of floats like any other.
 
-import { floatLineWindow } from "../text/float-windows.ts";
-import type { NumberingFirstLine } from "../text/line-records.ts";
-import { paragraphMarkLineMetrics } from "../text/paragraph-mark-metrics.ts";
+import { floatLineWindow } from "../text/floats/float-windows.ts";
+import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
+import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
 import { type LinesRequest, textBandOf } from "./layout-paragraph-lines.ts";
 import { pictureBulletHeight } from "./line-advances.ts";

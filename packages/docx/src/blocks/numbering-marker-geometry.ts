@@ -1,7 +1,7 @@
 // A list label's place on the first line. Distances run along the line, from the text
 // area's leading indent.
 
-import type { ShapedText } from "../text/shaping-records.ts";
+import type { ShapedText } from "../text/shaping/shaping-records.ts";
 
 export interface NumberingMarkerGeometry {
   /** Where the text of the first line starts. */

@@ -3,11 +3,11 @@
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { Numbering, TabStop } from "@orvane/core/models/word-text";
-import type { CompatSwitches } from "../text/compat-switches.ts";
-import type { FontShapeInput } from "../text/layout-services.ts";
-import { segmentLineMetric } from "../text/route-line-metrics.ts";
-import type { ShapedText, TextLayoutService } from "../text/shaping-records.ts";
-import { nextTabStop } from "../text/tab-stops.ts";
+import { nextTabStop } from "../text/lines/tab-stops.ts";
+import type { CompatSwitches } from "../text/runs/compat-switches.ts";
+import type { FontShapeInput } from "../text/shaping/layout-services.ts";
+import { segmentLineMetric } from "../text/shaping/route-line-metrics.ts";
+import type { ShapedText, TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { MarkerLineBox, NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";

@@ -1,10 +1,10 @@
 // Pictures in the text make their line as high as themselves. What a multiple of the single
 // line adds, and how low the line may get, comes from the font around them.
 
-import type { FontShapeInput } from "../text/layout-services.ts";
-import { paragraphMarkLineMetrics } from "../text/paragraph-mark-metrics.ts";
-import type { ParagraphRun } from "../text/paragraph-run.ts";
-import type { MeasuredSegment, PictureSegment } from "../text/segment-records.ts";
+import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
+import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
+import type { MeasuredSegment, PictureSegment } from "../text/segments/segment-records.ts";
+import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 import type { LinesRequest } from "./layout-paragraph-lines.ts";
 import { pictureBulletHeight } from "./line-advances.ts";
 

@@ -2,8 +2,8 @@
 // double-underscore members settled. Made once for each paragraph of the document.
 
 import type { FieldBoundary, Numbering, Paragraph } from "@orvane/core/models/word-text";
-import type { FontShapeInput } from "../text/layout-services.ts";
-import type { ParagraphRun } from "../text/paragraph-run.ts";
+import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
+import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 
 type Settled = `__${string}` | "runs" | "numbering" | "paragraphMarkFontFacts";
 

@@ -5,7 +5,7 @@ import type { AnchorCollision, PageAnchorFrames } from "../anchors/anchor-record
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { Point, Rect } from "../text/rects.ts";
-import type { TextEnvironment } from "../text/text-environment.ts";
+import type { TextEnvironment } from "../text/runs/text-environment.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { ParagraphContinuation, ParagraphPlacement } from "./paragraph-line-layout.ts";
 import type { ParagraphNode } from "./paragraph-node.ts";

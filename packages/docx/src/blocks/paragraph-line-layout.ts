@@ -1,10 +1,10 @@
 // A paragraph's measured lines, one below the other. Points, in the coordinates of the
 // flow that the paragraph stands in.
 
-import type { FloatExclusionSet, WrapFrame } from "../text/float-records.ts";
-import type { MeasuredLine, NumberingFirstLine } from "../text/line-records.ts";
+import type { FloatExclusionSet, WrapFrame } from "../text/floats/float-records.ts";
+import type { MeasuredLine, NumberingFirstLine } from "../text/lines/line-records.ts";
 import type { Rect } from "../text/rects.ts";
-import type { SourceBoundary } from "../text/segment-records.ts";
+import type { SourceBoundary } from "../text/segments/segment-records.ts";
 
 export interface ParagraphPlacement {
   /** Above the space before. */

@@ -5,7 +5,7 @@ import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { TableNode } from "../tables/table-node.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { LayoutDiagnostic } from "./layout-diagnostic.ts";
 import type { StorySource } from "./story-source.ts";

@@ -2,10 +2,10 @@
 
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
-import type { FloatRecord, WrapFrame } from "../text/float-records.ts";
-import { compileFloatExclusions, floatLineWindow } from "../text/float-windows.ts";
-import { hasLinePitchGrid, lineBoxHeight } from "../text/line-box-height.ts";
-import type { NumberingFirstLine, WrapContext } from "../text/line-records.ts";
+import type { FloatRecord, WrapFrame } from "../text/floats/float-records.ts";
+import { compileFloatExclusions, floatLineWindow } from "../text/floats/float-windows.ts";
+import { hasLinePitchGrid, lineBoxHeight } from "../text/line-heights/line-box-height.ts";
+import type { NumberingFirstLine, WrapContext } from "../text/lines/line-records.ts";
 import type { Rect } from "../text/rects.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
 import { type LinesRequest, textBandOf } from "./layout-paragraph-lines.ts";

@@ -2,9 +2,9 @@
 
 import type { Paragraph, TabStop } from "@orvane/core/models/word-text";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
-import type { CompatSwitches } from "../text/compat-switches.ts";
-import { lineEndJustificationMode } from "../text/line-edge-policy.ts";
-import type { LineGrid } from "../text/text-environment.ts";
+import { lineEndJustificationMode } from "../text/lines/line-edge-policy.ts";
+import type { CompatSwitches } from "../text/runs/compat-switches.ts";
+import type { LineGrid } from "../text/runs/text-environment.ts";
 import { hasEastAsianText } from "./document-options.ts";
 import type { DocumentLayoutOptions, ParagraphLineContext } from "./line-context.ts";
 import type { SectionLayout, StoryContext } from "./section-layout.ts";

@@ -1,7 +1,7 @@
 // A part of a laid out paragraph, as a column or a page shows it: some of its lines, and
 // the box that shading and borders form around them.
 
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 import type { BorderLine, ContinuationEnds, ParagraphNode } from "./paragraph-node.ts";
 

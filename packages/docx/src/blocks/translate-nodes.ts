@@ -7,7 +7,11 @@ import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
-import type { DecorationLine, RetainedLine, RetainedPlacement } from "../text/placement-records.ts";
+import type {
+  DecorationLine,
+  RetainedLine,
+  RetainedPlacement,
+} from "../text/placement/placement-records.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { BlockNode, BorderLine, ParagraphNode } from "./paragraph-node.ts";
 

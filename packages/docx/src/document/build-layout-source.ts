@@ -5,7 +5,7 @@ import { buildDocumentLayoutOptions } from "../blocks/document-options.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
 import type { PaintResources } from "../layout/paint-resources.ts";
-import type { LayoutServices } from "../text/layout-services.ts";
+import type { LayoutServices } from "../text/shaping/layout-services.ts";
 
 const asksForPages: ReadonlySet<string> = new Set(["numPages", "sectionPages", "pageRef"]);
 

@@ -3,7 +3,7 @@
 import { transformPoint } from "@orvane/core/canvas/affine";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 
 /** Narrower columns hold no whole letter. */
 const LEAST_WIDTH_PT = 12;

@@ -3,10 +3,10 @@
 
 import { loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
 import type { DocModel, EmbeddedFont } from "@orvane/core/models/word-document";
-import { faceLineMetricRecord } from "../text/face-metric-records.ts";
-import type { RegisteredFace } from "../text/font-routes.ts";
-import { indexFontMetrics } from "../text/route-line-metrics.ts";
-import type { FontMetricRecord, FontMetrics } from "../text/shaping-records.ts";
+import { faceLineMetricRecord } from "../text/shaping/face-metric-records.ts";
+import type { RegisteredFace } from "../text/shaping/font-routes.ts";
+import { indexFontMetrics } from "../text/shaping/route-line-metrics.ts";
+import type { FontMetricRecord, FontMetrics } from "../text/shaping/shaping-records.ts";
 
 export interface DocumentFonts {
   /** The caller gives them back with `releaseRegisteredFaces`. */

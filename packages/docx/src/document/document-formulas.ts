@@ -5,7 +5,7 @@ import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { buildMathML } from "@orvane/core/equations/mathml";
 import type { EquationSvg } from "@orvane/core/image/equation-svg";
 import type { PaintResources } from "../layout/paint-resources.ts";
-import type { MathMetrics } from "../text/layout-services.ts";
+import type { MathMetrics } from "../text/shaping/layout-services.ts";
 
 /** By resource key. */
 export type Formulas = ReadonlyMap<string, EquationSvg>;

@@ -9,7 +9,7 @@ import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
-import { createLayoutServices } from "../text/create-layout-services.ts";
+import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 
 /** Cells are parted by "|" and rows by ";". */

@@ -28,7 +28,7 @@ import { documentFontDemand } from "../blocks/document-font-demand.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
 import { collectPaintResources } from "../paint/collect-resources.ts";
-import { createLayoutServices } from "../text/create-layout-services.ts";
+import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 import { type DocumentFonts, loadDocumentFonts } from "./document-fonts.ts";
 import { type Formulas, metricsOfFormulas, typesetFormulas } from "./document-formulas.ts";

@@ -3,7 +3,7 @@
 
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { widowRule } from "../blocks/widow-rule.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { FlowRoom } from "./flow-cursor.ts";
 
 /** Sums of many lengths miss their limit by a little. */

@@ -5,7 +5,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { PageBackgroundPaint } from "../blocks/page-background.ts";
 import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
-import type { ShownPage } from "../text/text-environment.ts";
+import type { ShownPage } from "../text/runs/text-environment.ts";
 
 /** A page as it is done; who lets go of it can have it again. */
 export interface FreshPage {

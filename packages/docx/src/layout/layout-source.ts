@@ -5,7 +5,7 @@ import type { DocModel } from "@orvane/core/models/word-document";
 import type { FieldRun } from "@orvane/core/models/word-text";
 import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
 import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
-import type { LayoutServices } from "../text/layout-services.ts";
+import type { LayoutServices } from "../text/shaping/layout-services.ts";
 import type { PaintResources } from "./paint-resources.ts";
 
 export interface LayoutSource {

@@ -2,8 +2,8 @@
 
 import type { FieldRun } from "@orvane/core/models/word-text";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
-import { fieldDisplayText } from "../text/field-text.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
+import { fieldDisplayText } from "../text/runs/field-text.ts";
 import type { LaidOutPage, PageNumber } from "./laid-out-page.ts";
 import type { PassFacts } from "./layout-session.ts";
 

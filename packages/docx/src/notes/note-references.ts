@@ -1,7 +1,7 @@
 // Which notes a piece of laid out text refers to, in the order of its text.
 
 import type { BlockNode } from "../blocks/paragraph-node.ts";
-import type { NoteReference, RetainedLine } from "../text/placement-records.ts";
+import type { NoteReference, RetainedLine } from "../text/placement/placement-records.ts";
 import type { NoteKind } from "./note-layout-settings.ts";
 
 export function noteIdsOfLines(

@@ -4,7 +4,7 @@ import type { DocModel } from "@orvane/core/models/word-document";
 import type { Mark, NoteNumbering } from "@orvane/core/models/word-notes";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import { resolveAutoSpacing } from "../blocks/auto-spacing.ts";
-import { noteNumberFormat } from "../text/note-marks.ts";
+import { noteNumberFormat } from "../text/runs/note-marks.ts";
 import type {
   NoteKind,
   NoteLayoutSettingsInput,

@@ -1,7 +1,7 @@
 // Numbers beside the lines of the body. Lines of tables and text frames are not counted.
 
 import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
-import { routeCanvasFont } from "../text/font-routes.ts";
+import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";

@@ -11,8 +11,8 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts, StoryPart } from "../layout/layout-session.ts";
-import { defaultCompatSwitches } from "../text/compat-switches.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
+import { defaultCompatSwitches } from "../text/runs/compat-switches.ts";
 import { paginateDocument } from "./paginate-document.ts";
 
 const LINE_PT = 12;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SequenceEntry } from "../blocks/body-layout-input.ts";
-import { deriveCompatSwitches } from "../text/compat-switches.ts";
+import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import {
   begin,
   endnote,

@@ -3,8 +3,8 @@
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { CommentAnchors, CommentedRuns } from "../document/comment-anchors.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import { splitTextPaintRuns } from "../text/cluster-boxes.ts";
-import type { RetainedPlacement } from "../text/placement-records.ts";
+import { splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
+import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 import { transformedBounds, unionBounds } from "../text/rects.ts";
 import { visiblePart } from "./visible-part.ts";

@@ -3,10 +3,10 @@
 
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import { type ClusterBox, splitTextPaintRuns } from "../text/cluster-boxes.ts";
-import { routeCanvasFont } from "../text/font-routes.ts";
-import type { RetainedText, TextPlacement } from "../text/placement-records.ts";
+import { type ClusterBox, splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
+import type { RetainedText, TextPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
+import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";

@@ -5,7 +5,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { BorderLine, LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
-import type { RetainedLine, RetainedPlacement } from "../text/placement-records.ts";
+import type { RetainedLine, RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 
 /** Where the walk is. Equal surroundings share one record, so identity tells of a change. */

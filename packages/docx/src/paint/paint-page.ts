@@ -3,7 +3,7 @@
 import { multiply, scaling } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import type { RetainedPlacement } from "../text/placement-records.ts";
+import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";

@@ -3,7 +3,6 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
-import { routeCanvasFont } from "../text/font-routes.ts";
 import type {
   DecorationLine,
   PositionedGlyph,
@@ -11,9 +10,10 @@ import type {
   TextColor,
   TextPaintOp,
   TextPlacement,
-} from "../text/placement-records.ts";
-import type { FontRoute } from "../text/shaping-records.ts";
-import { resolveTextColor } from "../text/text-colors.ts";
+} from "../text/placement/placement-records.ts";
+import { resolveTextColor } from "../text/placement/text-colors.ts";
+import { routeCanvasFont } from "../text/shaping/font-routes.ts";
+import type { FontRoute } from "../text/shaping/shaping-records.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";

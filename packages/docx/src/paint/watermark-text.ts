@@ -4,7 +4,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";
-import { routeCanvasFont } from "../text/font-routes.ts";
+import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 
 export function paintWatermarkText(context: Context2d, command: WatermarkTextCommand): void {
   const { rect, turn, fill, outline, opacity, fitShape, fontSizePt, sourceBounds, spans } = command;

@@ -3,8 +3,8 @@
 
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
-import { alignedSide } from "../text/anchor-axis.ts";
-import { avoidFloatBlockers } from "../text/float-avoidance.ts";
+import { alignedSide } from "../text/floats/anchor-axis.ts";
+import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { FloatRegistry } from "./float-registry.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";

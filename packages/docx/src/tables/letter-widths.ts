@@ -4,7 +4,7 @@
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
-import { defaultFontSizePt, isComplexScriptRun } from "../text/run-format.ts";
+import { defaultFontSizePt, isComplexScriptRun } from "../text/segments/run-format.ts";
 
 /** Behind it, letters join, combine or run the other way. */
 const LAST_PLAIN_LETTER = 0x24f;

@@ -1,7 +1,7 @@
 // Where a table stands beside the text around it, and how wide it may become there.
 
 import type { Table } from "@orvane/core/models/word-tables";
-import type { CompatSwitches } from "../text/compat-switches.ts";
+import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import { rowSpacingPt, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
 import { borderOf, borderWidthPt } from "./table-rules.ts";

@@ -1,0 +1,215 @@
+import { expect, test } from "vitest";
+import type { FloatRecord } from "../floats/float-records.ts";
+import type { BreakRequest } from "../lines/line-records.ts";
+import { measuredBy, textRun } from "../segments/segments-of.fixture.ts";
+import { estimatingTextMeasurer } from "../shaping/canvas-text-measurer.ts";
+import { linesOf, lineText, wrapAround } from "./break-request.fixture.ts";
+
+const hyphen = textRun("", { optionalHyphen: true });
+const lineBreak = { type: "break", breakType: "line" } as const;
+
+test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[]]>([
+  [
+    "words go on while they fit, and spaces hang",
+    "The quick brown fox jumps over",
+    {},
+    ["The quick brown fox ", "jumps over"],
+  ],
+  [
+    "an indent leaves the first line less",
+    "aaa bbb ccc ddd eee",
+    { firstIndent: 50 },
+    ["aaa bbb ", "ccc ddd eee"],
+  ],
+  [
+    "and a hanging one more",
+    "aaa bbb ccc ddd eee fff",
+    { firstIndent: -20 },
+    ["aaa bbb ccc ddd eee fff"],
+  ],
+  [
+    "a word that no line holds is cut where the line ends",
+    "an extraordinarilyoverlongword",
+    {},
+    ["an ", "extraordinarilyoverl", "ongword"],
+  ],
+  [
+    "a word of several runs stays together",
+    ["many words here un", textRun("break", { bold: true }), "able"],
+    {},
+    ["many words here ", "unbreakable"],
+  ],
+  ["a line break ends a line, and the last one opens another", ["one", lineBreak], {}, ["one", ""]],
+  [
+    "unbounded lines never end",
+    "The quick brown fox jumps over",
+    { widthPolicy: "intrinsic" },
+    ["The quick brown fox jumps over"],
+  ],
+  [
+    "a long text without spaces fills its lines as a short one does",
+    "一二三四五六七八九十".repeat(60),
+    { maxWidth: 500 },
+    Array.from({ length: 6 }, () => "一二三四五六七八九十".repeat(10)),
+  ],
+  [
+    "a line may not begin with a closing mark",
+    "一二三四五六七八九十。次の行",
+    { maxWidth: 50 },
+    ["一二三四五六七八九", "十。次の行"],
+  ],
+  [
+    "nor end with an opening bracket",
+    ["一二三四五六七八九「", "次の行」"],
+    { maxWidth: 50 },
+    ["一二三四五六七八九", "「次の行」"],
+  ],
+  [
+    "a full stop may stand beyond the margin",
+    "The quick brown foxes. Then",
+    { overflowPunct: true, maxWidth: 105 },
+    ["The quick brown foxes. ", "Then"],
+  ],
+  [
+    "a word shows the last of its hyphens that fits",
+    ["many extra", hyphen, "ordi", hyphen, "nary words"],
+    { maxWidth: 80 },
+    ["many extraordi-", "nary words"],
+  ],
+  [
+    "and none when it fits",
+    ["many extra", hyphen, "ordi", hyphen, "nary words"],
+    {},
+    ["many extraordinary ", "words"],
+  ],
+  [
+    "the last part of a word goes along with what is joined to it",
+    ["nobody was a well-know", textRun("n", { bold: true }), " man"],
+    {},
+    ["nobody was a well-", "known man"],
+  ],
+  [
+    "signs that no line may begin with end at the margin all the same",
+    "・".repeat(25),
+    { maxWidth: 50 },
+    ["・".repeat(10), "・".repeat(10), "・".repeat(5)],
+  ],
+  [
+    "and so does a word of many small runs",
+    Array.from({ length: 25 }, (_, at) => textRun("a", { bold: at % 2 > 0 })),
+    {},
+    ["a".repeat(20), "a".repeat(5)],
+  ],
+  [
+    "words are cut anywhere where their paragraph says so",
+    "The quick brown foxes jumped",
+    { breaksWords: true },
+    ["The quick brown foxe", "s jumped"],
+  ],
+  [
+    "spaces hang, however many there are",
+    ["one", textRun(" ".repeat(300), { bold: true }), "two"],
+    {},
+    [`one${" ".repeat(300)}`, "two"],
+  ],
+])("%s", (_name, runs, settings, expected) => {
+  expect(linesOf(runs, settings).texts).toEqual(expected);
+});
+
+test.each([
+  ["letters", "abcdefghij", {}],
+  ["brackets", "(", {}],
+  ["hyphens", "ab-", {}],
+  ["ideographs", "漢字", {}],
+  ["long vowels", "ー", {}],
+  ["Thai words", "คณะกรรมการ", {}],
+  ["condensed letters", "abcdefghij", { charSpacing: -0.2 }],
+])("what %s without a space cost grows with their number", (_name, text, format) => {
+  const costOf = (length: number) => {
+    let measured = 0;
+    const environment = measuredBy({
+      measure(request) {
+        measured += request.text.length;
+        return estimatingTextMeasurer.measure(request);
+      },
+    });
+    const run = textRun(text.repeat(length / text.length), format);
+    const { texts } = linesOf([run], environment);
+    expect(Math.max(...texts.map((line) => line.length))).toBeLessThan(30);
+    return measured;
+  };
+  expect(costOf(12_000)).toBeLessThan(4 * costOf(4000) + 10_000);
+});
+
+test("a paragraph goes on from where a line of it ended", () => {
+  const text = "The quick brownfoxjumpsoverthelazy dog and runs away";
+  const { lines, texts } = linesOf(text);
+  for (const [index, line] of lines.entries()) {
+    const rest = linesOf(text, { startBoundary: line.consumedEnd });
+    expect(rest.texts).toEqual(texts.slice(index + 1));
+  }
+  const ended = linesOf(["one", lineBreak]);
+  const { consumedEnd } = ended.lines[0]!;
+  expect(linesOf(["one", lineBreak], { startBoundary: consumedEnd }).texts).toEqual([""]);
+});
+
+const float = (xLeft: number, xRight: number, yTop: number, yBottom: number): FloatRecord => ({
+  kind: "shape",
+  mode: "square",
+  side: "bothSides",
+  imageX: xLeft,
+  imageY: yTop,
+  imageW: xRight - xLeft,
+  imageH: yBottom - yTop,
+  xLeft,
+  xRight,
+  yTop,
+  yBottom,
+});
+
+test("a line goes on at the other side of a float, and both parts are as high", () => {
+  const wrap = wrapAround([float(40, 60, 0, 10)]);
+  const runs = ["aaaa bbb ", textRun("big ccc", { fontSize: 20 })];
+  const { lines } = linesOf(runs, { wrap, maxWidth: 100 });
+  expect(lines.map((line) => [lineText(line), line.xOffset, line.topY])).toEqual([
+    ["aaaa bbb ", 0, 0],
+    ["big ", 60, 0],
+    ["ccc", 0, 20],
+  ]);
+  expect(lines[0]).toMatchObject({ physicalLineIndex: 0, height: 20, ascent: 16 });
+  expect(lines[1]).toMatchObject({ physicalLineIndex: 0, height: 20, ascent: 16 });
+});
+
+test("the parts of a justified line are stretched by their own gaps", () => {
+  const { lines } = linesOf("aa bb cc dd eeeee f g hhh", {
+    wrap: wrapAround([float(40, 60, 0, 10)]),
+    isJustified: true,
+    alignment: "both",
+    justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },
+  });
+  expect(lines.map((line) => [lineText(line), line.gapPlan?.visibleWidthPt])).toEqual([
+    ["aa bb cc ", 40],
+    ["dd eeeee ", 40],
+    ["f g hhh", 35],
+  ]);
+});
+
+test("a word too wide for the gaps beside a float waits until it is past", () => {
+  const wrap = wrapAround([float(30, 70, 0, 25)]);
+  const { lines, texts } = linesOf("incomprehensible a b", { wrap });
+  expect(texts).toEqual(["incomprehensible a b"]);
+  expect(lines[0]).toMatchObject({ topY: 25, xOffset: 0, availWidth: 100 });
+});
+
+test("a number that a float pushes in takes its text along", () => {
+  const wrap = wrapAround([float(0, 30, 0, 15)], {
+    paraX: 20,
+    numberingFirstLine: {
+      authoredFirstIndentPt: -20,
+      bodyIndentAt: (edge) => edge + 20,
+    },
+  });
+  const { lines } = linesOf("aaa bbb ccc ddd", { wrap, maxWidth: 80, firstIndent: 0 });
+  expect(lines[0]!.numberingFirstLine).toMatchObject({ leadingEdgePt: 10, bodyIndentPt: 30 });
+  expect(lines.map(lineText)).toEqual(["aaa bbb ", "ccc ddd"]);
+});

@@ -1,0 +1,123 @@
+// Breaks a paragraph's segments into lines. Among floats the whole paragraph is broken
+// again until its lines are as high as the room beside the floats was searched for.
+
+import type { Breaker, LineProbes } from "../lines/breaker-records.ts";
+import { createBreakerState } from "../lines/breaker-state.ts";
+import { cellPitch, closeAutoSpaces } from "../lines/character-grid.ts";
+import { commonPosition, flush } from "../lines/flush-line.ts";
+import type { BreakRequest, MeasuredLine } from "../lines/line-records.ts";
+import { lineHeadRequirement, startLine } from "../lines/line-window.ts";
+import { mixesSpaces } from "../lines/mixed-spaces.ts";
+import { createSegmentMeasurer } from "../lines/segment-measurer.ts";
+import { createSegmentQueue, seedSegmentQueue } from "../lines/segment-queue.ts";
+import { spaceFitText } from "../segments/fit-text.ts";
+import { standsVertically } from "../segments/segment-advance.ts";
+import type { MeasuredSegment } from "../segments/segment-records.ts";
+import { drainSegmentQueue } from "./dispatch-segment.ts";
+import { convergeLineProbes } from "./line-probes.ts";
+
+/** The segments themselves end up on the lines, cut where lines end. */
+export function breakParagraphLines(request: BreakRequest): readonly MeasuredLine[] {
+  const { segments, wrap, widthPolicy } = request;
+  if (widthPolicy === "intrinsic") return runLineBreaker(request);
+  if (!wrap) return measureLaidOutText(request, runLineBreaker(request));
+  // Each pass writes to its own copies.
+  const breakLines = (probes?: LineProbes) =>
+    runLineBreaker({ ...request, segments: segments.map((segment) => ({ ...segment })) }, probes);
+  const lines = convergeLineProbes(breakLines, wrap);
+  const advances = wrap.resolveLineAdvances(lines);
+  return measureLaidOutText(
+    request,
+    lines.map((line, at) => ({ ...line, wrapAdvancePt: advances[at] })),
+  );
+}
+
+/** What is painted is known by its characters. */
+function measureLaidOutText(
+  request: BreakRequest,
+  lines: readonly MeasuredLine[],
+): readonly MeasuredLine[] {
+  const measurer = createSegmentMeasurer(request);
+  for (const { segments } of lines) {
+    for (const segment of segments) {
+      if (segment.kind !== "text" || segment.metricOnly || segment.text === "") continue;
+      if (!segment.selectedFaceFontBox) measurer.measureSegment(segment);
+      measurer.clusters(segment);
+    }
+  }
+  return lines;
+}
+
+function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly MeasuredLine[] {
+  const { segments, startBoundary, kinsoku, characterGrid } = request;
+  const lineEdgeRules = (request.widthPolicy === "bounded" && request.lineEdgeRules) || kinsoku;
+  const measurer = createSegmentMeasurer(request);
+  const queued = seedSegmentQueue(segments, startBoundary);
+  if (cellPitch(characterGrid) !== undefined) closeAutoSpaces(queued);
+  spaceFitText(queued, (segment) => measurer.rawAdvance(segment, 0, segment.text.length));
+  const state = createBreakerState(request, createSegmentQueue(queued));
+  const last = segments.at(-1);
+  if (startBoundary?.trailingEmptyLine && last?.kind === "break") {
+    state.trailingBreak = last;
+  }
+
+  const breaker: Breaker = {
+    request,
+    state,
+    measurer,
+    lineEdgeRules,
+    probes,
+    mixesSpaces: mixesSpaces(segments),
+  };
+  startLine(breaker, lineHeadRequirement(breaker));
+  drainSegmentQueue(breaker);
+  if (state.currentLine.length > 0) flush(breaker);
+  else if (state.trailingBreak) flush(breaker, { lineBreak: state.trailingBreak });
+  return sharePhysicalLines(state.lines);
+}
+
+/** The parts of a line on both sides of a float are as high as each other. */
+function sharePhysicalLines(lines: readonly MeasuredLine[]): readonly MeasuredLine[] {
+  const shared: MeasuredLine[] = [];
+  for (let from = 0, to = 0; from < lines.length; from = to) {
+    const { physicalLineIndex } = lines[from]!;
+    while (lines[to]?.physicalLineIndex === physicalLineIndex) to++;
+    if (to === from + 1) {
+      settlePositions(lines[from]!.segments);
+      shared.push(lines[from]!);
+      continue;
+    }
+    const parts = lines.slice(from, to);
+    settlePositions(parts.flatMap((part) => part.segments));
+    const last = parts.at(-1)!;
+    for (const part of parts) {
+      shared.push(part === last ? part : { ...last, ...ownMeasures(part) });
+    }
+  }
+  return shared;
+}
+
+/** What a part of a line does not take over from the others. */
+function ownMeasures(part: MeasuredLine): Partial<MeasuredLine> {
+  return {
+    segments: part.segments,
+    xOffset: part.xOffset,
+    availWidth: part.availWidth,
+    marginExtension: part.marginExtension,
+    consumedEnd: part.consumedEnd,
+    gapPlan: part.gapPlan,
+    justifiedCompressionPt: part.justifiedCompressionPt,
+    numberingFirstLine: part.numberingFirstLine,
+  };
+}
+
+/** Raised text stands in relation to what the whole line has in common. */
+function settlePositions(items: readonly MeasuredSegment[]): void {
+  const common = commonPosition(items);
+  for (const item of items) {
+    if (item.kind !== "text") continue;
+    const { position } = item.style;
+    if (position === 0 && common === 0) continue;
+    item.lineRelativePosition = position - (standsVertically(item) ? common : common / 2);
+  }
+}

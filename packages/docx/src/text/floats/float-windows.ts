@@ -1,0 +1,186 @@
+// The room for a line beside floats. A line asks for the first window at or below its
+// top that is wide enough; tops only ever grow, so a search always ends. Lengths are
+// points, on the page.
+
+import type { Point } from "../rects.ts";
+import type {
+  FloatExclusionSet,
+  FloatRecord,
+  LineWindow,
+  LineWindowRequest,
+  WrapFrame,
+} from "./float-records.ts";
+import { boundsOf, type Interval, mergeIntervals, outlineIntervals } from "./wrap-polygons.ts";
+
+/** What sums of the same lengths may differ by. */
+const tolerance = 1e-9;
+/** The sides of an outline recede gradually: a line looks for room in steps. */
+const outlineStep = 1;
+
+export function compileFloatExclusions(floats: readonly FloatRecord[]): FloatExclusionSet {
+  return { floats, bottomPt: Math.max(-Infinity, ...floats.map((float) => float.yBottom)) };
+}
+
+export function floatLineWindow(
+  exclusions: FloatExclusionSet,
+  request: LineWindowRequest,
+  frame: WrapFrame = {
+    xLeftPt: request.paragraphXPt,
+    xRightPt: request.paragraphXPt + request.maximumWidthPt,
+    readingDirection: "ltr",
+  },
+): LineWindow {
+  let top = request.topYPt;
+  for (;;) {
+    const window = windowAt(exclusions.floats, top, request, frame);
+    if (window) return window;
+    top = nextTop(exclusions, top, request.probeHeightPt);
+  }
+}
+
+/** Below the bands, one under the other, that text has to leave free. */
+export function skipTopAndBottomWrapBands(
+  yPt: number,
+  { floats }: FloatExclusionSet,
+  columnXPt: number,
+  columnWidthPt: number,
+): number {
+  let y = yPt;
+  for (;;) {
+    const band = floats.find((float) => blocksColumn(float, y, y, columnXPt, columnWidthPt));
+    if (!band) return y;
+    y = band.yBottom;
+  }
+}
+
+function windowAt(
+  floats: readonly FloatRecord[],
+  top: number,
+  request: LineWindowRequest,
+  frame: WrapFrame,
+): LineWindow | undefined {
+  const { paragraphXPt: left, maximumWidthPt, columnXPt, columnWidthPt } = request;
+  const right = left + maximumWidthPt;
+  const bottom = top + request.probeHeightPt;
+  const blocked: Interval[] = [];
+  for (const float of floats) {
+    if (blocksColumn(float, top, bottom, columnXPt, columnWidthPt)) return undefined;
+    if (float.mode === "topAndBottom" || isExempt(float, top)) continue;
+    if (!meetsBand(float, top, bottom)) continue;
+    if (float.xRight <= left + tolerance || float.xLeft >= right - tolerance) continue;
+    blocked.push(...blockedIntervals(float, top, bottom, frame));
+  }
+  if (blocked.length === 0) return { topYPt: top, xOffsetPt: 0, maximumWidthPt };
+
+  const gaps = gapsBetween(mergeIntervals(blocked), left, right);
+  if (frame.readingDirection === "rtl") gaps.reverse();
+  for (const gap of gaps) {
+    const window = {
+      topYPt: top,
+      xOffsetPt: gap.from - left,
+      maximumWidthPt: gap.to - gap.from,
+    };
+    const isWide = window.maximumWidthPt >= request.minimumStartWidthPt - tolerance;
+    if (isWide && (request.admitsWindow?.(window) ?? true)) return window;
+  }
+  return undefined;
+}
+
+/** The next top at which there may be more room. */
+function nextTop(exclusions: FloatExclusionSet, top: number, probeHeight: number): number {
+  let next = Math.max(exclusions.bottomPt, top + tolerance);
+  const propose = (candidate: number | undefined) => {
+    if (candidate !== undefined && candidate > top && candidate < next) next = candidate;
+  };
+  for (const float of exclusions.floats) {
+    propose(float.yBottom);
+    propose(float.exemptLineTopPt);
+    if (outlineOf(float) && meetsBand(float, top, top + probeHeight)) propose(top + outlineStep);
+  }
+  return next;
+}
+
+function outlineOf({ authoredWrap, wrapPolygon }: FloatRecord): readonly Point[] | undefined {
+  return authoredWrap && wrapPolygon?.length ? wrapPolygon : undefined;
+}
+
+function isExempt({ exemptLineTopPt }: FloatRecord, top: number): boolean {
+  return exemptLineTopPt !== undefined && Math.abs(exemptLineTopPt - top) <= tolerance;
+}
+
+function meetsBand(float: FloatRecord, top: number, bottom: number): boolean {
+  if (top >= float.yBottom - tolerance) return false;
+  if (bottom > float.yTop + tolerance) return true;
+  const { topEdgeInclusiveFromYPt: inclusiveFrom } = float;
+  const touches = bottom >= float.yTop - tolerance;
+  return touches && inclusiveFrom !== undefined && top >= inclusiveFrom - tolerance;
+}
+
+function blocksColumn(
+  float: FloatRecord,
+  top: number,
+  bottom: number,
+  columnX: number,
+  columnWidth: number,
+): boolean {
+  return (
+    float.mode === "topAndBottom" &&
+    float.xRight > columnX + tolerance &&
+    float.xLeft < columnX + columnWidth - tolerance &&
+    top < float.yBottom - tolerance &&
+    (bottom > float.yTop + tolerance || top >= float.yTop - tolerance)
+  );
+}
+
+function blockedIntervals(
+  float: FloatRecord,
+  top: number,
+  bottom: number,
+  frame: WrapFrame,
+): readonly Interval[] {
+  const covered = coveredIntervals(float, top, bottom);
+  const first = covered[0];
+  const last = covered.at(-1);
+  if (!first || !last) return [];
+  const side = float.side === "largest" ? largestSide(float, frame) : float.side;
+  if (side === "left") return [{ from: first.from, to: Infinity }];
+  if (side === "right") return [{ from: -Infinity, to: last.to }];
+  return covered;
+}
+
+function largestSide(float: FloatRecord, frame: WrapFrame): "left" | "right" {
+  return float.xLeft - frame.xLeftPt >= frame.xRightPt - float.xRight ? "left" : "right";
+}
+
+function coveredIntervals(float: FloatRecord, top: number, bottom: number): readonly Interval[] {
+  const wrapPolygon = outlineOf(float);
+  if (!wrapPolygon) return [{ from: float.xLeft, to: float.xRight }];
+  const outline = boundsOf(wrapPolygon);
+  const above = Math.max(0, outline.yPt - float.yTop);
+  const below = Math.max(0, float.yBottom - outline.yPt - outline.heightPt);
+  const before = Math.max(0, outline.xPt - float.xLeft);
+  const behind = Math.max(0, float.xRight - outline.xPt - outline.widthPt);
+  // A line without a height is still held off.
+  const end = Math.max(bottom, top + tolerance) + above;
+  const inside = outlineIntervals(wrapPolygon, top - below, end).map(({ from, to }) => ({
+    from: from - before,
+    to: to + behind,
+  }));
+  const [first] = inside;
+  // Text goes into the hollows of an outline only where it may pass through.
+  return float.authoredWrap === "through" || !first
+    ? inside
+    : [{ from: first.from, to: inside.at(-1)!.to }];
+}
+
+function gapsBetween(blocked: readonly Interval[], left: number, right: number): Interval[] {
+  const gaps: Interval[] = [];
+  let from = left;
+  for (const interval of blocked) {
+    if (interval.from > from + tolerance) gaps.push({ from, to: Math.min(interval.from, right) });
+    from = Math.max(from, interval.to);
+    if (from >= right) break;
+  }
+  if (from < right - tolerance) gaps.push({ from, to: right });
+  return gaps;
+}

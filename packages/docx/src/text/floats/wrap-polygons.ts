@@ -1,0 +1,101 @@
+// The outline that text follows around a picture. A line asks which stretches of its
+// height band the outline covers; y grows downwards, lengths are points.
+
+import type { WrapPolygon } from "@orvane/core/models/word-drawings";
+import type { Point, Rect } from "../rects.ts";
+
+export interface Interval {
+  readonly from: number;
+  readonly to: number;
+}
+
+/** The side of the square that outlines are written in. */
+const outlineUnits = 21600;
+
+/** Undefined for an outline that encloses nothing or cannot be read. */
+export function validateWrapPolygon(
+  polygon: WrapPolygon | null,
+  { xPt, yPt, widthPt, heightPt }: Rect,
+): { readonly points: readonly Point[]; readonly bounds: Rect } | undefined {
+  if (!polygon || polygon.invalidPointCount > 0 || polygon.points.length < 3) return undefined;
+  const { width, height } = polygon.coordinateSpace;
+  if (width !== outlineUnits || height !== outlineUnits) return undefined;
+  if (!polygon.points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) {
+    return undefined;
+  }
+  const points = polygon.points.map(({ x, y }) => ({
+    xPt: xPt + (x / outlineUnits) * widthPt,
+    yPt: yPt + (y / outlineUnits) * heightPt,
+  }));
+  return { points, bounds: boundsOf(points) };
+}
+
+export function boundsOf(points: readonly Point[]): Rect {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { xPt, yPt } of points) {
+    left = Math.min(left, xPt);
+    right = Math.max(right, xPt);
+    top = Math.min(top, yPt);
+    bottom = Math.max(bottom, yPt);
+  }
+  return { xPt: left, yPt: top, widthPt: right - left, heightPt: bottom - top };
+}
+
+/** Where the outline's inside touches the band, from left to right. */
+export function outlineIntervals(
+  points: readonly Point[],
+  top: number,
+  bottom: number,
+): readonly Interval[] {
+  const levels = [top, bottom];
+  for (const { yPt } of points) if (yPt > top && yPt < bottom) levels.push(yPt);
+  levels.sort((left, right) => left - right);
+  const intervals: Interval[] = [];
+  // Between two levels no edge begins or ends, so edges bound the inside in pairs.
+  for (let at = 1; at < levels.length; at++) {
+    const [from, to] = [levels[at - 1]!, levels[at]!];
+    if (to <= from) continue;
+    const edges = edgesBetween(points, from, to);
+    for (let pair = 1; pair < edges.length; pair += 2) {
+      const [left, right] = [edges[pair - 1]!, edges[pair]!];
+      intervals.push({
+        from: Math.min(left.upper, left.lower),
+        to: Math.max(right.upper, right.lower),
+      });
+    }
+  }
+  return mergeIntervals(intervals);
+}
+
+interface Edge {
+  /** Where it crosses the level above and the one below. */
+  readonly upper: number;
+  readonly lower: number;
+}
+
+function edgesBetween(points: readonly Point[], from: number, to: number): readonly Edge[] {
+  const middle = (from + to) / 2;
+  const edges: Edge[] = [];
+  for (let at = 0; at < points.length; at++) {
+    const start = points[at]!;
+    const end = points[(at + 1) % points.length]!;
+    if (start.yPt < middle === end.yPt < middle) continue;
+    const slope = (end.xPt - start.xPt) / (end.yPt - start.yPt);
+    const crossing = (level: number) => start.xPt + (level - start.yPt) * slope;
+    edges.push({ upper: crossing(from), lower: crossing(to) });
+  }
+  return edges.sort((left, right) => left.upper + left.lower - right.upper - right.lower);
+}
+
+export function mergeIntervals(intervals: readonly Interval[]): readonly Interval[] {
+  const merged: Interval[] = [];
+  for (const interval of intervals.toSorted((left, right) => left.from - right.from)) {
+    const last = merged.at(-1);
+    if (last && interval.from <= last.to) {
+      merged[merged.length - 1] = { from: last.from, to: Math.max(last.to, interval.to) };
+    } else {
+      merged.push(interval);
+    }
+  }
+  return merged;
+}

@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import { createLayoutServices } from "../shaping/create-layout-services.ts";
+import { noFonts } from "../shaping/shape-request.ts";
+import { lineBoxHeight } from "./line-box-height.ts";
+import { paragraphMarkLineMetrics } from "./paragraph-mark-metrics.ts";
+
+type HeightRequest = Parameters<typeof lineBoxHeight>;
+
+const text = { ascent: 9, descent: 3, intendedSingle: 14 };
+const eastAsian = { ...text, eastAsian: true, gridCountSingle: 14 };
+const grid = { type: "lines", linePitchPt: 18 } as const;
+const multiple = (value: number, explicit = false) => ({ rule: "auto", value, explicit }) as const;
+
+test.each<[string, ...HeightRequest, number]>([
+  ["the font's single line", text, undefined, undefined, 14],
+  ["a multiple of it", text, multiple(1.5), undefined, 21],
+  ["an exact height whatever the font", text, { rule: "exact", value: 12 }, grid, 12],
+  ["at least what the text needs", text, { rule: "atLeast", value: 10 }, undefined, 14],
+  ["one row of a grid for Latin text, however it is spaced", text, multiple(1.5), grid, 18],
+  ["rows and a half for East Asian text", eastAsian, multiple(1.5), grid, 27],
+  ["its own height for Latin text above one row", { ...text, ascent: 19 }, undefined, grid, 22],
+  ["whole rows for East Asian text", { ...eastAsian, gridCountSingle: 19 }, undefined, grid, 36],
+  [
+    "a row at least where the height is set by hand",
+    text,
+    { rule: "atLeast", value: 0, explicit: true },
+    grid,
+    18,
+  ],
+  [
+    "leading of the text beside a picture, not of the picture",
+    { ascent: 100, descent: 0, inlinePictureTextSingle: 14 },
+    multiple(2),
+    undefined,
+    114,
+  ],
+])("lines take %s", (_name, facts, spacing, lineGrid, height) => {
+  expect(lineBoxHeight(facts, spacing, lineGrid)).toBeCloseTo(height, 6);
+});
+
+test("an empty paragraph is as high as its mark", () => {
+  const { text: service } = createLayoutServices({});
+  const paragraph = { runs: [], defaultFontSize: 12, defaultFontFamily: "Arial" };
+  const heightOf = (more = {}) =>
+    paragraphMarkLineMetrics({ paragraph, ...more }, service).advancePt;
+  expect(heightOf()).toBeCloseTo(12);
+  expect(heightOf({ spacing: multiple(2) })).toBeCloseTo(24);
+  expect(heightOf({ eastAsian: true, grid })).toBe(18);
+  const mark = { fontSizePt: 20, fonts: noFonts, weight: 400, style: "normal" };
+  expect(heightOf({ shapeInput: mark })).toBeCloseTo(20);
+});

@@ -1,0 +1,117 @@
+// A grid of characters that text snaps to. Each East Asian character fills whole cells of
+// its own. Latin words that follow each other share theirs, and stand in their middle;
+// so does text of complex scripts, from the first cell on.
+
+import type { LineGrid } from "../runs/text-environment.ts";
+import { segmentAdvance } from "../segments/segment-advance.ts";
+import type { MeasuredSegment, SnapGridPlace, TextSegment } from "../segments/segment-records.ts";
+import { scriptGroup } from "../shaping/shape-request.ts";
+import type { ShapedCluster } from "../shaping/shaping-records.ts";
+import type { Breaker } from "./breaker-records.ts";
+
+const tolerance = 1e-9;
+
+/** Undefined for grids without cells. */
+export function cellPitch(grid: LineGrid | undefined): number | undefined {
+  return grid?.type === "snapToChars" ? grid.characterPitchPt : undefined;
+}
+
+/** Undefined for text that keeps its own width. */
+export function gridCellClass(
+  { style, metricOnly, fitText, script }: TextSegment,
+  grid: LineGrid | undefined,
+): SnapGridPlace["class"] | undefined {
+  const isFree = style.snapToGrid === false || metricOnly || fitText || style.tateChuYoko;
+  return isFree || cellPitch(grid) === undefined ? undefined : scriptGroup(script);
+}
+
+/** The least number of cells that hold the width. */
+export function gridCellCount(width: number, pitch: number): number {
+  return Math.max(1, Math.ceil(width / pitch - tolerance));
+}
+
+export function clusterCellCount(
+  segment: TextSegment,
+  { range, advancePt }: ShapedCluster,
+  grid: LineGrid | undefined,
+  pitch: number,
+): number {
+  return gridCellCount(segmentAdvance(segment, range.start, range.end, advancePt, grid), pitch);
+}
+
+/** How much wider the head of the text makes the line; it may fill up a cell that is begun. */
+export function advanceOnLine(
+  { state: { snapBlock }, measurer, request }: Breaker,
+  segment: TextSegment,
+  end = segment.text.length,
+): number {
+  if (!snapBlock || snapBlock.kind !== gridCellClass(segment, request.characterGrid)) {
+    return measurer.advance(segment, 0, end);
+  }
+  const pitch = cellPitch(request.characterGrid)!;
+  const width = snapBlock.naturalWidthPt + measurer.naturalAdvance(segment, 0, end);
+  return gridCellCount(width, pitch) * pitch - snapBlock.allocatedWidthPt;
+}
+
+/** Puts text into the cells behind those of the line; returns how much wider the line becomes. */
+export function placeInCells(breaker: Breaker, item: MeasuredSegment): number {
+  const { state, measurer, request } = breaker;
+  const { characterGrid: grid } = request;
+  const cellClass = item.kind === "text" ? gridCellClass(item, grid) : undefined;
+  if (item.kind !== "text" || !cellClass) {
+    state.snapBlock = undefined;
+    return item.measuredWidth;
+  }
+  const cellPitchPt = cellPitch(grid)!;
+  const addedPt = advanceOnLine(breaker, item);
+  const naturalWidthPt = measurer.naturalAdvance(item);
+  const place = { class: cellClass, cellPitchPt };
+  if (cellClass === "eastAsia") {
+    item.snapGrid = {
+      ...place,
+      leadingPadPt: 0,
+      trailingPadPt: addedPt - naturalWidthPt,
+      clusterCells: measurer
+        .clusters(item)
+        .map((cluster) => clusterCellCount(item, cluster, grid, cellPitchPt)),
+    };
+    item.measuredWidth = addedPt;
+    state.snapBlock = undefined;
+    return addedPt;
+  }
+
+  const block = state.snapBlock?.kind === cellClass ? state.snapBlock : undefined;
+  const naturalPt = (block?.naturalWidthPt ?? 0) + naturalWidthPt;
+  const allocatedPt = (block?.allocatedWidthPt ?? 0) + addedPt;
+  const padPt = allocatedPt - naturalPt;
+  const leadingPadPt = cellClass === "latin" ? padPt / 2 : 0;
+  const trailingPadPt = padPt - leadingPadPt;
+  if (block) {
+    pad(block.first, "leadingPadPt", leadingPadPt);
+    pad(block.last, "trailingPadPt", 0);
+  }
+  const ownLeadingPt = block ? 0 : leadingPadPt;
+  item.snapGrid = { ...place, leadingPadPt: ownLeadingPt, trailingPadPt };
+  item.measuredWidth = naturalWidthPt + ownLeadingPt + trailingPadPt;
+  state.snapBlock = {
+    kind: cellClass,
+    naturalWidthPt: naturalPt,
+    allocatedWidthPt: allocatedPt,
+    first: block?.first ?? item,
+    last: item,
+  };
+  return addedPt;
+}
+
+function pad(segment: TextSegment, side: "leadingPadPt" | "trailingPadPt", width: number): void {
+  const place = segment.snapGrid!;
+  segment.measuredWidth += width - place[side];
+  place[side] = width;
+}
+
+/** Cells leave no room between East Asian and other text. */
+export function closeAutoSpaces(segments: readonly MeasuredSegment[]): void {
+  for (const segment of segments) {
+    if (segment.kind === "text") segment.autoSpaceBeforePt = undefined;
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import { textRun } from "../segments/segments-of.fixture.ts";
+import { splitTextPaintRuns } from "./cluster-boxes.ts";
+import type { TextPlacement } from "./placement-records.ts";
+import { visualOrderFromLevels } from "./visual-positions.ts";
+
+function runsOf(...parameters: Parameters<typeof retainedLinesOf>) {
+  return retainedLinesOf(...parameters)[0]!
+    .placements.filter((placement): placement is TextPlacement => placement.kind === "text")
+    .flatMap(splitTextPaintRuns);
+}
+
+test("a word made of two runs gives each its part of the boxes", () => {
+  const runs = runsOf(["ab", "cd"]);
+  expect(
+    runs.map(({ text, sourceRunIndex, bounds }) => [text, sourceRunIndex, bounds.xPt]),
+  ).toEqual([
+    ["ab", 0, 0],
+    ["cd", 1, 10],
+  ]);
+  expect(runs[1]!.clusterBoxes).toEqual([
+    { start: 0, end: 1, xPt: 0, widthPt: 5, rtl: false },
+    { start: 1, end: 2, xPt: 5, widthPt: 5, rtl: false },
+  ]);
+});
+
+test("boxes of right-to-left text start at its right end", () => {
+  const [run] = runsOf([textRun("אבג", { rtl: true })], { context: { baseRtl: true } });
+  expect(run!.clusterBoxes.map(({ xPt, rtl }) => [xPt, rtl])).toEqual([
+    [10, true],
+    [5, true],
+    [0, true],
+  ]);
+});
+
+test("a number inside right-to-left text keeps its digits in order", () => {
+  const pieces = [1, 2, 2, 1].map((level, index) => ({ xPt: index * 5, advancePt: 5, level }));
+  expect(visualOrderFromLevels(pieces)).toEqual([15, 5, 10, 0]);
+});

@@ -1,0 +1,168 @@
+import { expect, test } from "vitest";
+import { type ParagraphSettings, retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import type { ParagraphRun } from "../runs/paragraph-run.ts";
+import { textRun } from "../segments/segments-of.fixture.ts";
+import type { RetainedLine, TextPlacement } from "./placement-records.ts";
+
+// Ten points type at half an em a character: a line of 100 points holds 20 characters.
+
+function textsOf({ placements }: RetainedLine): TextPlacement[] {
+  return placements.filter((placement) => placement.kind === "text");
+}
+
+/** What is seen, from its first to its last visible character. */
+function extentOf(line: RetainedLine): [left: number, right: number] {
+  const boxes = textsOf(line)
+    .filter(({ text }) => text.trim() !== "")
+    .map(({ origin, text }) => [origin.xPt, origin.xPt + text.trimEnd().length * 5] as const);
+  return [Math.min(...boxes.map(([left]) => left)), Math.max(...boxes.map(([, right]) => right))];
+}
+
+const rtl = { rtl: true } as const;
+const isRtl = { baseRtl: true } as const;
+const hebrew = textRun("אבגד אבגד אבגד אבגד אבגד", rtl);
+
+test.each<[string, (string | ParagraphRun)[], ParagraphSettings, [number, number]]>([
+  ["left", ["aaaa bbbb cccc dddd eeee"], {}, [0, 95]],
+  [
+    "right, without the space at its end",
+    ["aaaa bbb cccc ddd eeeeee"],
+    { alignment: "right" },
+    [15, 100],
+  ],
+  ["in the middle", ["aaaa bbb cccc ddd eeeeee"], { alignment: "center" }, [7.5, 92.5]],
+  ["justified", ["aaaa bbb cccc ddd eeeeee"], { alignment: "both" }, [0, 100]],
+  ["right-to-left", [hebrew], { context: isRtl }, [5, 100]],
+  ["right-to-left, justified", [hebrew], { context: isRtl, alignment: "both" }, [0, 100]],
+  [
+    "left-to-right text among right-to-left",
+    [textRun("אבגד", rtl), " aaaa bbbb cccccccccccc"],
+    { alignment: "both" },
+    [0, 100],
+  ],
+])("a line stands %s", (_name, runs, settings, extent) => {
+  const [line] = retainedLinesOf(runs, { widthPt: 100, ...settings });
+  const [left, right] = extentOf(line!);
+  expect(left).toBeCloseTo(extent[0]);
+  expect(right).toBeCloseTo(extent[1]);
+});
+
+test.each([
+  ["squeezed for one more word", "aaaa bbb ccc ddd eeeee ffff", "aaaa bbb ccc ddd eeeee"],
+  ["stretched", "aaaa bbb ccc ddd eeeeeeeeee", "aaaa bbb ccc ddd"],
+])("a line whose spaces may shrink is %s, and fills its width", (_name, text, shown) => {
+  const justifiedCompression = { admissionOnly: false, lineEndIdeographicSpaceHangs: true };
+  const [line] = retainedLinesOf(text, {
+    widthPt: 109,
+    alignment: "both",
+    breaking: { justifiedCompression },
+  });
+  const words = textsOf(line!).map((placement) => placement.text);
+  expect(words.join("").trimEnd()).toBe(shown);
+  const [left, right] = extentOf(line!);
+  expect(left).toBe(0);
+  expect(right).toBeCloseTo(109);
+});
+
+test("vertical lines turn ideographs upright and let Latin words lie", () => {
+  const [line] = retainedLinesOf(["漢字", "abc", textRun("12", { eastAsianVert: true })], {
+    environment: { verticalCJK: true },
+  });
+  const ops = textsOf(line!).flatMap(({ bounds, paintOps }) =>
+    paintOps.map(({ text, glyphOrientation, offset }) => [
+      text,
+      glyphOrientation,
+      bounds.xPt + offset.xPt,
+    ]),
+  );
+  expect(ops).toEqual([
+    ["漢", "upright", 2.5],
+    ["字", "upright", 7.5],
+    ["abc", "sideways", 12.5],
+    ["12", "upright", 32.5],
+  ]);
+});
+
+test("the last line of a justified paragraph keeps its spaces, that of a distributed one does not", () => {
+  const last = (alignment: "both" | "distribute") =>
+    retainedLinesOf("aaaa bbbb", { widthPt: 100, alignment }).at(-1)!.bounds.widthPt;
+  expect(last("both")).toBe(45);
+  expect(last("distribute")).toBeCloseTo(100);
+});
+
+test("English words keep their order in a Hebrew line, and the spaces theirs", () => {
+  const runs = [textRun("אב גד ", rtl), textRun("one two"), textRun(" הו", rtl)];
+  const [line] = retainedLinesOf(runs, { context: isRtl });
+  expect(textsOf(line!).map(({ text }) => text)).toEqual([
+    "הו",
+    " ",
+    "one",
+    " ",
+    "two",
+    " ",
+    "גד",
+    " ",
+    "אב",
+  ]);
+});
+
+test("one underline runs through all words of a run and ends with the last of the line", () => {
+  const lines = retainedLinesOf([textRun("aaaa bbbb cccc dddd eeee", { underline: true })], {
+    widthPt: 100,
+  });
+  const ends = lines.map((line) =>
+    textsOf(line).flatMap(({ decorations }) =>
+      decorations.map(({ from, to }) => [from.xPt, to.xPt]),
+    ),
+  );
+  expect(ends).toEqual([[[0, 95]], [[0, 20]]]);
+});
+
+test("Arabic words are lengthened before their spaces are widened", () => {
+  const text = "محمد كتاب محمد كتاب محمد كتاب محمد";
+  const [line] = retainedLinesOf([textRun(text, rtl)], {
+    widthPt: 130,
+    context: isRtl,
+    alignment: "highKashida",
+  });
+  const strokes = textsOf(line!).filter(({ paintOps }) => paintOps[0]?.text.includes("\u0640"));
+  expect(strokes.length).toBeGreaterThan(0);
+  expect(extentOf(line!)[0]).toBeCloseTo(0);
+});
+
+test("the dots of two contents lines lie below each other", () => {
+  const tabStops = [{ pos: 150, alignment: "right", leader: "dot" }] as const;
+  const dotsOf = (title: string) => {
+    const [line] = retainedLinesOf(`${title}\t7`, { context: { tabStops } });
+    const tab = line!.placements.find(({ kind }) => kind === "tab");
+    return tab?.kind === "tab" ? tab.leaderGlyphs![0]! : undefined;
+  };
+  const [short, long] = [dotsOf("One")!, dotsOf("Another")!];
+  expect(short.text.length).toBeGreaterThan(long.text.length);
+  expect((long.origin.xPt - short.origin.xPt) % 5).toBe(0);
+});
+
+test("a number alone has its point on its decimal stop", () => {
+  const tabStops = [{ pos: 80, alignment: "decimal" }] as const;
+  const start = (text: string) => retainedLinesOf(text, { context: { tabStops } })[0]!.bounds.xPt;
+  expect(start("(1,234.50)")).toBe(50);
+  expect(start("1,234")).toBe(55);
+  expect(start("12a")).toBe(0);
+});
+
+test("Arabic letters stay joined where their word is spaced, or changes its colour", () => {
+  const opsOf = (...runs: ParagraphRun[]) =>
+    retainedLinesOf(runs, { context: isRtl })
+      .flatMap(textsOf)
+      .flatMap(({ paintOps }) => paintOps)
+      .map(({ text, joinsPrevious, joinsNext }) => [text, !!joinsPrevious, !!joinsNext]);
+  expect(opsOf(textRun("مدرسة", { ...rtl, charSpacing: -0.2 }))).toEqual([["مدرسة", false, false]]);
+  expect(opsOf(textRun("مد", rtl), textRun("رسة", { ...rtl, color: "FF0000" }))).toEqual([
+    ["رسة", false, false],
+    ["مد", false, false],
+  ]);
+  expect(opsOf(textRun("المراه", rtl), textRun("قة", { ...rtl, color: "FF0000" }))).toEqual([
+    ["قة", true, false],
+    ["المراه", false, true],
+  ]);
+});

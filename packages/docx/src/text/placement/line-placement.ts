@@ -1,0 +1,232 @@
+// Puts the items of one broken line in their places: aligned, justified, in visual order,
+// with all that is drawn about them. Points; y grows downwards.
+
+import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
+import type { JustificationPlan } from "@orvane/core/text/justification-gaps";
+import { justificationModeOf } from "../lines/line-edge-policy.ts";
+import {
+  bidiOrderingModel,
+  type OrderedItem,
+  visualOrderOfCells,
+  visualOrderWithRubyGroups,
+} from "../rubies/visual-order.ts";
+import { decimalPlace } from "../segments/decimal-place.ts";
+import { joinContinuousDecorations } from "./decoration-joins.ts";
+import { justifyLine } from "./line-justification.ts";
+import { placeObject, placeTab, placeText } from "./placed-items.ts";
+import type { RetainedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
+import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
+import { addRunBorders } from "./run-borders.ts";
+import { cutAtSpaces } from "./space-cells.ts";
+import {
+  advanceFrom,
+  clipPlacementAt,
+  noHang,
+  type SpaceHang,
+  trailingSpaceHang,
+  trailingSpacePt,
+  trailingSpaceStart,
+  trimTrailingSpaceDecorations,
+} from "./trailing-spaces.ts";
+
+type PhysicalAlignment = "left" | "center" | "right" | "justify";
+
+export function buildLinePlacement(request: LinePlacementRequest): RetainedLine {
+  const { line, baseRtl, indentPt } = request;
+  const lineStartPt = request.textXPt + line.xOffsetPt;
+  const widthPt =
+    Math.min(request.availableWidthPt, line.availableWidthPt) + (line.marginExtensionPt ?? 0);
+  const startPt = lineStartPt + (baseRtl ? 0 : indentPt);
+  const roomPt = widthPt - indentPt;
+
+  const alignment = physicalAlignment(request);
+  const wanted =
+    alignment === "justify" ? justificationModeOf(request, line.endsWithBreak) : undefined;
+  const ordered = orderLine(request, wanted === "character");
+  const { isRtlLine } = ordered;
+  const hang = hangOf(request, ordered);
+  const hangPt = hang.leftPt + hang.rightPt;
+  const stretched = justifyLine(request, {
+    ...ordered,
+    mode: isRtlLine && wanted === "character" ? "word" : wanted,
+    roomPt,
+    hang,
+  });
+  const { stretchPt, isCentred, contentPt } = stretched;
+  const freePt = roomPt - contentPt - stretchPt + hangPt;
+  const { segments, widenedPt } =
+    stretchPt > 0 || isCentred
+      ? { segments: stretched.segments, widenedPt: 0 }
+      : widenAlignedTab(stretched.segments, freePt);
+
+  const placedPt = contentPt + stretchPt + widenedPt;
+  const offsetPt = alignmentOffset(alignment, isCentred, baseRtl, freePt - widenedPt);
+  const penPt =
+    request.decimalTabPt === undefined
+      ? startPt + offsetPt - hang.leftPt
+      : Math.max(
+          startPt,
+          request.textXPt + request.decimalTabPt - placedPt + widthBehindDecimalPlace(segments),
+        );
+  const placements = placeItems(request, { ...ordered, segments, plan: stretched.plan, penPt });
+  if (hangPt > 0) trimHangingSpaces(placements, request, isRtlLine, lineStartPt + widthPt);
+  addRunBorders(placements);
+  joinContinuousDecorations(placements, request.underlineOverSide);
+  return {
+    range: line.range,
+    bounds: { xPt: penPt, yPt: line.topPt, widthPt: placedPt, heightPt: line.advancePt },
+    baselinePt: line.baselinePt,
+    advancePt: line.advancePt,
+    justificationExpansionPt: stretched.expansionPt > 1e-9 ? stretched.expansionPt : undefined,
+    placements,
+  };
+}
+
+function widthBehindDecimalPlace(segments: readonly RetainedSegment[]): number {
+  const texts = segments.filter((segment) => segment.kind === "text");
+  let start = decimalPlace(texts)?.offset ?? Number.POSITIVE_INFINITY;
+  let widthPt = 0;
+  for (const { clusters, text } of texts) {
+    widthPt += advanceFrom(clusters, start);
+    start -= text.length;
+  }
+  return widthPt;
+}
+
+function orderLine(request: LinePlacementRequest, spreadsCharacters: boolean): OrderedLine {
+  const { baseRtl, line } = request;
+  const { segments } = line;
+  const isRtlLine = baseRtl || segments.some(isRtlSegment);
+  const items = segments.map(orderedItem);
+  const model = bidiOrderingModel({ ...request, spreadsCharacters });
+  const cut = isRtlLine && !(baseRtl && runsOneWay(segments)) ? cutAtSpaces(segments) : undefined;
+  const byCells = cut && visualOrderOfCells(items, cut.cells, baseRtl, model);
+  if (byCells) return { ...byCells, segments: cut.segments, isRtlLine };
+  return { ...visualOrderWithRubyGroups(items, baseRtl, model), segments, isRtlLine };
+}
+
+/** Nothing but right-to-left letters, with signs and spaces that go along with them. */
+const rightToLeftOnly =
+  /^[\u0590-\u065f\u066d-\u06ef\u06fa-\u06ff\u0750-\u077f\u08a0-\u08ff\u200c-\u200d !"'(),.:;?«»-]*$/;
+
+function runsOneWay(segments: readonly RetainedSegment[]): boolean {
+  return segments.every(
+    (segment) =>
+      segment.kind === "text" && isRtlSegment(segment) && rightToLeftOnly.test(segment.text),
+  );
+}
+
+function hangOf(
+  { wordWrap, line, availableWidthPt, displayMath }: LinePlacementRequest,
+  { segments, order, isRtlLine }: OrderedLine,
+): SpaceHang {
+  const hangs = wordWrap || line.availableWidthPt < availableWidthPt;
+  if (!hangs || displayMath) return noHang;
+  if (isRtlLine) return trailingSpaceHang(segments, order);
+  return { ...noHang, rightPt: trailingSpacePt(segments) };
+}
+
+function isRtlSegment(segment: RetainedSegment): boolean {
+  return segment.kind === "text" && (segment.rtl || hasRtlText(segment.text));
+}
+
+function physicalAlignment({
+  alignment,
+  baseRtl,
+  displayMath,
+}: LinePlacementRequest): PhysicalAlignment {
+  if (displayMath) {
+    return displayMath === "left" || displayMath === "right" ? displayMath : "center";
+  }
+  switch (alignment) {
+    case "center":
+      return "center";
+    case "both":
+    case "justify":
+    case "distribute":
+    case "lowKashida":
+    case "mediumKashida":
+    case "highKashida":
+    case "thaiDistribute":
+      return "justify";
+    case "end":
+    case "right":
+      return baseRtl ? "left" : "right";
+    default:
+      return baseRtl ? "right" : "left";
+  }
+}
+
+function alignmentOffset(
+  alignment: PhysicalAlignment,
+  isCentred: boolean,
+  baseRtl: boolean,
+  freePt: number,
+): number {
+  if (isCentred || alignment === "center") return freePt / 2;
+  return alignment === "right" || (alignment === "justify" && baseRtl) ? freePt : 0;
+}
+
+function orderedItem(segment: RetainedSegment): OrderedItem {
+  if (segment.kind !== "text") return { isTab: segment.kind === "tab" };
+  const { text, rtl, digitsAsAN, rubyCell } = segment;
+  return { text, rtl, digitsAsAN, rubyCell };
+}
+
+/** The last tab grows as far as its text leaves it room. */
+function widenAlignedTab(segments: readonly RetainedSegment[], roomPt: number) {
+  const index = segments.findLastIndex(({ kind }) => kind === "tab");
+  const tab = segments[index];
+  if (tab?.kind !== "tab" || !tab.alignedGapLimitPt) return { segments, widenedPt: 0 };
+  const widenedPt = Math.max(0, Math.min(tab.alignedGapLimitPt, roomPt));
+  const measuredWidthPt = tab.measuredWidthPt + widenedPt;
+  return { segments: segments.with(index, { ...tab, measuredWidthPt }), widenedPt };
+}
+
+interface LineInPlace extends OrderedLine {
+  readonly plan: JustificationPlan | undefined;
+  readonly penPt: number;
+}
+
+function placeItems(request: LinePlacementRequest, line: LineInPlace): RetainedPlacement[] {
+  const { segments, order, rtl, plan } = line;
+  let { penPt } = line;
+  return order.map((index) => {
+    const segment = segments[index]!;
+    const stretch = plan?.perSeg.get(index);
+    const xPt = penPt;
+    penPt +=
+      segment.measuredWidthPt + (stretch?.internalStretch ?? 0) + (stretch?.trailingDelta ?? 0);
+    switch (segment.kind) {
+      case "text":
+        return placeText(segment, { xPt, stretch, isRtl: rtl[index]! }, request);
+      case "tab":
+        return placeTab(segment, xPt, request);
+      default:
+        return placeObject(segment, xPt, request.line);
+    }
+  });
+}
+
+/** Underlines, highlights and the like end with the last word, or at the line's end. */
+function trimHangingSpaces(
+  placements: RetainedPlacement[],
+  { ulTrailSpace }: LinePlacementRequest,
+  isRtlLine: boolean,
+  lineEndPt: number,
+): void {
+  const indices = isRtlLine ? placements.keys() : [...placements.keys()].reverse();
+  for (const index of indices) {
+    const placement = placements[index]!;
+    if (placement.kind === "anchor-host") continue;
+    if (placement.kind !== "text") break;
+    const visible = trailingSpaceStart(placement.text);
+    // Within right-to-left text the spaces are not at the end of what is drawn.
+    if (isRtlLine && visible > 0) break;
+    placements[index] =
+      ulTrailSpace && !isRtlLine
+        ? clipPlacementAt(placement, lineEndPt)
+        : trimTrailingSpaceDecorations(placement, visible);
+    if (visible > 0) break;
+  }
+}

@@ -1,0 +1,49 @@
+// The colour of text that has none of its own, or one that depends on its ground.
+
+import { parseColor } from "@orvane/core/drawingml/colours";
+import type { SegmentStyle } from "../segments/segment-records.ts";
+import type { TextColor } from "./placement-records.ts";
+
+const black = "#000000";
+const white = "#FFFFFF";
+/** Of 255. */
+const leastContrast = 60;
+
+/** Most text shares one of them. */
+const automatic: TextColor = { kind: "auto" };
+const inherited: TextColor = { kind: "default" };
+
+export function textColorOf({
+  color,
+  colorAuto,
+}: Pick<SegmentStyle, "color" | "colorAuto">): TextColor {
+  if (color) return { kind: "explicit", color: `#${color}` };
+  return colorAuto ? automatic : inherited;
+}
+
+/** Of text whose colour hangs on nothing around it. */
+export function ownColorOf(color: TextColor): string | undefined {
+  return color.kind === "explicit" ? color.color : undefined;
+}
+
+/** A default that can't be told from its ground gives way to one that can. */
+export function resolveTextColor(
+  color: TextColor,
+  ground: string = white,
+  defaultColor?: string,
+): string {
+  if (color.kind === "explicit") return color.color;
+  const isSeen =
+    defaultColor && Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) >= leastContrast;
+  return color.kind === "default" && isSeen ? defaultColor : autoTextColor(ground);
+}
+
+/** Black, unless the ground is too dark for it. */
+function autoTextColor(ground: string): string {
+  return brightnessOf(ground) < leastContrast ? white : black;
+}
+
+function brightnessOf(color: string): number {
+  const { r, g, b } = parseColor(color);
+  return 0.299 * r + 0.587 * g + 0.114 * b;
+}

@@ -1,0 +1,53 @@
+// Where pieces of one text stand once those of odd levels run from right to left. Every
+// stretch of a level is mirrored inside its own extent, from the highest level down.
+
+import { computeLevels } from "@orvane/core/text/bidi/bidi-engine";
+import { removedLevel } from "@orvane/core/text/bidi/bidi-levels";
+import type { BaseDirection } from "../shaping/shaping-records.ts";
+
+export interface LevelledPiece {
+  readonly xPt: number;
+  readonly advancePt: number;
+  readonly level: number;
+}
+
+/** The left edge of each piece; they come in logical order. */
+export function visualOrderFromLevels(pieces: readonly LevelledPiece[]): number[] {
+  const positions = pieces.map(({ xPt }) => xPt);
+  const levels = pieces.map(({ level }) => level);
+  const lowestOdd = Math.min(...levels.filter((level) => level % 2 === 1));
+  const order = pieces.map((_, index) => index);
+  for (let level = Math.max(...levels); level >= lowestOdd; level--) {
+    for (let from = 0; from < order.length; from++) {
+      let to = from;
+      while (to < order.length && levels[order[to]!]! >= level) to++;
+      if (to === from) continue;
+      mirror(order.slice(from, to), pieces, positions);
+      order.splice(from, to - from, ...order.slice(from, to).reverse());
+      from = to;
+    }
+  }
+  return positions;
+}
+
+function mirror(
+  members: readonly number[],
+  pieces: readonly LevelledPiece[],
+  positions: number[],
+): void {
+  const endOf = (index: number) => positions[index]! + pieces[index]!.advancePt;
+  const low = Math.min(...members.map((index) => positions[index]!));
+  const high = Math.max(...members.map(endOf));
+  for (const index of members) positions[index] = low + high - endOf(index);
+}
+
+/** One for each UTF-16 unit; characters that only steer directions go with their neighbours. */
+export function bidiLevelsOf(text: string, direction: BaseDirection): readonly number[] {
+  const { levels, paragraphLevel } = computeLevels(text, direction);
+  const first = levels.find((level) => level !== removedLevel) ?? paragraphLevel;
+  let before = first;
+  return Array.from(levels, (level) => {
+    if (level !== removedLevel) before = level;
+    return before;
+  });
+}

@@ -1,0 +1,129 @@
+// Lines and marks about a text are drawn as its own font would draw them: they take
+// their places from the ink of a few glyphs.
+
+import type {
+  RetainedTypography,
+  TextColor,
+  TypographyProbe,
+} from "../placement/placement-records.ts";
+import { ownColorOf, textColorOf } from "../placement/text-colors.ts";
+import { effectiveFontSize } from "../segments/segment-advance.ts";
+import type { SegmentStyle, TabSegment, TextSegment } from "../segments/segment-records.ts";
+import { sliceShapeRequest, standaloneShapeRequest } from "../shaping/shape-request.ts";
+import type {
+  InkBounds,
+  ShapedText,
+  ShapeRequest,
+  TextLayoutService,
+} from "../shaping/shaping-records.ts";
+
+/** Undefined for text without anything about it. */
+export function probeRunDecorations(
+  segment: TextSegment,
+  color: TextColor,
+  service: TextLayoutService,
+): RetainedTypography | undefined {
+  const { style, face } = segment;
+  const underline = underlineOf(style, color);
+  const strike = strikeOf(style);
+  const { emphasisMark, highlight } = style;
+  if (!underline && !strike && !emphasisMark && !highlight) return undefined;
+
+  const request = { ...segment.textShapeRequest, fontSizePt: effectiveFontSize(segment) };
+  const probe = (glyph: string): TypographyProbe =>
+    service.shape(standaloneShapeRequest(request, glyph));
+  const { ascentPt, descentPt } = segment.selectedFaceFontBox ?? service.shape(request);
+  const geometry = face.referenceFontDecoration;
+  return {
+    base: { ascentPt, descentPt, inkBounds: segment.selectedFaceInkBounds },
+    fontRule:
+      geometry && (underline || strike) ? { geometry, sizePt: request.fontSizePt } : undefined,
+    underline: underline && { ...underline, probe: probe("_") },
+    strike: strike && {
+      color: strike.color,
+      probe: probe("-"),
+      doubleProbe: strike.isDouble ? probe("=") : undefined,
+    },
+    emphasis: emphasisMark && {
+      authored: emphasisMark,
+      mark: emphasisGlyph(emphasisMark, color, request, service),
+      clusterInk: (segment.shapedClusters ?? []).map(({ range }) =>
+        inkOf(service.shape(sliceShapeRequest(request, range.start, range.end))),
+      ),
+    },
+  };
+}
+
+/** A tab has only an underline about it. */
+export function probeTabUnderline(
+  { style, textShapeRequest }: TabSegment,
+  service: TextLayoutService,
+): RetainedTypography | undefined {
+  const underline = style && underlineOf(style, textColorOf(style));
+  if (!underline || !textShapeRequest) return undefined;
+  const probe = (glyph: string): TypographyProbe =>
+    service.shape(standaloneShapeRequest(textShapeRequest, glyph));
+  return { base: probe("M"), underline: { ...underline, probe: probe("_") } };
+}
+
+function underlineOf(
+  { underline, underlineStyle, underlineColor, trackChangesMarkup }: SegmentStyle,
+  textColor: TextColor,
+): Omit<NonNullable<RetainedTypography["underline"]>, "probe"> | undefined {
+  if (underline) {
+    const hasOwnColor = underlineColor !== undefined && underlineColor !== "auto";
+    const color = hasOwnColor ? `#${underlineColor}` : ownColorOf(textColor);
+    return { authoredStyle: underlineStyle, color };
+  }
+  const isAdded = trackChangesMarkup?.kind === "insertion" || trackChangesMarkup?.kind === "moveTo";
+  return isAdded ? { color: trackChangesMarkup.authorColor } : undefined;
+}
+
+function strikeOf({ strikethrough, doubleStrikethrough, trackChangesMarkup }: SegmentStyle) {
+  if (strikethrough || doubleStrikethrough) {
+    return { isDouble: doubleStrikethrough === true, color: undefined };
+  }
+  const isRemoved =
+    trackChangesMarkup?.kind === "deletion" || trackChangesMarkup?.kind === "moveFrom";
+  return isRemoved ? { isDouble: false, color: trackChangesMarkup.authorColor } : undefined;
+}
+
+type EmphasisMark = NonNullable<SegmentStyle["emphasisMark"]>;
+
+export function emphasisMarkGlyph(mark: EmphasisMark): string {
+  switch (mark) {
+    case "circle":
+      return "○";
+    case "comma":
+      return "﹅";
+    default:
+      return "•";
+  }
+}
+
+function emphasisGlyph(
+  mark: EmphasisMark,
+  color: TextColor,
+  request: ShapeRequest,
+  service: TextLayoutService,
+): NonNullable<RetainedTypography["emphasis"]>["mark"] {
+  const text = emphasisMarkGlyph(mark);
+  const shaped = service.shape({
+    ...standaloneShapeRequest(request, text),
+    canvasLanguagePin: undefined,
+  });
+  const { fontRoute, font } = shaped.spans[0]!;
+  return {
+    text,
+    color,
+    fontRoute,
+    fontSizePt: request.fontSizePt,
+    fontWeight: font.weight,
+    fontStyle: font.style,
+    inkBounds: inkOf(shaped),
+  };
+}
+
+function inkOf({ inkBounds, advancePt, ascentPt, descentPt }: ShapedText): InkBounds {
+  return inkBounds ?? { xMinPt: 0, xMaxPt: advancePt, ascentPt, descentPt };
+}

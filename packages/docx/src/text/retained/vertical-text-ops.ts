@@ -1,0 +1,75 @@
+// Text of vertical lines. Such a line is laid out as if it were horizontal and turned as
+// a whole, so what shall stand upright is drawn turned back, about the middle of the line.
+
+import type { RetainedCluster, TextPaintOp } from "../placement/placement-records.ts";
+import type { LineGrid } from "../runs/text-environment.ts";
+import { effectiveFontSize, gridDelta } from "../segments/segment-advance.ts";
+import type { TextSegment } from "../segments/segment-records.ts";
+import { routeCanvasFont } from "../shaping/font-routes.ts";
+import type { VerticalGlyphMeasurement } from "../shaping/layout-services.ts";
+import type { FontBox, TextLayoutService } from "../shaping/shaping-records.ts";
+
+/** One call for each glyph that stands by itself; sideways text stays together. */
+export function verticalPaintOps(
+  segment: TextSegment,
+  clusters: readonly RetainedCluster[],
+  op: TextPaintOp,
+  measurement: VerticalGlyphMeasurement,
+  grid: LineGrid,
+): TextPaintOp[] {
+  const { text, face, textShapeRequest, style } = segment;
+  const { weight, style: slant } = textShapeRequest;
+  const fontSizePt = effectiveFontSize(segment);
+  const characterGridDeltaPt = gridDelta(segment, grid);
+  const cells = measurement.planRun({
+    text,
+    lang: face.fontRoute.lang,
+    font: routeCanvasFont(face.fontRoute, fontSizePt, weight, slant),
+    fontKerning: op.kerning,
+    fontSizePt,
+    letterSpacingPt: characterGridDeltaPt + style.charSpacing,
+    characterGridDeltaPt,
+    charScale: op.scaleX,
+  });
+  let cellStartPt = 0;
+  return cells.map((cell): TextPaintOp => {
+    const { range, orientation, drawOffsetPt, blockAxisInkBounds } = cell;
+    const first = clusters.find((cluster) => cluster.range.start >= range.start);
+    const xPt = (first?.offsetPt ?? 0) + cell.originPt - cellStartPt;
+    cellStartPt += cell.advancePt;
+    return {
+      ...op,
+      text: cell.text,
+      range,
+      offset: { xPt, yPt: op.offset.yPt },
+      letterSpacingPt: orientation === "sideways" ? op.letterSpacingPt : 0,
+      writingMode: "vertical-rl",
+      glyphOrientation: orientation,
+      glyphOffsetPt: drawOffsetPt,
+      blockAxisInkBounds,
+    };
+  });
+}
+
+/** A few characters side by side, as wide as the line allows and one em long. */
+export function sideBySidePaintOp(
+  segment: TextSegment,
+  op: TextPaintOp,
+  service: TextLayoutService,
+): TextPaintOp {
+  const { style, measuredWidth, textShapeRequest } = segment;
+  const fontSizePt = effectiveFontSize(segment);
+  const { ascentPt, descentPt } = service.shape({ ...textShapeRequest, fontSizePt });
+  const heightPt = ascentPt + descentPt;
+  return {
+    ...op,
+    offset: { xPt: measuredWidth / 2, yPt: op.offset.yPt },
+    glyphOrientation: "upright",
+    scaleY: style.tateChuYokoCompress && heightPt > fontSizePt ? fontSizePt / heightPt : undefined,
+  };
+}
+
+/** What vertical lines call their baseline is their middle; this far below it the font has its own. */
+export function middleAbove(box: FontBox | undefined): number {
+  return box ? (box.ascentPt - box.descentPt) / 2 : 0;
+}

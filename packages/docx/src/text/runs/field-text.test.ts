@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { segmentsOf, textRun, textSegmentsOf } from "../segments/segments-of.fixture.ts";
+import { noteNumberFormat, noteReferenceMarkText } from "./note-marks.ts";
+
+function shownBy(fieldType: string, instruction: string): string {
+  const field = { type: "field", fieldType, instruction, fallbackText: "stored", lang: "en-GB" };
+  const settings = {
+    pageIndex: 3,
+    displayPageNumber: 14,
+    pageNumberFormat: "lowerRoman",
+    totalPages: 20,
+    sectionPages: 4,
+    bookmarkPages: new Map([["_Toc1", { displayNumber: 12, format: "upperRoman" }]]),
+    currentDateMs: new Date(2024, 2, 5, 15, 7).getTime(),
+  };
+  return textSegmentsOf([field as never], settings)
+    .map(({ text }) => text)
+    .join("");
+}
+
+test.each([
+  ["page", "PAGE", "xiv"],
+  ["page", "PAGE \\* Arabic \\* MERGEFORMAT", "14"],
+  ["numPages", "NUMPAGES \\* ROMAN", "XX"],
+  ["date", 'DATE \\@ "dddd, d MMMM yyyy"', "Tuesday, 5 March 2024"],
+  ["time", "TIME \\@ \"h:mm AM/PM 'sharp'\"", "3:07 PM sharp"],
+  ["date", 'DATE \\@"MMMM\\ d"', "March 5"],
+  ["sectionPages", "SECTIONPAGES", "4"],
+  ["pageRef", "PAGEREF _Toc1 \\h", "XII"],
+  ["pageRef", "PAGEREF _Toc1 \\p", "stored"],
+  ["pageRef", "PAGEREF elsewhere", "stored"],
+  ["author", "AUTHOR", "stored"],
+])("a field of type %s with %s shows %s", (type, instruction, text) => {
+  expect(shownBy(type, instruction)).toBe(text);
+});
+
+test("references show the numbers of their notes in the format of their section", () => {
+  const reference = textRun("", { noteRef: { kind: "footnote", id: "7" } });
+  const noteNumbers = new Map([["footnote:7", 2]]);
+  const plain = { format: "upperRoman", start: 3 };
+  const noteNumbering = { footnote: plain, endnote: plain };
+  const marks = [
+    { noteNumbers },
+    { noteNumbers, noteNumbering },
+    {
+      noteNumbers,
+      noteNumbering: { ...noteNumbering, formats: new Map([["footnote:7", "chicago"]]) },
+    },
+  ].map((settings) => segmentsOf([reference], settings));
+  expect(marks).toMatchObject([[{ text: "2" }], [{ text: "IV" }], [{ text: "†" }]]);
+  expect(noteReferenceMarkText(2, { format: "custom:(a), (b), ...", start: 1 })).toBe("(b)");
+  expect(noteNumberFormat("endnote")).toBe("lowerRoman");
+});

@@ -1,0 +1,124 @@
+// What a field shows. Page numbers and the date change after a document was saved; of
+// every other field the document itself says what it showed last.
+
+import { formatNumber } from "@orvane/core/numerals/number-formats";
+import { normalizeLanguageTag } from "../shaping/language-tags.ts";
+import type { ParagraphFieldRun } from "./paragraph-run.ts";
+import type { TextEnvironment } from "./text-environment.ts";
+
+type FieldEnvironment = Pick<
+  TextEnvironment,
+  | "pageIndex"
+  | "totalPages"
+  | "sectionPages"
+  | "bookmarkPages"
+  | "displayPageNumber"
+  | "pageNumberFormat"
+  | "currentDateMs"
+>;
+
+export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnvironment): string {
+  const { fieldType, instruction, fallbackText } = field;
+  switch (fieldType) {
+    case "page": {
+      const { pageIndex, displayPageNumber = pageIndex + 1, pageNumberFormat } = environment;
+      return formatNumber(displayPageNumber, numberSwitch(instruction) ?? pageNumberFormat);
+    }
+    case "numPages":
+      return formatNumber(environment.totalPages, numberSwitch(instruction));
+    case "sectionPages": {
+      const { totalPages, sectionPages = totalPages } = environment;
+      return formatNumber(sectionPages, numberSwitch(instruction));
+    }
+    case "pageRef": {
+      const page = environment.bookmarkPages?.get(bookmarkOf(instruction));
+      if (!page) return fallbackText;
+      return formatNumber(page.displayNumber, numberSwitch(instruction) ?? page.format);
+    }
+    case "date":
+    case "time": {
+      const date = new Date(environment.currentDateMs);
+      const language = normalizeLanguageTag(field.lang);
+      const isPrivate = language?.startsWith("x-");
+      return dateText(date, fieldType, instruction, isPrivate ? undefined : language);
+    }
+    default:
+      return fallbackText;
+  }
+}
+
+/** Empty where a switch asks for words like "above". */
+function bookmarkOf(instruction: string): string {
+  const [, quoted, bare = ""] = /^\s*\w+\s+(?:"([^"]*)"|(\S+))/.exec(instruction) ?? [];
+  return /\\p\b/i.test(instruction) ? "" : (quoted ?? bare);
+}
+
+/** The case of the word decides about that of the letters. */
+const numberFormats: ReadonlyMap<string, string> = new Map([
+  ["Arabic", "decimal"],
+  ["ArabicDash", "numberInDash"],
+  ["roman", "lowerRoman"],
+  ["Roman", "upperRoman"],
+  ["ROMAN", "upperRoman"],
+  ["alphabetic", "lowerLetter"],
+  ["Alphabetic", "upperLetter"],
+  ["ALPHABETIC", "upperLetter"],
+]);
+
+function numberSwitch(instruction: string): string | undefined {
+  for (const [, word = ""] of instruction.matchAll(/\\\*\s*(\w+)/g)) {
+    const format = numberFormats.get(word);
+    if (format) return format;
+  }
+  return undefined;
+}
+
+const datePicture = /\\@\s*(?:"([^"]*)"|(\S+))/;
+/** Minutes are small, months are not; a backslash stands before what is meant as it is. */
+const dateFields =
+  /'([^']*)'|\\(.)|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|[yY]{1,4}|H{1,2}|h{1,2}|m{1,2}|[sS]{1,2}/g;
+
+function dateText(
+  date: Date,
+  kind: "date" | "time",
+  instruction: string,
+  language: string | undefined,
+): string {
+  const [, quoted, bare] = datePicture.exec(instruction) ?? [];
+  const picture = quoted ?? bare;
+  const inLanguage = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(language, options).format(date);
+  if (picture === undefined) return inLanguage({ [`${kind}Style`]: "short" });
+
+  const padded = (value: number, { length }: string) => String(value).padStart(length, "0");
+  return picture.replace(dateFields, (field, quotedText?: string, escaped?: string) => {
+    const literal = quotedText ?? escaped;
+    if (literal !== undefined) return literal;
+    const letter = field.charAt(0);
+    switch (letter) {
+      case "d":
+      case "D":
+        if (field.length > 2) return inLanguage({ weekday: field.length === 3 ? "short" : "long" });
+        return padded(date.getDate(), field);
+      case "M":
+        if (field.length > 2) return inLanguage({ month: field.length === 3 ? "short" : "long" });
+        return padded(date.getMonth() + 1, field);
+      case "y":
+      case "Y":
+        return field.length > 2
+          ? String(date.getFullYear())
+          : padded(date.getFullYear() % 100, "yy");
+      case "H":
+        return padded(date.getHours(), field);
+      case "h":
+        return padded(date.getHours() % 12 || 12, field);
+      case "m":
+        return padded(date.getMinutes(), field);
+      case "s":
+      case "S":
+        return padded(date.getSeconds(), field);
+      default:
+        return date.getHours() < 12 ? "AM" : "PM";
+    }
+  });
+}

@@ -1,0 +1,120 @@
+// Cuts the runs of a paragraph into the segments that its lines are built of: words,
+// tabs, breaks and the objects among them. Nothing is measured yet; what is settled is
+// how each piece is set, and where between them a line may end.
+
+import type { ParagraphRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
+import type { SegmentEnvironment } from "../runs/text-environment.ts";
+import { addAutoSpace, keepSpacesAfterMarks } from "./auto-space.ts";
+import { narrowClosingPairs } from "./closing-pairs.ts";
+import { findExplicitBreaks } from "./explicit-breaks.ts";
+import type { FitTextRegions } from "./fit-text.ts";
+import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
+import { compressPunctuation } from "./punctuation-compression.ts";
+import { defaultFontSizePt } from "./run-format.ts";
+import { type MergedRun, mergeRuns } from "./run-merging.ts";
+import { findSeaBreaks, joinSegments } from "./segment-joins.ts";
+import type { MeasuredSegment, RunSpan } from "./segment-records.ts";
+import { metricProbes, tabSegment, textRunSegments } from "./text-run-segments.ts";
+import { type CutRun, startRun } from "./text-segments.ts";
+import { balanceWidths } from "./width-balance.ts";
+
+export function buildSegments(
+  runs: readonly ParagraphRun[],
+  environment: SegmentEnvironment,
+  span: RunSpan = { firstRun: 0, endRun: runs.length },
+): MeasuredSegment[] {
+  const segments: MeasuredSegment[] = [];
+  const fitTextRegions: FitTextRegions = { count: 0 };
+  let joinsNext = false;
+  let beside = textBeside(runs, span.firstRun) ?? environment.paragraphMark;
+  for (const merged of mergeRuns(runs, environment, span)) {
+    const { run } = merged;
+    if (run.type === "text") {
+      beside = run;
+      const added = textRunSegments(
+        { ...merged, run },
+        segments.at(-1),
+        fitTextRegions,
+        environment,
+      );
+      const first = added[0];
+      if (first?.kind === "text" && (joinsNext || run.noBreakBefore)) {
+        first.joinPrev = true;
+        first.hardJoinPrev = true;
+      }
+      // A run may have more words than a call can have arguments.
+      for (const segment of added) segments.push(segment);
+      joinsNext = run.noBreakAfter === true;
+    } else {
+      segments.push(...objectSegments(merged, beside, environment));
+      fitTextRegions.open = undefined;
+      joinsNext = false;
+    }
+  }
+  findExplicitBreaks(runs, segments, span);
+  balanceWidths(segments, environment);
+  joinSegments(segments);
+  findSeaBreaks(segments);
+  compressPunctuation(segments, environment);
+  narrowClosingPairs(segments, environment);
+  addAutoSpace(segments, environment);
+  keepSpacesAfterMarks(segments);
+  return segments;
+}
+
+/** What has no font of its own takes after the text before it, or else behind it. */
+function textBeside(runs: readonly ParagraphRun[], index: number): ParagraphTextRun | undefined {
+  for (let at = index - 1; at >= 0; at--) {
+    const run = runs[at]!;
+    if (run.type === "text") return run;
+  }
+  for (let at = index; at < runs.length; at++) {
+    const run = runs[at]!;
+    if (run.type === "text") return run;
+  }
+  return undefined;
+}
+
+function objectSegments(
+  { run, runIndex }: MergedRun,
+  beside: ParagraphTextRun,
+  environment: SegmentEnvironment,
+): MeasuredSegment[] {
+  const cutBeside = (fontSize = beside.fontSize) => {
+    const { vertAlign, position, ruby, ...format } = beside;
+    return startRun({ run: { ...format, text: "", fontSize }, runIndex }, environment);
+  };
+  switch (run.type) {
+    case "text":
+      return [];
+    case "break":
+      if (run.breakType !== "line") return [];
+      return [breakSegment(cutBeside())];
+    case "ptab": {
+      const { alignment, relativeTo, leader, fontSize } = run;
+      return [tabSegment(cutBeside(fontSize), { leader, ptab: { alignment, relativeTo } })];
+    }
+    case "math": {
+      const fontSize = run.fontSize || beside.fontSize || defaultFontSizePt;
+      return [mathSegment(run, runIndex, fontSize, environment)];
+    }
+    case "anchorHost":
+      return anchorHostSegments(run, runIndex, environment);
+    default: {
+      const picture = pictureSegment(run, runIndex, environment);
+      return picture ? [picture] : [];
+    }
+  }
+}
+
+function breakSegment(cut: CutRun): MeasuredSegment {
+  const { fontSize } = cut.format.style;
+  const [metricProbe] = metricProbes(cut);
+  return {
+    kind: "break",
+    fontSize,
+    measuredWidth: 0,
+    sourceRunIndex: cut.runIndex,
+    ...(metricProbe && { metricProbe }),
+  };
+}

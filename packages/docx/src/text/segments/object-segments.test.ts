@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import type { ParagraphImageRun, ParagraphRun } from "../runs/paragraph-run.ts";
+import type { SegmentEnvironment } from "../runs/text-environment.ts";
+import { segmentsOf, textRun } from "./segments-of.fixture.ts";
+
+const image: ParagraphImageRun = {
+  type: "image",
+  imagePath: "word/media/image1.png",
+  resourceKey: "word/media/image1.png",
+  mimeType: "image/png",
+  widthPt: 100,
+  heightPt: 50,
+  inlineObjectOrigin: "drawingml",
+};
+const upright = { uprightResourceOrientation: "upright-physical" } as const;
+const shadow = { inlineEffectExtent: [1, 2, 3, 4] } satisfies Partial<ParagraphImageRun>;
+
+test.each<[string, Partial<ParagraphImageRun>, Partial<SegmentEnvironment>, object]>([
+  ["takes its own size", {}, {}, { widthPt: 100, heightPt: 50 }],
+  [
+    "on its side is as wide as it was high",
+    { rotation: 90 },
+    {},
+    { widthPt: 50, heightPt: 100, effectExtent: [-25, 25, -25, 25], clipToLine: true },
+  ],
+  ["takes room for its shadow", shadow, {}, { widthPt: 104, heightPt: 56 }],
+  [
+    "stands upright in vertical lines",
+    shadow,
+    upright,
+    { widthPt: 56, heightPt: 104, effectExtent: [2, 3, 4, 1], objectSizePt: [50, 100] },
+  ],
+])("a picture %s", (_name, format, settings, expected) => {
+  expect(segmentsOf([{ ...image, ...format }], settings)).toMatchObject([expected]);
+});
+
+test("objects without a size of their own take that of the text beside them", () => {
+  const math: ParagraphRun = { type: "math", display: false, resourceKey: "m", fallbackText: "x" };
+  const runs = [math, textRun("a", { fontSize: 18 }), { ...math, fontSize: 7 }];
+  expect(segmentsOf(runs).map((segment) => segment.kind === "math" && segment.fontSize)).toEqual([
+    18,
+    false,
+    7,
+  ]);
+});

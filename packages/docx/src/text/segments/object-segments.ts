@@ -1,0 +1,156 @@
+// Pictures, charts, shapes and formulas that stand in the text like words. Lengths are
+// points; extents are [left, top, right, bottom].
+
+import type {
+  ParagraphAnchorHostRun,
+  ParagraphChartRun,
+  ParagraphImageRun,
+  ParagraphMathRun,
+  ParagraphShapeRun,
+  ParagraphUnavailableRun,
+} from "../runs/paragraph-run.ts";
+import type { ResourceOrientation, SegmentEnvironment } from "../runs/text-environment.ts";
+import type { MathSegment, PictureSegment, TextSegment } from "./segment-records.ts";
+import { metricProbes } from "./text-run-segments.ts";
+import { startRun } from "./text-segments.ts";
+
+export type ObjectRun =
+  ParagraphImageRun | ParagraphChartRun | ParagraphShapeRun | ParagraphUnavailableRun;
+
+type Size = Pick<PictureSegment, "widthPt" | "heightPt">;
+type Extent = NonNullable<PictureSegment["effectExtent"]>;
+
+/** Shapes that are anchored take no room in their paragraph's lines. */
+export function pictureSegment(
+  run: ObjectRun,
+  sourceRunIndex: number,
+  { uprightResourceOrientation: orientation }: SegmentEnvironment,
+): PictureSegment | undefined {
+  if (run.type === "shape" && !run.inline) return undefined;
+  const anchor =
+    run.anchorAcquisitionInput !== undefined || ("anchor" in run && run.anchor === true);
+  const isChart = run.type === "chart" || ("resourceKind" in run && run.resourceKind === "chart");
+  return {
+    kind: "picture",
+    content: isChart ? "chart" : run.type === "shape" ? "shape" : "image",
+    resourceKey: resourceKeyOf(run),
+    unavailableResourceKind: run.type === "unavailableDrawing" ? run.resourceKind : undefined,
+    ...(anchor ? sizeOf(run) : inlineBox(run, isChart, orientation)),
+    anchor,
+    positionPt: run.inlinePositionPt || undefined,
+    rotation: run.rotation,
+    flipH: run.flipH,
+    flipV: run.flipV,
+    inlineOffsetXPt: run.type === "shape" ? run.inlineOffsetXPt : undefined,
+    inlineOffsetYPt: run.type === "shape" ? run.inlineOffsetYPt : undefined,
+    clipToLine:
+      (!anchor && !isChart && run.type !== "shape" && isTurned(run) && isDrawingML(run)) ||
+      undefined,
+    measuredWidth: 0,
+    sourceRunIndex,
+  };
+}
+
+function resourceKeyOf(run: ObjectRun): string | undefined {
+  return run.type === "chart" || run.type === "image" ? run.resourceKey : undefined;
+}
+
+function sizeOf({ widthPt, heightPt }: ObjectRun): Size {
+  return { widthPt, heightPt };
+}
+
+function isDrawingML(run: ObjectRun): boolean {
+  return run.type === "unavailableDrawing" || run.inlineObjectOrigin === "drawingml";
+}
+
+function isTurned({ rotation = 0 }: ObjectRun): boolean {
+  return rotation % 360 !== 0;
+}
+
+/** What the object takes up in its line, with shadows and glows, and turned as it stands. */
+function inlineBox(
+  run: ObjectRun,
+  isChart: boolean,
+  orientation: ResourceOrientation | undefined,
+): Pick<PictureSegment, "widthPt" | "heightPt" | "effectExtent" | "objectSizePt"> {
+  const isUpright = orientation !== undefined && run.type !== "shape";
+  const widthPt = isUpright ? run.heightPt : run.widthPt;
+  const heightPt = isUpright ? run.widthPt : run.heightPt;
+  const isQuarterTurned = !isChart && liesOnItsSide(run);
+  const extent = run.inlineEffectExtent;
+  if (isChart || !(extent?.some((side) => side !== 0) || isQuarterTurned)) {
+    return { widthPt, heightPt };
+  }
+
+  const [left, top, right, bottom] = turnExtent(
+    extent ?? [0, 0, 0, 0],
+    isUpright ? orientation : undefined,
+  );
+  // A turned object keeps its centre.
+  const grownPt = isQuarterTurned ? (heightPt - widthPt) / 2 : 0;
+  return {
+    widthPt: Math.max(0, widthPt + left + right + 2 * grownPt),
+    heightPt: Math.max(0, heightPt + top + bottom - 2 * grownPt),
+    effectExtent: [left + grownPt, top - grownPt, right + grownPt, bottom - grownPt],
+    objectSizePt: [widthPt, heightPt],
+  };
+}
+
+function liesOnItsSide(run: ObjectRun): boolean {
+  const ownRotation = isDrawingML(run) ? run.rotation : undefined;
+  const rotation = (run.type === "shape" ? run.inlineGroupRotation : undefined) ?? ownRotation ?? 0;
+  // Half a turn changes nothing.
+  const turn = ((rotation % 180) + 180) % 180;
+  return turn >= 45 && turn < 135;
+}
+
+function turnExtent(
+  [left, top, right, bottom]: Extent,
+  orientation: ResourceOrientation | undefined,
+): Extent {
+  switch (orientation) {
+    case "upright-physical":
+      return [top, right, bottom, left];
+    case "upright-physical-counter-clockwise":
+      return [bottom, left, top, right];
+    case undefined:
+      return [left, top, right, bottom];
+  }
+}
+
+export function mathSegment(
+  run: ParagraphMathRun,
+  sourceRunIndex: number,
+  fontSize: number,
+  { layoutServices }: SegmentEnvironment,
+): MathSegment {
+  const { resourceKey, display, fallbackText, jc } = run;
+  return {
+    kind: "math",
+    mathResourceKey: resourceKey,
+    mathMetadata: layoutServices.math.resolve(resourceKey),
+    display,
+    fontSize,
+    fallbackText,
+    jc,
+    measuredWidth: 0,
+    mathAscent: 0,
+    mathDescent: 0,
+    sourceRunIndex,
+  };
+}
+
+/** What carries an anchored object gives its line the height of its own font. */
+export function anchorHostSegments(
+  { fontFamily, fontFamilyEastAsia, bold, italic, fontSize }: ParagraphAnchorHostRun,
+  runIndex: number,
+  environment: SegmentEnvironment,
+): TextSegment[] {
+  const fonts = { fontFamily, fontFamilyEastAsia, bold, italic, fontSize };
+  const run = { type: "text", text: "", ...fonts, snapToGrid: false } as const;
+  const isEastAsian = Boolean(fontFamilyEastAsia);
+  // A Latin font named for both scripts has no such letter, and its own height counts.
+  const probe = isEastAsian && fontFamilyEastAsia !== fontFamily ? "あ" : "x";
+  const probes = metricProbes(startRun({ run, runIndex }, environment), probe);
+  return probes.map((probe) => ({ ...probe, metricEastAsian: isEastAsian }));
+}

@@ -1,0 +1,147 @@
+// How the text of a run is set: the request that shapes it, and the record of its looks
+// that all its segments share. A run may have two of each, since its complex scripts
+// have a size, a weight and a slant of their own.
+
+import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
+import type { FontFacts } from "@orvane/core/models/word-text";
+import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
+import type { SegmentEnvironment } from "../runs/text-environment.ts";
+import type { ShapeRequest } from "../shaping/shaping-records.ts";
+import type { SegmentStyle } from "./segment-records.ts";
+
+export interface RunFormat {
+  readonly style: SegmentStyle;
+  /** Without any text. */
+  readonly request: ShapeRequest;
+}
+
+export const defaultFontSizePt = 10;
+
+export function isComplexScriptRun({ rtl, cs }: FontFacts): boolean {
+  return rtl === true || cs === true;
+}
+
+export function runFormat(
+  run: ParagraphTextRun,
+  complexScript: boolean,
+  environment: SegmentEnvironment,
+): RunFormat {
+  const fontSize = run.fontSize ?? defaultFontSizePt;
+  const size = complexScript ? (run.fontSizeCs ?? fontSize) : fontSize;
+  const bold = (complexScript ? run.boldCs : run.bold) ?? false;
+  const italic = (complexScript ? run.italicCs : run.italic) ?? false;
+  const { verticalFrameLines } = environment;
+  const isVertical = environment.verticalCJK === true || verticalFrameLines === "upright";
+  const tateChuYoko = isVertical && run.eastAsianVert === true;
+  const verticalRun = isVertical && !tateChuYoko;
+  const { fonts, themeFonts, themeFontPresence } = runFonts(run);
+
+  const style: SegmentStyle = {
+    fontSize: size,
+    bold,
+    italic,
+    rtl: run.rtl,
+    underline: run.underline,
+    underlineStyle: run.underlineStyle,
+    underlineColor: run.underlineColor,
+    strikethrough: run.strikethrough,
+    doubleStrikethrough: run.doubleStrikethrough,
+    color: run.color,
+    colorAuto: run.colorAuto,
+    highlight: run.highlight,
+    background: run.background,
+    border: run.border,
+    emphasisMark: run.emphasisMark,
+    letterEdge: run.letterEdge,
+    vertAlign: run.vertAlign,
+    snapToGrid: run.snapToGrid,
+    langEastAsia: run.langEastAsia,
+    langBidi: run.langBidi,
+    textBoxLineFloor: run.textBoxLineFloor,
+    textBoxVertical: run.textBoxVertical,
+    position: run.position ?? 0,
+    positionExtendsLineBox: environment.positionExtendsLineBox !== false,
+    charSpacing: run.charSpacing ?? 0,
+    charScale: run.charScale ?? 1,
+    kerning: run.kerning,
+    trackChangesMarkup: trackChangesMarkup(run, environment),
+    hyperlink: hyperlinkOf(run),
+    tateChuYoko,
+    tateChuYokoCompress: tateChuYoko && run.eastAsianVertCompress === true,
+    verticalRun,
+    verticalFrameRun: verticalFrameLines,
+  };
+  // Every word has a copy. One literal with all its members copies several times faster.
+  const request: ShapeRequest = {
+    text: "",
+    fontSizePt: size,
+    weight: bold ? 700 : 400,
+    style: italic ? "italic" : "normal",
+    kerning: run.kerning !== undefined && run.kerning > 0 && size >= run.kerning,
+    verticalForms: verticalRun || undefined,
+    fonts,
+    themeFonts,
+    themeFontPresence,
+    complexScript,
+    fontHint: run.fontHint,
+    eastAsiaLanguage: run.langEastAsia,
+    language: run.lang || undefined,
+    complexScriptLanguage: run.langBidiAutomatic ? undefined : run.langBidi,
+    canvasEastAsiaLanguage: hasGuessedLanguage(run, complexScript) ? null : undefined,
+    scriptClassLanguage: run.langScriptClass,
+    canvasLanguagePin: undefined,
+    faceText: undefined,
+    joinsPrevious: undefined,
+    joinsNext: undefined,
+  };
+  return { style, request };
+}
+
+export function runFonts(
+  facts: FontFacts,
+): Pick<ShapeRequest, "fonts" | "themeFonts" | "themeFontPresence"> {
+  const { fontSlots, fontFamily: ascii } = facts;
+  return {
+    fonts: fontSlots?.direct ?? {
+      ascii,
+      highAnsi: facts.fontFamilyHighAnsi ?? ascii,
+      eastAsia: facts.fontFamilyEastAsia ?? ascii,
+      complexScript: facts.fontFamilyCs ?? ascii,
+    },
+    themeFonts: fontSlots?.theme,
+    themeFontPresence: fontSlots?.themePresent,
+  };
+}
+
+/** A language that nobody chose decides about fonts, but not about how glyphs are drawn. */
+function hasGuessedLanguage(run: FontFacts, complexScript: boolean): boolean {
+  const isEastAsian = !complexScript || run.fontHint === "eastAsia";
+  return run.langEastAsiaAutomatic === true && isEastAsian;
+}
+
+export function trackChangesMarkup(
+  { revision }: Pick<ParagraphTextRun, "revision">,
+  { showTrackedChanges, revisionAuthorColor }: SegmentEnvironment,
+): SegmentStyle["trackChangesMarkup"] {
+  if (!showTrackedChanges || !revision) return undefined;
+  return { kind: revision.kind, authorColor: revisionAuthorColor(revision.author) };
+}
+
+function hyperlinkOf(run: ParagraphTextRun): SegmentStyle["hyperlink"] {
+  if (run.hyperlink) return { kind: "external", url: run.hyperlink };
+  if (run.hyperlinkAnchor) return { kind: "internal", ref: run.hyperlinkAnchor };
+  return undefined;
+}
+
+export function hasSymbolFont(run: FontFacts): boolean {
+  const { fontSlots } = run;
+  const families = [
+    run.fontFamily,
+    run.fontFamilyHighAnsi,
+    run.fontFamilyEastAsia,
+    run.fontFamilyCs,
+    ...Object.values(fontSlots?.direct ?? {}),
+    ...Object.values(fontSlots?.theme ?? {}),
+  ];
+  return families.some((family) => typeof family === "string" && isSymbolFont(family));
+}

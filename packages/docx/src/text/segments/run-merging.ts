@@ -1,0 +1,212 @@
+// Word processors cut a sentence into many runs that look alike. Those are joined before
+// anything is shaped, so that a word is one piece of text and kerned as such. Offsets
+// count UTF-16 units of the text as it is shown.
+
+import { capitalized } from "../runs/capitals.ts";
+import { fieldDisplayText } from "../runs/field-text.ts";
+import type { ParagraphFieldRun, ParagraphRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
+import type { SegmentEnvironment } from "../runs/text-environment.ts";
+import { normalizeLanguageTag } from "../shaping/language-tags.ts";
+import { hasSymbolFont, isComplexScriptRun, trackChangesMarkup } from "./run-format.ts";
+import type { RunSpan, SourcePiece } from "./segment-records.ts";
+
+/** Fields have become the text that they show. */
+export type SettledRun = Exclude<ParagraphRun, ParagraphFieldRun>;
+
+export interface MergedRun {
+  readonly run: SettledRun;
+  /** Of several, the first. */
+  readonly runIndex: number;
+  /** Absent for a run that stands alone. */
+  readonly sources?: readonly SourcePiece[];
+  readonly optionalHyphens?: readonly HyphenRun[];
+}
+
+export interface MergedTextRun extends MergedRun {
+  readonly run: ParagraphTextRun;
+}
+
+export interface HyphenRun {
+  readonly offset: number;
+  readonly runIndex: number;
+  readonly run: ParagraphTextRun;
+}
+
+interface OpenRun {
+  readonly runIndex: number;
+  readonly run: ParagraphTextRun;
+  text: string;
+  length: number;
+  readonly sources: SourcePiece[];
+  readonly optionalHyphens: HyphenRun[];
+}
+
+/** Without the runs that hidden revisions took away. */
+export function mergeRuns(
+  runs: readonly ParagraphRun[],
+  environment: SegmentEnvironment,
+  { firstRun, endRun }: RunSpan,
+): MergedRun[] {
+  const merged: MergedRun[] = [];
+  let open: OpenRun | undefined;
+  const close = () => {
+    if (open) merged.push(closeRun(open));
+    open = undefined;
+  };
+
+  for (let runIndex = firstRun; runIndex < endRun; runIndex += 1) {
+    const source = runs[runIndex]!;
+    if (isHiddenRevision(source, environment)) continue;
+    const run = settleField(source, environment);
+    if (open && run.type === "text" && run.optionalHyphen) {
+      const { length } = open;
+      open.optionalHyphens.push({ offset: length, runIndex, run });
+      open.sources.push({ runIndex, start: length, end: length });
+    } else if (!isMergeable(run)) {
+      close();
+      merged.push({ run, runIndex });
+    } else {
+      if (open && !isContinued(open, run, environment)) close();
+      open ??= { runIndex, run, text: "", length: 0, sources: [], optionalHyphens: [] };
+      const end = open.length + capitalized(run.text, run).length;
+      open.sources.push({ runIndex, start: open.length, end });
+      open.text += run.text;
+      open.length = end;
+    }
+  }
+  close();
+  return merged;
+}
+
+function closeRun({ run, runIndex, text, sources, optionalHyphens }: OpenRun): MergedRun {
+  if (sources.length === 1) return { run, runIndex };
+  return { run: { ...run, text }, runIndex, sources, optionalHyphens };
+}
+
+function isHiddenRevision(run: ParagraphRun, { showTrackedChanges }: SegmentEnvironment): boolean {
+  const kind = run.type === "anchorHost" ? undefined : run.revision?.kind;
+  return !showTrackedChanges && (kind === "deletion" || kind === "moveFrom");
+}
+
+function settleField(run: ParagraphRun, environment: SegmentEnvironment): SettledRun {
+  if (run.type !== "field") return run;
+  const { fieldType, instruction, fallbackText, ...format } = run;
+  return { ...format, type: "text", text: fieldDisplayText(run, environment) };
+}
+
+function isMergeable(run: SettledRun): run is ParagraphTextRun {
+  return (
+    run.type === "text" &&
+    !run.optionalHyphen &&
+    !run.ruby &&
+    !run.rubyBaseContinuation &&
+    !run.noteRef &&
+    !run.noteSeparatorMarker &&
+    !run.fitTextVal &&
+    !run.noBreakRanges?.length &&
+    !run.noBreakBefore &&
+    !run.noBreakAfter &&
+    !run.eastAsianVert &&
+    !hasSymbolFont(run)
+  );
+}
+
+function isContinued(open: OpenRun, run: ParagraphTextRun, environment: SegmentEnvironment) {
+  return (
+    sameTypography(open.run, run, environment) &&
+    // Spelling checkers guess a language for each word, and sometimes for half of one.
+    (languageKey(open.run) === languageKey(run) || isInsideWord(open.text.slice(-2), run.text))
+  );
+}
+
+const letterBefore = /[\p{L}\p{M}]$/u;
+const letterAfter = /^[\p{L}\p{M}]/u;
+const eastAsianLetter =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Bopomofo}]/u;
+
+function isInsideWord(before: string, after: string): boolean {
+  return (
+    letterBefore.test(before) &&
+    letterAfter.test(after) &&
+    !eastAsianLetter.test(before + after.slice(0, 2))
+  );
+}
+
+const typography = [
+  "fontSize",
+  "fontFamily",
+  "fontFamilyHighAnsi",
+  "fontFamilyEastAsia",
+  "fontFamilyCs",
+  "fontSlots",
+  "fontSizeCs",
+  "bold",
+  "italic",
+  "boldCs",
+  "italicCs",
+  "rtl",
+  "cs",
+  "vertAlign",
+  "position",
+  "charSpacing",
+  "charScale",
+  "kerning",
+  "snapToGrid",
+  "allCaps",
+  "smallCaps",
+  "underline",
+  "underlineStyle",
+  "underlineColor",
+  "strikethrough",
+  "doubleStrikethrough",
+  "color",
+  "colorAuto",
+  "background",
+  "highlight",
+  "emphasisMark",
+  "letterEdge",
+  "border",
+  "hyperlink",
+  "hyperlinkAnchor",
+  "textBoxLineFloor",
+  "textBoxVertical",
+] as const satisfies readonly (keyof ParagraphTextRun)[];
+
+function sameTypography(
+  one: ParagraphTextRun,
+  other: ParagraphTextRun,
+  environment: SegmentEnvironment,
+): boolean {
+  return (
+    typography.every((property) => sameValue(one[property], other[property])) &&
+    // No other hint changes anything, and typed letters carry one that their neighbours lack.
+    (one.fontHint === "eastAsia") === (other.fontHint === "eastAsia") &&
+    one.typographyInput?.autoFillShading === other.typographyInput?.autoFillShading &&
+    sameValue(trackChangesMarkup(one, environment), trackChangesMarkup(other, environment))
+  );
+}
+
+/** What is absent and what is null are the same. */
+function sameValue(one: unknown, other: unknown): boolean {
+  if ((one ?? undefined) === (other ?? undefined)) return true;
+  if (!isRecord(one) || !isRecord(other)) return false;
+  const names = new Set([...Object.keys(one), ...Object.keys(other)]);
+  return [...names].every((name) => sameValue(one[name], other[name]));
+}
+
+function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null;
+}
+
+function languageKey(run: ParagraphTextRun): string {
+  const { langEastAsia, langBidi, langScriptClass } = run;
+  const languages = [
+    // Complex scripts are never drawn in it.
+    isComplexScriptRun(run) ? undefined : run.lang,
+    langEastAsia,
+    langBidi,
+    langScriptClass,
+  ].map(normalizeLanguageTag);
+  const guesses = [run.langEastAsiaAutomatic === true, run.langBidiAutomatic === true];
+  return [...languages, ...guesses].join();
+}

@@ -1,0 +1,99 @@
+// Between which segments of a paragraph a line may end. Left alone it may between any
+// two, but some words were cut only because their looks or their font changes.
+
+import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
+import {
+  isNoBreakPair,
+  lineBreakOpportunities,
+  needsLineBreakAlgorithm,
+} from "@orvane/core/text/line-breaks";
+import { breakableEastAsianText, joinsLetters } from "../shaping/text-classes.ts";
+import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
+import { isNoBreakOffset } from "./slice-segment.ts";
+import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";
+
+export function joinSegments(segments: readonly MeasuredSegment[]): void {
+  let previous: TextSegment | undefined;
+  let hasOptionalHyphens = false;
+  for (const segment of segments) {
+    if (segment.kind !== "text") {
+      previous = undefined;
+      continue;
+    }
+    if (previous && !segment.joinPrev && isJoined(previous, segment)) segment.joinPrev = true;
+    if (previous && joinsLetters(previous.text, segment.text)) joinForms(previous, segment);
+    hasOptionalHyphens ||= hasOptionalHyphen(segment);
+    // The place of an anchored object does not part a word.
+    if (!previous || segment.text !== "" || segment.optionalHyphen) previous = segment;
+  }
+  if (hasOptionalHyphens) markHyphenatedWords(segments);
+}
+
+/** Text without spaces between its words ends its lines where only a dictionary tells. */
+export function findSeaBreaks(segments: readonly MeasuredSegment[]): void {
+  for (const segment of segments) {
+    if (segment.kind !== "text" || !needsLineBreakAlgorithm(segment.text)) continue;
+    const options = { cjk: true, kinsoku: defaultKinsokuRules };
+    segment.seaBreaks = lineBreakOpportunities(segment.text, options).filter(
+      (offset) => !isNoBreakOffset(segment, offset),
+    );
+  }
+}
+
+function isJoined(previous: TextSegment, segment: TextSegment): boolean {
+  const { text, fitText } = segment;
+  if (fitText && fitText.regionIndex === previous.fitText?.regionIndex) return true;
+  if (text === "") return !endsWithSpace(previous.text);
+  if (startsWithSpace(text)) {
+    return (
+      segment.sourceRunIndex === previous.sourceRunIndex ||
+      (text.startsWith(" ") && previous.text.endsWith(" "))
+    );
+  }
+  if (endsWithSpace(previous.text)) return false;
+  if (endsWithOptionalHyphen(previous)) return true;
+  if (previous.text === "") return false;
+  if (defaultKinsokuRules.lineStartForbidden.has(text.codePointAt(0)!)) return true;
+  return !segment.explicitBreakBefore && !mayPart(previous.text, text);
+}
+
+/** A word may change its looks between two letters that are written in one stroke. */
+function joinForms(previous: TextSegment, segment: TextSegment): void {
+  previous.textShapeRequest = { ...previous.textShapeRequest, joinsNext: true };
+  segment.textShapeRequest = { ...segment.textShapeRequest, joinsPrevious: true };
+}
+
+/** Between two characters of different segments, with no space at hand. */
+function mayPart(before: string, after: string): boolean {
+  if (needsLineBreakAlgorithm(before) || needsLineBreakAlgorithm(after)) return true;
+  if (breakableEastAsianText(before) || breakableEastAsianText(after)) return true;
+  return !isNoBreakPair(lastCodePoint(before), after.codePointAt(0)!);
+}
+
+function lastCodePoint(text: string): number {
+  const last = text.charCodeAt(text.length - 1);
+  const isPair = last >= 0xdc00 && last <= 0xdfff && text.length > 1;
+  return isPair ? text.codePointAt(text.length - 2)! : last;
+}
+
+function hasOptionalHyphen(segment: TextSegment): boolean {
+  return segment.optionalHyphen !== undefined || segment.optionalHyphenBreaks !== undefined;
+}
+
+function endsWithOptionalHyphen({ text, optionalHyphen, optionalHyphenBreaks }: TextSegment) {
+  return optionalHyphen !== undefined || optionalHyphenBreaks?.at(-1)?.offset === text.length;
+}
+
+/** Their words are placed as a whole, or up to one of the hyphens. */
+function markHyphenatedWords(segments: readonly MeasuredSegment[]): void {
+  let word: TextSegment[] = [];
+  const closeWord = () => {
+    if (word.some(hasOptionalHyphen)) for (const part of word) part.optionalHyphenWord = true;
+    word = [];
+  };
+  for (const segment of segments) {
+    if (segment.kind !== "text" || !segment.joinPrev) closeWord();
+    if (segment.kind === "text") word.push(segment);
+  }
+  closeWord();
+}

@@ -1,0 +1,61 @@
+// Where a text that is wider than its room may be cut: at a break of its own, or in an
+// emergency between any two characters.
+
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import type { Breaker } from "../lines/breaker-records.ts";
+import { advanceOnLine } from "../lines/character-grid.ts";
+import type { TextSegment } from "../segments/segment-records.ts";
+import { isNoBreakOffset, sliceSegment } from "../segments/slice-segment.ts";
+
+const tolerance = 1e-9;
+
+/** The longest head that fits; 0 when not even one character does. */
+export function emergencyTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
+  const { text } = segment;
+  const ends = [...graphemeClusterOffsets(text), text.length].filter(
+    (offset) => offset === text.length || !isNoBreakOffset(segment, offset),
+  );
+  let end = lastFitting(breaker, segment, ends, width);
+  while (end > 0 && text[end] === "\u3000") end++;
+  return end;
+}
+
+/** What a line takes that has nothing else on it. */
+export function firstCharacterEnd(segment: TextSegment): number {
+  const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
+  return graphemeClusterOffsets(segment.text).find(isFree) ?? segment.text.length;
+}
+
+/** The last of the text's own breaks that fits; 0 for none. */
+export function explicitTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
+  return lastFitting(breaker, segment, segment.explicitBreaks ?? [], width);
+}
+
+export function lastFitting(
+  breaker: Breaker,
+  segment: TextSegment,
+  ends: readonly number[],
+  width: number,
+): number {
+  const fits = (at: number) => advanceOnLine(breaker, segment, ends[at]) <= width + tolerance;
+  if (width <= 0) return 0;
+  // A line holds little of a long text: what is measured grows from the beginning.
+  let low = 0;
+  let high = 0;
+  while (high < ends.length && fits(high)) {
+    low = high + 1;
+    high = 2 * low;
+  }
+  high = Math.min(high, ends.length);
+  // Below `low` everything fits, from `high` on nothing does.
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (fits(middle)) low = middle + 1;
+    else high = middle;
+  }
+  return ends[low - 1] ?? 0;
+}
+
+export function queueEmergencyTail({ state }: Breaker, segment: TextSegment, offset: number): void {
+  state.queue.unshift(sliceSegment(segment, offset, segment.text.length));
+}

@@ -1,0 +1,115 @@
+// Looks at the word that a segment begins, to its end in later segments: a line ends
+// before a word that does not fit, and not inside it.
+
+import type { Breaker } from "../lines/breaker-records.ts";
+import {
+  fitsLine,
+  fitsMeasuredWidth,
+  isInvisible,
+  lineWidthAt,
+  roomBehind,
+  rtlWithoutVisiblePrefix,
+} from "../lines/line-widths.ts";
+import { fitsMixedSpaces } from "../lines/mixed-spaces.ts";
+import { sliceSegment } from "../segments/slice-segment.ts";
+import { breakableEastAsianText } from "../shaping/text-classes.ts";
+import {
+  defersWordAfterClassChange,
+  type JoinedWordRequest,
+  measureJoinedWord,
+  widestWord,
+} from "./joined-words.ts";
+import { breakLineBefore, type TextCandidate, trailingSpaceOf } from "./text-on-line.ts";
+import { explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
+
+/** True when the segment was dealt with: the line ended, or the segment was cut. */
+export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): boolean {
+  const { state } = breaker;
+  const { segment } = candidate;
+  const next = state.queue.peek();
+  const joined = next?.kind === "text" && next.joinPrev ? next : undefined;
+  const defers = defersWordAfterClassChange(breaker, segment);
+  if (joined && segment.explicitBreaks && !defers && cutBeforeLastPart(breaker, candidate)) {
+    return true;
+  }
+
+  const followsBreak = defers && next?.kind === "text" && next.explicitBreakBefore;
+  const startsWord = !segment.joinPrev && state.currentLine.length > 0;
+  const mayBreakInside = breakableEastAsianText(segment.text) || segment.seaBreaks !== undefined;
+  if (startsWord && (joined || followsBreak) && (joined?.hardJoinPrev || !mayBreakInside)) {
+    const { pieces, width } = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
+    const fits = fitsLine(breaker, width) || fitsMixedSpaces(breaker, pieces, width);
+    if (!fits && !isFreshLine(breaker, width)) {
+      breakLineBefore(breaker, segment, width);
+      return true;
+    }
+  }
+  return segment.seaBreaks !== undefined && breakBeforePhrase(breaker, candidate);
+}
+
+/** Cuts the segment so that its last part goes along with what is joined to it. */
+function cutBeforeLastPart(breaker: Breaker, candidate: TextCandidate): boolean {
+  const { segment } = candidate;
+  const word = measureWord(breaker, candidate, "whole-leader");
+  if (fitsLine(breaker, word.width)) return false;
+  const room = roomBehind(breaker, segment);
+  const end = explicitTextSplit(breaker, segment, room);
+  if (end === 0 || end >= segment.text.length) return false;
+  queueEmergencyTail(breaker, segment, end);
+  breaker.state.queue.unshift(sliceSegment(segment, 0, end));
+  return true;
+}
+
+function measureWord(
+  breaker: Breaker,
+  { segment, width }: TextCandidate,
+  mode: JoinedWordRequest["mode"],
+) {
+  const word = measureJoinedWord(breaker, segment, {
+    width,
+    trailingSpace: trailingSpaceOf(breaker, segment, width),
+    mode,
+  });
+  const hanging = rtlWithoutVisiblePrefix(breaker) ? 0 : word.trailingSpace;
+  return { pieces: word.pieces, width: word.width - hanging };
+}
+
+/** Text without spaces between its words begins a new line if that holds it up to its next space. */
+function breakBeforePhrase(breaker: Breaker, { segment, width }: TextCandidate): boolean {
+  const { state, measurer } = breaker;
+  const previous = state.currentLine.at(-1);
+  if (!previous || (previous.kind === "text" && !previous.text.endsWith(" "))) return false;
+  let phrase = width;
+  let last = segment;
+  if (!segment.text.endsWith(" ")) {
+    for (const next of state.queue) {
+      if (next.kind !== "text" || !next.seaBreaks || phrase > widestWord(breaker)) break;
+      phrase += measurer.advance(next);
+      last = next;
+      if (next.text.endsWith(" ")) break;
+    }
+  }
+  phrase -= trailingSpaceOf(breaker, last, last === segment ? width : measurer.advance(last));
+  const fitsWhole = phrase <= lineWidthAt(breaker, state.lineMaxWidth);
+  if (fitsLine(breaker, phrase) || !fitsWhole) return false;
+  breakLineBefore(breaker, segment, phrase);
+  return true;
+}
+
+/** Holds nothing that anybody sees, so that ending it would not help. */
+export function isFreshLine(breaker: Breaker, width: number): boolean {
+  const { currentLine } = breaker.state;
+  return (
+    currentLine.every(isInvisible) && (currentLine.length === 0 || keepsAnchors(breaker, width))
+  );
+}
+
+/** Old documents leave an anchor alone on its line when the first word has to go below a float. */
+function keepsAnchors(breaker: Breaker, width: number): boolean {
+  const { request, state } = breaker;
+  if (!request.wrap?.preservePre15AnchorLine) return true;
+  if (fitsMeasuredWidth(breaker, width, request.maxWidth)) return true;
+  const { gapTransaction, lineXOffset, lineMaxWidth, currentLineTopY } = state;
+  const hasFullWidth = lineXOffset === 0 && lineMaxWidth === request.maxWidth;
+  return hasFullWidth && (!gapTransaction || currentLineTopY === gapTransaction.requestTopY);
+}
