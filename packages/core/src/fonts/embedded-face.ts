@@ -5,6 +5,7 @@
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
 import { canCreateFontFaces, defaultFontSet } from "./font-set.ts";
 import type { FaceStyle } from "./metric-profiles.ts";
+import { isCheapToCheck } from "./tables/checking-cost.ts";
 import { readSfntMetrics, type SfntMetrics } from "./tables/sfnt-metrics.ts";
 
 export const embeddedFaceByteLimit = 30 * 1024 * 1024;
@@ -13,7 +14,7 @@ export interface EmbeddedFaceSource {
   readonly family: string;
   readonly weight: number;
   readonly style: FaceStyle;
-  readonly bytes: Uint8Array;
+  readonly bytes: Uint8Array<ArrayBuffer>;
   /** The GUID with which the start of the file is scrambled, if it is. */
   readonly scrambleKey?: string | undefined;
 }
@@ -46,8 +47,9 @@ export async function loadEmbeddedFace(
   if (source.bytes.length > embeddedFaceByteLimit) return refused("larger than 30 MiB");
   const bytes = source.scrambleKey
     ? unscrambleFont(source.bytes, source.scrambleKey)
-    : new Uint8Array(source.bytes);
+    : source.bytes;
   if (!bytes) return refused("its key is not a GUID");
+  if (!isCheapToCheck(bytes)) return refused("no font, or one that is made to keep the page busy");
 
   const { weight, style } = source;
   const key = `embedded-face:${family}:${weight}:${style}`;

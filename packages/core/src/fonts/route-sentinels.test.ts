@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { buildSentinelFont, ROUTE_SENTINELS } from "./route-sentinels.ts";
 import { readSfntMetrics, readSfntTables } from "./tables/sfnt-metrics.ts";
 
@@ -88,4 +88,23 @@ test("segments that overlap are refused, since each would be walked anew", () =>
     [0x20, 0x7e],
     [0x100, 0x110],
   ]);
+});
+
+test("segments that end before they begin don't let others be walked anew", () => {
+  const count = 400;
+  const segments = Array.from({ length: count }, (_, index) =>
+    index % 2 === 0 ? ([1, 0xfffe] as const) : ([0xffff, 0] as const),
+  );
+  const sound = fontOfSegments(segments);
+  const font = new Uint8Array(sound.length + 0x20000);
+  font.set(sound);
+  // Each character's glyph has to be read, which makes the steps countable.
+  const offsets = sound.length - count * 2;
+  for (let at = offsets; at < sound.length; at += 2) font[at + 1] = 2;
+  const read = vi.spyOn(DataView.prototype, "getUint16");
+  readSfntMetrics(font);
+  const steps = read.mock.calls.length;
+  read.mockRestore();
+  expect(steps).toBeGreaterThan(0xfff0);
+  expect(steps).toBeLessThan(0x20000);
 });

@@ -129,6 +129,9 @@ export function isWithin(ranges: readonly UnicodeRange[], code: number): boolean
   return false;
 }
 
+/** No more than a face has glyphs. */
+const mostGroups = 0x10000;
+
 /** What the fullest Unicode character map of the face covers. */
 function readUnicodeRanges(view: DataView, cmap: SfntTable): UnicodeRange[] {
   const formats = new Map<number, number>();
@@ -149,7 +152,7 @@ function readUnicodeRanges(view: DataView, cmap: SfntTable): UnicodeRange[] {
 
 function readGroups(view: DataView, subtable: number): UnicodeRange[] {
   const ranges: UnicodeRange[] = [];
-  const count = view.getUint32(subtable + 12);
+  const count = Math.min(view.getUint32(subtable + 12), mostGroups);
   for (let index = 0; index < count; index++) {
     const group = subtable + 16 + index * 12;
     const first = view.getUint32(group);
@@ -170,8 +173,8 @@ function readSegments(view: DataView, subtable: number): UnicodeRange[] {
     const last = view.getUint16(subtable + 14 + at);
     const first = view.getUint16(subtable + 16 + size + at);
     const delta = view.getUint16(subtable + 16 + 2 * size + at);
-    // Segments that overlap would be walked again and again.
-    if (first <= walked) continue;
+    // Segments that overlap, or end before they begin, would let others be walked again.
+    if (first <= walked || last < first) continue;
     walked = last;
     const rangeOffsetAt = subtable + 16 + 3 * size + at;
     const rangeOffset = view.getUint16(rangeOffsetAt);
