@@ -16,6 +16,7 @@ import {
   shapeTransform,
 } from "./shape-geometry.ts";
 import { applyResolvedStroke, lineColor, type ResolvedStroke } from "./stroke.ts";
+import { strokeSideBySide } from "./stroke-side-by-side.ts";
 
 /** `scale` turns the line's width into the units that the context draws in. */
 export function drawShape(context: Context2d, shape: DrawingmlShape, scale: number): void {
@@ -42,7 +43,15 @@ export function drawShape(context: Context2d, shape: DrawingmlShape, scale: numb
         }
       }
       if (!line || !stroke) continue;
-      applyShapeStrokeStyle(target, line, stroke, rect, rotationDeg);
+      const prepare = (pen: Context2d) =>
+        applyShapeStrokeStyle(pen, line, stroke, rect, rotationDeg);
+      // What encloses nothing has no outer side.
+      const isSided = line.cmpd === "thickThin" || line.cmpd === "thinThick";
+      const lines = isSided && pathFill === "none" ? "dbl" : (line.cmpd ?? "sng");
+      const isPainted =
+        lines !== "sng" && strokeSideBySide(target, { lines, path, dx, dy, stroke, prepare });
+      if (isPainted) continue;
+      prepare(target);
       target.stroke();
     }
     if (!line) return;
