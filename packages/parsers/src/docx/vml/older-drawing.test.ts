@@ -41,11 +41,19 @@ test("shows watermarks as text along a shape behind the page", () => {
 test("reads watermarks: pictures that are washed out, and text whose shape type is missing", () => {
   const runs = runsOf(
     `<v:shape style="width:1in;height:1in"><v:imagedata r:id="png" gain="19661f" blacklevel="22938f"/></v:shape>
+     <v:shape style="width:1in;height:1in"><v:imagedata r:id="png" chromakey="white" grayscale="t" bilevel="t"/></v:shape>
      <v:shape type="#_x0000_t136" style="width:1in;height:1in"><v:textpath string="DRAFT"/></v:shape>`,
   );
   const luminance = { type: "luminance", bright: 0.7, contrast: -0.7 };
-  const [image, text] = runs.map((run) => JSON.parse(JSON.stringify(run), rounded));
+  const [image, line, text] = runs.map((run) => JSON.parse(JSON.stringify(run), rounded));
   expect(image).toMatchObject({ blipEffects: [luminance] });
+  expect(line).toMatchObject({
+    blipEffects: [
+      { type: "colorChange", from: "FFFFFF", toAlpha: 0 },
+      { type: "grayscale" },
+      { type: "biLevel", thresh: 0.5 },
+    ],
+  });
   expect(text).toMatchObject({ textPath: { string: "DRAFT", fitShape: true } });
 });
 

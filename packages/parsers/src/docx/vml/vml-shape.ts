@@ -1,5 +1,6 @@
 // Shapes, pictures and text boxes of older vector markup.
 
+import type { PictureEffect } from "@orvane/core/drawingml/effect-records";
 import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/word-drawings";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
@@ -13,6 +14,7 @@ import {
   type VmlSource,
   vmlAttribute,
   vmlChild,
+  vmlColor,
   vmlFraction,
 } from "./vml-look.ts";
 import { readVmlPath, type VmlSpace } from "./vml-path.ts";
@@ -55,18 +57,30 @@ function readVmlPicture(
     type: "image",
     ...{ ...size, ...picture },
     ...(isCropped && { srcRect: crop }),
-    ...washedOut(data),
+    ...effectsOf(data),
   };
 }
 
-/** Watermarks are written with little contrast and much light. */
-function washedOut(data: XmlElement): Pick<ImageRun, "blipEffects"> {
+function effectsOf(data: XmlElement): Pick<ImageRun, "blipEffects"> {
+  const blipEffects: PictureEffect[] = [];
+  const glass = vmlColor(attribute(data, "chromakey"));
+  if (glass) {
+    const change = { from: glass, to: glass, useAlpha: false, fromAlpha: 1, toAlpha: 0 };
+    blipEffects.push({ type: "colorChange", ...change });
+  }
+  const ink = vmlColor(attribute(data, "recolortarget"));
+  if (ink) blipEffects.push({ type: "duotone", clr1: ink, clr2: "FFFFFF" });
+  // Watermarks are written with little contrast and much light.
   const gain = vmlFraction(attribute(data, "gain")) ?? 1;
   const blackLevel = vmlFraction(attribute(data, "blacklevel")) ?? 0;
-  if (gain === 1 && blackLevel === 0) return {};
-  const within = (value: number) => Math.max(-1, Math.min(1, value));
-  const contrast = within(gain > 1 ? 1 - 1 / gain : gain - 1);
-  return { blipEffects: [{ type: "luminance", bright: within(2 * blackLevel), contrast }] };
+  if (gain !== 1 || blackLevel !== 0) {
+    const within = (value: number) => Math.max(-1, Math.min(1, value));
+    const contrast = within(gain > 1 ? 1 - 1 / gain : gain - 1);
+    blipEffects.push({ type: "luminance", bright: within(2 * blackLevel), contrast });
+  }
+  if (isTrue(attribute(data, "grayscale"))) blipEffects.push({ type: "grayscale" });
+  if (isTrue(attribute(data, "bilevel"))) blipEffects.push({ type: "biLevel", thresh: 0.5 });
+  return blipEffects.length > 0 ? { blipEffects } : {};
 }
 
 /** Degrees, or 65,536ths of one with "fd" behind them. */
