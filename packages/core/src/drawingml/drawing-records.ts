@@ -81,9 +81,7 @@ export interface VmlLength {
 }
 
 export interface VmlBrush {
-  readonly alignShape?: boolean;
   readonly size?: readonly [VmlLength, VmlLength];
-  readonly repeat?: boolean;
   readonly aspect?: string;
   readonly position?: readonly [number, number];
   readonly origin?: readonly [number, number];

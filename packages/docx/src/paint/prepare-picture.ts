@@ -20,6 +20,7 @@ import { paintPictureFill } from "@orvane/core/image/picture-fill";
 import { svgMimeType } from "@orvane/core/image/svg-picture";
 import type { PaintResource } from "../layout/paint-resources.ts";
 import type { Rect } from "../text/rects.ts";
+import { placeBrush } from "./place-brush.ts";
 
 export type PictureResource = Exclude<PaintResource, { kind: "chart" | "math" }>;
 
@@ -40,13 +41,15 @@ export async function preparePicture(
     const { picture } = resource;
     const { imagePath, mimeType } = picture;
     // The size and resolution of the file decide how large a tile is.
-    const header = picture.tile
-      ? await probeImageHeader(imagePath, mimeType, loader.fetchImage)
-      : undefined;
+    const header =
+      picture.tile || picture.vml
+        ? await probeImageHeader(imagePath, mimeType, loader.fetchImage)
+        : undefined;
     const dpi = picture.dpi || header?.resolution?.dpiX;
-    const fill = dpi ? { ...picture, dpi } : picture;
+    const authored = dpi ? { ...picture, dpi } : picture;
     return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context, turn) => {
       const rotation = turn && (turn.flipH === turn.flipV ? turn.rotationDeg : -turn.rotationDeg);
+      const fill = placeBrush(authored, { w, h }, header?.dimensions ?? image);
       paintPictureFill(context, fill, image, {
         box: { x, y, w, h },
         unitsPerPoint: 1,

@@ -1,7 +1,7 @@
 // Colours, fills and pens of older vector markup. A shape takes what it does not say from
 // its type, and text in the attributes comes in many spellings.
 
-import type { Fill, LineEnd } from "@orvane/core/drawingml/drawing-records";
+import type { Fill, LineEnd, VmlBrush, VmlLength } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 import { rgb } from "d3-color";
 import { opaqueHex } from "../../drawing/colours.ts";
@@ -76,7 +76,17 @@ export function readVmlFill(
   const picture = findPicture(attribute(element, "r:id") ?? attribute(element, "o:relid"));
   if (picture && (type === "tile" || type === "frame" || type === "pattern")) {
     const placing = type === "frame" ? ({ stretch: true } as const) : { tile: {} };
-    return { fill: { fillType: "image", ...picture, ...placing, alpha: opacity } };
+    const vml = readBrush(element);
+    const paper = vmlColor(attribute(element, "color2")) ?? "FFFFFF";
+    const fill: Fill = {
+      fillType: "image",
+      ...{ ...picture, ...placing, alpha: opacity },
+      // Patterns are drawn in black on white, whatever their colours are.
+      ...(type === "pattern" && { duotone: { clr1: color, clr2: paper } }),
+      ...(vml && { vml }),
+      ...(isTrue(attribute(element, "alignshape")) === false && { rotWithShape: false }),
+    };
+    return { fill };
   }
   if (type === "gradient" || type === "gradientRadial") {
     return { fill: readGradient(element, color, opacity, type === "gradientRadial") };
@@ -84,6 +94,28 @@ export function readVmlFill(
   return {
     fill: { fillType: "solid", color },
     ...(opacity < 1 && { fillOpacity: opacity }),
+  };
+}
+
+function readBrush(element: XmlElement | undefined): VmlBrush | undefined {
+  const pairOf = <Value>(name: string, read: (text: string) => Value | undefined) => {
+    const [first, second] = (attribute(element, name) ?? "").split(",").map(read);
+    return first === undefined || second === undefined ? undefined : ([first, second] as const);
+  };
+  const size = pairOf("size", (text): VmlLength | undefined => {
+    const isShare = /[f%]$/.test(text);
+    const value = isShare ? vmlFraction(text) : lengthOf(text);
+    return value && value > 0 ? { value, ...(isShare && { fraction: true }) } : undefined;
+  });
+  const position = pairOf("position", vmlFraction);
+  const origin = pairOf("origin", vmlFraction);
+  const aspect = attribute(element, "aspect")?.toLowerCase();
+  if (!size && !position && !origin && !aspect) return undefined;
+  return {
+    ...(size && { size }),
+    ...(position && { position }),
+    ...(origin && { origin }),
+    ...(aspect && { aspect }),
   };
 }
 
