@@ -1,4 +1,4 @@
-import { documentFile } from "@orvane/parsers/docx/document.fixture";
+import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test, vi } from "vitest";
 import { DocxViewer } from "./docx-viewer.ts";
 
@@ -30,5 +30,26 @@ test("one page is shown at a time, also one that is still to come", async () => 
   await expect.poll(shownText).toBe("Page 12");
   viewer.destroy();
   expect([...container.children]).toEqual([canvas]);
+  container.remove();
+});
+
+test("letters that are squeezed are selected where they are painted", async () => {
+  const container = document.createElement("div");
+  const canvas = document.createElement("canvas");
+  container.append(canvas);
+  document.body.append(container);
+  const viewer = new DocxViewer(canvas, { width: 800, dpr: 1, enableTextSelection: true });
+  const squeezed = run("i".repeat(41), '<w:w w:val="50"/>');
+  await viewer.load(documentFile(paragraph(squeezed + run("iiiii"))).slice().buffer);
+  const spans = [...container.querySelectorAll("[data-overlay=text] span")];
+  const middles = spans.map((span) => {
+    const { left, top, width, height } = span.getBoundingClientRect();
+    const caret = document.caretRangeFromPoint(left + width / 2, top + height / 2);
+    return caret?.startContainer === span.firstChild ? caret?.startOffset : undefined;
+  });
+  expect(middles[0]).toBeGreaterThanOrEqual(20);
+  expect(middles[0]).toBeLessThanOrEqual(21);
+  expect(middles[1]).toBeGreaterThanOrEqual(2);
+  viewer.destroy();
   container.remove();
 });
