@@ -41,7 +41,9 @@ test("letters without a colour can be read on whatever is behind them", () => {
     box("d", "FFFFFF", "FEFEFE"),
   ];
   const shading = '<w:shd w:val="clear" w:fill="101010"/>';
-  const [page] = pagesOf(paragraph(run("around") + boxes.join(""), shading));
+  // What is behind a box without a fill may be dark.
+  const clear = paragraph(box("e", "", "FEFEFE"));
+  const [page] = pagesOf(paragraph(run("around") + boxes.join(""), shading) + clear);
   const colors = new Map<string, string>();
   walkPage(page!, {
     placements(placements, _line, frame) {
@@ -55,5 +57,6 @@ test("letters without a colour can be read on whatever is behind them", () => {
     b: "#FFFFFF",
     c: "#FEFEFE",
     d: "#000000",
+    e: "#FEFEFE",
   });
 });

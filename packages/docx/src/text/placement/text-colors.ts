@@ -27,15 +27,12 @@ export function ownColorOf(color: TextColor): string | undefined {
 }
 
 /** A default that can't be told from its ground gives way to one that can. */
-export function resolveTextColor(
-  color: TextColor,
-  ground: string = white,
-  defaultColor?: string,
-): string {
+export function resolveTextColor(color: TextColor, ground?: string, defaultColor?: string): string {
   if (color.kind === "explicit") return color.color;
   const isSeen =
-    defaultColor && Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) >= leastContrast;
-  return color.kind === "default" && isSeen ? defaultColor : autoTextColor(ground);
+    defaultColor &&
+    (!ground || Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) >= leastContrast);
+  return color.kind === "default" && isSeen ? defaultColor : autoTextColor(ground ?? white);
 }
 
 /** Black, unless the ground is too dark for it. */
