@@ -57,6 +57,17 @@ test("reads watermarks: pictures that are washed out, and text whose shape type 
   expect(text).toMatchObject({ textPath: { string: "DRAFT", fitShape: true } });
 });
 
+test("reads the second shadow of embossed shapes, whose place may be a share of them", () => {
+  const [, shape] = runsOf(`<v:rect style="position:absolute;width:1in;height:1in">
+    <v:shadow on="t" type="emboss" color="#111" color2="#eee" offset="1pt,1pt" offset2="-2%,-1pt"/></v:rect>`);
+  expect(shape).toMatchObject({
+    vmlShadow: {
+      ...{ kind: "emboss", color: "111111", offset: { xPt: 1, yPt: 1 } },
+      ...{ color2: "EEEEEE", offset2: { xPt: 0, xFraction: -0.02, yPt: -1 } },
+    },
+  });
+});
+
 const rounded = (_key: string, value: unknown) =>
   typeof value === "number" ? Math.round(value * 100) / 100 : value;
 

@@ -2,7 +2,7 @@
 // its type, and text in the attributes comes in many spellings.
 
 import type { Fill, LineEnd, VmlBrush, VmlLength } from "@orvane/core/drawingml/drawing-records";
-import type { ShapeRun } from "@orvane/core/models/word-drawings";
+import type { ShapeRun, VmlOffset } from "@orvane/core/models/word-drawings";
 import { rgb } from "d3-color";
 import { opaqueHex } from "../../drawing/colours.ts";
 import type { PictureFinder } from "../../drawing/drawing-context.ts";
@@ -222,18 +222,33 @@ function readArrow(element: XmlElement | undefined, name: string): LineEnd | und
   );
 }
 
-/** Plain shadows only; the others are rare and need more than a copy behind the shape. */
+/** Shadows in perspective are rare, and need more than copies behind the shape. */
 export function readVmlShadow(source: VmlSource): Pick<ShapeRun, "vmlShadow"> {
   const element = vmlChild(source, "v:shadow");
-  const type = attribute(element, "type") ?? "single";
-  if (!element || type !== "single" || isTrue(attribute(element, "on")) !== true) return {};
-  const [x, y] = (attribute(element, "offset") ?? "2pt,2pt").split(",");
+  const kind = oneOf(attribute(element, "type") ?? "single", ["single", "double", "emboss"]);
+  if (!element || !kind || isTrue(attribute(element, "on")) !== true) return {};
+  const second = attribute(element, "offset2");
   return {
     vmlShadow: {
-      kind: "single",
+      kind,
       color: vmlColor(attribute(element, "color")) ?? "808080",
       opacity: opacityOf(element, "opacity"),
-      offset: { xPt: lengthOf(x) ?? 0, xFraction: 0, yPt: lengthOf(y) ?? 0, yFraction: 0 },
+      offset: readOffset(attribute(element, "offset") ?? "2pt,2pt"),
+      ...(kind !== "single" &&
+        second && {
+          color2: vmlColor(attribute(element, "color2")) ?? "CBCBCB",
+          offset2: readOffset(second),
+        }),
     },
+  };
+}
+
+/** Lengths, or shares of the shape. */
+function readOffset(text: string): VmlOffset {
+  const [x = "", y = ""] = text.split(",");
+  const shareOf = (side: string) => (/[f%]$/.test(side) ? (vmlFraction(side) ?? 0) : 0);
+  return {
+    ...{ xPt: lengthOf(x) ?? 0, xFraction: shareOf(x) },
+    ...{ yPt: lengthOf(y) ?? 0, yFraction: shareOf(y) },
   };
 }
