@@ -111,14 +111,15 @@ test("a preset is filled and shaded path by path, and its parts told apart for i
   expect(drawPresetGeometry(context, "no such shape", 0, 0, 9, 9, [], "#000", stroke)).toBe(false);
 });
 
-test.each<[NonNullable<Line["cmpd"]>, string]>([
-  ["dbl", "rrrr....rrrr"],
-  ["thickThin", "rrrrrr...rrr"],
-  ["thinThick", "rrr...rrrrrr"],
-  ["tri", "rr..rrrr..rr"],
-])("an outline of the kind %s has its lines from the outside in", (cmpd, expected) => {
+test.each<[string, Partial<Line>, string]>([
+  ["two lines", { cmpd: "dbl" }, "rrrr....rrrr"],
+  ["a thick line about a thin one", { cmpd: "thickThin" }, "rrrrrr...rrr"],
+  ["a thin line about a thick one", { cmpd: "thinThick" }, "rrr...rrrrrr"],
+  ["three lines", { cmpd: "tri" }, "rr..rrrr..rr"],
+  ["a line inside the shape", { width: 6, align: "in" }, "......rrrrrr"],
+])("an outline may be %s", (_name, line, expected) => {
   const context = canvas();
-  drawShape(context, shape("rect", { stroke: { width: 12, color: "FF0000", cmpd } }), 1);
+  drawShape(context, shape("rect", { stroke: { width: 12, color: "FF0000", ...line } }), 1);
   const across = Array.from({ length: 12 }, (_, at) => pixel(context, 44 + at, 100)[3]);
   expect(across.map((alpha) => (alpha === 255 ? "r" : ".")).join("")).toBe(expected);
 });

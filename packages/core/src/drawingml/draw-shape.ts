@@ -52,7 +52,8 @@ export function drawShape(context: Context2d, shape: DrawingmlShape, scale: numb
         lines !== "sng" && strokeSideBySide(target, { lines, path, dx, dy, stroke, prepare });
       if (isPainted) continue;
       prepare(target);
-      target.stroke();
+      if (line.align === "in" && pathFill !== "none") strokeInside(target, fillRule);
+      else target.stroke();
     }
     if (!line) return;
     for (const { tipX, tipY, angle, end, geometry: endGeometry } of geometry.arrows) {
@@ -73,6 +74,15 @@ export function drawShape(context: Context2d, shape: DrawingmlShape, scale: numb
       paintLineEnd(target, tx, ty, angle, endGeometry, line, brush);
     }
   });
+}
+
+/** Of a line twice as wide, the inner half. */
+function strokeInside(context: Context2d, fillRule: CanvasFillRule): void {
+  context.save();
+  context.clip(fillRule);
+  context.lineWidth *= 2;
+  context.stroke();
+  context.restore();
 }
 
 function geometryOf(shape: DrawingmlShape, scale: number): ResolvedShapeGeometry {

@@ -128,6 +128,8 @@ export interface Line {
   readonly lineCap?: LineCap;
   readonly lineJoin?: LineJoin;
   readonly miterLimit?: number;
+  /** Absent where the line lies half on either side of the path. */
+  readonly align?: "in";
   readonly cmpd?: "sng" | "dbl" | "thinThick" | "thickThin" | "tri";
   readonly headEnd?: LineEnd;
   readonly tailEnd?: LineEnd;

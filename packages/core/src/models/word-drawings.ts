@@ -204,7 +204,7 @@ export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText {
   readonly strokeMiterLimit?: number;
   readonly strokeCompound?: Line["cmpd"];
   readonly strokeFill?: GradientFill | PatternFill;
-  readonly strokeAlignment?: "ctr" | "in";
+  readonly strokeAlignment?: Line["align"];
   readonly headEnd?: LineEnd;
   readonly tailEnd?: LineEnd;
 

@@ -124,6 +124,7 @@ function shapeLine(shape: ParagraphShapeRun): Line | undefined {
     ...(shape.strokeJoin && { lineJoin: shape.strokeJoin }),
     ...(shape.strokeMiterLimit !== undefined && { miterLimit: shape.strokeMiterLimit }),
     ...(shape.strokeCompound && { cmpd: shape.strokeCompound }),
+    ...(shape.strokeAlignment && { align: shape.strokeAlignment }),
     ...(shape.headEnd && { headEnd: shape.headEnd }),
     ...(shape.tailEnd && { tailEnd: shape.tailEnd }),
   };

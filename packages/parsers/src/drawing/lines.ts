@@ -36,6 +36,7 @@ export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | 
     ...first(readDash),
     ...(first(readJoin) ?? { lineJoin: "round" }),
     lineCap: readCap(first((element) => attribute(element, "cap"))),
+    ...(first((element) => attribute(element, "algn")) === "in" && { align: "in" }),
     cmpd: readCompound(first((element) => attribute(element, "cmpd"))),
     headEnd: readEnd(first((element) => child(element, "a:headEnd"))),
     tailEnd: readEnd(first((element) => child(element, "a:tailEnd"))),

@@ -88,6 +88,7 @@ type Stroke = Pick<
   | "strokeJoin"
   | "strokeMiterLimit"
   | "strokeCompound"
+  | "strokeAlignment"
   | "strokeFill"
   | "headEnd"
   | "tailEnd"
@@ -107,6 +108,7 @@ export function strokeFields(line: Line | null): Stroke | undefined {
     strokeJoin: line.lineJoin,
     strokeMiterLimit: line.miterLimit,
     strokeCompound: line.cmpd,
+    strokeAlignment: line.align,
     ...(isPainted && { strokeFill: fill }),
     headEnd: line.headEnd,
     tailEnd: line.tailEnd,
