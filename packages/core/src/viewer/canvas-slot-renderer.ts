@@ -10,6 +10,14 @@ import {
   type UnitSlot,
 } from "./page-slot.ts";
 
+/** Of a unit as it is shown, from its corner. CSS pixels. */
+export interface UnitArea {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
 /** Lengths are CSS pixels. */
 export interface SlotRender {
   readonly unit: number;
@@ -20,6 +28,8 @@ export interface SlotRender {
   readonly height: number;
   /** Device pixels to a CSS pixel. */
   readonly dpr: number;
+  /** What the canvas shows; by default all of the unit. */
+  readonly area?: UnitArea | undefined;
 }
 
 export interface CanvasSlotHooks<Run> {
@@ -27,7 +37,8 @@ export interface CanvasSlotHooks<Run> {
   /** Of a unit as it is shown. */
   width(unit: number): number;
   height(unit: number): number;
-  dpr(): number;
+  /** Of the unit's canvas. */
+  dpr(unit: number): number;
   readonly shadow?: PageShadow | undefined;
   /** Nothing while the unit is still to come. */
   contentOf(unit: number): unknown;
@@ -98,7 +109,7 @@ export class CanvasSlotRenderer<Run> {
     slot.unit = unit;
     slot.requested = content;
     const scale = hooks.scale();
-    const [width, height, dpr] = [hooks.width(unit), hooks.height(unit), hooks.dpr()];
+    const [width, height, dpr] = [hooks.width(unit), hooks.height(unit), hooks.dpr(unit)];
     const render: SlotRender = { unit, content, canvas, width, height, dpr };
     const runs: Run[] | undefined = hooks.wantsRuns(slot) ? [] : undefined;
     try {

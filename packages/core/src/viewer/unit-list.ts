@@ -2,6 +2,7 @@
 // the viewport is mounted and painted.
 
 import { type CanvasSlotHooks, CanvasSlotRenderer } from "./canvas-slot-renderer.ts";
+import { CloseUps } from "./close-ups.ts";
 import type { ErrorRouter } from "./error-router.ts";
 import {
   defaultDevicePixelRatio,
@@ -45,6 +46,7 @@ export interface UnitListHooks<Run>
   readonly errors: ErrorRouter;
   readonly places: UnitPlaces;
   readonly features: SlotFeatures;
+  readonly paintsAreas: boolean;
   readonly commentFormat: CommentFormat | undefined;
   /** At zoom 1. */
   sizeOf(unit: number): ContentSize;
@@ -78,6 +80,7 @@ export class UnitList<Run> {
   readonly #pool: SlotPool;
   readonly #positioner: SlotPositioner;
   readonly #painter: CanvasSlotRenderer<Run>;
+  readonly #closeUps: CloseUps | undefined;
   readonly #navigator: ViewportNavigator;
   /** By their places, as they were when the list was laid out. */
   #units: readonly number[] = [];
@@ -126,17 +129,26 @@ export class UnitList<Run> {
       });
     }
     const { comments } = this;
+    const dpr = () => metrics.dpr();
+    const reportError = (error: unknown) => errors.report(error);
+    if (hooks.paintsAreas) {
+      this.#closeUps = new CloseUps({
+        ...{ scrollHost, scale, width, height, dpr, reportError, paint: hooks.paint },
+        slots: () => slots().values(),
+      });
+    }
+    const closeUps = this.#closeUps;
     this.#positioner = new SlotPositioner(comments);
     this.#painter = new CanvasSlotRenderer({
       ...hooks,
       ...{ scale, width, height, shadow },
-      dpr: () => metrics.dpr(),
+      ...{ reportError, dpr: (unit) => closeUps?.wholeDpr(unit) ?? dpr() },
       wantsRuns: hooks.wantsRuns,
       onPainted: (slot, runs, render) => {
         hooks.onPainted(slot, runs, render);
         comments?.redraw(slot);
+        closeUps?.schedule();
       },
-      reportError: (error) => errors.report(error),
     });
     const { ownerDocument } = container;
     this.#pool = new SlotPool({
@@ -152,15 +164,21 @@ export class UnitList<Run> {
         }),
       emptySlot: (slot) => {
         this.#positioner.reset(slot);
+        closeUps?.release(slot);
         hooks.onRecycled(slot);
       },
       placeSlot: (unit, slot) => this.#placeSlot(unit, slot),
       showUnit: (unit, slot, report) => this.#painter.show(unit, slot, report),
-      stretchSlot: (slot) =>
-        this.#positioner.preview(slot, width(slot.unit), height(slot.unit), this.zoom.scale),
+      stretchSlot: (slot) => {
+        this.#positioner.preview(slot, width(slot.unit), height(slot.unit), this.zoom.scale);
+        closeUps?.stretch(slot);
+      },
       isSettled: (slot) => this.#painter.isSettled(slot),
       settleSlot: (slot) => this.#painter.settle(slot),
-      onRange: hooks.onMounted,
+      onRange: (range) => {
+        closeUps?.schedule();
+        hooks.onMounted(range);
+      },
     });
     this.#navigator = new ViewportNavigator({
       ...{ scrollHost, column, mount },
@@ -240,6 +258,7 @@ export class UnitList<Run> {
 
   destroy(): void {
     this.#pool.destroy();
+    this.#closeUps?.destroy();
     this.zoom.destroy();
     this.comments?.destroy();
     this.viewport.destroy();

@@ -1,6 +1,6 @@
 // Paints a laid-out page. The context's unit becomes the point.
 
-import { multiply, scaling } from "@orvane/core/canvas/affine";
+import { type Affine, multiply } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
@@ -21,20 +21,21 @@ import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
 export interface PagePaintOptions {
-  /** Device pixels for each point. */
-  readonly pixelsPerPt: number;
+  /** From the page to the canvas. */
+  readonly pointToPixel: Affine;
   readonly resources: ResourcePainter;
 }
 
 export function paintPage(page: LaidOutPage, context: Context2d, options: PagePaintOptions): void {
-  const { pixelsPerPt, resources } = options;
+  const { pointToPixel, resources } = options;
   const { widthPt, heightPt, background } = page;
   context.save();
-  context.setTransform(pixelsPerPt, 0, 0, pixelsPerPt, 0, 0);
+  const { a, b, c, d, e, f } = pointToPixel;
+  context.setTransform(a, b, c, d, e, f);
   context.fillStyle = background?.color ?? "#ffffff";
   context.fillRect(0, 0, widthPt, heightPt);
   context.textRendering = "geometricPrecision";
-  walkPage(page, new CanvasVisitor(context, pixelsPerPt, resources));
+  walkPage(page, new CanvasVisitor(context, pointToPixel, resources));
   context.restore();
 }
 
@@ -52,12 +53,12 @@ function standUpright(
 
 class CanvasVisitor implements PageVisitor {
   readonly #context: Context2d;
-  readonly #pixelsPerPt: number;
+  readonly #pointToPixel: Affine;
   readonly #resources: ResourcePainter;
 
-  constructor(context: Context2d, pixelsPerPt: number, resources: ResourcePainter) {
+  constructor(context: Context2d, pointToPixel: Affine, resources: ResourcePainter) {
     this.#context = context;
-    this.#pixelsPerPt = pixelsPerPt;
+    this.#pointToPixel = pointToPixel;
     this.#resources = resources;
   }
 
@@ -117,17 +118,16 @@ class CanvasVisitor implements PageVisitor {
 
   #within({ pointToPage, clips }: PaintFrame, paint: (context: Context2d) => void): void {
     const context = this.#context;
-    const base = scaling(this.#pixelsPerPt, this.#pixelsPerPt);
     context.save();
     for (const clip of clips) {
-      const { a, b, c, d, e, f } = multiply(base, clip.pointToPage);
+      const { a, b, c, d, e, f } = multiply(this.#pointToPixel, clip.pointToPage);
       context.setTransform(a, b, c, d, e, f);
       context.beginPath();
       for (const { xPt, yPt, widthPt, heightPt } of clip.rects)
         context.rect(xPt, yPt, widthPt, heightPt);
       context.clip();
     }
-    const { a, b, c, d, e, f } = multiply(base, pointToPage);
+    const { a, b, c, d, e, f } = multiply(this.#pointToPixel, pointToPage);
     context.setTransform(a, b, c, d, e, f);
     paint(context);
     context.restore();

@@ -1,4 +1,4 @@
-import { documentFile } from "@orvane/parsers/docx/document.fixture";
+import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
 
@@ -158,4 +158,35 @@ test("a link leads to where its target stands, also within a long paragraph", as
   spans.find(({ textContent }) => textContent.startsWith("Go"))?.click();
   expect(viewer.topVisiblePage).toBeGreaterThan(0);
   expect(viewer.topVisiblePage).toBeLessThan(viewer.pageCount - 1);
+});
+
+test("a page that is zoomed far costs little more than what is seen of it, which is sharp", async () => {
+  viewer.destroy();
+  const [dpr, zoom] = [4, 4];
+  viewer = new DocxScrollViewer(container, { dpr, onError });
+  await open(paragraph(run("mm ".repeat(200)), '<w:shd w:val="clear" w:fill="FFFF00"/>'));
+  viewer.setScale(zoom);
+  const canvases = () => [...container.querySelectorAll("canvas")];
+  await vi.waitFor(() => expect(canvases()).toHaveLength(2));
+  canvases()[0]!.parentElement!.parentElement!.scrollTo(500, 300);
+  await vi.waitFor(() => expect(Number.parseFloat(canvases()[1]!.style.left)).toBeGreaterThan(400));
+
+  const [whole, closeUp] = canvases();
+  const windowPixels = container.clientWidth * container.clientHeight * dpr ** 2;
+  expect(whole!.width * whole!.height).toBeLessThan(4.1e6);
+  expect(closeUp!.width * closeUp!.height).toBeLessThan(1.6 * windowPixels);
+  const [wholeBox, box] = [whole!, closeUp!].map((canvas) => canvas.getBoundingClientRect());
+  expect(closeUp!.width).toBe(Math.round(box!.width * dpr));
+  // Both show the same letters in the same place.
+  const seen = (canvas: HTMLCanvasElement, { left, top, width, height }: DOMRect) => {
+    const context = new OffscreenCanvas(600, 280).getContext("2d")!;
+    context.drawImage(canvas, left, top, width, height);
+    return context.getImageData(0, 0, 600, 280).data;
+  };
+  const coarse = seen(whole!, wholeBox!);
+  const difference = (place: DOMRect) =>
+    seen(closeUp!, place).reduce((sum, value, at) => sum + Math.abs(value - coarse[at]!), 0);
+  const { x, y, width, height } = box!;
+  const shifted = new DOMRect(x + 2, y + 2, width, height);
+  expect(difference(box!)).toBeLessThan(difference(shifted) / 2);
 });

@@ -76,13 +76,16 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     return document.pageSizeAt(page) ?? document.layoutFailure;
   }
 
+  readonly paintsAreas = true;
+
   async paint(
     document: DocxDocument,
-    { unit, content, canvas, width, height, dpr }: SlotRender,
+    { unit, content, canvas, width, height, dpr, area }: SlotRender,
     onRun: ((run: PageRun) => void) | undefined,
     onFailure: (error: unknown) => void,
   ): Promise<void> {
     if (content instanceof Error) {
+      if (area) return;
       const { errorPlaceholder } = this.#options;
       await paintDocumentError(canvas, content, { width, height, dpr, errorPlaceholder });
       return;
@@ -90,7 +93,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     const page = document.pageAt(unit);
     if (!page) return;
     const pictures = { ...document.pictures, onFailure };
-    await renderDocumentPage(canvas, page, { width, height, dpr, pictures });
+    await renderDocumentPage(canvas, page, { width, height, dpr, area, pictures });
     if (onRun) for (const run of collectPageRuns(page)) onRun(run);
   }
 
