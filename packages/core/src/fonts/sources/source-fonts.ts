@@ -69,7 +69,7 @@ export class SourceFonts {
   async ensure(needs: Iterable<FontNeed>): Promise<void> {
     if (this.#sources.length === 0 || !defaultFontSet()) return;
     const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(deadlineMs)]);
-    const wanted = await this.#withoutInstalled(collectWanted(needs));
+    const wanted = await this.#withoutInstalled(collectWanted(needs), signal);
     const failures: string[] = [];
     const fail = (family: string, error: unknown) => {
       const key = fontFamilyKey(family);
@@ -110,9 +110,11 @@ export class SourceFonts {
     this.names.clear();
   }
 
-  async #withoutInstalled(wanted: readonly Wanted[]): Promise<readonly Wanted[]> {
+  /** What isn't known in time may be there, and isn't fetched. */
+  async #withoutInstalled(wanted: readonly Wanted[], signal: AbortSignal): Promise<Wanted[]> {
     const demand = { families: wanted.map(({ family }) => family) };
-    const missing = new Set((await this.#installed.exclude(demand)).families);
+    const known = await inTime(this.#installed.exclude(demand), signal).catch(() => undefined);
+    const missing = new Set(known?.families);
     return wanted.filter(({ family }) => missing.has(family));
   }
 
@@ -367,7 +369,7 @@ async function inTurns<Item>(
 }
 
 /** Functions of the page need not heed the signal. */
-function inTime(work: Promise<void>, signal: AbortSignal): Promise<void> {
+function inTime<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value> {
   return new Promise((resolve, reject) => {
     const end = () => reject(signal.reason);
     if (signal.aborted) end();
