@@ -110,11 +110,14 @@ export class SourceFonts {
     this.names.clear();
   }
 
-  /** What isn't known in time may be there, and isn't fetched. */
-  async #withoutInstalled(wanted: readonly Wanted[], signal: AbortSignal): Promise<Wanted[]> {
+  /** When the machine doesn't answer in time, all are late, and told of as such. */
+  async #withoutInstalled(
+    wanted: readonly Wanted[],
+    signal: AbortSignal,
+  ): Promise<readonly Wanted[]> {
     const demand = { families: wanted.map(({ family }) => family) };
-    const known = await inTime(this.#installed.exclude(demand), signal).catch(() => undefined);
-    const missing = new Set(known?.families);
+    const { families } = await inTime(this.#installed.exclude(demand), signal).catch(() => demand);
+    const missing = new Set(families);
     return wanted.filter(({ family }) => missing.has(family));
   }
 
