@@ -227,7 +227,8 @@ function DirectoryRow({ face, name, about, active = false, onOpen }: DirectoryRo
       aria-current={active ? "page" : undefined}
       onClick={onOpen}
       className={mergeClassNames(
-        "flex min-h-11 w-full items-center gap-2.5 rounded-lg px-2 py-1 text-left",
+        // Among a thousand rows only those in sight are laid out.
+        "flex min-h-11 w-full items-center gap-2.5 rounded-lg px-2 py-1 text-left [contain-intrinsic-size:auto_2.75rem] [content-visibility:auto]",
         active ? "bg-accent" : "hover:bg-accent/60",
       )}
     >

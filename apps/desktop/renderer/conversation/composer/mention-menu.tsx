@@ -1,6 +1,7 @@
 import { UsersRound } from "lucide-react";
 import { useLayoutEffect, useRef } from "react";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
+import { useLinesInSight } from "../../design/lines-in-sight.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { MentionCandidate } from "./mention-query.ts";
 
@@ -11,6 +12,8 @@ interface MentionMenuProps {
   readonly onSelect: (candidate: MentionCandidate) => void;
 }
 
+const ROW_HEIGHT = 36;
+
 export function mentionOptionId(menuId: string, index: number): string {
   return `${menuId}-${index}`;
 }
@@ -18,10 +21,12 @@ export function mentionOptionId(menuId: string, index: number): string {
 export function MentionMenu({ menuId, candidates, activeIndex, onSelect }: MentionMenuProps) {
   const { t } = useI18n();
   const list = useRef<HTMLDivElement>(null);
+  // A group may have a thousand members.
+  const size = { lines: candidates.length, titleHeight: 0 };
+  const { look, toDraw, holder, reveal } = useLinesInSight(list, [size], ROW_HEIGHT);
+  const [first, after] = toDraw(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the active option moves with either
-  useLayoutEffect(() => {
-    list.current?.children[activeIndex]?.scrollIntoView({ block: "nearest" });
-  }, [activeIndex, candidates]);
+  useLayoutEffect(() => reveal(0, activeIndex), [activeIndex, candidates]);
   if (candidates.length === 0) return null;
   return (
     <div
@@ -29,32 +34,39 @@ export function MentionMenu({ menuId, candidates, activeIndex, onSelect }: Menti
       id={menuId}
       role="listbox"
       aria-label={t("desktop.composer.mention_menu")}
+      onScroll={look}
       className="absolute bottom-full left-0 z-30 mb-2 max-h-66 w-80 max-w-full overflow-y-auto rounded-xl bg-popover p-1 shadow-float ring-1 ring-border"
     >
-      {candidates.map((candidate, index) => (
-        // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the text area keeps the focus and has the keys
-        <div
-          key={`${candidate.kind}:${candidate.id}`}
-          id={mentionOptionId(menuId, index)}
-          role="option"
-          aria-selected={index === activeIndex}
-          onMouseDown={(event) => event.preventDefault()}
-          onClick={() => onSelect(candidate)}
-          className="flex h-9 items-center gap-2.5 rounded-lg px-2 hover:bg-accent/60 aria-selected:bg-accent"
-        >
-          <CandidateFace candidate={candidate} />
-          <span className="truncate font-medium">{candidate.name}</span>
-          {candidate.kind === "agent" ? (
-            <span className="ml-auto rounded bg-muted px-1.5 text-muted-foreground text-xs">
-              {candidate.subtitle}
-            </span>
-          ) : (
-            <span className="ml-auto truncate text-muted-foreground text-xs">
-              {candidate.subtitle}
-            </span>
-          )}
-        </div>
-      ))}
+      <div role="presentation" style={holder(0)}>
+        {candidates.slice(first, after).map((candidate, at) => {
+          const index = first + at;
+          return (
+            // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the text area keeps the focus and has the keys
+            <div
+              key={`${candidate.kind}:${candidate.id}`}
+              id={mentionOptionId(menuId, index)}
+              role="option"
+              aria-selected={index === activeIndex}
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => onSelect(candidate)}
+              style={{ height: ROW_HEIGHT }}
+              className="flex items-center gap-2.5 rounded-lg px-2 hover:bg-accent/60 aria-selected:bg-accent"
+            >
+              <CandidateFace candidate={candidate} />
+              <span className="truncate font-medium">{candidate.name}</span>
+              {candidate.kind === "agent" ? (
+                <span className="ml-auto rounded bg-muted px-1.5 text-muted-foreground text-xs">
+                  {candidate.subtitle}
+                </span>
+              ) : (
+                <span className="ml-auto truncate text-muted-foreground text-xs">
+                  {candidate.subtitle}
+                </span>
+              )}
+            </div>
+          );
+        })}
+      </div>
     </div>
   );
 }

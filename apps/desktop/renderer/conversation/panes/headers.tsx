@@ -6,6 +6,9 @@ import { ariaKeyShortcuts, platformName, shortcutText } from "../../design/keys.
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
+/** Beside an open file there may be room for little more than the name. */
+export const onlyWithRoom = "@max-xs/header:hidden";
+
 interface HeaderBarProps {
   readonly standaloneWindow: boolean;
   readonly children: ReactNode;
@@ -16,7 +19,7 @@ export function HeaderBar({ standaloneWindow, children }: HeaderBarProps) {
   return (
     <header
       className={mergeClassNames(
-        "flex h-12 shrink-0 items-center gap-1 border-b px-3 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]",
+        "@container/header flex h-12 shrink-0 items-center gap-1 overflow-hidden border-b px-3 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]",
         standaloneWindow && platformName === "macos" && "pl-[84px]",
       )}
     >
@@ -59,7 +62,7 @@ export function ConversationHeaderActions({
             type="button"
             aria-label={openWindow}
             onClick={onOpenWindow}
-            className={headerButton}
+            className={mergeClassNames(headerButton, onlyWithRoom)}
           >
             <AppWindow />
           </button>

@@ -25,7 +25,7 @@ import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.ts
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { DeleteSessionDialog } from "./delete-session.tsx";
-import { ConversationHeaderActions, HeaderBar } from "./headers.tsx";
+import { ConversationHeaderActions, HeaderBar, onlyWithRoom } from "./headers.tsx";
 
 interface SessionHeaderProps {
   readonly workspaceId: string;
@@ -87,7 +87,7 @@ export function SessionHeader(props: SessionHeaderProps) {
   );
   return (
     <HeaderBar standaloneWindow={standaloneWindow}>
-      <h1 className="flex max-w-1/2 shrink-0">
+      <h1 className="flex @max-xs/header:max-w-2/5 max-w-1/2 shrink-0">
         {agentProfile ? (
           <AgentPopover agent={agentProfile} trigger={face} onOpenAgentProfile={openProfile} />
         ) : (
@@ -178,7 +178,7 @@ function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }:
       <PopoverTrigger
         aria-label={t("settings.threads.header_action_info")}
         title={t("settings.threads.header_action_info")}
-        className={headerButton}
+        className={mergeClassNames(headerButton, onlyWithRoom)}
       >
         <Info />
       </PopoverTrigger>
