@@ -20,6 +20,7 @@ export {
 } from "@orvane/core/fonts/sources/font-sources";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 export { DocxDocument } from "./document/docx-document.ts";
+export { documentWorker } from "./document/open-document.ts";
 export { DocxScrollViewer } from "./viewer/docx-scroll-viewer.ts";
 export { DocxViewer } from "./viewer/docx-viewer.ts";
 export { readDocxTextSelectionContext } from "./viewer/page-context.ts";

@@ -19,6 +19,7 @@ export {
   officeFontSubstitutions,
 } from "@orvane/core/fonts/sources/font-sources";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
+export { presentationWorker } from "./deck/open-deck.ts";
 export { PptxPresentation } from "./deck/pptx-presentation.ts";
 export { renderSlide } from "./paint/render-slide.ts";
 export { PptxScrollViewer } from "./viewer/scroll-viewer.ts";

@@ -93,6 +93,7 @@ export type ArtifactViewContent =
       readonly labels: ModelViewerLabels;
       readonly dark: boolean;
     } & ArtifactSource)
+  /** Without a source its viewer starts, and waits until the slot is opened with one. */
   | ({
       readonly kind: "office";
       readonly format: "docx" | "xlsx" | "pptx";

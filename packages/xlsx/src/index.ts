@@ -11,4 +11,4 @@ export {
   officeFontSubstitutions,
 } from "@orvane/core/fonts/sources/font-sources";
 export { XlsxViewer } from "./viewer/xlsx-viewer.ts";
-export { XlsxWorkbook } from "./workbook/xlsx-workbook.ts";
+export { workbookWorker, XlsxWorkbook } from "./workbook/xlsx-workbook.ts";

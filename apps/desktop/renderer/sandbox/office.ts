@@ -30,13 +30,16 @@ class OfficeSandboxPage {
     const format = this.query.get("format") ?? "docx";
     const loadViewer = viewers.get(format);
     if (!loadViewer) throw new Error(`No viewer for ${format}`);
-    const [file, createViewer] = await Promise.all([fetchFile("/document"), loadViewer()]);
+    // The shell may have opened this page ahead, and answers when it knows the document.
+    const file = fetchFile("/document");
+    file.catch(() => {});
+    const createViewer = await loadViewer();
     const viewer = createViewer(part("host"), {
       onVisibleUnit: (top, total, isComplete) => this.tellUnit(top, total, isComplete),
       onScaleChange: tellScale,
     });
     this.viewer = viewer;
-    await viewer.load(file);
+    await viewer.load(await file);
     part("status").hidden = true;
     if (hasUnits(viewer)) this.showControls(viewer);
   }

@@ -61,6 +61,28 @@ test("a slot keeps its place, and loses its view when opened anew or closed", as
   expect(second.isClosed()).toBe(true);
 });
 
+test("a viewer opened ahead answers with its document once that is known", async () => {
+  const media = { status: 200, contentType: "text/html", body: new Uint8Array([7]) };
+  const { open, stopped, host } = startShell({ fetchMedia: async () => media });
+  const viewer = { kind: "office", format: "xlsx", labels: {}, dark: false };
+  const view = await open("ahead", viewer);
+  const url = `https://${view.options.host}/document`;
+  const answer = view.options.answer({ url, method: "GET", headers: new Headers() });
+  await open("ahead", { ...viewer, mediaUrl: pdf.mediaUrl });
+  expect(host.openedViews).toHaveLength(1);
+  expect((await answer).body).toEqual(media.body);
+
+  // One in the other theme is another viewer.
+  await open("light", viewer);
+  await open("light", { ...viewer, dark: true, mediaUrl: pdf.mediaUrl });
+  expect(host.openedViews.map((each) => each.isClosed())).toEqual([false, true, false]);
+
+  vi.advanceTimersByTime(10);
+  await open("idle", viewer);
+  await open("last");
+  expect(stopped()).toEqual(["idle"]);
+});
+
 test("a page that loads again finds neither its views nor their places", async () => {
   const { open, page } = startShell();
   await page.call("artifact:place", ["a", { x: 1, y: 2, width: 30, height: 40 }]);

@@ -29,7 +29,9 @@ interface ArtifactViewRecord {
   readonly window: HostWindow;
   readonly host: string;
   readonly view: View;
-  readonly content: ArtifactViewContent;
+  content: ArtifactViewContent;
+  /** Of a viewer that was opened ahead of its document. */
+  giveDocument: ((content: ArtifactViewContent) => void) | undefined;
   lastUsedAt: number;
   lastInputAt: number;
   saving: boolean;
@@ -53,18 +55,36 @@ export class ArtifactSandboxPool {
     content: ArtifactViewContent,
   ): Promise<void> {
     const key = keyOf(owner, slotId);
-    this.dispose(this.views.get(key));
+    const known = this.views.get(key);
+    // The same address is the same viewer.
+    if (known?.giveDocument && startPath(known.content) === startPath(content)) {
+      known.giveDocument(content);
+      Object.assign(known, { content, giveDocument: undefined, lastUsedAt: Date.now() });
+      return;
+    }
+    this.dispose(known);
     this.closeWithOwner(owner);
     if (this.views.size >= MAX_VIEWS) this.stopLeastRecentlyUsed();
 
     const host = `${randomUUID()}.${ARTIFACT_SITE}`;
+    const isAhead = content.kind === "office" && !content.mediaUrl && !content.bytes;
+    let giveDocument: ArtifactViewRecord["giveDocument"];
+    const complete = isAhead
+      ? new Promise<ArtifactViewContent>((resolve) => {
+          giveDocument = resolve;
+        })
+      : content;
     const view = this.parts.views.create({
       owner,
       host,
       background: backgroundOf(content),
       content: content.kind === "pdf" ? "pdf" : "active",
       escape: content.kind === "html" ? "shared" : "taken",
-      answer: (request) => this.parts.site.answer(request, host, content),
+      answer: async (request) => {
+        const { pathname } = new URL(request.url);
+        const shown = pathname === "/document" ? await complete : content;
+        return this.parts.site.answer(request, host, shown);
+      },
     } satisfies ViewOptions);
     const record: ArtifactViewRecord = {
       key,
@@ -74,7 +94,9 @@ export class ArtifactSandboxPool {
       host,
       view,
       content,
-      lastUsedAt: Date.now(),
+      giveDocument,
+      // Where there are too many, those that show nothing yet go first.
+      lastUsedAt: isAhead ? 0 : Date.now(),
       lastInputAt: 0,
       saving: false,
     };

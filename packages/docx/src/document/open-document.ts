@@ -24,6 +24,7 @@ import type {
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { documentFontDemand } from "../blocks/document-font-demand.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
@@ -84,9 +85,9 @@ function* fontNeeds(parsed: DocModel): Generator<FontNeed> {
     yield { families, text };
 }
 
-function startDocumentWorker(): Worker {
-  return new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" });
-}
+export const documentWorker = new WorkerAhead(
+  () => new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" }),
+);
 
 export async function openDocument(
   source: string | ArrayBuffer,
@@ -103,7 +104,7 @@ export async function openDocument(
   recorder.checkpoint("container ready");
   signal?.throwIfAborted();
 
-  const worker = otherFormat?.startWorker() ?? startDocumentWorker();
+  const worker = otherFormat?.startWorker() ?? documentWorker.take();
   const reader = new DocumentReader(worker, resourcePolicy, {
     timeoutMs,
     onUsage: (usage) => recorder.observeUsage(usage),

@@ -12,6 +12,7 @@ import type {
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
@@ -45,9 +46,9 @@ export interface OpenDeck {
   readonly paintOptions: DeckPaintOptions;
 }
 
-function startPresentationWorker(): Worker {
-  return new Worker(new URL("./presentation.worker.ts", import.meta.url), { type: "module" });
-}
+export const presentationWorker = new WorkerAhead(
+  () => new Worker(new URL("./presentation.worker.ts", import.meta.url), { type: "module" }),
+);
 
 export async function openDeck(
   source: string | ArrayBuffer,
@@ -64,7 +65,7 @@ export async function openDeck(
 
   const reader = new PresentationReader(bytes, {
     resourcePolicy,
-    startWorker: () => otherFormat?.startWorker() ?? startPresentationWorker(),
+    startWorker: () => otherFormat?.startWorker() ?? presentationWorker.take(),
     timeoutMs: workerTimeoutMs,
     onUsage: (usage) => recorder.observeUsage(usage),
   });

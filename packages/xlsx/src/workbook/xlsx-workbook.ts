@@ -24,6 +24,7 @@ import {
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import { readRecord } from "@orvane/core/worker/serve-document";
+import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import {
   normalizeWorksheetLimits,
   type WorksheetLimitOptions,
@@ -61,9 +62,9 @@ function withFontNames(model: WorkbookModel, names: ReadonlyMap<string, string>)
   return { ...model, styles: { ...model.styles, fonts } };
 }
 
-function startWorkbookWorker(): Worker {
-  return new Worker(new URL("./workbook.worker.ts", import.meta.url), { type: "module" });
-}
+export const workbookWorker = new WorkerAhead(
+  () => new Worker(new URL("./workbook.worker.ts", import.meta.url), { type: "module" }),
+);
 
 export class XlsxWorkbook {
   readonly cells: CellBook;
@@ -102,7 +103,7 @@ export class XlsxWorkbook {
       const { legacyXls, ods, workerTimeoutMs: timeoutMs } = options;
       const otherFormat = selectModelSource([legacyXls, ods], new Uint8Array(file));
       recorder.checkpoint("container ready");
-      worker = new DocumentWorker(otherFormat?.startWorker() ?? startWorkbookWorker(), {
+      worker = new DocumentWorker(otherFormat?.startWorker() ?? workbookWorker.take(), {
         timeoutMs,
         onUsage: (usage) => recorder.observeUsage(usage),
       });

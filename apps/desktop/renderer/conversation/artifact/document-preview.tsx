@@ -1,27 +1,20 @@
 // Documents and models, in the shell's viewers. The page only asks how large a file
 // is; the shell reads it itself.
 
-import type { ArtifactViewContent } from "@orvane/protocol/bridge";
-import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { useEffect, useMemo, useState } from "react";
-import { officeFormatOf } from "../../design/files/kinds.ts";
-import { candidateExtensions, modelViewUrl, withMediaMode } from "../../design/files/names.ts";
-import { useTheme } from "../../design/theme.tsx";
-import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import { useEffect, useState } from "react";
+import { useI18n } from "../../i18n/provider.tsx";
 import {
   type PreviewFetchFailure,
   reportPreviewFetchFailure,
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
-import { findKeptView } from "./kept-views.ts";
+import { type DocumentKind, isShownOfficeFile, useDocumentContent } from "./document-content.ts";
+import { findKeptView, prepareView } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
 
-export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
-
 const MIB = 1024 * 1024;
-/** What the shell's viewer of office documents reads. */
-const shownOfficeFiles: readonly string[] = ["docx", "pptx", "xlsx"];
 const mostBytes = { pdf: 100 * MIB, office: 50 * MIB, model3d: 50 * MIB };
 
 interface DocumentPreviewProps extends FileExits {
@@ -33,26 +26,22 @@ interface DocumentPreviewProps extends FileExits {
 type DocumentState = "loading" | "ok" | "too_large" | "unsupported" | "missing";
 
 export function DocumentPreview(props: DocumentPreviewProps) {
-  const isShown =
-    props.kind !== "office" ||
-    candidateExtensions(props.file).some((extension) => shownOfficeFiles.includes(extension));
-  if (isShown) return <ProbedDocument {...props} />;
+  if (props.kind !== "office" || isShownOfficeFile(props.file))
+    return <ProbedDocument {...props} />;
   return <UnsupportedPreview {...props} reason="unsupported" />;
 }
 
 function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps) {
   const { t } = useI18n();
-  const { resolvedTheme } = useTheme();
   const tracker = useFilePreviewTracker();
-  const { url, name, sizeBytes = 0 } = file;
-  // The browser's own viewer looks the same in both themes.
-  const dark = kind !== "pdf" && resolvedTheme === "dark";
-  const content = useMemo(
-    () => contentOf({ url, name }, kind, dark, t),
-    [url, name, kind, dark, t],
-  );
+  const { sizeBytes = 0 } = file;
+  const content = useDocumentContent(file, kind);
   const { mediaUrl } = content;
   const [state, setState] = useState<DocumentState>(findKeptView(content) ? "ok" : "loading");
+  useEffect(() => {
+    const bridge = window.orvane?.artifactView;
+    if (bridge && state === "loading") prepareView(bridge, content);
+  }, [content, state]);
   useEffect(() => {
     const stop = new AbortController();
     const prepare = async () => {
@@ -93,38 +82,4 @@ async function probe(
   const total = /\/(\d+)$/.exec(response.headers.get("Content-Range") ?? "")?.[1];
   const size = Number(total ?? response.headers.get("Content-Length") ?? 0);
   return size > most ? { tooLarge: true } : undefined;
-}
-
-type DocumentContent = Exclude<ArtifactViewContent, { readonly kind: "html" }> & {
-  readonly mediaUrl: string;
-};
-
-function contentOf(
-  file: Pick<AttachmentOpenRequest, "url" | "name">,
-  kind: DocumentKind,
-  dark: boolean,
-  t: TextFunction,
-): DocumentContent {
-  const { url, name } = file;
-  if (kind === "pdf") return { kind, name, mediaUrl: withMediaMode(url, "inline") };
-  const labels = {
-    loading: t("settings.threads.preview_loading"),
-    failed: t("settings.threads.preview_unavailable"),
-  };
-  if (kind === "model3d") {
-    const resetView = t("settings.threads.preview_reset_view");
-    return { kind, mediaUrl: modelViewUrl(url), labels: { ...labels, resetView }, dark };
-  }
-  return {
-    kind,
-    format: officeFormatOf(file) ?? "docx",
-    mediaUrl: url,
-    labels: {
-      ...labels,
-      zoomIn: t("settings.threads.zoom_in"),
-      zoomOut: t("settings.threads.zoom_out"),
-      zoomReset: t("settings.threads.zoom_reset"),
-    },
-    dark,
-  };
 }

@@ -1,5 +1,7 @@
 // Documents that were closed a moment ago stay open out of sight: who goes back to one
 // finds it as it was, at once. Pages that agents made are never kept, since they run.
+// Viewers of office documents, which take longer to start than most documents to read, may
+// also wait there for a document that is about to be opened.
 
 import type { ArtifactViewBridge, ArtifactViewContent } from "@orvane/protocol/bridge";
 
@@ -14,6 +16,8 @@ interface KeptView {
 
 /** By what they show, the latest last. */
 const kept = new Map<string, KeptView>();
+/** What is in sight, by its slot. */
+const shown = new Map<string, string | undefined>();
 let isWatched = false;
 
 /** The same document at the same address; undefined where nothing tells that. */
@@ -22,15 +26,37 @@ function keyOf(content: ArtifactViewContent): string | undefined {
   return JSON.stringify(content);
 }
 
+/** The content without its document: any that is shown in the same way may follow. */
+function viewerOf(content: ArtifactViewContent): ArtifactViewContent | undefined {
+  if (content.kind !== "office") return undefined;
+  const { kind, format, labels, dark } = content;
+  return { kind, format, labels, dark };
+}
+
+/** The slot that shows the content, or whose viewer waits for such a one. */
 export function findKeptView(content: ArtifactViewContent): string | undefined {
-  return kept.get(keyOf(content) ?? "")?.slot;
+  const view = kept.get(keyOf(content) ?? "") ?? kept.get(JSON.stringify(viewerOf(content)));
+  return view?.slot;
 }
 
 /** Whether the slot shows this already. It belongs to the caller again. */
 export function takeKeptView(slot: string, content: ArtifactViewContent): boolean {
-  if (findKeptView(content) !== slot) return false;
+  const key = keyOf(content);
+  const isOpen = kept.get(key ?? "")?.slot === slot;
   forget(slot);
-  return true;
+  shown.set(slot, key);
+  return isOpen;
+}
+
+/** Starts the viewer for what will probably be opened next. */
+export function prepareView(bridge: ArtifactViewBridge, content: ArtifactViewContent): void {
+  const viewer = viewerOf(content);
+  if (!viewer || findKeptView(content) || [...shown.values()].includes(keyOf(content))) return;
+  const slot = crypto.randomUUID();
+  keep(bridge, slot, JSON.stringify(viewer));
+  bridge.open(slot, viewer).catch((error: unknown) => {
+    console.warn("[Files] a viewer could not be prepared:", error);
+  });
 }
 
 /** In place of closing it. */
@@ -40,10 +66,16 @@ export function keepView(
   content: ArtifactViewContent,
 ): void {
   const key = keyOf(content);
+  shown.delete(slot);
   if (key === undefined) {
     bridge.close(slot);
     return;
   }
+  bridge.place(slot, null);
+  keep(bridge, slot, key);
+}
+
+function keep(bridge: ArtifactViewBridge, slot: string, key: string): void {
   if (!isWatched) bridge.onStopped(forget);
   isWatched = true;
   const close = (view: KeptView | undefined) => {
@@ -52,12 +84,12 @@ export function keepView(
     bridge.close(view.slot);
   };
   close(kept.get(key));
-  bridge.place(slot, null);
   kept.set(key, { slot, timer: setTimeout(() => close(kept.get(key)), KEPT_MS) });
   if (kept.size > MOST_KEPT) close(kept.values().next().value);
 }
 
 function forget(slot: string): void {
+  shown.delete(slot);
   for (const [key, view] of kept) {
     if (view.slot !== slot) continue;
     clearTimeout(view.timer);

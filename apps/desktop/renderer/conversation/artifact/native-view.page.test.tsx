@@ -4,6 +4,7 @@ import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
+import { prepareView } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 
 // A shell that keeps where the view is, and has a picture of it when asked for one.
@@ -117,4 +118,21 @@ test("A document that was closed comes back as it was, unless the shell stopped 
   // The page that an agent made is never kept, and of documents the last two.
   expect(closed).toHaveLength(2);
   expect(closed).toContain(first);
+});
+
+test("A viewer that was started ahead shows the document that is opened next", async () => {
+  await isShown();
+  const labels = { loading: "", failed: "", zoomIn: "", zoomOut: "", zoomReset: "" };
+  const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
+  const bridge = window.orvane!.artifactView;
+  prepareView(bridge, sheet);
+  prepareView(bridge, { ...sheet, mediaUrl: "/b" });
+  const prepared = slot;
+  expect(opened).toBe(2);
+  root.render(<NativeArtifactPreview key="sheet" content={sheet} />);
+  await vi.waitFor(() => expect(opened).toBe(3));
+  expect(slot).toBe(prepared);
+  // Who points at the file that is open already starts nothing.
+  prepareView(bridge, sheet);
+  expect(opened).toBe(3);
 });

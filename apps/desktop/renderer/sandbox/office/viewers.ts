@@ -1,6 +1,7 @@
 // The viewers of documents by their format. Each is fetched when a document needs it.
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
+import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "./tiff-codec.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
@@ -53,11 +54,18 @@ const commonOptions = {
   tiff: tiffCodec,
 };
 
+/** What nearly every document asks for, while it is still on its way. */
+function prepare(worker: { prepare(): void }): void {
+  worker.prepare();
+  void loadStandInFonts([{ families: ["Calibri"], text: "" }]);
+}
+
 export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "docx",
     async () => {
-      const { DocxScrollViewer } = await import("@orvane/docx");
+      const { DocxScrollViewer, documentWorker } = await import("@orvane/docx");
+      prepare(documentWorker);
       return (host, { onVisibleUnit, onScaleChange }) => {
         const viewer = new DocxScrollViewer(host, {
           ...commonOptions,
@@ -74,7 +82,8 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "pptx",
     async () => {
-      const { PptxScrollViewer } = await import("@orvane/pptx");
+      const { PptxScrollViewer, presentationWorker } = await import("@orvane/pptx");
+      prepare(presentationWorker);
       return (host, { onVisibleUnit, onScaleChange }) => {
         const viewer = new PptxScrollViewer(host, {
           ...commonOptions,
@@ -92,7 +101,8 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "xlsx",
     async () => {
-      const { XlsxViewer } = await import("@orvane/xlsx");
+      const { XlsxViewer, workbookWorker } = await import("@orvane/xlsx");
+      prepare(workbookWorker);
       return (host) =>
         new XlsxViewer(host, {
           showZoomSlider: true,

@@ -1,0 +1,76 @@
+// What the shell is asked to show of a document: its address, and the viewer's own texts
+// and theme.
+
+import type { ArtifactViewContent } from "@orvane/protocol/bridge";
+import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import { useMemo } from "react";
+import { officeFormatOf } from "../../design/files/kinds.ts";
+import { candidateExtensions, modelViewUrl, withMediaMode } from "../../design/files/names.ts";
+import { useTheme } from "../../design/theme.tsx";
+import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
+import { prepareView } from "./kept-views.ts";
+
+export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
+
+type DocumentFile = Pick<AttachmentOpenRequest, "url" | "name">;
+
+/** What the shell's viewer of office documents reads. */
+const shownOfficeFiles: readonly string[] = ["docx", "pptx", "xlsx"];
+
+export function isShownOfficeFile(file: DocumentFile): boolean {
+  return candidateExtensions(file).some((extension) => shownOfficeFiles.includes(extension));
+}
+
+type DocumentContent = Exclude<ArtifactViewContent, { readonly kind: "html" }> & {
+  readonly mediaUrl: string;
+};
+
+export function useDocumentContent(
+  { url, name }: DocumentFile,
+  kind: DocumentKind,
+): DocumentContent {
+  const { t } = useI18n();
+  const { resolvedTheme } = useTheme();
+  // The browser's own viewer looks the same in both themes.
+  const dark = kind !== "pdf" && resolvedTheme === "dark";
+  return useMemo(() => contentOf({ url, name }, kind, dark, t), [url, name, kind, dark, t]);
+}
+
+/** For when a person points at a file, and will probably open it. */
+export function usePrepareDocument(file: DocumentFile): () => void {
+  const content = useDocumentContent(file, "office");
+  return () => {
+    const bridge = window.orvane?.artifactView;
+    if (bridge && isShownOfficeFile(file)) prepareView(bridge, content);
+  };
+}
+
+function contentOf(
+  file: DocumentFile,
+  kind: DocumentKind,
+  dark: boolean,
+  t: TextFunction,
+): DocumentContent {
+  const { url, name } = file;
+  if (kind === "pdf") return { kind, name, mediaUrl: withMediaMode(url, "inline") };
+  const labels = {
+    loading: t("settings.threads.preview_loading"),
+    failed: t("settings.threads.preview_unavailable"),
+  };
+  if (kind === "model3d") {
+    const resetView = t("settings.threads.preview_reset_view");
+    return { kind, mediaUrl: modelViewUrl(url), labels: { ...labels, resetView }, dark };
+  }
+  return {
+    kind,
+    format: officeFormatOf(file) ?? "docx",
+    mediaUrl: url,
+    labels: {
+      ...labels,
+      zoomIn: t("settings.threads.zoom_in"),
+      zoomOut: t("settings.threads.zoom_out"),
+      zoomReset: t("settings.threads.zoom_reset"),
+    },
+    dark,
+  };
+}
