@@ -20,7 +20,7 @@ const plain: SpacingEdges = { start: false, end: false };
 export function prepareBody(document: DocModel): DocModel {
   const isPlain = document.settings?.doNotUseHtmlParagraphAutoSpacing === true;
   const prepareList = (blocks: readonly Block[], edges: SpacingEdges): readonly Block[] => {
-    const joined = joinTables(blocks);
+    const joined = joinTables(blocks.flatMap(splitFramedRows));
     const visible = joined.filter((block) => !isHiddenParagraph(block));
     const places = new Map(visible.map((block, index) => [block, index]));
     const prepared = joined.map((block): Block => {
@@ -55,8 +55,6 @@ export function prepareBody(document: DocModel): DocModel {
     noteAnchorCarriers(prepared);
     return prepared;
   };
-  const prepareRoot = (blocks: readonly Block[], edges: SpacingEdges) =>
-    prepareList(blocks.flatMap(splitFramedRows), edges);
   const prepareTextBoxes = (paragraph: Extract<Block, { type: "paragraph" }>) => {
     if (!paragraph.runs.some((run) => run.type === "shape" && run.textBoxContent)) return paragraph;
     const runs = paragraph.runs.map((run) =>
@@ -67,7 +65,7 @@ export function prepareBody(document: DocModel): DocModel {
     return { ...paragraph, runs };
   };
   const prepareStories = (set: StorySet, edges: SpacingEdges): StorySet => {
-    const prepare = (one: Story | null) => one && { body: prepareRoot(one.body, edges) };
+    const prepare = (one: Story | null) => one && { body: prepareList(one.body, edges) };
     return {
       default: prepare(set.default),
       first: prepare(set.first),
@@ -79,7 +77,7 @@ export function prepareBody(document: DocModel): DocModel {
   const { headers, footers, footnotes, endnotes } = document;
   return {
     ...document,
-    body: prepareRoot(document.body, flow),
+    body: prepareList(document.body, flow),
     ...(headers && { headers: prepareStories(headers, flow) }),
     ...(footers && { footers: prepareStories(footers, plain) }),
     ...(footnotes && { footnotes: prepareNotes(footnotes) }),

@@ -53,10 +53,14 @@ test("a header that fills the page leaves the text where it is", () => {
   expect(tops).toEqual([20]);
 });
 
-test("the text of a cell flows around a table that floats in it", () => {
-  const right = '<w:tblpPr w:vertAnchor="text" w:tblpXSpec="right"/>';
-  const text = paragraph("word ".repeat(6).trim());
-  const cell = table(100, "", table(40, right) + text);
+const framed =
+  '<w:p><w:pPr><w:framePr w:hAnchor="text" w:vAnchor="text" w:xAlign="right" w:y="0" w:wrap="around"/></w:pPr>';
+
+test.each([
+  ["floats in it", table(40, '<w:tblpPr w:vertAnchor="text" w:tblpXSpec="right"/>')],
+  ["begins in a text frame", table(40).replace("<w:p>", framed)],
+])("the text of a cell flows around a table that %s", (_name, aside) => {
+  const cell = table(100, "", aside + paragraph("word ".repeat(6).trim()));
   const [root] = pagesOf(`${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`)[0]?.roots ?? [];
   const [float, below] =
     root?.node.kind === "table" ? (root.node.rows[0]?.cells[0]?.blocks ?? []) : [];
