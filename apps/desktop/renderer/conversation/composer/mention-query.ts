@@ -96,10 +96,12 @@ export function mentionCandidates(
       },
     ];
   });
+  // Asked for each pair, `localeCompare` takes a third of a second for a thousand members.
+  const names = new Intl.Collator(locale, { sensitivity: "base" });
   candidates.sort(
     (left, right) =>
       rankOf(left, wanted, viewerId) - rankOf(right, wanted, viewerId) ||
-      left.name.localeCompare(right.name, locale, { sensitivity: "base" }),
+      names.compare(left.name, right.name),
   );
   const meansAll = [labels.all.toLowerCase(), "所有人", "all"].some((word) =>
     word.includes(wanted),
