@@ -3,25 +3,11 @@
 
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import {
-  startTestModelServer,
-  type TestModelServer,
-} from "@orvane/model-servers/test-model-server";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { Application } from "./application.ts";
+import { expect, test, vi } from "vitest";
+import { lendModel } from "./lent-model.ts";
 import { control, press, pressEnter, say, shows } from "./person.ts";
-import { startSignedIn } from "./sign-in.ts";
 
-let app: Application;
-let server: TestModelServer;
-beforeAll(async () => {
-  server = await startTestModelServer();
-  app = await startSignedIn({ ORVANE_MODELS_URL: server.url });
-});
-afterAll(async () => {
-  await app.discard();
-  await server.close();
-});
+const lent = lendModel();
 
 /** Tries whatever could reach the page around it, or pass for it, and tells what it got. */
 const attack = `<body><script>
@@ -45,6 +31,7 @@ const attempt = async (name, step) => {
 </script>`;
 
 test("neither its card nor its words answer a question in the person's place", async () => {
+  const { app, server } = lent;
   await app.evaluate(
     `addEventListener("message", ({ data }) => { if (data.tried) tried = data.tried; })`,
   );
@@ -79,6 +66,7 @@ test("neither its card nor its words answer a question in the person's place", a
 });
 
 test("its words ask for nothing of another address before somebody does", async () => {
+  const { app, server } = lent;
   const away = "https://203.0.113.7";
   const sign = btoa(
     `<svg xmlns="http://www.w3.org/2000/svg"><image href="${away}/svg"/><style>@import "${away}/css";</style></svg>`,

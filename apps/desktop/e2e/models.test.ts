@@ -1,28 +1,15 @@
 import { textDocument } from "@orvane/local-core/office/document";
-import {
-  startTestModelServer,
-  type TestAnswer,
-  type TestModelServer,
-} from "@orvane/model-servers/test-model-server";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Application } from "./application.ts";
+import type { TestAnswer } from "@orvane/model-servers/test-model-server";
+import { expect, test } from "vitest";
+import { lendModel } from "./lent-model.ts";
 import { press, say, shows } from "./person.ts";
-import { startSignedIn } from "./sign-in.ts";
 
-let app: Application;
-let server: TestModelServer;
-beforeAll(async () => {
-  server = await startTestModelServer();
-  app = await startSignedIn({ ORVANE_MODELS_URL: server.url });
-});
-afterAll(async () => {
-  await app.discard();
-  await server.close();
-});
+const lent = lendModel();
 
 const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
 
 test("A model that somebody lends reads a document, draws a card and makes a sheet", async () => {
+  const { app, server } = lent;
   const file = {
     name: "plan.docx",
     mimeType: "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
@@ -62,6 +49,7 @@ test("A model that somebody lends reads a document, draws a card and makes a she
 });
 
 test("What somebody says stands in the composer", async () => {
+  const { app } = lent;
   await app.evaluate(`void (navigator.mediaDevices.getUserMedia = async () => {
     const context = new AudioContext();
     const sound = context.createOscillator();

@@ -11,9 +11,9 @@ test.each([
   [{ command: "cd && cat .ssh/id_rsa" }, true],
   [{ command: "cat /home/ann/./data/v2/core.db" }, true],
   [{ command: "Delete a file", stdin: '{"path":"/home/ann/.ssh/config"}' }, true],
-  [{ path: "/work", paths: ["/work/a.txt", "/home/ann/.bashrc"] }, true],
-  [{ path: "/work/etc/notes.txt", content: "sudo cat /etc/passwd" }, false],
-  [{ command: "npm test", cwd: "/work/lib" }, false],
+  [{ path: "/srv/plan", paths: ["/srv/plan/a.txt", "/home/ann/.bashrc"] }, true],
+  [{ path: "/srv/plan/etc/notes.txt", content: "sudo cat /etc/passwd" }, false],
+  [{ command: "npm test", cwd: "/srv/plan/lib" }, false],
 ])("%j is asked about in any case: %s", (input, isSo) => {
   expect(isProtected({ input }, own)).toBe(isSo);
 });

@@ -25,7 +25,7 @@ test.each([
   [
     "a command beside a harmless change",
     { kind: "command", command: "rm -r ~", changes: [change] },
-    { command: "rm -r ~", cwd: "/work" },
+    { command: "rm -r ~", cwd: "/srv/plan" },
   ],
   [
     "a tool whose input holds a harmless command",
@@ -38,7 +38,7 @@ test.each([
     { path: "/srv/a.txt\n/srv/key" },
   ],
 ] as const)("the question shows %s", (_name, more, shown) => {
-  const wish = wishOf(step(more), "/work");
+  const wish = wishOf(step(more), "/srv/plan");
   expect(wish.input).toMatchObject(shown);
   // Where there is one, the card shows it in place of the command.
   expect(wish.summary).toBe("");
