@@ -4,7 +4,8 @@
 import type { APIPromise } from "openai/api-promise";
 import type { ChatCompletionChunk } from "openai/resources/chat/completions";
 import type { Stream } from "openai/streaming";
-import { countOf, ModelTrouble, type Usage } from "./talk.ts";
+import { countOf, type Fields, fieldsOf, listOf } from "./fields.ts";
+import { ModelTrouble, type Usage } from "./talk.ts";
 
 /** More than any model says at once, and still fit to be shown. */
 const MOST_CHARACTERS = 400_000;
@@ -16,11 +17,6 @@ export interface ToolCall {
   input: string;
 }
 
-type Fields = Readonly<Record<string, unknown>>;
-
-const fieldsOf = (value: unknown): Fields =>
-  typeof value === "object" && value !== null ? (value as Fields) : {};
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const textOf = (value: unknown): string =>
   typeof value === "string"
     ? value

@@ -1,6 +1,7 @@
 // Model programs on this computer answer on ports of their own, and are asked only for
 // their list of models.
 
+import { countOf, type Fields, fieldsOf } from "./fields.ts";
 import { limitedFetch } from "./limited-fetch.ts";
 import type { ServerSettings } from "./settings.ts";
 
@@ -9,8 +10,6 @@ const LOCAL_MS = 3000;
 const DISTANT_MS = 10_000;
 const MOST_LIST_BYTES = 4 * 1024 * 1024;
 const MOST_MODELS = 500;
-
-type Fields = Readonly<Record<string, unknown>>;
 
 export interface ListedModel {
   readonly name: string;
@@ -40,10 +39,10 @@ export async function listModels(
       headers: key === null ? {} : { authorization: `Bearer ${key}` },
     });
     if (!answer.ok) return undefined;
-    const { data } = (await answer.json()) as { data?: unknown };
+    const { data } = fieldsOf(await answer.json());
     if (!Array.isArray(data)) return undefined;
-    const listed = data.slice(0, MOST_MODELS);
-    const names = listed.map((entry) => String((entry as { id?: unknown } | null)?.id ?? ""));
+    const listed = data.slice(0, MOST_MODELS).map(fieldsOf);
+    const names = listed.map(({ id }) => String(id ?? ""));
     return {
       models: listed.flatMap(listedModel),
       listener: names.find((name) => writes.test(name)),
@@ -57,11 +56,11 @@ const writes = /whisper|transcri|speech-to-text|parakeet/i;
 /** Models that turn words into numbers, or speech into words, hold no conversation. */
 const isOther = /embed|whisper|transcri|speech|parakeet|tts|rerank|moderation|dall-e|diffusion/i;
 
-function listedModel(entry: unknown): ListedModel[] {
-  const { id, supported_parameters: parameters } = (entry ?? {}) as Fields;
+function listedModel(entry: Fields): ListedModel[] {
+  const { id, supported_parameters: parameters } = entry;
   if (typeof id !== "string" || id === "" || id.length > 200 || isOther.test(id)) return [];
   const thinks = Array.isArray(parameters) && parameters.includes("reasoning");
-  return [{ name: id, thinks, memory: memoryOf(entry as Fields) }];
+  return [{ name: id, thinks, memory: memoryOf(entry) }];
 }
 
 /** Servers have many names for it. */
@@ -75,9 +74,7 @@ const memoryNames = [
 ];
 
 function memoryOf(entry: Fields): number | null {
-  const { meta } = entry;
-  const places = [entry, ...(typeof meta === "object" && meta !== null ? [meta as Fields] : [])];
-  const found = places.flatMap((place) => memoryNames.map((name) => place[name]));
-  const memory = found.find((value) => Number.isSafeInteger(value) && Number(value) > 0);
-  return memory === undefined ? null : Number(memory);
+  const places = [entry, fieldsOf(entry.meta)];
+  const counts = places.flatMap((place) => memoryNames.map((name) => countOf(place[name])));
+  return counts.find((count) => count > 0) ?? null;
 }

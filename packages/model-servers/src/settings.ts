@@ -2,6 +2,7 @@
 // environment. The file may hold keys, so only its owner can read it.
 
 import { chmodSync, readFileSync } from "node:fs";
+import { type Fields, fieldsOf } from "./fields.ts";
 import type { Price } from "./talk.ts";
 
 export interface ServerSettings {
@@ -17,8 +18,6 @@ export interface ModelSettings {
   /** By model name, in credits for a million tokens. */
   readonly prices: Readonly<Record<string, Price>>;
 }
-
-type Fields = Readonly<Record<string, unknown>>;
 
 export function readSettings(
   path: string,
@@ -46,7 +45,7 @@ export function readSettings(
 
 function serversFrom(listed: readonly unknown[]): ServerSettings[] {
   return listed.flatMap((entry) => {
-    const { url, key, name } = (entry ?? {}) as Fields;
+    const { url, key, name } = fieldsOf(entry);
     if (typeof url !== "string" || !URL.canParse(url)) return [];
     const { protocol, hostname, host } = new URL(url);
     const isSafe = protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
@@ -67,8 +66,8 @@ export function isLoopback(hostname: string): boolean {
 }
 
 function pricesFrom(value: unknown): Readonly<Record<string, Price>> {
-  const entries = Object.entries((value ?? {}) as Fields).flatMap(([name, price]) => {
-    const { input, output } = (price ?? {}) as Fields;
+  const entries = Object.entries(fieldsOf(value)).flatMap(([name, price]) => {
+    const { input, output } = fieldsOf(price);
     return isAmount(input) && isAmount(output) ? [[name, { input, output }] as const] : [];
   });
   return Object.fromEntries(entries);

@@ -40,10 +40,6 @@ export interface Usage {
   readonly output: number;
 }
 
-/** Servers may say what they like. */
-export const countOf = (value: unknown): number =>
-  Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : 0;
-
 export interface Talk {
   readonly modelId: string;
   readonly thinkingLevel: string | null;

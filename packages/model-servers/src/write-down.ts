@@ -1,7 +1,8 @@
 import { toFile } from "openai";
 import { clientOf } from "./client.ts";
+import { countOf, fieldsOf } from "./fields.ts";
 import type { ServerSettings } from "./settings.ts";
-import { countOf, ModelTrouble, type Usage } from "./talk.ts";
+import { ModelTrouble, type Usage } from "./talk.ts";
 import { troubleFrom } from "./trouble.ts";
 
 const MOST_ANSWER_BYTES = 1024 * 1024;
@@ -14,11 +15,6 @@ export interface Recording {
   readonly type: string;
   readonly language: string;
   readonly stopped: AbortSignal;
-}
-
-interface Tokens {
-  readonly input_tokens: unknown;
-  readonly output_tokens: unknown;
 }
 
 export async function writeDown(
@@ -36,7 +32,7 @@ export async function writeDown(
     const { text, usage } = await speech.transcriptions.create(recording, { signal: stopped });
     if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
     // Some count the seconds instead.
-    const { input_tokens: input = 0, output_tokens: output = 0 } = { ...usage } as Partial<Tokens>;
+    const { input_tokens: input, output_tokens: output } = fieldsOf(usage);
     return { text: text.trim(), usage: { input: countOf(input), output: countOf(output) } };
   } catch (error) {
     throw troubleFrom(error, server);
