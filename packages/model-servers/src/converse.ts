@@ -172,11 +172,16 @@ function withoutPictures(message: Messages[number]): Messages[number] {
 }
 
 function judgedUsage(messages: Messages, answerLength: number) {
-  const told = messages.reduce((sum, { content }) => sum + (content?.length ?? 0), 0);
+  const told = messages.reduce((sum, { content }) => sum + charactersIn(content), 0);
   return {
     input: Math.ceil(told / CHARACTERS_PER_TOKEN),
     output: Math.ceil(answerLength / CHARACTERS_PER_TOKEN),
   };
+}
+
+function charactersIn(content: Messages[number]["content"]): number {
+  if (typeof content === "string") return content.length;
+  return (content ?? []).reduce((sum, part) => sum + ("text" in part ? part.text.length : 0), 0);
 }
 
 function inputOf({ input }: ToolCall): Input | undefined {

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { inspect } from "node:util";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModelServers } from "./model-servers.ts";
-import type { ModelTrouble, Tool } from "./talk.ts";
+import type { ModelTrouble, Said, Tool } from "./talk.ts";
 import {
   startTestModelServer,
   type TestAnswer,
@@ -25,7 +25,11 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-async function ask(answers: readonly TestAnswer[], tools: readonly Tool[] = []) {
+async function ask(
+  answers: readonly TestAnswer[],
+  tools: readonly Tool[] = [],
+  content: Said["content"] = "Hi",
+) {
   server.answers = answers;
   const environment = { ORVANE_MODELS_URL: server.url, ORVANE_MODELS_KEY: "very-secret" };
   const servers = new ModelServers({ folder, environment, localPorts: [] });
@@ -38,7 +42,7 @@ async function ask(answers: readonly TestAnswer[], tools: readonly Tool[] = []) 
     .converse({
       modelId: servers.models[0]!.id,
       thinkingLevel: null,
-      messages: [{ role: "user", content: "Hi" }],
+      messages: [{ role: "user", content }],
       tools,
       stopped: stop.signal,
       hear: (part) => {
@@ -152,6 +156,8 @@ test("servers with habits of their own are understood", async () => {
   expect(patient.retrying).toHaveBeenCalledTimes(1);
   // Counted by nobody, it is judged by its length.
   expect(patient.used.mock.calls).toEqual([[{ input: 1, output: 3 }]]);
+  const withFile = await ask([json], [], [{ type: "text", text: "oak ".repeat(100) }]);
+  expect(withFile.used.mock.calls).toEqual([[{ input: 100, output: 3 }]]);
 
   // What tools answered is told in short before the model gives up.
   const full: TestAnswer = (response) => response.writeHead(413).end("{}");
