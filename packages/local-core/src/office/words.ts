@@ -2,14 +2,19 @@
 // come only once somebody attaches such a file.
 
 import type { SheetCell, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
+import { archiveLimits } from "@orvane/parsers/package/parser-limits";
 import { DOCUMENT_TYPE } from "./document.ts";
 import { SLIDES_TYPE } from "./slides.ts";
-import { WORKBOOK_TYPE } from "./workbook.ts";
+import { columnName, WORKBOOK_TYPE } from "./workbook.ts";
 
 /** Whoever waits for the core waits for this, too. */
 const MOST_BYTES = 4 * 1024 * 1024;
-/** Of a part, of all parts, and how many parts there are. */
-const limits = [BigInt(MOST_BYTES * 8), BigInt(MOST_BYTES * 16), 2000n, 1] as const;
+const limits = archiveLimits({
+  maxArchiveEntryBytes: MOST_BYTES * 8,
+  maxTotalInflatedBytes: MOST_BYTES * 16,
+  maxArchiveEntries: 2000,
+  internalLimitScale: 1,
+});
 
 /** As Markdown; undefined for other files, and for those that can't be read. */
 export async function wordsOfOffice(
@@ -47,9 +52,10 @@ async function sheetsOf(bytes: Uint8Array, mostCharacters: number): Promise<stri
   const { workbook, sharedStrings } = read<WorkbookModel>(archive.parse());
   let text = "";
   for (const [index, { name }] of workbook.sheets.entries()) {
+    if (text.length > mostCharacters) break;
     text += `## ${name}\n\n`;
     archive.open_sheet_cursor(index, name);
-    while (!archive.sheet_cursor_pull_finished() && text.length < mostCharacters) {
+    while (!archive.sheet_cursor_pull_finished() && text.length <= mostCharacters) {
       const unit = read<WorksheetUnit>(archive.pull_sheet_cursor(128));
       if (unit.kind !== "rows") continue;
       for (const { cells } of unit.rows) text += `${lineOf(cells, sharedStrings)}\n`;
@@ -67,7 +73,7 @@ function lineOf(cells: readonly SheetCell[], strings: Strings): string {
   return cells
     .flatMap((cell) => {
       const value = shownIn(cell, strings);
-      return value === "" ? [] : [`${columnName(cell.col)}${cell.row}: ${value}`];
+      return value === "" ? [] : [`${columnName(cell.col - 1)}${cell.row}: ${value}`];
     })
     .join("; ");
 }
@@ -87,9 +93,4 @@ function shownIn({ value }: SheetCell, strings: Strings): string {
     case "empty":
       return "";
   }
-}
-
-function columnName(column: number): string {
-  const letter = String.fromCharCode(65 + ((column - 1) % 26));
-  return column > 26 ? columnName(Math.floor((column - 1) / 26)) + letter : letter;
 }

@@ -73,9 +73,9 @@ function chartParts(sheet: Sheet, chart: NonNullable<Sheet["chart"]>): Part[] {
   ];
 }
 
-/** A to Z, then AA, AB and so on. */
-const letter = (column: number): string =>
-  (column >= 26 ? letter(Math.floor(column / 26) - 1) : "") +
+/** A to Z, then AA, AB and so on; columns count from 0. */
+export const columnName = (column: number): string =>
+  (column >= 26 ? columnName(Math.floor(column / 26) - 1) : "") +
   String.fromCharCode(65 + (column % 26));
 
 /** Styles of the table below: plain cells, then the same for totals. */
@@ -85,7 +85,7 @@ const HEADER_STYLE = 9;
 
 function sheetXml({ columns, rows, totals, chart }: Sheet): string {
   const cell = (value: string | number | Formula, column: number, row: number, styles: number) => {
-    const place = `r="${letter(column)}${row}"`;
+    const place = `r="${columnName(column)}${row}"`;
     const style = formats[columns[column]?.format ?? "text"] + styles;
     if (typeof value === "string")
       return `<c ${place} s="${styles === 0 ? formats.text : formats.text + styles}" t="inlineStr"><is><t>${escapeXml(value)}</t></is></c>`;
@@ -95,7 +95,7 @@ function sheetXml({ columns, rows, totals, chart }: Sheet): string {
   const header = columns
     .map(
       ({ title }, column) =>
-        `<c r="${letter(column)}1" s="${HEADER_STYLE}" t="inlineStr"><is><t>${escapeXml(title)}</t></is></c>`,
+        `<c r="${columnName(column)}1" s="${HEADER_STYLE}" t="inlineStr"><is><t>${escapeXml(title)}</t></is></c>`,
     )
     .join("");
   const line = (cells: Sheet["totals"], row: number, styles: number) =>
@@ -140,7 +140,7 @@ function drawingXml(firstFree: number): string {
 
 function chartXml({ name, columns, rows }: Sheet, chart: NonNullable<Sheet["chart"]>): string {
   const range = (column: number) =>
-    `'${name}'!$${letter(column)}$2:$${letter(column)}$${rows.length + 1}`;
+    `'${name}'!$${columnName(column)}$2:$${columnName(column)}$${rows.length + 1}`;
   const points = (column: number) =>
     rows
       .map((cells, index) => {
