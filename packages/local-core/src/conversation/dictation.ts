@@ -1,6 +1,8 @@
 // Speech that comes in while somebody speaks: 16-bit samples, 16,000 a second. Whatever ends
 // with a pause is written down at once, so that little is left to wait for at the end.
 
+import { deferred } from "../deferred.ts";
+
 const SAMPLE_RATE = 16_000;
 const BYTES_PER_SAMPLE = 2;
 const BYTES_PER_SECOND = SAMPLE_RATE * BYTES_PER_SAMPLE;
@@ -18,16 +20,13 @@ export class Dictation {
   private pendingBytes = 0;
   private heardBytes = 0;
   private readonly written: Promise<string>[] = [];
-  private end: () => void = () => undefined;
-  private readonly ended = new Promise<void>((resolve) => {
-    this.end = resolve;
-  });
+  private readonly end = deferred<void>();
   private silence = this.endLater();
 
   constructor(private readonly writeDown: WriteDown) {}
 
   private endLater(): NodeJS.Timeout {
-    return setTimeout(() => this.end(), SILENCE_MS).unref();
+    return setTimeout(() => this.end.resolve(), SILENCE_MS).unref();
   }
 
   get seconds(): number {
@@ -49,12 +48,12 @@ export class Dictation {
 
   finish(): void {
     clearTimeout(this.silence);
-    this.end();
+    this.end.resolve();
   }
 
   /** All that was said, once it has ended. */
   async text(): Promise<string> {
-    await this.ended;
+    await this.end.promise;
     if (this.pendingBytes > 0) this.cut();
     const parts = await Promise.all(this.written);
     return parts.filter(Boolean).reduce(joined, "");

@@ -38,6 +38,10 @@ export class OpenConversations {
     if (this.focusedWindow === windowId) this.focusedWindow = null;
   }
 
+  get focused(): string | null {
+    return this.focusedWindow;
+  }
+
   focus(windowId: string | null): void {
     this.focusedWindow = windowId;
   }

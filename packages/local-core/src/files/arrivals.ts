@@ -7,6 +7,7 @@ import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
+import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
 
 const PATIENCE_MS = 60_000;
@@ -89,14 +90,4 @@ async function* limited(bytes: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8A
       fail("validation", "file_too_large", "The file is too large");
     yield chunk;
   }
-}
-
-function deferred<T>() {
-  let resolve = (_value: T) => {};
-  let reject = (_error: unknown) => {};
-  const promise = new Promise<T>((done, failed) => {
-    resolve = done;
-    reject = failed;
-  });
-  return { promise, resolve, reject };
 }

@@ -6,6 +6,7 @@ import { randomUUID } from "node:crypto";
 import { type CoreResult, coreFailure, type DomainEvent } from "@orvane/protocol/core-protocol";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
@@ -52,7 +53,7 @@ export class ServiceAccount {
   private badge = 0;
   private focusedWindow: string | null = null;
   private readonly stagedFrom = new Map<string, Arguments>();
-  private connected = deferredSignal();
+  private readonly connected = deferred<void>();
 
   constructor(
     readonly row: ServiceAccountRow,
@@ -153,12 +154,9 @@ export class ServiceAccount {
     try {
       if (this.link.state === "connecting" && seen.get(key, question) === undefined)
         await Promise.race([this.connected.promise, pause(FIRST_PATIENCE_MS)]);
-      answer = await this.link.call("query", context, name, argsText);
-      if (SUCCESS.test(answer)) seen.keep(key, question, answer);
-      answer = answer.replace(
-        SUCCESS,
-        (_all, rev: string) => `{"ok":true,"rev":${this.scale.ours(Number(rev))}`,
-      );
+      const told = await this.link.call("query", context, name, argsText);
+      if (SUCCESS.test(told)) seen.keep(key, question, told);
+      answer = this.withOurRevision(told);
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error;
       answer = seen
@@ -166,6 +164,13 @@ export class ServiceAccount {
         ?.replace(SUCCESS, `{"ok":true,"rev":${this.watch.revision()}`);
     }
     return answer === undefined ? offline : this.complete(name, argsText, answer);
+  }
+
+  private withOurRevision(answer: string): string {
+    return answer.replace(
+      SUCCESS,
+      (_all, rev: string) => `{"ok":true,"rev":${this.scale.ours(Number(rev))}`,
+    );
   }
 
   /** With what only this computer knows. */
@@ -231,11 +236,7 @@ export class ServiceAccount {
 
   private async forward(context: Context, name: string, argsText: string): Promise<string> {
     try {
-      const answer = await this.link.call("command", context, name, argsText);
-      return answer.replace(
-        SUCCESS,
-        (_all, rev: string) => `{"ok":true,"rev":${this.scale.ours(Number(rev))}`,
-      );
+      return this.withOurRevision(await this.link.call("command", context, name, argsText));
     } catch (error) {
       if (error instanceof ConnectionLost) return offline;
       throw error;
@@ -314,7 +315,8 @@ export class ServiceAccount {
     }
   }
 
-  async endSignIn(context: Context): Promise<void> {
+  async endSignIn(): Promise<void> {
+    const context = ownContext();
     const list = { method: "GET", path: "/api/auth/list-sessions" };
     const answer = await this.query(context, "api.request", JSON.stringify(list));
     const { data = [] } = JSON.parse(answer) as {
@@ -335,12 +337,16 @@ export class ServiceAccount {
   }
 }
 
-const offline = JSON.stringify(
-  coreFailure("internal", "offline", "There is no connection to the service", true),
+const noConnection = coreFailure(
+  "internal",
+  "offline",
+  "There is no connection to the service",
+  true,
 );
+const offline = JSON.stringify(noConnection);
 
 export const offlineFailure = (): never => {
-  throw new CoreFailureError(JSON.parse(offline).error);
+  throw new CoreFailureError(noConnection.error);
 };
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });
@@ -352,14 +358,6 @@ function draftFrom(args: Arguments): DraftData["draft"] {
   if (content === "" && quote === null && reply_to === null) return null;
   const entities = (args.entities ?? []) as NonNullable<DraftData["draft"]>["entities"];
   return { text: content, entities, quote, reply_to };
-}
-
-function deferredSignal() {
-  let resolve = () => {};
-  const promise = new Promise<void>((done) => {
-    resolve = done;
-  });
-  return { promise, resolve: () => resolve() };
 }
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());

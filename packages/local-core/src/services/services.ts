@@ -41,7 +41,6 @@ export class Services {
   private readonly accounts = new Map<string, ServiceAccount>();
   private readonly seen: SeenAnswers;
   private attempt: Attempt | undefined;
-  private focusedWindow: string | null = null;
 
   constructor(private readonly core: LocalCore) {
     this.seen = new SeenAnswers(core.config.v2DataDir);
@@ -180,12 +179,6 @@ export class Services {
     return account.record.name;
   }
 
-  choose(key: string): boolean {
-    const account = this.accounts.get(key);
-    if (account) this.use(account);
-    return account !== undefined;
-  }
-
   private use(account: ServiceAccount): void {
     const { core } = this;
     core.change((changes) => {
@@ -202,11 +195,10 @@ export class Services {
   show(): void {
     for (const account of this.accounts.values())
       if (account !== this.active) account.windowFocused(null);
-    this.active?.show(this.focusedWindow);
+    this.active?.show(this.core.here.open.focused);
   }
 
   windowFocused(windowId: string | null): void {
-    this.focusedWindow = windowId;
     this.active?.windowFocused(windowId);
   }
 
@@ -215,9 +207,8 @@ export class Services {
     const account = this.accounts.get(key);
     if (!account) return;
     this.accounts.delete(key);
-    const context = JSON.stringify({ windowId: "core", traceId: randomUUID() });
     account
-      .endSignIn(context)
+      .endSignIn()
       .catch((error) => console.warn("[Core] a service was not told of the sign-out:", error))
       .finally(() => {
         account.close();
