@@ -21,7 +21,7 @@ import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { LocalCopies } from "./local-copies.ts";
-import { markOrigin } from "./mark-of-origin.ts";
+import { saveWhole, type WriteFile } from "./save-whole.ts";
 
 export interface NewFile {
   readonly name: string;
@@ -110,7 +110,7 @@ export class FileStore {
    * that was sent where it takes part, or a picture of somebody it works with.
    */
   find(path: string, accountId: string): FileRow | undefined {
-    const key = /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(path)?.[1];
+    const key = fileKeyIn(path);
     if (!key) return undefined;
     const file = this.store.get<FileRow>(
       `SELECT f.* FROM files f WHERE f.key = @key AND (
@@ -142,30 +142,18 @@ export class FileStore {
 
   /** For other programs, under its own name. */
   localCopy(file: FileRow): Promise<string> {
-    return this.copies.of(file, this.pathOf(file.key));
+    return this.copyOf(file, (path) =>
+      copyFile(this.pathOf(file.key), path, constants.COPYFILE_FICLONE),
+    );
   }
 
-  /** Of a file that lies elsewhere, and is fetched to the path when there is no copy yet. */
-  copyOf(
-    file: Pick<FileRow, "key" | "name">,
-    path: string,
-    fetchIt: () => Promise<void>,
-  ): Promise<string> {
-    return this.copies.of(file, path, fetchIt);
+  /** Of a file that may lie elsewhere: written only when there is no copy yet. */
+  copyOf(file: Pick<FileRow, "key" | "name">, write: WriteFile): Promise<string> {
+    return this.copies.of(file, write);
   }
 
-  /** Whole under its name, or not there at all. */
-  async saveAs(file: FileRow, destination: string): Promise<void> {
-    // The name that the person chose may be as long as names can be.
-    const unfinished = join(dirname(destination), randomUUID() + UNFINISHED);
-    try {
-      await copyFile(this.pathOf(file.key), unfinished);
-      await markOrigin(unfinished);
-      await rename(unfinished, destination);
-    } catch (error) {
-      rmSync(unfinished, { force: true });
-      throw error;
-    }
+  saveAs(file: FileRow, destination: string): Promise<void> {
+    return saveWhole(destination, (path) => copyFile(this.pathOf(file.key), path));
   }
 
   /** The bytes of files whose rows are gone. */
@@ -188,6 +176,11 @@ const CHUNK_BYTES = 256 * 1024;
 /** Neither behind a link nor waiting for somebody at the other end. Windows knows no such flags. */
 const READ_AS_IT_IS =
   constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+
+/** In any of the addresses by which pages know a file. */
+export function fileKeyIn(address: string): string | undefined {
+  return /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(address)?.[1];
+}
 
 /** Pages and shell refuse addresses with two dots in a row, wherever they stand. */
 export function fileUrl({ key, name }: Pick<FileRow, "key" | "name">): string {

@@ -2,13 +2,12 @@
 // one is asked for a place that lasts. A copy serves as often as its file is asked for,
 // and goes with its file, or at the next start.
 
-import { randomUUID } from "node:crypto";
-import { constants, existsSync, mkdirSync, rmSync } from "node:fs";
-import { chmod, copyFile, rename } from "node:fs/promises";
+import { existsSync, mkdirSync, rmSync } from "node:fs";
+import { chmod } from "node:fs/promises";
 import { join } from "node:path";
 import type { FileRow } from "../store/rows.ts";
-import { markOrigin } from "./mark-of-origin.ts";
 import { safeFileName } from "./names.ts";
+import { saveWhole, type WriteFile } from "./save-whole.ts";
 
 export class LocalCopies {
   constructor(private readonly folder: string) {
@@ -19,27 +18,11 @@ export class LocalCopies {
     }
   }
 
-  async of(
-    file: Pick<FileRow, "key" | "name">,
-    source: string,
-    prepare = async () => {},
-  ): Promise<string> {
-    const folder = join(this.folder, file.key);
+  async of({ key, name }: Pick<FileRow, "key" | "name">, write: WriteFile): Promise<string> {
+    const folder = join(this.folder, key);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    const path = join(folder, safeFileName(file.name));
-    if (!existsSync(path)) {
-      const unfinished = join(folder, randomUUID());
-      try {
-        await prepare();
-        await copyFile(source, unfinished, constants.COPYFILE_FICLONE);
-        await markOrigin(unfinished);
-        await chmod(unfinished, 0o400);
-        await rename(unfinished, path);
-      } catch (error) {
-        rmSync(unfinished, { force: true });
-        throw error;
-      }
-    }
+    const path = join(folder, safeFileName(name));
+    if (!existsSync(path)) await saveWhole(path, write, (copy) => chmod(copy, 0o400));
     return path;
   }
 

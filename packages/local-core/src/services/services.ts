@@ -2,10 +2,7 @@
 // use, the core stands in for its service: what is about shared work goes there, and
 // what is about this computer stays here.
 
-import { createHash, randomUUID } from "node:crypto";
-import { mkdtemp, rename, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { createHash } from "node:crypto";
 import type { DomainEvent } from "@orvane/protocol/core-protocol";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
@@ -13,13 +10,14 @@ import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { isSameSecret, oneTimeSecret, showInBrowser } from "../browser-pages/page-server.ts";
 import type { LocalCore } from "../core.ts";
-import { fail } from "../failure.ts";
+import { fail, notFound } from "../failure.ts";
+import { fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
+import { saveWhole } from "../files/save-whole.ts";
 import { deviceName } from "../sign-in/device.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { SeenAnswers } from "./seen-answers.ts";
 import { offlineFailure, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
-import { ConnectionLost } from "./service-link.ts";
 import { download, fetchMedia } from "./transfers.ts";
 
 const LIFE_MS = 10 * 60_000;
@@ -225,32 +223,19 @@ export class Services {
     return fetchMedia(row, mediaPath, range).catch(() => undefined);
   }
 
-  /** Whole under its name, or not there at all. */
-  async save({ row }: ServiceAccount, url: string, path: string): Promise<void> {
-    const unfinished = join(dirname(path), `${randomUUID()}.part`);
-    try {
-      await this.load(row, url, unfinished);
-      await rename(unfinished, path);
-    } finally {
-      await rm(unfinished, { force: true });
-    }
+  save({ row }: ServiceAccount, url: string, destination: string): Promise<void> {
+    return saveWhole(destination, (path) => this.load(row, url, path));
   }
 
   /** For other programs, under its own name. */
   async localCopy({ row }: ServiceAccount, url: string, name: string): Promise<string> {
-    const key = /[\da-f-]{36}/.exec(url)?.[0] ?? "";
-    const folder = await mkdtemp(join(tmpdir(), "orvane-"));
-    const path = join(folder, key);
-    try {
-      return await this.core.files.copyOf({ key, name }, path, () => this.load(row, url, path));
-    } finally {
-      await rm(folder, { recursive: true, force: true });
-    }
+    const key = fileKeyIn(url) ?? notFound("The attachment");
+    return this.core.files.copyOf({ key, name }, (path) => this.load(row, url, path));
   }
 
   private async load(row: ServiceAccountRow, url: string, path: string): Promise<void> {
     await download(row, url, path).catch((error) => {
-      if (error instanceof TypeError || error instanceof ConnectionLost) offlineFailure();
+      if (error instanceof TypeError) offlineFailure();
       throw error;
     });
   }

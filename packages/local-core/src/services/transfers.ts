@@ -4,6 +4,7 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { notFound } from "../failure.ts";
+import { fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 
 export interface Place {
@@ -12,12 +13,6 @@ export interface Place {
 }
 
 const headersFor = ({ token }: Place) => ({ Authorization: `Bearer ${token}` });
-
-/** A file's own path at the service, from any of the addresses that pages know. */
-export function mediaPathOf(url: string): string {
-  const [, key] = /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(url) ?? [];
-  return key ? `/_media/files/${key}` : notFound("The attachment");
-}
 
 export async function fetchMedia(
   place: Place,
@@ -42,7 +37,8 @@ export async function fetchMedia(
 }
 
 export async function download(place: Place, url: string, path: string): Promise<void> {
-  const { status, chunks } = await fetchMedia(place, mediaPathOf(url), null);
+  const key = fileKeyIn(url) ?? notFound("The attachment");
+  const { status, chunks } = await fetchMedia(place, `/_media/files/${key}`, null);
   if (status !== 200) {
     chunks.destroy();
     notFound("The attachment");
