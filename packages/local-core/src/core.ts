@@ -164,13 +164,13 @@ export class LocalCore {
     this.files.clearDiscarded();
     if (changes.concernsPeople) {
       this.store.keepSpare();
+      this.shownPages.forget();
       for (const id of this.openIds()) changes.conversation(id);
     }
     if (this.services?.active) this.here.news.forget();
     else this.here.news.add(this.activeAccount, changes);
     for (const { topic, kind } of changes.events)
       if (kind === "conversation_changed") this.shownPages.forget(topic.slice("conv:".length));
-    if (changes.concernsPeople) this.shownPages.forget();
     this.events.tell(changes);
     this.newsSoon();
     changes.runSteps();
@@ -330,10 +330,9 @@ export class LocalCore {
   }
 
   private callFrom(caller: Caller, windowId: string): Call {
-    const core = this;
     let account: AccountRow | undefined;
     return {
-      core,
+      core: this,
       store: this.store,
       caller,
       windowId,

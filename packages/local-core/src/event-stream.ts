@@ -1,5 +1,5 @@
-// Everybody who listens hears the events that are for them, in order. Each event has a revision of its
-// own: pages drop the second one of a revision.
+// Everybody who listens hears the events that are for them, in order. Each event has a
+// revision of its own: pages drop the second one of a revision.
 
 import type { DomainEvent } from "@orvane/protocol/core-protocol";
 import { type Audience, audienceOf } from "./audience.ts";

@@ -1,5 +1,5 @@
-// The latest messages of groups and their people, as pages get them. All who show a group ask for the same
-// at the same moment, when it has changed.
+// The latest messages of groups, and their people, as pages get them. All who show a group
+// ask for the same at the same moment, when it has changed.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";

@@ -85,8 +85,10 @@ export const accountRoutes = {
     const signIns = signInsOf(request);
     if (!signIns.some(({ handle }) => handle === token)) notFound("The sign-in");
     if (signIns.length === 1) endSignIns(call, call.account.id, changes);
-    else call.store.run("DELETE FROM sign_ins WHERE handle = ?", token);
-    changes.afterwards(() => call.core.leaveEnded());
+    else {
+      call.store.run("DELETE FROM sign_ins WHERE handle = ?", token);
+      changes.afterwards(() => call.core.leaveEnded());
+    }
     changes.lists("/api/auth/list-sessions");
     return {};
   },
