@@ -9,8 +9,8 @@ import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { build } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { buildService } from "../../../scripts/build-service.mjs";
 import { BadLine } from "./bad-line.ts";
 
 const KILLS = Number(process.env.ORVANE_KILLS ?? 8);
@@ -19,22 +19,10 @@ const dist = join(import.meta.dirname, "..", "dist");
 mkdirSync(dist, { recursive: true });
 const folder = mkdtempSync(join(dist, "survival-"));
 
-beforeAll(() =>
-  build({
-    configFile: false,
-    logLevel: "error",
-    define: { __APP_VERSION__: '"1.0.0"' },
-    build: {
-      outDir: folder,
-      emptyOutDir: false,
-      target: "node20",
-      minify: false,
-      ssr: join(import.meta.dirname, "main.ts"),
-      rollupOptions: { output: { entryFileNames: "main.mjs" } },
-    },
-    ssr: { noExternal: true, external: ["better-sqlite3"] },
-  }),
-);
+let program = "";
+beforeAll(async () => {
+  program = await buildService(folder);
+});
 let service: ChildProcess | undefined;
 afterAll(() => {
   service?.kill("SIGKILL");
@@ -59,7 +47,7 @@ async function serve(port: number, origin: string, awaited = /Orvane serves/): P
     "--origin",
     origin,
   ];
-  const child = spawn(process.execPath, [join(folder, "main.mjs"), ...args]);
+  const child = spawn(process.execPath, [program, ...args]);
   service = child;
   let said = "";
   child.stderr.on("data", (text) => {

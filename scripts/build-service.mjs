@@ -1,0 +1,31 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { build } from "vite";
+import { root } from "./packages.mjs";
+
+const service = join(root, "packages", "service");
+
+/**
+ * Gives the program's path. It finds its database only from inside the service's package.
+ * @param {string} folder
+ */
+export async function buildService(folder = join(service, "dist")) {
+  const desktop = join(root, "apps", "desktop", "package.json");
+  const { version } = JSON.parse(readFileSync(desktop, "utf8"));
+  await build({
+    configFile: false,
+    logLevel: "warn",
+    root,
+    define: { __APP_VERSION__: JSON.stringify(version) },
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      target: "node20",
+      minify: false,
+      ssr: join(service, "src", "main.ts"),
+      rollupOptions: { output: { entryFileNames: "main.js" } },
+    },
+    ssr: { noExternal: true, external: ["better-sqlite3"] },
+  });
+  return join(folder, "main.js");
+}
