@@ -16,6 +16,10 @@ export const serviceLinks: LinkSettings = {
   hosts: SERVICE_HOSTS,
 };
 
+/** Of the links that the system opens with the application. */
+export const linkScheme = (stage: string) =>
+  stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
+
 interface InWorkspace {
   readonly workspaceId: string | null;
 }

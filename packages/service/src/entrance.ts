@@ -48,9 +48,7 @@ export class Entrance {
 
   /** A newcomer's first link, or one for somebody who has an account. */
   makeLink(email: string | null): string {
-    const code = newSecret(18);
-    addEntryCode(this.core.store, code, email);
-    return code;
+    return addEntryCode(this.core.store, email);
   }
 
   get isEmpty(): boolean {
@@ -150,12 +148,12 @@ export class Entrance {
   }
 }
 
-/** Also from beside the running service. */
+/** Gives the code, which nobody can read off later. Also works beside the running service. */
 export function addEntryCode(
   store: { run(sql: string, ...values: (string | number | null)[]): unknown },
-  code: string,
   email: string | null,
-): void {
+): string {
+  const code = newSecret(18);
   store.run("DELETE FROM entry_codes WHERE expires_at < ?", Date.now());
   store.run(
     "INSERT INTO entry_codes (hash, email, expires_at) VALUES (?, ?, ?)",
@@ -163,6 +161,7 @@ export function addEntryCode(
     email,
     Date.now() + LINK_MS,
   );
+  return code;
 }
 
 /** Somebody who has an account here follows another invitation. */

@@ -1,5 +1,5 @@
-import { randomBytes } from "node:crypto";
 import { join } from "node:path";
+import { invitationLink } from "@orvane/protocol/invitation";
 import Database from "better-sqlite3";
 import { addEntryCode } from "./entrance.ts";
 import { readOptions, type ServiceOptions, usage, WrongOptions } from "./options.ts";
@@ -22,7 +22,7 @@ async function serve(options: ServiceOptions): Promise<void> {
   const service = await Service.open({ ...options, stage, version: __APP_VERSION__ });
   console.log(`Orvane serves ${options.dataDir} at ${service.origin}`);
   if (service.entrance.isEmpty) {
-    const link = `${service.origin}/app/join/${service.entrance.makeLink(null)}`;
+    const link = invitationLink(service.origin, service.entrance.makeLink(null));
     console.log(`Nobody has an account yet. This link makes the first one, once:\n${link}`);
   }
   for (const signal of ["SIGINT", "SIGTERM"] as const)
@@ -32,8 +32,10 @@ async function serve(options: ServiceOptions): Promise<void> {
 /** Beside the running service: the store takes one row more from us. */
 function printLink({ dataDir, origin }: ServiceOptions, email: string): void {
   const database = new Database(join(dataDir, "core.db"), { fileMustExist: true });
-  const code = randomBytes(18).toString("base64url");
-  addEntryCode({ run: (sql, ...values) => database.prepare(sql).run(...values) }, code, email);
+  const store = {
+    run: (sql: string, ...values: unknown[]) => database.prepare(sql).run(...values),
+  };
+  const code = addEntryCode(store, email);
   database.close();
-  console.log(`${origin}/app/join/${code}`);
+  console.log(invitationLink(origin, code));
 }

@@ -3,7 +3,7 @@
 
 import { escapeHtml, page, textsOf } from "@orvane/local-core/browser-pages/layout";
 import type { Person } from "@orvane/local-core/sign-in/enter";
-import { expiredPage, refusedPage } from "@orvane/local-core/sign-in/page";
+import { personForm, refusedPage } from "@orvane/local-core/sign-in/page";
 import { signInTexts } from "@orvane/local-core/sign-in/texts";
 import { translate } from "@orvane/protocol/i18n/messages";
 import type { Admission } from "./entrance.ts";
@@ -31,7 +31,7 @@ export function invitationPage({ locale, admission, link, appLink }: InvitationF
   return page(
     locale,
     title,
-    `<p>${t("open_first")}</p><p><a class="button" href="${escapeHtml(appLink)}">${signInText(locale)("return")}</a></p><label>${t("link")}<input readonly value="${escapeHtml(link)}"><small>${t("paste")}</small></label>`,
+    `${openButton(locale, appLink)}<label>${t("link")}<input readonly value="${escapeHtml(link)}"><small>${t("paste")}</small></label>`,
   );
 }
 
@@ -47,8 +47,12 @@ function closedPage(
 
 export function placePage(locale: string, appLink: string): string {
   const title = translate(serviceTexts, locale, "entry_title");
+  return page(locale, title, openButton(locale, appLink));
+}
+
+function openButton(locale: string, appLink: string): string {
   const open = `<a class="button" href="${escapeHtml(appLink)}">${signInText(locale)("return")}</a>`;
-  return page(locale, title, `<p>${ownText(locale)("open_first")}</p><p>${open}</p>`);
+  return `<p>${ownText(locale)("open_first")}</p><p>${open}</p>`;
 }
 
 export interface EntryFacts {
@@ -72,10 +76,13 @@ export function entryPage({ locale, admission, typed, problem }: EntryFacts): st
     admission.kind === "invited"
       ? `<div class="note good">${t("invited", { name: admission.workspace })}</div>`
       : "";
-  const why = problem === "has_account" ? own(problem) : t("invalid");
-  const alert = problem ? `<div class="note" role="alert">${why}</div>` : "";
-  const email = typed?.email ?? (admission.kind === "new" ? (admission.email ?? "") : "");
-  const form = `<form method="post">${alert}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(typed?.name ?? "")}" autofocus></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" aria-describedby="why" value="${escapeHtml(email)}"><small id="why">${own("email_shared")}</small></label><button>${t("continue")}</button></form>`;
+  const email = (admission.kind === "new" && admission.email) || "";
+  const form = personForm(locale, {
+    typed: typed ?? { name: "", email },
+    problem: problem && (problem === "has_account" ? own("has_account") : t("invalid")),
+    emailHint: own("email_shared"),
+    isFirst: true,
+  });
   const title = translate(signInTexts, locale, "title");
   return page(locale, title, `<p>${t("intro")}</p>${invitation}${form}`);
 }
@@ -104,5 +111,3 @@ export function codePage(
     `<p>${t("code")}</p><form method="get">${alert}${hidden}<label>${t("link")}<input name="invite" required autocomplete="off" autofocus></label><button>${signInText(locale)("continue")}</button></form>`,
   );
 }
-
-export const nothingPage = expiredPage;

@@ -7,22 +7,25 @@ import type { AddressInfo, Socket } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { createCore } from "@orvane/local-core";
+import { BadRequest, readForm, sendPage } from "@orvane/local-core/browser-pages/page-server";
 import type { LocalCore } from "@orvane/local-core/core";
+import { expiredPage } from "@orvane/local-core/sign-in/page";
+import { linkScheme } from "@orvane/protocol/app-links";
 import {
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
   SERVICE_PROTOCOL,
 } from "@orvane/protocol/core-messages";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
+import { invitationLink } from "@orvane/protocol/invitation";
 import { type WebSocket, WebSocketServer } from "ws";
 import { serveClient } from "./client.ts";
 import { Entrance } from "./entrance.ts";
 import type { ServiceOptions } from "./options.ts";
-import { codePage, entryPage, invitationPage, nothingPage, placePage } from "./pages.ts";
+import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
 
 /** Recordings are the largest that a call carries; files come by themselves. */
 const MOST_CALL_BYTES = 32 * 1024 * 1024;
-const FORM_LIMIT = 16 * 1024;
 /** Who is silent for two beats has gone. */
 const BEAT_MS = 15_000;
 const SILENCE_MS = 60_000;
@@ -123,9 +126,10 @@ export class Service {
 
   private connect(request: IncomingMessage, socket: Socket, head: Buffer): void {
     socket.on("error", () => socket.destroy());
-    const signIn = this.isLink(request) ? this.signInOf(request) : undefined;
+    const speaksOurs = request.headers[PROTOCOL_HEADER] === String(SERVICE_PROTOCOL);
+    const isLink = speaksOurs && request.url === SERVICE_LINK_PATH && this.isAllowed(socket);
+    const signIn = isLink ? this.signInOf(request) : undefined;
     if (!signIn) {
-      const speaksOurs = request.headers[PROTOCOL_HEADER] === String(SERVICE_PROTOCOL);
       const status = speaksOurs ? "401 Unauthorized" : "426 Upgrade Required";
       const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}`;
       socket.end(`HTTP/1.1 ${status}\r\n${own}\r\nConnection: close\r\n\r\n`);
@@ -136,11 +140,6 @@ export class Service {
       client.on("pong", () => this.answering.add(client));
       serveClient(this.core, signIn, client, socket);
     });
-  }
-
-  private isLink({ headers, socket, url }: IncomingMessage): boolean {
-    const speaksOurs = headers[PROTOCOL_HEADER] === String(SERVICE_PROTOCOL);
-    return this.isAllowed(socket) && url === SERVICE_LINK_PATH && speaksOurs;
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -168,32 +167,24 @@ export class Service {
   ): Promise<void> {
     const locale = normalizeLocale(request.headers["accept-language"]?.split(/[,;]/, 1)[0]);
     const returnPort = /^\d{1,5}$/.exec(searchParams.get("port") ?? "")?.[0];
-    const show = (status: number, html: string, headers = {}) => {
-      const back = returnPort ? ` http://127.0.0.1:${returnPort}` : "";
-      response.writeHead(status, {
-        "Content-Type": "text/html; charset=utf-8",
-        "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; form-action 'self'${back}; frame-ancestors 'none'; base-uri 'none'`,
-        "Cache-Control": "no-store",
-        "Referrer-Policy": "no-referrer",
-        "X-Content-Type-Options": "nosniff",
-        ...headers,
-      });
-      response.end(html);
-    };
+    const back = returnPort ? ` http://127.0.0.1:${returnPort}` : "";
+    const show = (status: number, html: string, location?: string) =>
+      sendPage(response, { status, html, location }, `form-action 'self'${back}`);
+    const appScheme = linkScheme(this.options.stage);
     const [, invited] = /^\/app\/join\/([\w-]{3,64})$/.exec(pathname) ?? [];
     if (invited) {
       const admission = this.entrance.look(invited);
-      const link = `${this.origin}/app/join/${invited}`;
-      const appLink = `${this.appScheme}://app/join/${invited}?service=${encodeURIComponent(this.origin)}`;
+      const link = invitationLink(this.origin, invited);
+      const appLink = `${appScheme}://app/join/${invited}?service=${encodeURIComponent(this.origin)}`;
       const status = admission.kind === "refused" ? 410 : 200;
       return show(status, invitationPage({ locale, admission, link, appLink }));
     }
     // Links that people pass on, to a conversation or a page of the workspace.
     const [, place] = /^\/app(\/(?:w|chat|members)\/.+)$/.exec(pathname) ?? [];
-    if (place) return show(200, placePage(locale, `${this.appScheme}://app${place}${search}`));
+    if (place) return show(200, placePage(locale, `${appScheme}://app${place}${search}`));
     const [state, challenge] = [searchParams.get("state"), searchParams.get("challenge")];
     if (pathname !== "/app/sign-in" || !state || !challenge || !returnPort)
-      return show(404, nothingPage(locale));
+      return show(404, expiredPage(locale));
 
     const entry = /[\w-]*$/.exec(searchParams.get("invite")?.trim() ?? "")?.[0] ?? "";
     if (entry === "") return show(200, codePage(locale, searchParams));
@@ -201,25 +192,20 @@ export class Service {
     if (admission.kind === "refused")
       return show(410, codePage(locale, searchParams, admission.refusal));
     if (request.method !== "POST") return show(200, entryPage({ locale, admission }));
-    const form = new URLSearchParams(await readText(request));
+    const form = await readForm(request);
     const typed = {
       name: (form.get("name") ?? "").trim(),
       email: (form.get("email") ?? "").trim().toLowerCase(),
     };
     const problem = this.entrance.refusalOf(entry, typed);
     if (problem) return show(422, entryPage({ locale, admission, typed, problem }));
-    const back = new URL(`http://127.0.0.1:${returnPort}/signed-in`);
-    back.searchParams.set("code", this.entrance.grant(entry, typed, challenge));
-    back.searchParams.set("state", state);
-    return show(303, "", { Location: back.href });
-  }
-
-  private get appScheme(): string {
-    return this.options.stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
+    const code = this.entrance.grant(entry, typed, challenge);
+    const answer = new URLSearchParams({ code, state });
+    return show(303, "", `http://127.0.0.1:${returnPort}/signed-in?${answer}`);
   }
 
   private async giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const asked = new URLSearchParams(await readText(request));
+    const asked = await readForm(request);
     const [code = "", verifier = "", device = ""] = ["code", "verifier", "device"].map(
       (name) => asked.get(name) ?? "",
     );
@@ -283,20 +269,9 @@ async function* chunksOf(core: LocalCore, streamId: string): AsyncGenerator<Uint
   }
 }
 
-class BadRequest extends Error {}
-
 function readAddress(path: string | undefined, origin: string): URL {
   if (!path?.startsWith("/") || !URL.canParse(origin + path)) throw new BadRequest("no address");
   return new URL(origin + path);
-}
-
-async function readText(request: IncomingMessage): Promise<string> {
-  let text = "";
-  for await (const chunk of request) {
-    text += chunk;
-    if (text.length > FORM_LIMIT) throw new BadRequest("The form is too large");
-  }
-  return text;
 }
 
 function sendJson(response: ServerResponse, status: number, value: object): void {

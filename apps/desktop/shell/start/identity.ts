@@ -3,6 +3,7 @@
 
 import { chmodSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { linkScheme } from "@orvane/protocol/app-links";
 import type { App } from "../../platform/host.ts";
 
 export type Stage = "prod" | "beta" | "dev";
@@ -58,7 +59,7 @@ export function loadAppIdentity(app: App): AppIdentity {
     stage,
     name: isDev ? "Orvane Dev" : "Orvane",
     bundleId,
-    deepLinkScheme: isDev ? "orvane-desktop-dev" : "orvane-desktop",
+    deepLinkScheme: linkScheme(stage),
     userDataDir,
     chromiumSessionDir: join(userDataDir, "chromium"),
     businessDataDir: join(userDataDir, "v2"),

@@ -21,7 +21,27 @@ export interface PageAnswer {
   readonly status: number;
   readonly html: string;
   /** Where the browser goes instead. */
-  readonly location?: string;
+  readonly location?: string | undefined;
+}
+
+/** What was sent can't be answered. */
+export class BadRequest extends Error {}
+
+/** `allowed` is what the page may do besides looking as it does. */
+export function sendPage(
+  response: ServerResponse,
+  { status, html, location }: PageAnswer,
+  allowed: string,
+): void {
+  response.writeHead(status, {
+    ...(location && { Location: location }),
+    "Content-Type": "text/html; charset=utf-8",
+    "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; ${allowed}; frame-ancestors 'none'; base-uri 'none'`,
+    "Cache-Control": "no-store",
+    "Referrer-Policy": "no-referrer",
+    "X-Content-Type-Options": "nosniff",
+  });
+  response.end(html);
 }
 
 export class PageServer {
@@ -67,17 +87,8 @@ export class PageServer {
   private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const origin = originOf(request.socket.localPort ?? 0);
     const nonce = oneTimeSecret();
-    const send = ({ status, html, location }: PageAnswer) => {
-      response.writeHead(status, {
-        ...(location && { Location: location }),
-        "Content-Type": "text/html; charset=utf-8",
-        "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; script-src 'nonce-${nonce}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`,
-        "Cache-Control": "no-store",
-        "Referrer-Policy": "no-referrer",
-        "X-Content-Type-Options": "nosniff",
-      });
-      response.end(html);
-    };
+    const send = (answer: PageAnswer) =>
+      sendPage(response, answer, `script-src 'nonce-${nonce}'; form-action 'self'`);
     // The name under which we were called must be ours: others can point theirs here.
     if (`http://${request.headers.host}` !== origin || !isOwnConnection(request.socket)) {
       send({ status: 403, html: this.refusal() });
@@ -106,11 +117,11 @@ export function isSameSecret(given: string | null, expected: string): boolean {
   return left.length === right.length && timingSafeEqual(left, right);
 }
 
-async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
+export async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
   let text = "";
   for await (const chunk of request) {
     text += chunk;
-    if (text.length > FORM_LIMIT) throw new Error("The form is too large");
+    if (text.length > FORM_LIMIT) throw new BadRequest("The form is too large");
   }
   return new URLSearchParams(text);
 }

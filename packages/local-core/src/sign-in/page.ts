@@ -33,7 +33,12 @@ export function signInPage({
       ? `<div class="note good">${t("invited", { name: invitedTo })}</div>`
       : "") +
     (refusal ? `<div class="note">${t(`invite_${refusal}`)} ${t("without_invite")}</div>` : "");
-  const form = nameForm(locale, refused, known.length === 0);
+  const form = personForm(locale, {
+    typed: refused,
+    problem: refused && t("invalid"),
+    emailHint: t("email_hint"),
+    isFirst: known.length === 0,
+  });
   if (known.length === 0) {
     const title = translate(signInTexts, locale, "title");
     return page(locale, title, `<p>${t("intro")}</p>${invitation}${form}`);
@@ -52,12 +57,25 @@ function knownAccount({ email, name }: AccountRow): string {
   return `<form method="post" class="known"><input type="hidden" name="email" value="${escapeHtml(email)}"><button><b aria-hidden="true">${initial}</b><span>${escapeHtml(name)}<small>${escapeHtml(email)}</small></span></button></form>`;
 }
 
-function nameForm(locale: string, refused: SignInPageFacts["refused"], isFirst: boolean): string {
+export interface PersonFormFacts {
+  readonly typed: { readonly name: string; readonly email: string } | undefined;
+  /** Why what was typed wasn't enough. */
+  readonly problem: string | undefined;
+  readonly emailHint: string;
+  /** Nothing else on the page comes before it. */
+  readonly isFirst: boolean;
+}
+
+/** Asks who somebody is. Texts are given as they go into a page. */
+export function personForm(
+  locale: string,
+  { typed, problem, emailHint, isFirst }: PersonFormFacts,
+): string {
   const t = textIn(locale);
-  const { name = "", email = "" } = refused ?? {};
-  const alert = refused ? `<div class="note" role="alert">${t("invalid")}</div>` : "";
+  const { name = "", email = "" } = typed ?? {};
+  const alert = problem ? `<div class="note" role="alert">${problem}</div>` : "";
   const focus = isFirst ? " autofocus" : "";
-  return `<form method="post">${alert}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(name)}"${focus}></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" aria-describedby="why" value="${escapeHtml(email)}"><small id="why">${t("email_hint")}</small></label><button>${t("continue")}</button></form>`;
+  return `<form method="post">${alert}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(name)}"${focus}></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" aria-describedby="why" value="${escapeHtml(email)}"><small id="why">${emailHint}</small></label><button>${t("continue")}</button></form>`;
 }
 
 /**

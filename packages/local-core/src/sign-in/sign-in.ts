@@ -3,6 +3,7 @@
 // that state. Both work once, for ten minutes, and are never logged. Links of
 // invitations lead to the same page, which keeps its address from run to run.
 
+import { linkScheme } from "@orvane/protocol/app-links";
 import { firstNameOf } from "../account/accounts.ts";
 import {
   isSameSecret,
@@ -144,7 +145,7 @@ export class SignIn {
       return { status: 422, html: signInPage({ ...facts, refused: person }) };
     attempt.code = oneTimeSecret();
     attempt.person = person;
-    const scheme = this.core.config.stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
+    const scheme = linkScheme(this.core.config.stage);
     const link = `${scheme}://auth/callback?code=${attempt.code}&state=${attempt.state}`;
     if (await isLinkSchemeKnown(scheme))
       return { status: 200, html: returningPage(locale, link, nonce) };

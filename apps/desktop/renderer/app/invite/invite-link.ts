@@ -1,3 +1,4 @@
+import { invitationLink } from "@orvane/protocol/invitation";
 import type { InviteRequest, WorkspaceInvite } from "@orvane/protocol/records/members";
 import { useCallback } from "react";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -43,7 +44,7 @@ export function useInviteLinkBuilder(): (invite: InviteCode) => string {
   const activeWorkspaceId = useWorkspaceId();
   const identity = useWorkspaceShell(activeWorkspaceId)?.identity;
   const origin = identity?.join_origin || identity?.origin || webOrigin();
-  return useCallback(({ code }) => `${origin}/app/join/${code}`, [origin]);
+  return useCallback(({ code }) => invitationLink(origin, code), [origin]);
 }
 
 export function useCopyInviteLink(): (invite: InviteCode, successText: string) => Promise<boolean> {
