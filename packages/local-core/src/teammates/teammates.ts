@@ -22,7 +22,7 @@ import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
-import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
+import { answerBlocks, canAskInGroup, errorOf, groupAnswer } from "./answers/message-body.ts";
 import type { Question, Reply } from "./answers/reply.ts";
 import { agreement } from "./answers/small-talk.ts";
 import { askApproval, endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
@@ -242,9 +242,9 @@ export class Teammates {
 
   private async mindOf(turn: Turn): Promise<Mind> {
     const { agent, place } = turn;
-    const paused = this.pausedReply(turn);
-    const scripted = paused ?? turn.reply;
-    if (scripted && !(paused === undefined && (await this.isLentMeanwhile(turn))))
+    const scripted =
+      this.pausedReply(turn) ?? ((await this.isLentMeanwhile(turn)) ? null : turn.reply);
+    if (scripted)
       return scriptMind(scripted, (this.turns.get(place.conversation.id) ?? []).indexOf(turn));
     return agent.program === null ? this.modelMind : this.programMind;
   }
@@ -253,7 +253,7 @@ export class Teammates {
   private async isLentMeanwhile({ agent, answersId, reply }: Turn): Promise<boolean> {
     const { models } = this.core;
     const couldThink = agent.program === null && agent.model === null && answersId !== null;
-    if (!couldThink || reply?.error || models.isLent) return false;
+    if (!couldThink || !reply || reply.error || models.isLent) return false;
     await Promise.race([models.refresh(), pause(LOOKING_MS)]);
     return models.isLent;
   }
@@ -401,8 +401,7 @@ export class Teammates {
     const isGroup = turn.place.conversation.kind === "group";
     const message = isEmpty(reply, isGroup) ? undefined : this.leaveMessage(turn, reply, changes);
     const runId = turn.note?.runId;
-    const error = reply.paused ? "limit_reached" : reply.error;
-    if (runId !== undefined) this.core.tasks.ended(runId, error, changes);
+    if (runId !== undefined) this.core.tasks.ended(runId, errorOf(reply), changes);
     this.tellEnd(turn, changes);
     if (message) tellReaders(this.core, turn.place.conversation, message, changes);
   }

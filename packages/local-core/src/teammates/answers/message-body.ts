@@ -21,8 +21,13 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
   ];
 }
 
+/** The code with which a turn fails, if it does. */
+export const errorOf = ({ paused, error }: Reply) => (paused ? "limit_reached" : error);
+
 const errorNotice = (code: string, recoveryHint = false): MessageBlock => ({
-  ...{ type: "notice", key: "turn_error", code },
+  type: "notice",
+  key: "turn_error",
+  code,
   ...(recoveryHint && { recoveryHint }),
 });
 
@@ -70,7 +75,7 @@ export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody 
     ...(reply.quoted ? [quotedText(reply.quoted)] : []),
     ...(reply.figures ? [figureText(reply.figures)] : []),
   ].join("\n\n");
-  const error = reply.paused ? "limit_reached" : reply.error;
+  const error = errorOf(reply);
   return {
     ...groupBody({ content: text, entities: [], replyTo: null }, files),
     ...(reply.card !== undefined && { ui: reply.card }),

@@ -21,14 +21,7 @@ export function memoryTools(core: LocalCore, task: Task): Tool[] {
     {
       name: "remember",
       description: `Writes a file of your memory, in place of what it held. ${where} Keep it short. Empty content deletes it.`,
-      parameters: record(
-        {
-          path: text('As in "people.md"'),
-          content: text(),
-        },
-        "path",
-        "content",
-      ),
+      parameters: record({ path: text('As in "people.md"'), content: text() }, "path", "content"),
       run: async (input) => {
         const content = String(input.content ?? "").slice(0, LONGEST_FILE);
         const path = memoryPath(String(input.path ?? ""));
@@ -65,10 +58,11 @@ function keepForGroup(
   content: string,
 ): void {
   const of = [agent.id, place.conversation.group_id, path];
-  store.run("DELETE FROM group_notes WHERE agent_id = ? AND group_id = ? AND path = ?", ...of);
-  if (content.trim() !== "")
+  if (content.trim() === "")
+    store.run("DELETE FROM group_notes WHERE agent_id = ? AND group_id = ? AND path = ?", ...of);
+  else
     store.run(
-      "INSERT INTO group_notes (agent_id, group_id, path, content) VALUES (?, ?, ?, ?)",
+      "INSERT OR REPLACE INTO group_notes (agent_id, group_id, path, content) VALUES (?, ?, ?, ?)",
       ...of,
       content,
     );
@@ -84,10 +78,11 @@ function keep(core: LocalCore, task: Task, path: string, content: string): void 
       agent.id,
       path,
     );
-    store.run("DELETE FROM agent_files WHERE agent_id = ? AND path = ?", agent.id, path);
-    if (content.trim() !== "")
+    if (content.trim() === "")
+      store.run("DELETE FROM agent_files WHERE agent_id = ? AND path = ?", agent.id, path);
+    else
       store.run(
-        "INSERT INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
+        "INSERT OR REPLACE INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
         agent.id,
         path,
         content,

@@ -39,7 +39,7 @@ export class TurnEnded extends Error {
   }
 }
 
-/** What others may be spared. */
+/** Another model may answer meanwhile. */
 const passing: readonly ModelTroubleKind[] = [
   "unreachable",
   "busy",
