@@ -90,7 +90,7 @@ export function attachmentBlock(file: FileRow): MessageBlock {
 const TITLE_LENGTH = 60;
 
 /** The beginning of the first message, without the mark of an answered card. */
-function titleFrom(content: string): string {
+export function titleFrom(content: string): string {
   const line = content
     .replace(/^\[ui-submit[^\]]*\]/, "")
     .replace(/\s+/g, " ")

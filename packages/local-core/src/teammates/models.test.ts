@@ -393,6 +393,25 @@ test("work is handed on to a colleague, once, and posted where the person said",
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("has not named");
 });
 
+test("work is handed on after a post as well, under a title that fits", async () => {
+  const post = using("post_in_group", { group: "Launch week", message: "It is coming." });
+  const message = `Build ${"🌳".repeat(80)}`;
+  server.answers = [
+    post,
+    using("hand_to_teammates", { names: ["Ines"], message }),
+    { text: "Yes." },
+  ];
+  await core.send(workspaceId, convStreamId, "Tell Launch week, and have Ines build it");
+  await core.until(async () => (await answers()).length === 1, 20_000);
+  const [{ blocks } = { blocks: [] }] = await answers();
+  expect(blocks.filter(({ type }) => type === "notice")).toMatchObject([
+    { key: "sent_to_group" },
+    { key: "sent_to_agents" },
+  ]);
+  const titles = core.core.store.values("SELECT title FROM conversations");
+  expect(titles).toContain(`Build ${"🌳".repeat(53)}…`);
+});
+
 test("a task runs at its time, as often as it should, and tells how it went", async () => {
   const task = { title: "Trees", prompt: "Count the trees", schedule: "0 9 * * *", times: 2 };
   await ask(using("schedule_task", task), { text: "Planned." });

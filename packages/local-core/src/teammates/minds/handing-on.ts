@@ -6,7 +6,7 @@ import type { Tool } from "@orvane/model-servers";
 import { accountById, firstNameOf } from "../../account/accounts.ts";
 import { conversationById, placeIn, takesPart } from "../../conversation/access.ts";
 import { addSession } from "../../conversation/beginnings.ts";
-import { groupBody } from "../../conversation/delivery.ts";
+import { groupBody, titleFrom } from "../../conversation/delivery.ts";
 import { addMessage } from "../../conversation/messages.ts";
 import { tellReaders } from "../../conversation/notices.ts";
 import type { LocalCore } from "../../core.ts";
@@ -19,7 +19,6 @@ import { list, listOf, record, text } from "./tool-schema.ts";
 
 const MOST_COLLEAGUES = 5;
 const MOST_NOTICES = 3;
-const TITLE_LENGTH = 60;
 
 export function handingOn(core: LocalCore, task: Task, made: MadeThings): Tool[] {
   return isAskedByPerson(core, task) ? asking(core, task, made) : [];
@@ -77,7 +76,8 @@ function asking(core: LocalCore, task: Task, made: MadeThings): Tool[] {
         "message",
       ),
       run: async ({ names, message }) => {
-        if (made.notices.length > 0) return "You have handed on enough for one answer.";
+        if (made.notices.some(({ key }) => key === "sent_to_agents"))
+          return "You have handed on enough for one answer.";
         const colleagues = colleaguesOf(core, task);
         const wanted = new Set(list(names).map((name) => plain(String(name))));
         const chosen = colleagues.filter(({ callsign }) => wanted.has(plain(callsign)));
@@ -125,8 +125,7 @@ function handTo(core: LocalCore, { agent, place }: Task, to: AgentRow, message: 
   core.change((changes) => {
     const id = `session:${sessionId}`;
     const workspaceId = agent.workspace_id;
-    const title = message.replace(/\s+/g, " ").trim().slice(0, TITLE_LENGTH);
-    addSession(store, { id, workspaceId, ownerId, agentId: to.id, title });
+    addSession(store, { id, workspaceId, ownerId, agentId: to.id, title: titleFrom(message) });
     const there = placeIn(conversationById(store, id));
     const { id: messageId } = addMessage(store, there, {
       author: { kind: "agent", id: agent.id, name: agent.callsign },

@@ -5,7 +5,7 @@ import { extname } from "node:path";
 import type { Tool } from "@orvane/model-servers";
 import { hasVisibleUiContent } from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
-import type { MessageBlock } from "@orvane/protocol/records/messages";
+import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { DOCUMENT_TYPE, type DocumentBlock, textDocument } from "../../office/document.ts";
 import { presentation, SLIDES_TYPE, type Slide } from "../../office/slides.ts";
 import { WORKBOOK_TYPE, workbook } from "../../office/workbook.ts";
@@ -21,7 +21,7 @@ export class MadeThings {
   #card: unknown;
   scheduled: Reply["task"];
   /** Whom the work was handed on to. */
-  readonly notices: MessageBlock[] = [];
+  readonly notices: NoticeBlock[] = [];
 
   get reply(): Pick<Reply, "files" | "card" | "task"> {
     return {
