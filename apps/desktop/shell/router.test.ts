@@ -63,6 +63,11 @@ test("the latest navigation waits for a page that loads, also when it loads agai
   await page.call("core:subscribe", [["navigation"]]);
   expect(heard(page)).toHaveLength(3);
   expect(heard(page).at(-1)).toEqual({ workspaceId: "third" });
+  await page.load(page.url());
+  navigateMain({ workspaceId: "fourth" });
+  await page.load(page.url());
+  await page.call("core:subscribe", [["navigation"]]);
+  expect(heard(page).at(-1)).toEqual({ workspaceId: "fourth" });
 });
 
 test("a failing step of the shell hides no event from the pages", async () => {

@@ -208,7 +208,7 @@ export class IpcRouter {
     page.onNewDocument(() => {
       this.subscriptionsByPage.get(page.id)?.delete("navigation");
       const sent = this.sentNavigation.get(page.id);
-      if (sent) this.pendingNavigation.set(page.id, sent);
+      if (sent && !this.pendingNavigation.has(page.id)) this.pendingNavigation.set(page.id, sent);
     });
     page.onDestroyed(() => {
       this.pagesSeen.delete(page.id);
