@@ -7,7 +7,7 @@ import { MessageBus } from "./message-bus.ts";
 import { Portal } from "./portal.ts";
 import { choosePlace } from "./portal-files.ts";
 import { PortalKeys } from "./portal-keys.ts";
-import { noticeService, type ShownNotice, startTestBus } from "./test-bus.ts";
+import { noticeService, type ShownNotice, startTestBus, startTestPanel } from "./test-bus.ts";
 
 let testBus: Awaited<ReturnType<typeof startTestBus>>;
 let desktop: Bus;
@@ -54,40 +54,13 @@ test.each([
 );
 
 test("a panel gets the icon's menu, and a chosen item acts", async () => {
-  const registered = vi.fn();
-  const watcher = defineInterface({
-    name: "org.kde.StatusNotifierWatcher",
-    methods: {
-      RegisterStatusNotifierItem: {
-        in: { service: "s" },
-        handler: ({ service }, { sender }) => registered(sender, service),
-      },
-    },
-  });
-  await desktop.export("/StatusNotifierWatcher", watcher);
-  await desktop.ownName("org.kde.StatusNotifierWatcher");
+  const panel = await startTestPanel(desktop);
   const icon = new BusTray(bus, () => "Orvane").create("/icons/trayTemplate.png", true);
   const quit = vi.fn();
   icon.setMenu([{ label: "Open" }, { type: "separator" }, { label: "Quit", click: quit }]);
-  await vi.waitFor(() => expect(registered).toHaveBeenCalled());
-  const [owner, path] = registered.mock.calls[0] ?? [];
-
-  const item = await desktop.getInterface(owner, path, "org.kde.StatusNotifierItem");
-  expect(dbus.variantValue(await item.$readProp("IconName"))).toBe("trayTemplate-symbolic");
-  const menu = {
-    destination: owner,
-    path: dbus.variantValue<string>(await item.$readProp("Menu")),
-    interface: "com.canonical.dbusmenu",
-  };
-  const layout = await desktop.invoke({
-    ...{ ...menu, member: "GetLayout" },
-    ...{ signature: "iias", body: [0, -1, []] },
-  });
-  expect(JSON.stringify(layout)).toMatch(/Open.*separator.*Quit/);
-  await desktop.invoke({
-    ...{ ...menu, member: "Event" },
-    ...{ signature: "isvu", body: [3, "clicked", ["s", ""], 0] },
-  });
+  expect(await panel.read("IconName")).toBe("trayTemplate-symbolic");
+  expect(await panel.menu()).toMatch(/Open.*separator.*Quit/);
+  await panel.click(3);
   expect(quit).toHaveBeenCalledOnce();
   icon.destroy();
 });

@@ -3,7 +3,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import dbus, { type DefinedInterface, defineInterface } from "dbus-native";
+import dbus, { type MessageBus as Bus, type DefinedInterface, defineInterface } from "dbus-native";
 
 export interface ShownNotice {
   readonly summary: string;
@@ -25,6 +25,40 @@ export async function startTestBus() {
     rmSync(folder, { recursive: true, force: true });
   };
   return { address, desktop, end };
+}
+
+/** A panel that shows icons: it reads the one that registers, and asks for its menu. */
+export async function startTestPanel(desktop: Bus) {
+  type Icon = readonly [owner: string, path: string];
+  let register: (icon: Icon) => void;
+  const registered = new Promise<Icon>((resolve) => {
+    register = resolve;
+  });
+  const watcher = defineInterface({
+    name: "org.kde.StatusNotifierWatcher",
+    methods: {
+      RegisterStatusNotifierItem: {
+        in: { service: "s" },
+        handler: ({ service }, { sender = "" }) => register([sender, service]),
+      },
+    },
+  });
+  await desktop.export("/StatusNotifierWatcher", watcher);
+  await desktop.ownName("org.kde.StatusNotifierWatcher");
+  const read = async (name: string): Promise<string> => {
+    const item = await desktop.getInterface(...(await registered), "org.kde.StatusNotifierItem");
+    return dbus.variantValue(await item.$readProp(name));
+  };
+  const ask = async (member: string, signature: string, body: readonly unknown[]) => {
+    const [destination] = await registered;
+    const menu = { destination, path: await read("Menu"), interface: "com.canonical.dbusmenu" };
+    return desktop.invoke({ ...menu, member, signature, body: [...body] });
+  };
+  return {
+    read,
+    menu: async () => JSON.stringify(await ask("GetLayout", "iias", [0, -1, []])),
+    click: (item: number) => ask("Event", "isvu", [item, "clicked", ["s", ""], 0]),
+  };
 }
 
 /** `known` are the kinds of text that the desktop says it can show. */
