@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { CallerContext } from "@orvane/protocol/core-protocol";
 import type { CoreHost } from "../core/core-host.ts";
 
 /** The shell's own question. Undefined when the core can't answer. */
@@ -7,10 +8,28 @@ export async function askCore<Data>(
   name: string,
 ): Promise<Data | undefined> {
   try {
-    const result = await core.query({ windowId: "main", traceId: randomUUID() }, name);
+    const result = await core.query(ownContext(), name);
     return result.ok ? (result.data as Data) : undefined;
   } catch (error) {
     console.error(`[Main] ${name} failed:`, error);
     return undefined;
   }
+}
+
+/** The shell's own order, which nobody waits for. */
+export async function orderCore(
+  core: Pick<CoreHost, "command">,
+  name: string,
+  params: object,
+): Promise<void> {
+  try {
+    const result = await core.command(ownContext(), name, params);
+    if (!result.ok) console.error(`[Main] ${name} failed:`, result.error.message);
+  } catch (error) {
+    console.error(`[Main] ${name} failed:`, error);
+  }
+}
+
+function ownContext(): CallerContext {
+  return { windowId: "main", traceId: randomUUID() };
 }

@@ -22,9 +22,8 @@ export function applySavedBrowserLanguage(app: App, businessDataDir: string): vo
   try {
     const preferences = JSON.parse(readFileSync(join(businessDataDir, "preferences.json"), "utf8"));
     const locale: unknown = preferences?.locale;
-    if (typeof locale !== "string" || !Object.hasOwn(platformLanguageTags, locale)) return;
-    const { apple, chromium } = platformLanguageTags[locale]!;
-    app.setPageLanguage(app.os === "macos" ? apple : chromium);
+    const [, tags] = Object.entries(platformLanguageTags).find(([id]) => id === locale) ?? [];
+    if (tags) app.setPageLanguage(app.os === "macos" ? tags.apple : tags.chromium);
   } catch {
     // Without a saved choice the engine follows the system.
   }

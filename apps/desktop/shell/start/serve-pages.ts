@@ -17,6 +17,7 @@ import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
+import { orderCore } from "./ask-core.ts";
 import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
 import { rendererDistDir } from "./places.ts";
 
@@ -32,10 +33,7 @@ export function guardPages(host: WindowHost, core: CoreHost, trusted: TrustedUrl
 function openConnectPage(core: CoreHost, url: string): boolean {
   const page = readConnectPage(url);
   if (!page) return false;
-  const context = { windowId: "main", traceId: randomUUID() };
-  void core.command(context, "connectors.openPage", page).then((result) => {
-    if (!result.ok) console.error("[Main] no page to connect accounts:", result.error.message);
-  });
+  void orderCore(core, "connectors.openPage", page);
   return true;
 }
 

@@ -1,7 +1,6 @@
 // The shell's composition root: every manager in its order, each with just what
 // it needs.
 
-import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
@@ -25,7 +24,7 @@ import { type ReleaseFeed, ReleaseUpdater } from "../updates/release-updater.ts"
 import { UpdateController } from "../updates/update-controller.ts";
 import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
-import { askCore } from "./ask-core.ts";
+import { askCore, orderCore } from "./ask-core.ts";
 import { applySavedBrowserLanguage } from "./browser-language.ts";
 import { type ConnectedPages, connectPages } from "./connect-pages.ts";
 import { DomainEvents } from "./domain-events.ts";
@@ -215,8 +214,7 @@ function follow(
   }
   navigateMain();
   if (link.kind === "invitation") {
-    const context = { windowId: "main", traceId: randomUUID() };
-    void core.command(context, "auth.setPendingInviteCode", { code: link.link });
+    void orderCore(core, "auth.setPendingInviteCode", { code: link.link });
     return;
   }
   core
