@@ -5,13 +5,13 @@ import { dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { ProtocolRecord } from "./devtools.ts";
 
-/** Call it while no browser runs. Without settings that can be read, it begins with none. */
+/** Call it while no browser runs. */
 export function changePreferences(
   profileDir: string,
   change: (preferences: ProtocolRecord) => ProtocolRecord,
 ): void {
-  const file = join(profileDir, "Default", "Preferences");
-  const before = read(file);
+  const file = fileIn(profileDir);
+  const before = readPreferences(profileDir);
   const after = change(before);
   if (isDeepStrictEqual(before, after)) return;
   mkdirSync(dirname(file), { recursive: true });
@@ -19,10 +19,15 @@ export function changePreferences(
   renameSync(`${file}.new`, file);
 }
 
-function read(file: string): ProtocolRecord {
+/** Empty where none can be read. */
+export function readPreferences(profileDir: string): ProtocolRecord {
   try {
-    return JSON.parse(readFileSync(file, "utf8"));
+    return JSON.parse(readFileSync(fileIn(profileDir), "utf8"));
   } catch {
     return {};
   }
+}
+
+function fileIn(profileDir: string): string {
+  return join(profileDir, "Default", "Preferences");
 }

@@ -2,8 +2,9 @@
 // under a name of its own, and tells nobody where. But it notes the folder in its
 // preferences some seconds later, for the next time.
 
-import { closeSync, openSync, readdirSync, readFileSync, readSync, rmSync } from "node:fs";
+import { closeSync, openSync, readdirSync, readSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { readPreferences } from "./preferences.ts";
 
 const NOTED_MS = 12_000;
 const COMPARED_BYTES = 64 * 1024;
@@ -16,14 +17,7 @@ export function removeUnfinished(profileDir: string, content: string): void {
 }
 
 function chosenFolder(profileDir: string): string | undefined {
-  try {
-    const preferences = JSON.parse(
-      readFileSync(join(profileDir, "Default", "Preferences"), "utf8"),
-    );
-    return preferences.savefile?.default_directory;
-  } catch {
-    return undefined;
-  }
+  return readPreferences(profileDir).savefile?.default_directory;
 }
 
 /** Another browser may be downloading there: only what begins like our file is ours. */
