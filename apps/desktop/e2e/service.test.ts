@@ -1,7 +1,7 @@
 // A guest of a workspace that a service keeps, from the pasted link to a lost connection.
 
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import { TestService, type TestVisitor } from "@orvane/service/src/test-service.ts";
+import { TestService, type TestVisitor } from "@orvane/service/test-service";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Application } from "./application.ts";
 import { press, say, shows } from "./person.ts";
