@@ -9,28 +9,29 @@ import { ConnectorFailure } from "./failure.ts";
 import { addressesFor, type ResolvedAddress } from "./server-address.ts";
 
 const MOST_ANSWER_BYTES = 8 * 1024 * 1024;
+/** Most requests are made while somebody looks at a page. */
+const SILENCE_MS = 20_000;
 const bodiless = new Set([204, 205, 304]);
 
-export interface Patience {
+export interface AnswerLimits {
   readonly mostBytes?: number;
-  /** Most requests are made while somebody looks at a page. */
   readonly silenceMs?: number;
   /** Hears of an answer that had to be cut off, also where its reader stays silent. */
   readonly onFlood?: (failure: ConnectorFailure) => void;
 }
 
 /** `home` is the server that the person named; whatever else is asked, it led to. */
-export function guardedFetch(home: URL, patience: Patience = {}): FetchLike {
+export function guardedFetch(home: URL, limits: AnswerLimits = {}): FetchLike {
   return async (address, init) => {
     const request = new Request(address, init);
     const url = new URL(request.url);
     const addresses = await addressesFor(url, home);
     const body = Buffer.from(await request.arrayBuffer());
-    return send(url, addresses, { request, body, ...patience });
+    return send(url, addresses, { request, body, ...limits });
   };
 }
 
-interface Outgoing extends Patience {
+interface Outgoing extends AnswerLimits {
   readonly request: Request;
   readonly body: Buffer;
 }
@@ -38,7 +39,7 @@ interface Outgoing extends Patience {
 function send(
   url: URL,
   addresses: readonly ResolvedAddress[],
-  { request, body, mostBytes = MOST_ANSWER_BYTES, silenceMs = 20_000, onFlood }: Outgoing,
+  { request, body, mostBytes = MOST_ANSWER_BYTES, silenceMs = SILENCE_MS, onFlood }: Outgoing,
 ): Promise<Response> {
   const { method, headers, signal } = request;
   const options: RequestOptions = {
@@ -82,7 +83,7 @@ function unreachable(why: string): ConnectorFailure {
 function limited(
   answer: IncomingMessage,
   mostBytes: number,
-  onFlood: Patience["onFlood"],
+  onFlood: AnswerLimits["onFlood"],
 ): Readable {
   let size = 0;
   const count = async function* () {

@@ -51,6 +51,7 @@ export class ChromiumPage implements Page {
   private crashed = false;
   private loading = false;
   private focused = false;
+  /** Of its window, which may be wanted again while the browser still closes it. */
   private stay: "open" | "leaving" | "returning" | "away" = "open";
   private heldChord: { repeated(): void; keyUp(): void } | undefined;
   private readonly frames: PageFrames;
@@ -131,11 +132,11 @@ export class ChromiumPage implements Page {
 
   /** The browser was lost, and the next one shows the page as it was. */
   openAgain(): void {
-    this.leaveSession();
     if (this.stay !== "open") {
       this.wentAway();
       return;
     }
+    this.leaveSession();
     this.lost("killed");
     this.hooks.open(this.address || this.ordered);
   }
@@ -156,6 +157,7 @@ export class ChromiumPage implements Page {
   }
 
   private wentAway(): void {
+    this.leaveSession();
     const isWanted = this.stay === "returning";
     this.stay = "away";
     if (this.focused) this.hooks.report({ kind: "focus", focused: false });
@@ -179,7 +181,6 @@ export class ChromiumPage implements Page {
   detached(): void {
     if (this.destroyed) return;
     if (this.stay !== "open") {
-      this.leaveSession();
       this.wentAway();
       return;
     }

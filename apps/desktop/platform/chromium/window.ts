@@ -10,8 +10,10 @@ import type { Screens } from "./screens.ts";
 /** As long as somebody drags an edge, its window changes more often. */
 const RESIZE_MS = 300;
 
+/** A page that somebody sees draws sooner. */
 const UNSEEN_MS = 800;
 
+type Size = Pick<Rect, "width" | "height">;
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
 export class ChromiumWindow implements HostWindow {
@@ -248,15 +250,12 @@ export class ChromiumWindow implements HostWindow {
     return answer?.bounds;
   }
 
-  private isAllowed(size: Pick<Rect, "width" | "height">): boolean {
+  private isAllowed(size: Size): boolean {
     const { width, height } = this.allowed(size);
     return width === size.width && height === size.height;
   }
 
-  private allowed({
-    width,
-    height,
-  }: Pick<Rect, "width" | "height">): Pick<Rect, "width" | "height"> {
+  private allowed({ width, height }: Size): Size {
     const { resizable, minWidth = 0, minHeight = 0, ...fixed } = this.options;
     if (resizable === false) return fixed;
     return { width: Math.max(width, minWidth), height: Math.max(height, minHeight) };

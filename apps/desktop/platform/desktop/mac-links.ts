@@ -2,7 +2,7 @@
 // starts us with the link that it gets is made into a bundle, by the system's own tools.
 
 import { execFile } from "node:child_process";
-import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { LAUNCH_SERVICES } from "./launch-services.ts";
@@ -33,8 +33,7 @@ export async function registerOnMac(handler: LinkHandler): Promise<void> {
   // nor needs it for what was made there.
   await run("codesign", ["--force", "--sign", "-", bundle]).catch(() => undefined);
   await run(LAUNCH_SERVICES, ["-f", bundle]);
-  writeFileSync(`${made}.new`, script);
-  renameSync(`${made}.new`, made);
+  writeFileSync(made, script);
 }
 
 /** It ends at once, and we go on without it. */

@@ -6,7 +6,7 @@ import type { XClient, XEvent } from "x11";
 import type { WindowOptions } from "../host.ts";
 import { connectDisplay, rootOf } from "./x11-display.ts";
 
-export type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar">;
+type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar">;
 
 const ANY_TYPE = 0;
 const ATOM = 4;
