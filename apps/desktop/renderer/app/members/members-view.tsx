@@ -1,7 +1,10 @@
 // The pages of the members: the directory beside whoever was chosen from it.
 
-import { UsersRound } from "lucide-react";
+import { ChevronLeft, UsersRound } from "lucide-react";
 import type { ReactNode } from "react";
+import { useGoTo } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentProfilePage } from "../agents/profile-page.tsx";
 import { type DirectoryChoice, MembersDirectory } from "./members-directory.tsx";
@@ -10,11 +13,35 @@ interface DirectoryLayoutProps extends DirectoryChoice {
   readonly children: ReactNode;
 }
 
+/** Where there is no room for both, whoever was chosen takes the place of the directory. */
 export function DirectoryLayout({ children, ...choice }: DirectoryLayoutProps) {
+  const { t } = useI18n();
+  const goTo = useGoTo();
+  const isChosen = Boolean(choice.activeAgentId || choice.activePersonId);
   return (
-    <div className="flex h-full min-w-0 grow">
-      <MembersDirectory {...choice} className="w-[276px] shrink-0 border-r" />
-      <section className="@container min-w-0 grow overflow-y-auto">{children}</section>
+    <div className="@container/members flex h-full min-w-0 grow">
+      <MembersDirectory
+        {...choice}
+        className={mergeClassNames(
+          "w-[276px] shrink-0 border-r",
+          isChosen ? "@max-xl/members:hidden" : "@max-xl/members:w-full",
+        )}
+      />
+      <section
+        className={mergeClassNames(
+          "@container min-w-0 grow overflow-y-auto",
+          !isChosen && "@max-xl/members:hidden",
+        )}
+      >
+        <Button
+          variant="ghost"
+          className="m-2 @max-xl/members:inline-flex hidden"
+          onClick={() => goTo({ page: { kind: "members" } })}
+        >
+          <ChevronLeft /> {t("settings.agents.profile_back")}
+        </Button>
+        {children}
+      </section>
     </div>
   );
 }

@@ -161,3 +161,14 @@ test("Activity grows by pages until all of it is shown", async () => {
   await expect.poll(() => rules.elements().length).toBe(30);
   await expect.element(more).not.toBeInTheDocument();
 });
+
+test("Where it is narrow, whoever was chosen takes the place of the directory", async () => {
+  await page.viewport(640, 427);
+  await entry(/bo@example.com/).click();
+  const profile = page.getByRole("article");
+  await expect.element(profile).toBeVisible();
+  await expect.element(directory()).not.toBeInTheDocument();
+  expect(profile.element().clientWidth).toBeGreaterThan(300);
+  await page.getByRole("button", { name: "Back to members" }).click();
+  await expect.element(entry(/bo@example.com/)).toBeVisible();
+});
