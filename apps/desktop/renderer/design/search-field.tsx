@@ -42,7 +42,7 @@ export function SearchField({
     <div
       data-slot="search-field"
       className={mergeClassNames(
-        "flex w-full items-center gap-2 rounded-lg border px-2.5 transition-colors duration-fast focus-within:border-ring focus-within:ring-2 focus-within:ring-ring/30",
+        "flex w-full min-w-0 items-center gap-2 rounded-lg border px-2.5 transition-colors duration-fast focus-within:border-ring focus-within:ring-2 focus-within:ring-ring/30",
         size === "sm" ? "h-8" : "h-9",
         surface === "muted"
           ? "border-transparent bg-muted focus-within:bg-background"

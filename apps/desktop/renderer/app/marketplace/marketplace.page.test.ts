@@ -178,3 +178,11 @@ test("Who may not create agents is not offered those of the computers", async ()
   await expect.element(tab("Work")).toBeVisible();
   expect(tab("Local agents").query()).toBeNull();
 });
+
+test("Where it is narrow, an agent can still be searched for and created", async () => {
+  await page.viewport(640, 427);
+  await open();
+  const options = page.getByRole("button", { name: "More creation options" });
+  await expect.element(options).toBeInViewport({ ratio: 1 });
+  expect(search.element().clientWidth).toBeGreaterThan(80);
+});
