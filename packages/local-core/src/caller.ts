@@ -22,7 +22,7 @@ export class Caller {
   /** Its sign-in has ended. */
   onEnd = (): void => undefined;
   private knownId: string | undefined;
-  /** Lists of the web interface that it has been given. */
+  /** Lists of the web interface that it has been given. At this computer, all are told of. */
   private readonly lists = new Set<string>();
 
   constructor(
@@ -51,7 +51,7 @@ export class Caller {
   }
 
   gotList(path: string): void {
-    this.lists.add(`list:${path.split("?", 1)[0]}`);
+    if (!this.isHere) this.lists.add(`list:${path.split("?", 1)[0]}`);
   }
 
   mayHear({ topic, kind, personId }: News, audience: Audience): boolean {

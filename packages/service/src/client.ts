@@ -42,14 +42,7 @@ export function serveClient(
   core.newsSoon();
 
   const functions: ServiceFunctions = {
-    query: async (context, name, args) => {
-      const answer = await core.query(context, name, args, caller);
-      if (name === "api.request" && answer.startsWith('{"ok":true')) {
-        const { path } = JSON.parse(args) as { readonly path: string };
-        caller.gotList(path);
-      }
-      return answer;
-    },
+    query: (context, name, args) => core.query(context, name, args, caller),
     command: (context, name, args) => core.command(context, name, args, caller),
     join: async (code) => joinAgain(core, caller, code),
     readCardHtml: (convStreamId, messageId, blockIdx) =>

@@ -88,6 +88,15 @@ test("a guest stands in the invitation's group, and both talk and share files th
   expect((await fetch(house.origin + path)).status).toBe(401);
 });
 
+test("an application hears of the lists that it has been given, and of no others", async () => {
+  const ann = await come("Ann");
+  await ann.request("GET", "/api/app/groups", await ann.workspace());
+  const id = await newGroup(ann);
+  const topics = () => ann.events.map(({ topic }) => topic);
+  await vi.waitFor(() => expect(topics()).toContain("list:/api/app/groups"));
+  expect(topics()).not.toContain(`list:/api/app/groups/${id}`);
+});
+
 test("nobody gets in without a link, with one that is over, or as somebody else", async () => {
   const ann = await come("Ann");
   const used = await invite(ann);

@@ -158,7 +158,9 @@ function find(call: Call, args: Unchecked<ApiRequest>, method: string): Asked {
 /** Reading changes nothing, so there is nobody to tell. */
 export const apiRequestQuery: Query<"api.request"> = (call, args) => {
   const { handle, ...request } = find(call, args, "GET");
-  return typeof handle === "function" && handle({ ...request, changes: new Changes() });
+  const answer = typeof handle === "function" && handle({ ...request, changes: new Changes() });
+  call.caller.gotList(text(args, "path"));
+  return answer;
 };
 
 export const apiRequestCommand: LastingCommand<"api.request"> = async (call, args) => {
