@@ -58,7 +58,7 @@ export class Arrivals {
     arrival.stopWaiting();
     const path = join(this.folder, `${randomUUID()}.part`);
     try {
-      await pipeline(bytes, limited, createWriteStream(path));
+      await pipeline(bytes, limited, createWriteStream(path, { flush: true }));
       arrival.end(path);
     } catch (error) {
       // The connection may have broken, and the file come again.

@@ -13,7 +13,7 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs";
-import { copyFile, open, rename } from "node:fs/promises";
+import { copyFile, open, rename, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
@@ -69,6 +69,19 @@ export class FileStore {
       }
     } finally {
       await source.close();
+    }
+  }
+
+  /** Takes a whole file from this folder, which is gone from its path then. */
+  async keepArrived(file: NewFile, path: string): Promise<FileRow> {
+    const { size } = await stat(path);
+    const key = randomUUID();
+    try {
+      await rename(path, this.pathOf(key));
+      return this.add(key, file, size);
+    } catch (error) {
+      this.clear(key);
+      throw error;
     }
   }
 

@@ -16,7 +16,9 @@ export async function keepSource(call: Call, file: NewFile, source: Arguments): 
   if (path !== null) return core.files.keepCopy(file, path);
   const handle = caller.isHere ? null : optionalText(source, "fileHandle");
   if (handle !== null)
-    return core.arrivals.take(account.id, handle, (arrived) => core.files.keepCopy(file, arrived));
+    return core.arrivals.take(account.id, handle, (arrived) =>
+      core.files.keepArrived(file, arrived),
+    );
   const data = optionalText(source, "data");
   if (data === null)
     return fail("validation", "file_unreadable", "The file has neither a path nor bytes");
