@@ -139,6 +139,7 @@ type SpeechErrors =
   | "speech_scope_changed"
   | "speech_too_short"
   | "speech_interrupted"
+  | "speech_failed"
   | "speech_rate_limited"
   | "speech_concurrency_limited"
   | "speech_no_speech"

@@ -96,15 +96,13 @@ export function leavingPage(
   const { host } = address;
   const t = textIn(locale);
   const isExpected = host === server || knownServers.some((known) => known.address === href);
-  const title = translate(connectTexts, locale, isExpected ? "going" : "go", { host });
   const button = `<p><a class="button" href="${escapeHtml(address.href)}">${t("go", { host })}</a></p>`;
-  const rest = isExpected
-    ? `<script nonce="${nonce}">location.href = document.querySelector("a").href;</script>`
-    : "";
-  const warning = isExpected
-    ? ""
-    : `<div class="note" role="alert">${t("elsewhere", { host, server })}</div>`;
-  return page(locale, title, `${warning}${button}${rest}`);
+  if (!isExpected) {
+    const warning = `<div class="note" role="alert">${t("elsewhere", { host, server })}</div>`;
+    return page(locale, translate(connectTexts, locale, "go", { host }), warning + button);
+  }
+  const leave = `<script nonce="${nonce}">location.href = document.querySelector("a").href;</script>`;
+  return page(locale, translate(connectTexts, locale, "going", { host }), button + leave);
 }
 
 export function endPage(locale: string, title: string, text: string): string {

@@ -2,9 +2,10 @@
 // draft in the composer. Without such a server there is no microphone.
 
 import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
+import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
-import { CoreFailureError, fail } from "../failure.ts";
+import { fail } from "../failure.ts";
 import { text } from "../input.ts";
 import { noteUse } from "../teammates/minds/model-use.ts";
 import { memberSpending } from "../workspace/spending.ts";
@@ -96,7 +97,7 @@ async function draftFrom(
     said = await listen();
   } catch (error) {
     if (signal.aborted) fail("validation", "speech_cancelled", "It was given up");
-    throw failureOf(error);
+    failWith(error);
   } finally {
     core.recordings.delete(streamId);
   }
@@ -106,22 +107,16 @@ async function draftFrom(
   return { draft: { ...draft, text: joined(draft?.text ?? "", said) } };
 }
 
-const codes: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
+const codes: Readonly<Partial<Record<ModelTroubleKind, CoreErrorCode>>> = {
   busy: "speech_rate_limited",
   overloaded: "speech_rate_limited",
   too_long: "speech_audio_too_large",
 };
 
-function failureOf(error: unknown): unknown {
-  if (!(error instanceof ModelTrouble)) return error;
+function failWith(error: unknown): never {
+  if (!(error instanceof ModelTrouble)) throw error;
   console.error("[Core] a recording could not be written down:", error.message);
-  const code = codes[error.kind] ?? "speech_failed";
-  return new CoreFailureError({
-    category: "internal",
-    code,
-    message: error.message,
-    retryable: true,
-  });
+  return fail("internal", codes[error.kind] ?? "speech_failed", error.message, true);
 }
 
 async function writeDown(
