@@ -23,6 +23,7 @@ import type { DocumentView } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
 import { MOST_PAGES, paginateDocument } from "../pagination/paginate-document.ts";
 import type { PictureSources } from "../paint/page-pictures.ts";
+import { isOfficeFace } from "../text/shaping/font-routes.ts";
 import { type CommentAnchors, resolveCommentAnchors } from "./comment-anchors.ts";
 import { layOutInSlices } from "./lay-out-in-slices.ts";
 import { type OpenDocument, type OpenDocumentOptions, openDocument } from "./open-document.ts";
@@ -108,8 +109,7 @@ export class DocxDocument {
     const renderers = { threeD, regionMap, chartEx };
     // Charts name families alone, which the machine's own faces answer to as well.
     const regular = opened.fonts.faces.filter(
-      ({ weight, style, resourceIdentity }) =>
-        weight === 400 && style === "normal" && !resourceIdentity?.startsWith("office-local:"),
+      (face) => face.weight === 400 && face.style === "normal" && !isOfficeFace(face),
     );
     const fontNames = new Map(
       regular.map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily]),

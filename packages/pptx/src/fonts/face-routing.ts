@@ -3,6 +3,7 @@
 // faces of the office applications have metrics that lines can be built on.
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import { localRouteKey } from "@orvane/core/fonts/local-font-faces";
 import type { OfficeFontRoute, SlidePaintContext } from "../slide-paint-context.ts";
 import { fontWeightFromName, resolveFontFamily } from "./font-family.ts";
 import {
@@ -33,8 +34,7 @@ export function embeddedFaceKey(family: string, weight: number, italic: boolean)
 }
 
 export function officeRouteKey(family: string, weight: number, italic: boolean): string {
-  const key = normalizeFamilyKey(family);
-  return weight === 400 && !italic ? key : embeddedFaceKey(key, weight, italic);
+  return localRouteKey(family, weight, italic ? "italic" : "normal");
 }
 
 export function authoredFamilyOf(family: string, context: SlidePaintContext): string {

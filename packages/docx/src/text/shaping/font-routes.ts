@@ -149,7 +149,10 @@ function closestFace(
   );
 }
 
-function isOfficeFace({ source, resourceIdentity }: RegisteredFace): boolean {
+export function isOfficeFace({
+  source,
+  resourceIdentity,
+}: Pick<ResolvedFace, "source" | "resourceIdentity">): boolean {
   return source === "local" && (resourceIdentity?.startsWith(officeFace) ?? false);
 }
 

@@ -3,6 +3,7 @@
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { isWithin } from "@orvane/core/fonts/tables/sfnt-metrics";
+import { isOfficeFace } from "./font-routes.ts";
 import {
   type FaceName,
   referenceAverageWidth,
@@ -82,11 +83,8 @@ function isSetAlike(one: FontMetricRecord, other: FontMetricRecord): boolean {
 }
 
 /** The built-in measures of a family are those of its real fonts, not of substitutes. */
-export function isOfficeFont({ source, installedFamily, resourceIdentity }: ResolvedFace): boolean {
-  return (
-    (source === "native" && installedFamily === true) ||
-    (source === "local" && resourceIdentity?.startsWith("office-local:") === true)
-  );
+export function isOfficeFont(face: ResolvedFace): boolean {
+  return (face.source === "native" && face.installedFamily === true) || isOfficeFace(face);
 }
 
 export function requestedFace({ requestedFamily: family, weight, style }: ResolvedFace): FaceName {
