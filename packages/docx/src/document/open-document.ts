@@ -14,7 +14,6 @@ import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
-import type { DocModel } from "@orvane/core/models/word-document";
 import { nextTask } from "@orvane/core/next-task";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
@@ -29,6 +28,7 @@ import { documentFontDemand } from "../blocks/document-font-demand.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
 import { collectPaintResources } from "../paint/collect-resources.ts";
+import type { FontDemandEntry } from "../text/segments/font-demand.ts";
 import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 import { type DocumentFonts, loadDocumentFonts } from "./document-fonts.ts";
@@ -66,9 +66,9 @@ export interface OpenDocument {
 }
 
 /** Each face that the text asks for; those of which much is known may be on the machine. */
-function officeFontRequests(parsed: DocModel): readonly OfficeFontRequest[] {
+function officeFontRequests(demand: readonly FontDemandEntry[]): readonly OfficeFontRequest[] {
   const requests = new Map<string, OfficeFontRequest>();
-  for (const { fontFamilies, bold, italic } of documentFontDemand(parsed)) {
+  for (const { fontFamilies, bold, italic } of demand) {
     const weight = bold ? 700 : 400;
     const style = italic ? "italic" : "normal";
     for (const family of fontFamilies) {
@@ -77,12 +77,6 @@ function officeFontRequests(parsed: DocModel): readonly OfficeFontRequest[] {
     }
   }
   return [...requests.values()];
-}
-
-/** Text without a font of its own may be in any of the usual ones. */
-function* fontNeeds(parsed: DocModel): Generator<FontNeed> {
-  for (const { fontFamilies: families, text } of documentFontDemand(parsed))
-    yield { families, text };
 }
 
 export const documentWorker = new WorkerAhead(
@@ -118,13 +112,15 @@ export async function openDocument(
     const prepared = prepareBody(parsed);
     await nextTask();
     const resources = collectPaintResources(prepared);
+    const demand = documentFontDemand(parsed);
+    const needs = demand.map(({ fontFamilies: families, text }): FontNeed => ({ families, text }));
     const [fonts, formulas, installed] = await Promise.all([
       loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
       typesetFormulas(resources, options.math),
-      probeInstalledFonts(officeFontRequests(parsed), undefined, documentPatienceMs),
+      probeInstalledFonts(officeFontRequests(demand), undefined, documentPatienceMs),
       probeNativeRouteSentinels(document.fonts),
-      loadStandInFonts(fontNeeds(parsed)),
-      sourceFonts.ensure(fontNeeds(parsed)),
+      loadStandInFonts(needs),
+      sourceFonts.ensure(needs),
     ]);
     const installedFaces = Array.from(installed.routes.values(), ({ family, ...route }) => ({
       ...route,
