@@ -5,8 +5,7 @@ import type { CommentAnchors, CommentedRuns } from "../document/comment-anchors.
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
-import type { Rect } from "../text/rects.ts";
-import { transformedBounds, unionBounds } from "../text/rects.ts";
+import { type Rect, transformedBounds, unionBounds } from "../text/rects.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 

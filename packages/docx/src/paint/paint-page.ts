@@ -75,8 +75,8 @@ class CanvasVisitor implements PageVisitor {
 
   placements: PageVisitor["placements"] = (placements, { line }, frame) =>
     this.#within(frame, (context) => {
-      const color = colorOf({ kind: "auto" }, frame);
-      for (const rule of line.barTabRules ?? []) paintDecoration(context, rule, color);
+      for (const rule of line.barTabRules ?? [])
+        paintDecoration(context, rule, colorOf({ kind: "auto" }, frame));
       for (const item of placements) if (item.kind === "text") paintHighlight(context, item);
       for (const item of placements) this.#placement(context, item, frame);
     });

@@ -83,7 +83,7 @@ export function paintGlyph(context: Context2d, glyph: PositionedGlyph, ground: T
   const { text, origin, color, fontRoute, fontSizePt, fontWeight, fontStyle } = glyph;
   context.fillStyle = colorOf(color, ground);
   setFont(context, fontRoute, fontSizePt, fontWeight, fontStyle);
-  fillTurned(context, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
+  drawTurned(context, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
 }
 
 export function paintDecoration(context: Context2d, line: DecorationLine, textColor: string): void {
@@ -119,12 +119,12 @@ function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number, 
   context.direction = op.direction;
   context.fontKerning = op.kerning;
   context.letterSpacing = `${letterSpacingPt / scaleX}px`;
-  fillTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY, pen);
+  drawTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY, pen);
   context.letterSpacing = "0px";
 }
 
 /** Upright characters of vertical text hang on their middle; the line itself is turned. */
-function fillTurned(
+function drawTurned(
   context: Context2d,
   text: string,
   x: number,
@@ -154,7 +154,7 @@ function paintRuby(context: Context2d, op: RubyPaintOp): void {
   context.direction = op.direction;
   context.fontKerning = op.kerning;
   const { xPt, yPt } = op.origin;
-  fillTurned(context, op.text, xPt, yPt, op.glyphOrientation, op.scaleX, op.scaleY ?? 1);
+  drawTurned(context, op.text, xPt, yPt, op.glyphOrientation, op.scaleX, op.scaleY ?? 1);
 }
 
 /** In the language that the text was measured in: Han characters look different in each. */

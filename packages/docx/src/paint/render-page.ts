@@ -24,10 +24,9 @@ export interface RenderPageOptions {
 export async function renderDocumentPage(
   canvas: PaintCanvas,
   page: LaidOutPage,
-  { width, height, dpr, pictures, ...options }: RenderPageOptions,
+  { width, height, dpr, pictures, area = { x: 0, y: 0, width, height } }: RenderPageOptions,
 ): Promise<void> {
   const isCurrent = beginPaint(canvas);
-  const { area = { x: 0, y: 0, width, height } } = options;
   const pixels = canvasSize(area, dpr);
   const density = pixels.width / area.width;
   const pixelsPerPt = (density * width) / page.widthPt;

@@ -1,6 +1,5 @@
 import { invert, multiply } from "@orvane/core/canvas/affine";
-import type { Rect } from "../text/rects.ts";
-import { intersectionOf, transformedBounds, unionBounds } from "../text/rects.ts";
+import { intersectionOf, type Rect, transformedBounds, unionBounds } from "../text/rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
 
 /** Less than anybody would notice; most clips follow their content closely. */

@@ -8,8 +8,7 @@ import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
-import type { Rect } from "../text/rects.ts";
-import { intersectionOf } from "../text/rects.ts";
+import { intersectionOf, type Rect } from "../text/rects.ts";
 
 type PageSize = Pick<LaidOutPage, "widthPt" | "heightPt">;
 
