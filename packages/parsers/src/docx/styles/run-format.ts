@@ -1,8 +1,7 @@
 // A run's look as its record has it. What is off or plain is left out.
 
-import type { FontFacts, RunFormat, TextRun } from "@orvane/core/models/word-text";
+import type { FontFacts, LetterEdge, RunFormat, TextRun } from "@orvane/core/models/word-text";
 import { fontFacts, type ThemeFonts } from "./font-facts.ts";
-import { letterEdgeOf } from "./letter-edge.ts";
 import { assignDefined, type RunLook } from "./run-look.ts";
 import { plainColor } from "./word-colours.ts";
 
@@ -17,6 +16,9 @@ export type TextFormat = FontFacts &
     | "eastAsianCombine"
     | "__typographyAcquisition"
   >;
+
+/** Of letters that are outlined without a word on how. */
+const plainOutlinePt = 0.5;
 
 /** Remembers what it has made of a look; members without a value are dropped for good. */
 export class TextFormats {
@@ -71,4 +73,13 @@ function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
     ...(eastAsianLayout === "combine" && { eastAsianCombine: true }),
     ...(shading?.isAutomatic && { __typographyAcquisition: { autoFillShading: true } }),
   };
+}
+
+function letterEdgeOf(look: RunLook): LetterEdge | undefined {
+  const { embossed, engraved, outlined, letterOutline, isUnfilled } = look;
+  if (embossed) return { kind: "embossed" };
+  if (engraved) return { kind: "engraved" };
+  if (letterOutline && letterOutline !== "none")
+    return { kind: "outline", ...letterOutline, ...(isUnfilled && { isHollow: true }) };
+  return outlined ? { kind: "outline", widthPt: plainOutlinePt, isHollow: true } : undefined;
 }

@@ -8,7 +8,7 @@ import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/x
 import { halfPointsAttribute, isOn, oneOf, roundPoints, twipsAttribute } from "../word-values.ts";
 import { readBorder } from "./borders.ts";
 import { highlightColor } from "./highlight-colours.ts";
-import { type LetterOutline, readLetterOutline } from "./letter-edge.ts";
+import { type LetterOutline, readLetterOutline } from "./letter-outline.ts";
 import {
   lineColor,
   readShading,

@@ -47,6 +47,11 @@ export function vmlFraction(text: string | undefined): number | undefined {
   return text.endsWith("%") ? value / 100 : value;
 }
 
+/** Where a length may stand as well. */
+function isShare(text: string): boolean {
+  return /[f%]$/.test(text);
+}
+
 function opacityOf(element: XmlElement | undefined, name: string): number {
   return Math.min(1, Math.max(0, vmlFraction(attribute(element, name)) ?? 1));
 }
@@ -103,9 +108,9 @@ function readBrush(element: XmlElement | undefined): VmlBrush | undefined {
     return first === undefined || second === undefined ? undefined : ([first, second] as const);
   };
   const size = pairOf("size", (text): VmlLength | undefined => {
-    const isShare = /[f%]$/.test(text);
-    const value = isShare ? vmlFraction(text) : lengthOf(text);
-    return value && value > 0 ? { value, ...(isShare && { fraction: true }) } : undefined;
+    const fraction = isShare(text);
+    const value = fraction ? vmlFraction(text) : lengthOf(text);
+    return value && value > 0 ? { value, ...(fraction && { fraction }) } : undefined;
   });
   const position = pairOf("position", vmlFraction);
   const origin = pairOf("origin", vmlFraction);
@@ -246,7 +251,7 @@ export function readVmlShadow(source: VmlSource): Pick<ShapeRun, "vmlShadow"> {
 /** Lengths, or shares of the shape. */
 function readOffset(text: string): VmlOffset {
   const [x = "", y = ""] = text.split(",");
-  const shareOf = (side: string) => (/[f%]$/.test(side) ? (vmlFraction(side) ?? 0) : 0);
+  const shareOf = (side: string) => (isShare(side) ? (vmlFraction(side) ?? 0) : 0);
   return {
     ...{ xPt: lengthOf(x) ?? 0, xFraction: shareOf(x) },
     ...{ yPt: lengthOf(y) ?? 0, yFraction: shareOf(y) },

@@ -2,6 +2,7 @@
 
 import type { PictureEffect } from "@orvane/core/drawingml/effect-records";
 import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/word-drawings";
+import { clamp } from "../../drawing/measures.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
@@ -74,9 +75,8 @@ function effectsOf(data: XmlElement): Pick<ImageRun, "blipEffects"> {
   const gain = vmlFraction(attribute(data, "gain")) ?? 1;
   const blackLevel = vmlFraction(attribute(data, "blacklevel")) ?? 0;
   if (gain !== 1 || blackLevel !== 0) {
-    const within = (value: number) => Math.max(-1, Math.min(1, value));
-    const contrast = within(gain > 1 ? 1 - 1 / gain : gain - 1);
-    blipEffects.push({ type: "luminance", bright: within(2 * blackLevel), contrast });
+    const contrast = clamp(gain > 1 ? 1 - 1 / gain : gain - 1, -1, 1);
+    blipEffects.push({ type: "luminance", bright: clamp(2 * blackLevel, -1, 1), contrast });
   }
   if (isTrue(attribute(data, "grayscale"))) blipEffects.push({ type: "grayscale" });
   if (isTrue(attribute(data, "bilevel"))) blipEffects.push({ type: "biLevel", thresh: 0.5 });

@@ -1,12 +1,8 @@
 // Outlines of letters. They are written as lines of drawings, with names of their own.
 
-import type { LetterEdge } from "@orvane/core/models/word-text";
 import { type ColorContext, opaqueHex, readColor } from "../../drawing/colours.ts";
 import { emuAttribute } from "../../drawing/measures.ts";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
-import type { RunLook } from "./run-look.ts";
-
-const hairlinePt = 0.5;
 
 export interface LetterOutline {
   readonly widthPt: number;
@@ -33,13 +29,4 @@ function asDrawing({ name, attributes, children, text }: XmlElement): XmlElement
     children: children.map(asDrawing),
     text,
   };
-}
-
-export function letterEdgeOf(look: RunLook): LetterEdge | undefined {
-  const { embossed, engraved, outlined, letterOutline, isUnfilled } = look;
-  if (embossed) return { kind: "embossed" };
-  if (engraved) return { kind: "engraved" };
-  if (letterOutline && letterOutline !== "none")
-    return { kind: "outline", ...letterOutline, ...(isUnfilled && { isHollow: true }) };
-  return outlined ? { kind: "outline", widthPt: hairlinePt, isHollow: true } : undefined;
 }
