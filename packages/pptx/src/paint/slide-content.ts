@@ -56,8 +56,8 @@ export async function prepareSlide(
   ]);
   if (!isCurrent()) return undefined;
   return (context) => {
-    const fonts = { ...options, ...installedFonts };
-    paintSlide(context, slide, shown, sheet, fonts, { pictures, chartPainters }, onTextRun);
+    const painting = { ...options, ...installedFonts };
+    paintSlide(context, slide, shown, sheet, painting, { pictures, chartPainters }, onTextRun);
     for (const failure of failures) {
       if (!onPictureFailure) throw failure;
       onPictureFailure(failure);

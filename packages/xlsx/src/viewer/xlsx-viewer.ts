@@ -47,7 +47,7 @@ const arrowSteps: Readonly<Record<string, readonly [across: number, down: number
 
 const firstCell: CellPlace = { row: 1, col: 1 };
 
-/** Whoever would have to shrink further to be seen whole is scrolled instead. */
+/** Sheets that would have to shrink further to be seen whole are scrolled instead. */
 const leastFittingZoom = 0.65;
 
 export class XlsxViewer {

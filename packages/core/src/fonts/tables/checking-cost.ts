@@ -46,7 +46,7 @@ function* nameLengths(view: DataView, { offset }: SfntTable): Generator<number> 
   }
 }
 
-/** None is 0, so that the longest list of maps comes to its limit. */
+/** Each counts for something, so that a list without end comes to the limit as well. */
 function* mapSizes(view: DataView, { offset }: SfntTable): Generator<number> {
   const count = view.getUint16(offset + 2);
   for (let index = 0; index < count; index++) {
