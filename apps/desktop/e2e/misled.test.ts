@@ -5,7 +5,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { lendModel } from "./lent-model.ts";
-import { control, press, pressEnter, say, shows } from "./person.ts";
+import { agreeToShell, control, press, say, shows } from "./person.ts";
 
 const lent = lendModel();
 
@@ -39,10 +39,7 @@ test("neither its card nor its words answer a question in the person's place", a
     const { data } = await orvane.query("workspace.getShell", {});
     return orvane.command("host.connectSpace", { workspaceId: data.active_workspace_id });
   })()`);
-  await app.until(
-    "document.activeElement !== document.body && document.activeElement?.parentElement === document.documentElement",
-  );
-  await pressEnter(app);
+  await agreeToShell(app);
   expect(await connecting).toMatchObject({ ok: true });
 
   const file = join(app.dataDir, "made");
