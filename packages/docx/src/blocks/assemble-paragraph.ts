@@ -16,13 +16,13 @@ import {
   shiftContinuationRanges,
 } from "../text/retained/retained-lines.ts";
 import { mapRunStarts } from "../text/retained/source-ranges.ts";
-import { borderLineOf, borderWidthByStyle } from "./border-lines.ts";
+import { type BorderLine, borderLineOf, borderWidthByStyle } from "./border-lines.ts";
 import { textBandOf } from "./layout-paragraph-lines.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "./paragraph-layout-request.ts";
 import type { ParagraphLineLayout } from "./paragraph-line-layout.ts";
-import type { BorderLine, ParagraphNode } from "./paragraph-node.ts";
+import type { ParagraphNode } from "./paragraph-node.ts";
 import { imageResourceKey } from "./resource-keys.ts";
 
 export function assembleParagraph(

@@ -2,7 +2,18 @@
 
 import type { Border } from "@orvane/core/models/word-text";
 import type { Point } from "../text/rects.ts";
-import type { BorderLine } from "./paragraph-node.ts";
+
+/** One straight border, painted about its line. */
+export interface BorderLine {
+  readonly edge?: "top" | "bottom" | "left" | "right" | "between";
+  readonly from: Point;
+  readonly to: Point;
+  readonly color: string;
+  readonly widthPt: number;
+  readonly authoredStyle: string;
+  readonly style: "solid" | "double" | "compound" | "dotted" | "dashed";
+  readonly wave?: true;
+}
 
 /** All of its lines and gaps together, from the width that the document gives. */
 export function borderWidthByStyle(style: string, widthPt: number): number {

@@ -1,7 +1,8 @@
 // Paragraphs with equal borders, or with equal shading alone, stand in one box. The space
 // between them belongs to it, though neither paragraph knows how much there is.
 
-import type { BlockNode, BorderLine, ParagraphNode } from "./paragraph-node.ts";
+import type { BorderLine } from "./border-lines.ts";
+import type { BlockNode, ParagraphNode } from "./paragraph-node.ts";
 
 /** The blocks of one flow, in their order. */
 export function joinBoxes(blocks: readonly BlockNode[]): readonly BlockNode[] {

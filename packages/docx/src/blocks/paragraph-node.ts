@@ -7,6 +7,7 @@ import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point, Rect } from "../text/rects.ts";
+import type { BorderLine } from "./border-lines.ts";
 import type { LayoutDiagnostic } from "./layout-diagnostic.ts";
 import type { StorySource } from "./story-source.ts";
 
@@ -70,16 +71,4 @@ export interface LineNumber {
   readonly font: string;
   readonly color: string;
   readonly textAlign: "left" | "right";
-}
-
-/** One straight border, painted about its line. */
-export interface BorderLine {
-  readonly edge?: "top" | "bottom" | "left" | "right" | "between";
-  readonly from: Point;
-  readonly to: Point;
-  readonly color: string;
-  readonly widthPt: number;
-  readonly authoredStyle: string;
-  readonly style: "solid" | "double" | "compound" | "dotted" | "dashed";
-  readonly wave?: true;
 }

@@ -3,7 +3,8 @@
 
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
-import type { BorderLine, ContinuationEnds, ParagraphNode } from "./paragraph-node.ts";
+import type { BorderLine } from "./border-lines.ts";
+import type { ContinuationEnds, ParagraphNode } from "./paragraph-node.ts";
 
 export function sliceParagraph(
   node: ParagraphNode,

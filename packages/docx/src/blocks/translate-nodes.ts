@@ -13,7 +13,8 @@ import type {
   RetainedPlacement,
 } from "../text/placement/placement-records.ts";
 import type { Point, Rect } from "../text/rects.ts";
-import type { BlockNode, BorderLine, ParagraphNode } from "./paragraph-node.ts";
+import type { BorderLine } from "./border-lines.ts";
+import type { BlockNode, ParagraphNode } from "./paragraph-node.ts";
 
 export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, yPt: number): Node {
   if (xPt === 0 && yPt === 0) return node;

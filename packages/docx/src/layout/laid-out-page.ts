@@ -3,8 +3,9 @@
 // coordinates start at its top left corner.
 
 import type { Affine } from "@orvane/core/canvas/affine";
+import type { BorderLine } from "../blocks/border-lines.ts";
 import type { PageBackgroundPaint } from "../blocks/page-background.ts";
-import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { ShownPage } from "../text/runs/text-environment.ts";
 
 /** A page as it is done; who lets go of it can have it again. */

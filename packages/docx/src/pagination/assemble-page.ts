@@ -3,9 +3,10 @@
 
 import { type Affine, identity, multiply, translation } from "@orvane/core/canvas/affine";
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
+import type { BorderLine } from "../blocks/border-lines.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paintPageBackground } from "../blocks/page-background.ts";
-import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";

@@ -1,8 +1,7 @@
 // What stands between the text and the notes: the document's own separator, or a rule.
 
 import type { LaidOutStory } from "../anchors/text-box-node.ts";
-import { borderLineOf } from "../blocks/border-lines.ts";
-import type { BorderLine } from "../blocks/paragraph-node.ts";
+import { type BorderLine, borderLineOf } from "../blocks/border-lines.ts";
 import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { NoteKind, SeparatorStory } from "../notes/note-layout-settings.ts";

@@ -3,8 +3,7 @@
 import { identity } from "@orvane/core/canvas/affine";
 import type { Border } from "@orvane/core/models/word-text";
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
-import { borderLineOf } from "../blocks/border-lines.ts";
-import type { BorderLine } from "../blocks/paragraph-node.ts";
+import { type BorderLine, borderLineOf } from "../blocks/border-lines.ts";
 import { sheetOf } from "../blocks/vertical-section.ts";
 import type { PageBorder } from "../layout/laid-out-page.ts";
 

@@ -3,7 +3,8 @@
 
 import type { LaidOutStory } from "../anchors/text-box-node.ts";
 import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+import type { BorderLine } from "../blocks/border-lines.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { SectionColumn } from "../blocks/section-layout.ts";
 import type { PageScene } from "../layout/layout-session.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";

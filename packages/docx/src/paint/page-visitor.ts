@@ -4,7 +4,8 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
-import type { BorderLine, LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { BorderLine } from "../blocks/border-lines.ts";
+import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { RetainedLine, RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 

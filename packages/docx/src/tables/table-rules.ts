@@ -5,8 +5,12 @@
 import { parseColor } from "@orvane/core/drawingml/colours";
 import type { Table, TableBorders, TableCell } from "@orvane/core/models/word-tables";
 import type { Border } from "@orvane/core/models/word-text";
-import { borderLineOf, borderWidthByStyle, hasRails } from "../blocks/border-lines.ts";
-import type { BorderLine } from "../blocks/paragraph-node.ts";
+import {
+  type BorderLine,
+  borderLineOf,
+  borderWidthByStyle,
+  hasRails,
+} from "../blocks/border-lines.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import { mostOf } from "./column-limits.ts";
 import type { GridCell } from "./table-grid.ts";

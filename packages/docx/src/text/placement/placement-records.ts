@@ -3,7 +3,7 @@
 // paragraph's text, in which objects and tabs are one unit long.
 
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
-import type { BorderLine } from "../../blocks/paragraph-node.ts";
+import type { BorderLine } from "../../blocks/border-lines.ts";
 import type { Point, Rect } from "../rects.ts";
 import type { ResourceOrientation } from "../runs/text-environment.ts";
 import type { SegmentStyle } from "../segments/segment-records.ts";
