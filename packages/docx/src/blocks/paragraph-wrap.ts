@@ -62,7 +62,6 @@ export function wrapContextOf(
 function floatRecord(exclusion: WrapExclusion): FloatRecord {
   const { wrap, wrapSide = "bothSides", bounds, polygon, anchorOccurrenceId } = exclusion;
   const { xPt, yPt, widthPt, heightPt } = bounds;
-  const { anchorLineExemptTopPt, topEdgeInclusiveFromYPt } = exclusion;
   const isTight = wrap === "tight" || wrap === "through";
   return {
     kind: "shape",
@@ -77,8 +76,6 @@ function floatRecord(exclusion: WrapExclusion): FloatRecord {
     yTop: yPt,
     yBottom: yPt + heightPt,
     ...(isTight && { authoredWrap: wrap, wrapPolygon: polygon }),
-    ...(anchorLineExemptTopPt !== undefined && { exemptLineTopPt: anchorLineExemptTopPt }),
-    ...(topEdgeInclusiveFromYPt !== undefined && { topEdgeInclusiveFromYPt }),
     ...(anchorOccurrenceId !== undefined && { anchorOccurrenceId }),
   };
 }
