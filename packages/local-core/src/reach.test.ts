@@ -89,11 +89,7 @@ test("whoever has an account gets nothing of others, whatever is called with the
   await house.send(workspaceId, session, SECRET);
   await house.send(workspaceId, `group:${group.id}`, SECRET);
   await house.until(() => !house.core.teammates.isWorking(session));
-  const { invite } = await house.call<{ invite: { id: string; code: string } }>(
-    "POST",
-    `/api/app/workspaces/${workspaceId}/invites`,
-    { max_uses: 1, expires_in_hours: 1 },
-  );
+  const invite = await house.invite(workspaceId);
   const { agents } = await house.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
   const { store } = house.core;
   const ann = house.core.activeAccount?.id ?? "";

@@ -100,6 +100,13 @@ export class TestCore {
     return (await this.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
   }
 
+  /** For one person, unless the terms say otherwise. */
+  async invite(workspaceId: string, terms: object = {}) {
+    const path = `/api/app/workspaces/${workspaceId}/invites`;
+    const body = { max_uses: 1, expires_in_hours: 24, ...terms };
+    return (await this.call<{ invite: { id: string; code: string } }>("POST", path, body)).invite;
+  }
+
   signInAddress(inviteCode: string | null = null): Promise<string> {
     return this.addressFor(() => this.run("auth.startBrowserSignIn", { inviteCode }));
   }

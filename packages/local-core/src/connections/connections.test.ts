@@ -170,11 +170,7 @@ test("an authorisation that has ended is asked for, and then the teammate goes o
 
 test("in a group only the account's owner is asked, and opens it to the others", async () => {
   await connect();
-  const { invite } = await core.call<{ invite: { code: string } }>(
-    "POST",
-    `/api/app/workspaces/${workspaceId}/invites`,
-    { max_uses: 1, expires_in_hours: 24 },
-  );
+  const invite = await core.invite(workspaceId);
   const { groups } = await core.call<{ groups: { id: string }[] }>("GET", "/api/app/groups");
   const group = `group:${groups[0]?.id}`;
   const cards = () =>

@@ -101,11 +101,7 @@ test("accounts of one store never see each other's things, whatever they name", 
   const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
   await core.until(async () => (await staged())?.status === "ready");
   const key = (await staged())?.attachment_id ?? "";
-  const { invite } = await core.call<{ invite: { code: string } }>(
-    "POST",
-    `/api/app/workspaces/${first}/invites`,
-    { max_uses: null, expires_in_hours: null },
-  );
+  const invite = await core.invite(first, { max_uses: null, expires_in_hours: null });
 
   const second = await core.signIn("b@x.y", "Ben");
   await expect(core.get("inbox.open", { workspaceId: first })).rejects.toThrow("not_found");

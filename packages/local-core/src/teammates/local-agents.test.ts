@@ -146,10 +146,8 @@ test("a link in its folder is asked about by the file that it leads to", async (
 
 /** Somebody else signs in, and belongs to the workspace, too. */
 async function asBen(): Promise<void> {
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const terms = { max_uses: 1, expires_in_hours: 24 };
-  const { invite } = await core.call<{ invite: { code: string } }>("POST", path, terms);
-  await core.signIn("ben@example.com", "Ben", invite.code);
+  const { code } = await core.invite(workspaceId);
+  await core.signIn("ben@example.com", "Ben", code);
 }
 
 test("a question is answered once, by its person, and no further than it offers", async () => {

@@ -238,10 +238,8 @@ test("a file is asked about by where it lies, and not read where that changes me
 });
 
 test("what a group hears from a search is what all of its people can read", async () => {
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const terms = { max_uses: 1, expires_in_hours: 24 };
-  const { invite } = await core.call<{ invite: { code: string } }>("POST", path, terms);
-  await core.signIn("ben@example.com", "Ben", invite.code);
+  const { code } = await core.invite(workspaceId);
+  await core.signIn("ben@example.com", "Ben", code);
   const ben = core.core.store.value<string>("SELECT id FROM accounts WHERE name = 'Ben'");
   await core.signIn();
   const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {

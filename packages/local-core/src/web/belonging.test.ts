@@ -16,17 +16,6 @@ const as = (name: string, invite?: string) =>
   core.signIn(`${name.toLowerCase()}@x.y`, name, invite);
 const idOf = async () => (await core.get<WorkspaceShell>("workspace.getShell")).identity.user_id;
 
-interface Invite {
-  readonly id: string;
-  readonly code: string;
-}
-
-async function invite(workspaceId: string, terms: object = {}): Promise<Invite> {
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const body = { max_uses: 1, expires_in_hours: 24, ...terms };
-  return (await core.call<{ invite: Invite }>("POST", path, body)).invite;
-}
-
 const groups = async () =>
   (await core.call<{ groups: { id: string; name: string }[] }>("GET", "/api/app/groups")).groups;
 
@@ -41,7 +30,7 @@ async function membersOf(workspaceId: string, groupId: string): Promise<GroupMet
 test("a group that closes keeps its people, and its last person can't leave it behind", async () => {
   const workspaceId = await as("Ann");
   const ann = await idOf();
-  const { code } = await invite(workspaceId);
+  const { code } = await core.invite(workspaceId);
   await as("Ben", code);
   const [launch] = await groups();
   const path = `/api/app/groups/${launch?.id}`;
@@ -63,7 +52,7 @@ test("a group that closes keeps its people, and its last person can't leave it b
 
 test("what nobody could enter any more goes to the workspace's owner", async () => {
   const workspaceId = await as("Ann");
-  await as("Ben", (await invite(workspaceId)).code);
+  await as("Ben", (await core.invite(workspaceId)).code);
   const ben = await idOf();
   await core.call("POST", "/api/app/groups", { name: "Ben's own", visibility: "private" });
   await as("Ann");
@@ -75,7 +64,7 @@ test("what nobody could enter any more goes to the workspace's owner", async () 
 test("an account that is deleted leaves others what it wrote to them", async () => {
   const workspaceId = await as("Ann");
   const ann = await idOf();
-  await as("Ben", (await invite(workspaceId)).code);
+  await as("Ben", (await core.invite(workspaceId)).code);
   const { convStreamId } = await core.run<{ convStreamId: string }>("conv.prepareDirect", {
     workspaceId,
     peer: { user_id: ann },
@@ -108,8 +97,9 @@ test("an account that is deleted leaves others what it wrote to them", async () 
 test("a link admits who opens it on this computer, and says why it doesn't", async () => {
   const workspaceId = await as("Ann");
   const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
-  const open = ({ code }: Invite) => fetch(`${identity.join_origin}/app/join/${code}`);
-  const good = await invite(workspaceId);
+  const open = ({ code }: { readonly code: string }) =>
+    fetch(`${identity.join_origin}/app/join/${code}`);
+  const good = await core.invite(workspaceId);
   const page = await open(good);
   expect(await page.text()).toContain("invited to Ann&#39;s workspace");
   const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
@@ -119,15 +109,15 @@ test("a link admits who opens it on this computer, and says why it doesn't", asy
   expect(agents).not.toEqual([]);
 
   await as("Ann");
-  const revoked = await invite(workspaceId);
+  const revoked = await core.invite(workspaceId);
   await core.call("DELETE", `/api/app/workspaces/${workspaceId}/invites/${revoked.id}`);
-  const expired = await invite(workspaceId);
+  const expired = await core.invite(workspaceId);
   core.core.store.run("UPDATE invites SET expires_at = 1 WHERE id = ?", expired.id);
   for (const [link, refusal, words] of [
     [good, "used_up", "As many people"],
     [revoked, "revoked", "was revoked"],
     [expired, "expired", "has expired"],
-    [{ id: "", code: "nothing" }, "unknown", "no invitation here"],
+    [{ code: "nothing" }, "unknown", "no invitation here"],
   ] as const) {
     const answer = await open(link);
     expect([answer.status, await answer.text()]).toEqual([410, expect.stringContaining(words)]);

@@ -19,10 +19,7 @@ const members = async (workspaceId: string) =>
 test("an invited person joins once the code allows it, and the roles keep their rules", async () => {
   const workspaceId = await core.signIn("a@x.y", "Ann");
   const path = `/api/app/workspaces/${workspaceId}`;
-  const { invite } = await core.call<{ invite: { code: string } }>("POST", `${path}/invites`, {
-    max_uses: 1,
-    expires_in_hours: 24,
-  });
+  const invite = await core.invite(workspaceId);
   const check = () => core.run("auth.checkInviteCode", { code: invite.code });
   expect(await check()).toEqual({ valid: true });
   expect(await core.signIn("b@x.y", "Ben", invite.code)).toBe(workspaceId);
@@ -56,11 +53,7 @@ test("an invited person joins once the code allows it, and the roles keep their 
 
 test("a task ends with the account that gave it", async () => {
   const workspaceId = await core.signIn("a@x.y", "Ann");
-  const { invite } = await core.call<{ invite: { code: string } }>(
-    "POST",
-    `/api/app/workspaces/${workspaceId}/invites`,
-    { max_uses: 1, expires_in_hours: 24 },
-  );
+  const invite = await core.invite(workspaceId);
   await core.signIn("b@x.y", "Ben", invite.code);
   await core.send(
     workspaceId,
