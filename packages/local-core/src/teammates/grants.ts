@@ -16,8 +16,7 @@ import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { ToolWish, Wish } from "./answers/reply.ts";
-
-type ComputerWish = Extract<Wish, { kind: "computer" }>;
+import type { ComputerWish } from "./minds/mind.ts";
 
 /** Who asks, and where. */
 export interface Asking {
