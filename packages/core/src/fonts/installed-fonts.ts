@@ -25,7 +25,7 @@ const batchSize = 32;
 const probesAtOnce = 4;
 const probeWindowMs = 8000;
 /** How long a document waits for its fonts; those that answer later are measured instead. */
-export const documentPatienceMs = 1000;
+const documentPatienceMs = 1000;
 
 export interface OfficeFontRequest {
   readonly family: string;
@@ -83,6 +83,18 @@ export async function probeInstalledFonts(
     presenceChecked: [...presence.checked].sort(),
     ...(presence.installed.size > 0 && { installed: [...presence.installed].sort() }),
   };
+}
+
+/** For a document that is about to be shown: it does without fonts that can't be asked for. */
+export async function findInstalledFonts(
+  requests: readonly OfficeFontRequest[],
+): Promise<InstalledFontProbe> {
+  try {
+    return await probeInstalledFonts(requests, undefined, documentPatienceMs);
+  } catch (error) {
+    console.warn("[ooxml] the machine's fonts cannot be asked for; lines may shift:", error);
+    return { faces: [], routes: new Map(), checked: [] };
+  }
 }
 
 export async function probeInstalledFamilies(

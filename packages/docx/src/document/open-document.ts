@@ -3,11 +3,7 @@
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
-import {
-  documentPatienceMs,
-  type OfficeFontRequest,
-  probeInstalledFonts,
-} from "@orvane/core/fonts/installed-fonts";
+import { findInstalledFonts, type OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
@@ -117,7 +113,7 @@ export async function openDocument(
     const [fonts, formulas, installed] = await Promise.all([
       loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
       typesetFormulas(resources, options.math),
-      probeInstalledFonts(officeFontRequests(demand), undefined, documentPatienceMs),
+      findInstalledFonts(officeFontRequests(demand)),
       probeNativeRouteSentinels(document.fonts),
       loadStandInFonts(needs),
       sourceFonts.ensure(needs),

@@ -4,10 +4,9 @@
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import {
-  documentPatienceMs,
+  findInstalledFonts,
   type InstalledFontProbe,
   type OfficeFontRequest,
-  probeInstalledFonts,
   releaseLocalFontFaces,
 } from "@orvane/core/fonts/installed-fonts";
 import type { SlideTextRun, TextBody } from "@orvane/core/models/slide";
@@ -38,15 +37,10 @@ export class OfficeFonts {
   }
 
   async #probe(requests: readonly OfficeFontRequest[]): Promise<Answer> {
-    try {
-      const answer = await probeInstalledFonts(requests, undefined, documentPatienceMs);
-      if (this.#isReleased) releaseLocalFontFaces(answer.faces);
-      else this.#faces.push(...answer.faces);
-      return answer;
-    } catch (error) {
-      console.warn("[ooxml] the machine's fonts cannot be asked for; lines may shift:", error);
-      return { routes: new Map() };
-    }
+    const answer = await findInstalledFonts(requests);
+    if (this.#isReleased) releaseLocalFontFaces(answer.faces);
+    else this.#faces.push(...answer.faces);
+    return answer;
   }
 }
 
