@@ -14,6 +14,11 @@ export function readAmount(amount: string | number | null | undefined): bigint {
   }
 }
 
+/** Nothing is bought here: there are no plans, and no balance that could be left. */
+export function isUnpaid(status: BillingStatus | undefined): boolean {
+  return status !== undefined && (!status.enabled || status.plan === "local");
+}
+
 export type CreditsBlock = "credits" | "member_paused" | "member_limit";
 
 export function creditsBlockReason(status: BillingStatus | undefined): CreditsBlock | null {

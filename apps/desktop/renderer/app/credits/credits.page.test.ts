@@ -75,4 +75,7 @@ test("The last tenth of one's own limit is told, with nothing to buy where model
   change({ ...lent, member_limit: own("0") });
   await expect.element(page.getByRole("alert")).toHaveTextContent("used your monthly credit limit");
   expect(page.getByRole("alert").getByRole("button").elements()).toEqual([]);
+  await page.getByRole("button", { name: /ada@example.com/ }).click();
+  await expect.element(page.getByRole("menuitem", { name: "Account settings" })).toBeVisible();
+  expect(page.getByRole("menuitem", { name: "Buy a plan" }).elements()).toEqual([]);
 });

@@ -3,7 +3,7 @@
 import type { BillingMemberRow, LedgerFilter, LedgerPage } from "@orvane/protocol/records/billing";
 import { LockKeyhole } from "lucide-react";
 import { useState } from "react";
-import { formatCredits, readAmount } from "../../data/billing.ts";
+import { formatCredits, isUnpaid, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useBillingStatus } from "../../data/workspace.ts";
@@ -91,8 +91,7 @@ interface ActivityProps {
 function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
   const { t } = useI18n();
   const billing = useBillingStatus(workspaceId, true);
-  // Where models are lent, nothing is bought that could be left.
-  const hasBalance = billing?.enabled === true && billing.plan !== "local";
+  const hasBalance = billing !== undefined && !isUnpaid(billing);
   const { execute: readMore, pending } = useCoreCommand(
     "GET /api/app/billing/ledger",
     t("settings.billing.credits_history_load_failed"),

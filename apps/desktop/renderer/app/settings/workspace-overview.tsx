@@ -3,7 +3,7 @@
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Check, Copy } from "lucide-react";
 import { useState } from "react";
-import { formatCredits, planIdOf, readAmount } from "../../data/billing.ts";
+import { formatCredits, isUnpaid, planIdOf, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery, useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
@@ -128,15 +128,14 @@ function Balance({ workspace, onOpen }: WorkspaceOverviewProps) {
   const planText = useNamespacedT("settings.billing");
   const billing = useBillingStatus(workspace.id, true);
   const plan = `plan_${planIdOf(billing?.plan ?? "")}`;
-  // Where nothing is paid for there is no balance, but use all the same.
-  const isUnpaid = billing?.enabled === false;
-  const used = useCreditsUsed(workspace, isUnpaid);
-  const amount = isUnpaid ? used : billing && formatCredits(billing.balance, locale);
-  if (isUnpaid && !workspace.can.edit) return null;
+  const showsUse = isUnpaid(billing);
+  const used = useCreditsUsed(workspace, showsUse);
+  const amount = showsUse ? used : billing && formatCredits(billing.balance, locale);
+  if (showsUse && !workspace.can.edit) return null;
   return (
     <section className="flex flex-col gap-3 rounded-xl border p-4">
       <h3 className="flex items-center justify-between font-medium">
-        {t(isUnpaid ? "settings.billing.member_usage_title" : "workspace.overview_balance")}
+        {t(showsUse ? "settings.billing.member_usage_title" : "workspace.overview_balance")}
         {planText.has(plan) && <Badge tone="brand">{planText(plan)}</Badge>}
       </h3>
       <div>

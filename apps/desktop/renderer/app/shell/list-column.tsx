@@ -3,6 +3,7 @@ import type { WorkspaceIdentity, WorkspaceRecord } from "@orvane/protocol/record
 import { LogOut, Settings, ShoppingBag, User } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
+import { isUnpaid } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -99,8 +100,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { openSettings } = useWorkbenchActions();
   const openPricing = usePricingPageOpener();
   const workspaceId = useWorkspaceId();
-  // A workspace that is kept on a computer has no plans.
-  const isSold = useBillingStatus(workspaceId, workspaceId !== "")?.enabled !== false;
+  const billing = useBillingStatus(workspaceId, workspaceId !== "");
   const { execute: signOut } = useCoreCommand("auth.signOut");
   const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
   const apps = (data?.configured && data.connectors) || [];
@@ -132,7 +132,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
           <DropdownMenuItem onClick={() => openSettings("profile")}>
             <User /> {t("workspace.account_settings")}
           </DropdownMenuItem>
-          {isSold && (
+          {!isUnpaid(billing) && (
             <DropdownMenuItem onClick={() => openPricing("account_menu")}>
               <ShoppingBag /> {t("settings.billing.purchase_cta")}
             </DropdownMenuItem>

@@ -9,6 +9,7 @@ import {
   isCreditsBlocked,
   isLowFreeCredit,
   isOwnLimitNear,
+  isUnpaid,
   LOW_CREDIT_THRESHOLD,
   readAmount,
 } from "../../data/billing.ts";
@@ -77,8 +78,7 @@ export function CreditsQuotaHint({ status }: { readonly status: BillingStatus })
         <div className="font-medium">{t(`settings.threads.${title}`)}</div>
         <p className="mt-0.5 text-muted-foreground">{t(`settings.threads.${hint}`, { date })}</p>
       </div>
-      {/* Where models are lent, there is nothing to buy. */}
-      {button && status.plan !== "local" && (
+      {button && !isUnpaid(status) && (
         <Button
           size="sm"
           variant="outline"
