@@ -78,7 +78,7 @@ const marks = {
       <circle cx="12" cy="12" r="3" fill="currentColor" stroke="none" />
     </>
   ),
-} as const satisfies Readonly<Record<Vendor, ReactNode>> & Readonly<Record<string, ReactNode>>;
+} satisfies Readonly<Record<string, ReactNode>>;
 
 export type VendorMark = keyof typeof marks;
 

@@ -9,9 +9,9 @@ import { formatLocaleDateTime } from "../../i18n/format.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 
 /** Why the last run failed, or what else the service says of it. */
-export function useRunError({ last_error: error }: ScheduledTask): string {
+export function useRunError({ last_error: error }: ScheduledTask): string | undefined {
   const turnErrorText = useTurnErrorText();
-  return error ? turnErrorText(error, { code: error }) : "";
+  return error ? turnErrorText(error, { code: error }) : undefined;
 }
 
 export function titleOf({ title, prompt }: ScheduledTask): string {

@@ -46,7 +46,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
       >
         {scheduleText(job.schedule)}
       </span>
-      {job.last_status && <RunStatusPill status={job.last_status} title={error || undefined} />}
+      {job.last_status && <RunStatusPill status={job.last_status} title={error} />}
       {job.paused_by_admin && <Badge tone="warning">{text("paused_by_admin")}</Badge>}
       <ToggleSwitch
         size="sm"

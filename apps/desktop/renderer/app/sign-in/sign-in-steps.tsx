@@ -18,7 +18,7 @@ interface SignInStepsProps {
   readonly onJoined?: (workspaceId: string) => void;
 }
 
-export function SignInSteps({ pendingInviteCode, invited, onJoined }: SignInStepsProps) {
+export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: SignInStepsProps) {
   const { t } = useI18n();
   const [code, setCode] = useState(pendingInviteCode ?? "");
   const [lastPending, setLastPending] = useState(pendingInviteCode);
@@ -51,7 +51,7 @@ export function SignInSteps({ pendingInviteCode, invited, onJoined }: SignInStep
       )}
       <InviteCodeEntry
         code={code}
-        {...(invited && { open: true })}
+        open={invited}
         onChange={(next) => {
           setCode(next);
           // What waits in the browser knows the code from before.
