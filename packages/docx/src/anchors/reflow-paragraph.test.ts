@@ -1,7 +1,7 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 
 const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/>
@@ -47,10 +47,11 @@ test.each([
 ])(
   "in mode %i an object in a column stands %i points from the left beside another",
   (mode, xPt) => {
-    const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="${mode}"/></w:compat>`;
     const other = anchoredPicture("<wp:wrapNone/>");
     const body = paragraph(picture + words(1)) + paragraph(words(1) + other) + section;
-    const nodes = pagesOf(body, { ...pictureFiles, settings })[0]?.roots.map(({ node }) => node);
+    const nodes = pagesOf(body, { ...pictureFiles, settings: inMode(mode) })[0]?.roots.map(
+      ({ node }) => node,
+    );
     const second = nodes?.[1];
     expect(second?.kind === "paragraph" && second.drawings[0]?.flowBounds.xPt).toBe(xPt);
   },
@@ -62,13 +63,12 @@ test.each([
   ["rises when its line stays above it", 15, 3, 60, [0, 180]],
   ["has no better place on an empty page", 15, 0, 100, [0, 180]],
 ])("a low object %s", (_name, mode, linesAbove, offsetPt, [pageIndex, endPt]) => {
-  const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="${mode}"/></w:compat>`;
   const low = picture.replace(
     /(relativeFrom="paragraph"><wp:posOffset>)0/,
     `$1${offsetPt * 12700}`,
   );
   const body = paragraph(run("a")).repeat(linesAbove) + paragraph(low + words(9)) + section;
-  const pages = pagesOf(body, { ...pictureFiles, settings });
+  const pages = pagesOf(body, { ...pictureFiles, settings: inMode(mode) });
   const places = pages.flatMap(({ roots }, at) =>
     roots.flatMap(({ node }) =>
       node.kind === "paragraph" ? node.drawings.map((one) => [at, one.flowBounds.yPt + 72]) : [],
@@ -78,9 +78,8 @@ test.each([
 });
 
 test("a heading follows text that leaves the page with its object", () => {
-  const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>`;
   const heading = `<w:p><w:pPr><w:keepNext/></w:pPr>${run("heading")}</w:p>`;
   const body = paragraph(run("a")).repeat(10) + heading + paragraph(picture + words(9)) + section;
-  const pages = pagesOf(body, { ...pictureFiles, settings });
+  const pages = pagesOf(body, { ...pictureFiles, settings: inMode(15) });
   expect(pages.map(({ roots }) => roots.length)).toEqual([10, 2]);
 });

@@ -1,6 +1,6 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 import type { ParagraphNode } from "./paragraph-node.ts";
 
@@ -12,11 +12,9 @@ const numbering = `
   <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`;
 const listed = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>';
 function paragraphsOf(...blocks: readonly string[]): readonly ParagraphNode[] {
-  const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:val="15"
-    w:uri="http://schemas.microsoft.com/office/word"/></w:compat>`;
   const pages = pagesOf(blocks.join(""), {
     numbering,
-    settings,
+    settings: inMode(15),
     ...pictureFiles,
   });
   const nodes = pages.flatMap(({ roots }) => roots.map(({ node }) => node));

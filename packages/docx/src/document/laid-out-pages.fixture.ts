@@ -30,6 +30,11 @@ export function pagesOf(...document: Parameters<typeof readDocument>): readonly 
   return layoutPages(openDocument(readDocument(...document)));
 }
 
+/** Settings of a document that lays itself out as word processors of that version did. */
+export function inMode(version: number): string {
+  return `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="${version}"/></w:compat>`;
+}
+
 export interface OpenedDocument {
   readonly openPass: ReturnType<typeof openLayoutSession>;
   readonly pageFields: LayoutSource["pageFields"];

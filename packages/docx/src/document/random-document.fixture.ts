@@ -2,6 +2,7 @@
 // of: every word is there once, every page moves on. Equal seeds give equal documents.
 
 import type { DocumentParts } from "@orvane/parsers/docx/document.fixture";
+import { inMode } from "./laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 
 export interface RandomDocument {
@@ -40,7 +41,7 @@ class RandomWriter {
       this.#pick(["", "", '<w:footnotePr><w:pos w:val="beneathText"/></w:footnotePr>']),
       this.#pick(["", '<w:endnotePr><w:pos w:val="sectEnd"/></w:endnotePr>']),
     ];
-    const settings = `${positions.join("")}<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="${mode}"/></w:compat>`;
+    const settings = positions.join("") + inMode(mode);
     const { footnote, endnote } = this.#notes;
     return {
       body,

@@ -3,7 +3,7 @@
 import { type DocumentParts, part, readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { faultsOf } from "./check-pages.fixture.ts";
-import { layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import { inMode, layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
 import { randomDocument } from "./random-document.fixture.ts";
 
 const named = (name: string, count: number) =>
@@ -76,8 +76,7 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     "a row that no page can hold, at the head of endnotes below columns",
     `${text("a", 2, '<w:r><w:endnoteReference w:id="2"/></w:r>')}${section(uneven)}`,
     {
-      settings:
-        '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>',
+      settings: inMode(15),
       endnotes: `<w:endnote w:id="2">${table(row(cell(text("n", 900)), "<w:cantSplit/>"))}${text("m", 1)}</w:endnote>`,
     },
     [...named("a", 2), ...named("n", 900), ...named("m", 1)],

@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 
 /** A letter is 5 points wide, and the page has room for 160. */
 const page = `<w:sectPr><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
-const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>`;
 const margins = `<w:tblCellMar><w:left w:w="0" w:type="dxa"/><w:right w:w="0" w:type="dxa"/></w:tblCellMar>`;
 const grid = '<w:gridCol w:w="100"/><w:gridCol w:w="100"/>';
 
@@ -24,7 +23,7 @@ function widthsOf(rows: readonly (readonly Cell[])[], table: string) {
         .join("")}</w:tr>`,
   );
   const body = `<w:tbl><w:tblPr>${table}${margins}</w:tblPr><w:tblGrid>${grid}</w:tblGrid>${markup.join("")}</w:tbl><w:p/>`;
-  const node = pagesOf(`${body}${page}`, { settings })[0]?.roots[0]?.node;
+  const node = pagesOf(`${body}${page}`, { settings: inMode(15) })[0]?.roots[0]?.node;
   return node?.kind === "table" ? node.columnWidthsPt.map((width) => Math.round(width)) : [];
 }
 
@@ -100,8 +99,7 @@ function placesOf(properties: string, rows: readonly string[] = [""], mode = 15)
   const markup = rows.map((row) => `<w:tr>${row}${cell}${cell}</w:tr>`).join("");
   const sides = '<w:tblCellMar><w:left w:w="200"/><w:right w:w="200"/></w:tblCellMar>';
   const body = `<w:tbl><w:tblPr>${properties}${sides}</w:tblPr><w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>${markup}</w:tbl><w:p/>`;
-  const own = settings.replace('"15"', `"${mode}"`);
-  const node = pagesOf(`${body}${page}`, { settings: own })[0]?.roots[0]?.node;
+  const node = pagesOf(`${body}${page}`, { settings: inMode(mode) })[0]?.roots[0]?.node;
   if (node?.kind !== "table") return [];
   return node.rows.map(({ flowBounds: { xPt, widthPt } }) => [xPt, widthPt].map(Math.round));
 }
