@@ -16,7 +16,7 @@ import {
   shiftContinuationRanges,
 } from "../text/retained/retained-lines.ts";
 import { mapRunStarts } from "../text/retained/source-ranges.ts";
-import { type BorderLine, borderLineOf, borderWidthByStyle } from "./border-lines.ts";
+import { type BorderLine, borderLineOf, borderWidthByStyle, isDrawn } from "./border-lines.ts";
 import { textBandOf } from "./layout-paragraph-lines.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
@@ -190,7 +190,7 @@ export function borderEdgeExtent(
   edge: "top" | "bottom" | "between" | "none",
 ): number {
   const border = edge === "none" ? undefined : borders?.[edge];
-  if (!border || border.style === "none" || border.style === "nil") return 0;
+  if (!border || !isDrawn(border)) return 0;
   const { style, width, space = 0 } = border;
   return space * (edge === "between" ? 2 : 1) + borderWidthByStyle(style, width);
 }
@@ -223,7 +223,7 @@ function spaceOf(
   edge: "top" | "bottom" | "left" | "right" | "between" | "none",
 ): number {
   const border = edge === "none" ? undefined : borders?.[edge];
-  if (!border || border.style === "none" || border.style === "nil") return 0;
+  if (!border || !isDrawn(border)) return 0;
   return (border.space ?? 0) + borderWidthByStyle(border.style, border.width) / 2;
 }
 

@@ -15,6 +15,11 @@ export interface BorderLine {
   readonly wave?: true;
 }
 
+/** Documents have two words for a border that is not there. */
+export function isDrawn({ style }: Pick<Border, "style">): boolean {
+  return style !== "none" && style !== "nil";
+}
+
 /** All of its lines and gaps together, from the width that the document gives. */
 export function borderWidthByStyle(style: string, widthPt: number): number {
   const width = Math.max(0, widthPt);
@@ -60,12 +65,13 @@ export function hasRails({ style }: Pick<Border, "style">): boolean {
 
 /** Undefined for a border that is not drawn. */
 export function borderLineOf(
-  { style, width, color = "000000" }: Border,
+  border: Border,
   from: Point,
   to: Point,
   edge?: BorderLine["edge"],
 ): BorderLine | undefined {
-  if (style === "none" || style === "nil" || !(width > 0)) return undefined;
+  const { style, width, color = "000000" } = border;
+  if (!isDrawn(border) || !(width > 0)) return undefined;
   const isWave = style === "wave" || style === "doubleWave";
   return {
     ...(edge && { edge }),

@@ -10,6 +10,7 @@ import {
   borderLineOf,
   borderWidthByStyle,
   hasRails,
+  isDrawn,
 } from "../blocks/border-lines.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import { mostOf } from "./column-limits.ts";
@@ -81,7 +82,7 @@ export function borderOf(
   const inner = side === "top" || side === "bottom" ? "insideH" : "insideV";
   // Null says no to what the table would draw.
   const border = authored === undefined ? table?.[isOuter ? side : inner] : authored;
-  return border && border.style !== "none" && border.style !== "nil" ? border : undefined;
+  return border && isDrawn(border) ? border : undefined;
 }
 
 export function borderWidthPt(border: Border | undefined): number {
