@@ -130,8 +130,8 @@ function* statedWidths(
     );
   };
   if (!hasRoom) return undefined;
-  for (const [at, places] of grid.entries()) {
-    if (!places.every(isLegible)) return undefined;
+  for (const [at, place] of grid.flat().entries()) {
+    if (!isLegible(place)) return undefined;
     if (at % STEP_CELLS === STEP_CELLS - 1) yield;
   }
   return widths;
