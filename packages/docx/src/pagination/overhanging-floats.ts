@@ -7,6 +7,7 @@ import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-sessi
 import type { ShapeFloat } from "../tables/float-registry.ts";
 import type { Point } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
+import { regionOf } from "./page-regions.ts";
 
 export interface OverhangingFloats {
   /** By occurrence: the place of those that can rise. */
@@ -43,13 +44,14 @@ export function findOverhangingFloats(
 }
 
 /** Notes and footers that reach into the text have their own limits. */
-function freeMarginPt({ scene, contentBottomPt, noteAreas, ...page }: PageDraft): number {
+function freeMarginPt(page: PageDraft): number {
+  const { scene, contentBottomPt, noteAreas } = page;
   const { geometry, vertical } = scene.section;
   const marginPt = geometry.pageHeight - Math.abs(geometry.marginBottom);
   const isFree =
     !vertical &&
     noteAreas.length === 0 &&
     fits(marginPt, contentBottomPt) &&
-    fits(marginPt, page.regions.at(-1)?.bottomPt ?? 0);
+    fits(marginPt, regionOf(page).bottomPt);
   return isFree ? marginPt : Number.POSITIVE_INFINITY;
 }

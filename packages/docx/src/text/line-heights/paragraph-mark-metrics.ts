@@ -9,8 +9,12 @@ import type { FontShapeInput } from "../shaping/layout-services.ts";
 import { segmentLineMetric } from "../shaping/route-line-metrics.ts";
 import type { TextLayoutService } from "../shaping/shaping-records.ts";
 import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
-import type { LineBoxMetrics } from "./line-box-height.ts";
-import { hasLinePitchGrid, lineBoxHeight, roundVerticalLength } from "./line-box-height.ts";
+import {
+  hasLinePitchGrid,
+  type LineBoxMetrics,
+  lineBoxHeight,
+  roundVerticalLength,
+} from "./line-box-height.ts";
 
 export interface ParagraphMarkRequest {
   readonly paragraph: Pick<

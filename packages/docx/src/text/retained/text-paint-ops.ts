@@ -4,8 +4,7 @@
 import type { RetainedCluster, TextPaintOp } from "../placement/placement-records.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
 import { hasJoinedLetters, isArabicOnlyText } from "../shaping/text-classes.ts";
-import type { VisibleTextContext } from "./retained-clusters.ts";
-import { baselineShift, glyphScale } from "./retained-clusters.ts";
+import { baselineShift, glyphScale, type VisibleTextContext } from "./retained-clusters.ts";
 import { sideBySidePaintOp, verticalPaintOps } from "./vertical-text-ops.ts";
 
 const sameSpacing = 1e-6;

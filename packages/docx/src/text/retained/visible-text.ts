@@ -9,8 +9,7 @@ import {
   standsVertically,
 } from "../segments/segment-advance.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
-import type { VisibleTextContext } from "./retained-clusters.ts";
-import { baselineShift, retainClusters } from "./retained-clusters.ts";
+import { baselineShift, retainClusters, type VisibleTextContext } from "./retained-clusters.ts";
 import { retainRuby } from "./ruby-paint-ops.ts";
 import { textPaintOps } from "./text-paint-ops.ts";
 import { probeRunDecorations } from "./typography-probes.ts";

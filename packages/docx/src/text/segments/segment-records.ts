@@ -109,6 +109,7 @@ export interface SegmentFace {
   readonly eaFloorLineHeightRatio?: number;
   readonly eaFloorEastAsianLineHeightRatio?: number;
 }
+
 export interface TextSegment extends SegmentBase, MeasuredText {
   readonly kind: "text";
   /** After capitals and symbol fonts; empty where only the font matters. */
