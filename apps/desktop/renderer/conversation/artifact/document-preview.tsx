@@ -10,7 +10,7 @@ import {
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
 import { type DocumentKind, isShownOfficeFile, useDocumentContent } from "./document-content.ts";
-import { findKeptView, prepareView } from "./kept-views.ts";
+import { dropKeptView, findKeptView, prepareView } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
 
@@ -40,7 +40,9 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   const [state, setState] = useState<DocumentState>(findKeptView(content) ? "ok" : "loading");
   useEffect(() => {
     const bridge = window.orvane?.artifactView;
-    if (bridge && state === "loading") prepareView(bridge, content);
+    if (!bridge || state === "ok") return;
+    if (state === "loading") prepareView(bridge, content);
+    else dropKeptView(bridge, content);
   }, [content, state]);
   useEffect(() => {
     const stop = new AbortController();

@@ -75,17 +75,23 @@ export function keepView(
   keep(bridge, slot, key);
 }
 
+/** What could not be read is read anew the next time. */
+export function dropKeptView(bridge: ArtifactViewBridge, content: ArtifactViewContent): void {
+  close(bridge, kept.get(keyOf(content) ?? ""));
+}
+
 function keep(bridge: ArtifactViewBridge, slot: string, key: string): void {
   if (!isWatched) bridge.onStopped(forget);
   isWatched = true;
-  const close = (view: KeptView | undefined) => {
-    if (!view) return;
-    forget(view.slot);
-    bridge.close(view.slot);
-  };
-  close(kept.get(key));
-  kept.set(key, { slot, timer: setTimeout(() => close(kept.get(key)), KEPT_MS) });
-  if (kept.size > MOST_KEPT) close(kept.values().next().value);
+  close(bridge, kept.get(key));
+  kept.set(key, { slot, timer: setTimeout(() => close(bridge, kept.get(key)), KEPT_MS) });
+  if (kept.size > MOST_KEPT) close(bridge, kept.values().next().value);
+}
+
+function close(bridge: ArtifactViewBridge, view: KeptView | undefined): void {
+  if (!view) return;
+  forget(view.slot);
+  bridge.close(view.slot);
 }
 
 function forget(slot: string): void {

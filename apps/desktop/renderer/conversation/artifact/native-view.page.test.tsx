@@ -4,6 +4,7 @@ import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
+import { DocumentPreview } from "./document-preview.tsx";
 import { prepareView } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 
@@ -135,4 +136,27 @@ test("A viewer that was started ahead shows the document that is opened next", a
   // Who points at the file that is open already starts nothing.
   prepareView(bridge, sheet);
   expect(opened).toBe(3);
+});
+
+test("A document that could not be read is read anew when it is opened again", async () => {
+  const ask = vi.spyOn(window, "fetch").mockRejectedValue(new Error("offline"));
+  const nothing = () => undefined;
+  const exits = { onOpenDefaultApp: nothing, onSaveAs: nothing, onEscape: nothing };
+  const file = { url: "/plan.xlsx", name: "plan.xlsx" };
+  const show = (key: number) =>
+    root.render(<DocumentPreview key={key} kind="office" {...{ file, ...exits }} />);
+  const isRefused = () => vi.waitFor(() => expect(container.querySelector("button")).toBeTruthy());
+  await isShown();
+  show(1);
+  await isRefused();
+  // Its viewer has started by now, and is shown while the file is asked for.
+  root.render(null);
+  show(2);
+  await vi.waitFor(() => expect(opened).toBe(3));
+  await isRefused();
+  ask.mockImplementation(async () => new Response("x"));
+  show(3);
+  await vi.waitFor(() => expect(opened).toBeGreaterThan(3));
+  await isShown();
+  ask.mockRestore();
 });
