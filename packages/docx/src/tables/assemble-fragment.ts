@@ -5,11 +5,10 @@ import type { Table } from "@orvane/core/models/word-tables";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock, translateInCell } from "../blocks/translate-nodes.ts";
 import type { FlowPart } from "../flow/flow-cursor.ts";
-import type { Rect } from "../text/rects.ts";
-import type { AcquiredTable } from "./acquire-table.ts";
+import type { Point, Rect } from "../text/rects.ts";
+import type { AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
-import type { RowPiece, TableBand } from "./cut-table.ts";
 import type { MergedCell } from "./merged-cells.ts";
 import type { PlacedBlock, TableCellNode, TableNode, TableRowNode } from "./table-node.ts";
 import {
@@ -22,11 +21,27 @@ import {
 } from "./table-rules.ts";
 import { verticalTransform } from "./vertical-cells.ts";
 
+/** A row, or a part of one, as it stands on the page. */
+export interface RowPiece {
+  readonly row: AcquiredRow;
+  readonly rowIndex: number;
+  readonly heightPt: number;
+  /** One for each cell; those of merged cells only count in the last row of the merge. */
+  readonly fits: readonly FlowPart[];
+  readonly repeatedHeader: boolean;
+}
+
+export interface FragmentPlace {
+  readonly flowDomainId: string;
+  /** Of the column, at the height that the flow has reached. */
+  readonly origin: Point;
+}
+
 export function assembleFragment(
   { table, source, frame }: AcquiredTable,
   pieces: readonly RowPiece[],
   merged: readonly MergedCell[],
-  { flowDomainId, origin }: TableBand,
+  { flowDomainId, origin }: FragmentPlace,
 ): TableNode {
   const { columnWidthsPt, rowShiftsPt } = frame;
   const { bidiVisual = false } = table;

@@ -11,31 +11,16 @@ import {
   type TableCursor,
 } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
-import type { Point } from "../text/rects.ts";
 import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
-import { assembleFragment } from "./assemble-fragment.ts";
+import { assembleFragment, type FragmentPlace, type RowPiece } from "./assemble-fragment.ts";
 import { type CellPart, type MergedCell, MergedCells } from "./merged-cells.ts";
 import type { TableNode } from "./table-node.ts";
 
-export interface TableBand extends FlowRoom {
-  readonly flowDomainId: string;
-  /** Of the column, at the height that the flow has reached. */
-  readonly origin: Point;
-}
+export interface TableBand extends FlowRoom, FragmentPlace {}
 export interface TableCut {
   /** Without rows when the table begins further on. */
   readonly fragment: TableNode;
   readonly next?: TableCursor;
-}
-
-/** A row, or a part of one, as it stands on the page. */
-export interface RowPiece {
-  readonly row: AcquiredRow;
-  readonly rowIndex: number;
-  readonly heightPt: number;
-  /** One for each cell; those of merged cells only count in the last row of the merge. */
-  readonly fits: readonly FlowPart[];
-  readonly repeatedHeader: boolean;
 }
 
 export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCursor): TableCut {
