@@ -2,18 +2,13 @@
 // the text that fills it. Points.
 
 import type { Line } from "@orvane/core/drawingml/drawing-records";
-import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
+import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
 import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
+import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 import { planTextPath, showsTextPath } from "./text-path.ts";
-
-export interface ShapePlace {
-  readonly rect: Rect;
-  /** Of a member of a group: in place of its own. */
-  readonly turn?: ShapeTransform;
-}
 
 export interface ShapeServices {
   readonly text: TextLayoutService;
@@ -59,42 +54,6 @@ export function planShapePaint(
     { kind: "drawingml-shape", plan: inside, opacity },
     ...(stroke ? [{ kind: "drawingml-shape", plan: outline } as const] : []),
   ];
-}
-
-export function turnOfShape(
-  { rotation = 0, flipH = false, flipV = false }: ParagraphShapeRun,
-  { turn }: ShapePlace,
-): ShapeTransform {
-  return turn ?? { rotationDeg: rotation, flipH, flipV };
-}
-
-interface ShadowPass {
-  readonly rect: Rect;
-  readonly color: string;
-  readonly opacity: number;
-}
-
-/** Copies of the shape in one colour, painted before it. */
-export function shadowPasses(
-  { vmlShadow }: ParagraphShapeRun,
-  { xPt, yPt, widthPt, heightPt }: Rect,
-): readonly ShadowPass[] {
-  if (!vmlShadow || vmlShadow.kind === "perspective" || !(vmlShadow.opacity > 0)) return [];
-  const { offset, color, offset2, color2, opacity } = vmlShadow;
-  const passes = [
-    { offset, color },
-    { offset: offset2, color: color2 ?? color },
-  ];
-  return passes.flatMap(({ offset, color }) => {
-    if (!offset) return [];
-    const rect = {
-      xPt: xPt + offset.xPt + offset.xFraction * widthPt,
-      yPt: yPt + offset.yPt + offset.yFraction * heightPt,
-      widthPt,
-      heightPt,
-    };
-    return { rect, color, opacity };
-  });
 }
 
 function frameOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect): DrawingmlShape["rect"] {

@@ -9,7 +9,7 @@ import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
-import { type ShapePlace, turnOfShape } from "./shape-paint.ts";
+import { type ShapePlace, turnOfShape } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 
 /** Undefined for a shape without text. A shape that fits its text takes the text's height. */

@@ -6,7 +6,7 @@ import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { noFonts } from "../text/shaping/shape-request.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { WatermarkTextCommand } from "./drawing-command.ts";
-import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-paint.ts";
+import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 
 const stretchedSizePt = 36;
 const pictureColour = { fillType: "solid", color: "595959" } as const;
