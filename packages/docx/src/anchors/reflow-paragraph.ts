@@ -2,8 +2,9 @@
 // a line, and the lines flow around the object.
 
 import { assembleParagraph, borderEdgeExtent } from "../blocks/assemble-paragraph.ts";
-import { layoutParagraphLines, textBandOf } from "../blocks/layout-paragraph-lines.ts";
+import { layoutParagraphLines } from "../blocks/layout-paragraph-lines.ts";
 import type { ParagraphLineContext } from "../blocks/line-context.ts";
+import { textBandOf } from "../blocks/lines-request.ts";
 import { layoutNumberingMarker, withNumberingMarker } from "../blocks/numbering-marker.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type {

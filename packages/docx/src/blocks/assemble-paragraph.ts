@@ -17,7 +17,7 @@ import {
 } from "../text/retained/retained-lines.ts";
 import { mapRunStarts } from "../text/retained/source-ranges.ts";
 import { type BorderLine, borderLineOf, borderWidthByStyle, isDrawn } from "./border-lines.ts";
-import { textBandOf } from "./layout-paragraph-lines.ts";
+import { textBandOf } from "./lines-request.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "./paragraph-layout-request.ts";

@@ -8,7 +8,7 @@ import {
 } from "../text/line-heights/line-box-height.ts";
 import type { MeasuredLine } from "../text/lines/line-records.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
-import type { LinesRequest } from "./layout-paragraph-lines.ts";
+import type { LinesRequest } from "./lines-request.ts";
 import type { MarkerLineBox } from "./numbering-marker-geometry.ts";
 
 export interface AdvancedLine {

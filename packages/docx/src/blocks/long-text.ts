@@ -4,7 +4,7 @@
 
 import type { MeasuredLine } from "../text/lines/line-records.ts";
 import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segments/segment-records.ts";
-import { type LinesRequest, segmentsOf } from "./layout-paragraph-lines.ts";
+import { type LinesRequest, segmentsOf } from "./lines-request.ts";
 import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";

@@ -5,8 +5,8 @@ import { floatLineWindow } from "../text/floats/float-windows.ts";
 import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
-import { type LinesRequest, textBandOf } from "./layout-paragraph-lines.ts";
 import { pictureBulletHeight } from "./line-advances.ts";
+import { type LinesRequest, textBandOf } from "./lines-request.ts";
 import { measuresMarkAsEastAsian } from "./object-line-heights.ts";
 import type { MarkLine, ParagraphLineLayout, ParagraphWrap } from "./paragraph-line-layout.ts";
 

@@ -5,8 +5,8 @@ import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-me
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type { MeasuredSegment, PictureSegment } from "../text/segments/segment-records.ts";
 import type { FontShapeInput } from "../text/shaping/layout-services.ts";
-import type { LinesRequest } from "./layout-paragraph-lines.ts";
 import { pictureBulletHeight } from "./line-advances.ts";
+import type { LinesRequest } from "./lines-request.ts";
 
 type ObjectRun = Extract<ParagraphRun, { type: "image" | "shape" | "unavailableDrawing" }>;
 

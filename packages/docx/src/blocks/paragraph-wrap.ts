@@ -8,8 +8,8 @@ import { hasLinePitchGrid, lineBoxHeight } from "../text/line-heights/line-box-h
 import type { NumberingFirstLine, WrapContext } from "../text/lines/line-records.ts";
 import type { Rect } from "../text/rects.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
-import { type LinesRequest, textBandOf } from "./layout-paragraph-lines.ts";
 import { allocateLineAdvances } from "./line-advances.ts";
+import { type LinesRequest, textBandOf } from "./lines-request.ts";
 import type { ParagraphWrap } from "./paragraph-line-layout.ts";
 
 export function buildParagraphWrap(
