@@ -13,7 +13,7 @@ import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 import type { ParagraphContinuation, ParagraphPlacement } from "./paragraph-line-layout.ts";
 
-/** What every step of laying out its lines reads. */
+/** What every step of laying out a paragraph's lines reads. */
 export interface LinesRequest {
   readonly paragraph: ParagraphAcquisitionInput;
   readonly context: ParagraphLineContext;

@@ -51,8 +51,6 @@ export interface ParagraphNode extends NodeBase {
   readonly exclusions: readonly WrapExclusion[];
   readonly anchorCollisions: readonly AnchorCollision[];
   readonly anchorFrames: readonly AnchorResolution[];
-  /** Holds the objects that are kept inside the paragraph's cell. */
-  readonly cellContainmentBounds?: Rect;
   readonly lineNumbers?: readonly LineNumber[];
 }
 
