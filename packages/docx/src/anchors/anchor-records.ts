@@ -5,13 +5,10 @@ import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { Point, Rect } from "../text/rects.ts";
 
-export interface PageFrames {
+/** The part that the page or the container knows. */
+export interface PageAnchorFrames {
   readonly page: Rect;
   readonly margin: Rect;
-}
-
-/** The part that the page or the container knows. */
-export interface PageAnchorFrames extends PageFrames {
   readonly column: Rect;
   /** The first page is odd. */
   readonly pageParity: "odd" | "even";

@@ -7,7 +7,6 @@ import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { Rect } from "../text/rects.ts";
-import type { PageFrames } from "./anchor-records.ts";
 
 export interface TextBoxNode extends NodeBase {
   readonly kind: "textbox";
@@ -40,6 +39,4 @@ export interface TextBoxStoryRequest {
   readonly bounds: Rect;
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly noWrap?: true;
-  /** In the story's coordinates. */
-  readonly pageFrames?: PageFrames;
 }

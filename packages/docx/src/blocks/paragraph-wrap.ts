@@ -60,23 +60,17 @@ export function wrapContextOf(
 }
 
 function floatRecord(exclusion: WrapExclusion): FloatRecord {
-  const { wrap, wrapSide = "bothSides", bounds, polygon, anchorOccurrenceId } = exclusion;
+  const { wrap, wrapSide = "bothSides", bounds, polygon } = exclusion;
   const { xPt, yPt, widthPt, heightPt } = bounds;
   const isTight = wrap === "tight" || wrap === "through";
   return {
-    kind: "shape",
     mode: wrap === "topAndBottom" ? "topAndBottom" : "square",
     side: wrapSide,
-    imageX: xPt,
-    imageY: yPt,
-    imageW: widthPt,
-    imageH: heightPt,
     xLeft: xPt,
     xRight: xPt + widthPt,
     yTop: yPt,
     yBottom: yPt + heightPt,
     ...(isTight && { authoredWrap: wrap, wrapPolygon: polygon }),
-    ...(anchorOccurrenceId !== undefined && { anchorOccurrenceId }),
   };
 }
 

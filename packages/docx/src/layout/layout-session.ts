@@ -3,7 +3,7 @@
 // without anything to undo.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { AnchorCollision, PageFrames } from "../anchors/anchor-records.ts";
+import type { AnchorCollision } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { BodyLayoutInput, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
@@ -81,12 +81,11 @@ export interface ParagraphMeasurement {
 }
 
 /** A story that does not flow: a header, a footer, a note, a separator, a text box. */
-export interface StoryLayoutRequest extends Omit<TextBoxStoryRequest, "pageFrames"> {
+export interface StoryLayoutRequest extends TextBoxStoryRequest {
   /** Of a note: its number stands before its text. */
   readonly note?: { readonly kind: NoteKind; readonly id: string };
   /** From the story to the page, for what is anchored to the page. */
   readonly bandTranslationPt?: Point;
-  readonly pageFrames?: PageFrames;
   /** Of a text box in a header or footer. */
   readonly headerFooterHosted?: true;
 }

@@ -154,13 +154,8 @@ test("a paragraph goes on from where a line of it ended", () => {
 });
 
 const float = (xLeft: number, xRight: number, yTop: number, yBottom: number): FloatRecord => ({
-  kind: "shape",
   mode: "square",
   side: "bothSides",
-  imageX: xLeft,
-  imageY: yTop,
-  imageW: xRight - xLeft,
-  imageH: yBottom - yTop,
   xLeft,
   xRight,
   yTop,

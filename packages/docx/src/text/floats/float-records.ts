@@ -5,14 +5,8 @@ import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 
 /** A float that has its place on the page. */
 export interface FloatRecord {
-  readonly kind: "table" | "frame" | "shape";
   readonly mode: "square" | "topAndBottom";
   readonly side: NonNullable<AnchorAcquisition["wrap"]["side"]>;
-  /** What is drawn. */
-  readonly imageX: number;
-  readonly imageY: number;
-  readonly imageW: number;
-  readonly imageH: number;
   /** What text keeps away from. */
   readonly xLeft: number;
   readonly xRight: number;
@@ -21,8 +15,6 @@ export interface FloatRecord {
   /** The outline of a tight or through wrap; what the edges above leave around it is its distance from text. */
   readonly authoredWrap?: "tight" | "through";
   readonly wrapPolygon?: readonly { readonly xPt: number; readonly yPt: number }[];
-  readonly anchorOccurrenceId?: string;
-  readonly paragraphId?: string;
 }
 
 /** Floats prepared for many questions; made by `compileFloatExclusions`. */

@@ -12,13 +12,8 @@ const float = (
   [xLeft, yTop, xRight, yBottom]: readonly [number, number, number, number],
   more: Partial<FloatRecord> = {},
 ): FloatRecord => ({
-  kind: "shape",
   mode: "square",
   side: "bothSides",
-  imageX: xLeft,
-  imageY: yTop,
-  imageW: xRight - xLeft,
-  imageH: yBottom - yTop,
   xLeft,
   xRight,
   yTop,
