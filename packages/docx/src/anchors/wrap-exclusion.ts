@@ -14,6 +14,9 @@ export interface WrapExclusion {
   readonly polygon: readonly Point[];
   readonly anchorOccurrenceId?: string;
   readonly verticalOwnership?: AxisOwnership;
+  /** A line with exactly this top keeps its full width. */
+  readonly anchorLineExemptTopPt?: number;
+  readonly topEdgeInclusiveFromYPt?: number;
 }
 
 /** Up to a thousandth of a point. */

@@ -62,6 +62,7 @@ export function wrapContextOf(
 function floatRecord(exclusion: WrapExclusion): FloatRecord {
   const { wrap, wrapSide = "bothSides", bounds, polygon } = exclusion;
   const { xPt, yPt, widthPt, heightPt } = bounds;
+  const { anchorLineExemptTopPt, topEdgeInclusiveFromYPt } = exclusion;
   const isTight = wrap === "tight" || wrap === "through";
   return {
     mode: wrap === "topAndBottom" ? "topAndBottom" : "square",
@@ -71,6 +72,8 @@ function floatRecord(exclusion: WrapExclusion): FloatRecord {
     yTop: yPt,
     yBottom: yPt + heightPt,
     ...(isTight && { authoredWrap: wrap, wrapPolygon: polygon }),
+    ...(anchorLineExemptTopPt !== undefined && { exemptLineTopPt: anchorLineExemptTopPt }),
+    ...(topEdgeInclusiveFromYPt !== undefined && { topEdgeInclusiveFromYPt }),
   };
 }
 

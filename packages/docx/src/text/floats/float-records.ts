@@ -15,6 +15,10 @@ export interface FloatRecord {
   /** The outline of a tight or through wrap; what the edges above leave around it is its distance from text. */
   readonly authoredWrap?: "tight" | "through";
   readonly wrapPolygon?: readonly { readonly xPt: number; readonly yPt: number }[];
+  /** A line with exactly this top is not held off: the one that the float hangs on. */
+  readonly exemptLineTopPt?: number;
+  /** From here on a line that only touches the top edge is held off too. */
+  readonly topEdgeInclusiveFromYPt?: number;
 }
 
 /** Floats prepared for many questions; made by `compileFloatExclusions`. */

@@ -71,6 +71,13 @@ test.each([
     0,
     [150, 0, 300],
   ],
+  [
+    "the line that a float hangs on is not held off by it",
+    [{ ...middle, exemptLineTopPt: 45 }],
+    45,
+    0,
+    [45, 0, 400],
+  ],
 ] as const)("%s", (_name, floats, top, minimum, expected) => {
   expect(windowOf(floats, top, minimum)).toEqual(expected);
 });

@@ -65,7 +65,8 @@ function windowAt(
   const blocked: Interval[] = [];
   for (const float of floats) {
     if (blocksColumn(float, top, bottom, columnXPt, columnWidthPt)) return undefined;
-    if (float.mode === "topAndBottom" || !meetsBand(float, top, bottom)) continue;
+    if (float.mode === "topAndBottom" || isExempt(float, top)) continue;
+    if (!meetsBand(float, top, bottom)) continue;
     if (float.xRight <= left + tolerance || float.xLeft >= right - tolerance) continue;
     blocked.push(...blockedIntervals(float, top, bottom, frame));
   }
@@ -88,11 +89,12 @@ function windowAt(
 /** The next top at which there may be more room. */
 function nextTop(exclusions: FloatExclusionSet, top: number, probeHeight: number): number {
   let next = Math.max(exclusions.bottomPt, top + tolerance);
-  const propose = (candidate: number) => {
-    if (candidate > top && candidate < next) next = candidate;
+  const propose = (candidate: number | undefined) => {
+    if (candidate !== undefined && candidate > top && candidate < next) next = candidate;
   };
   for (const float of exclusions.floats) {
     propose(float.yBottom);
+    propose(float.exemptLineTopPt);
     if (outlineOf(float) && meetsBand(float, top, top + probeHeight)) propose(top + outlineStep);
   }
   return next;
@@ -102,8 +104,16 @@ function outlineOf({ authoredWrap, wrapPolygon }: FloatRecord): readonly Point[]
   return authoredWrap && wrapPolygon?.length ? wrapPolygon : undefined;
 }
 
+function isExempt({ exemptLineTopPt }: FloatRecord, top: number): boolean {
+  return exemptLineTopPt !== undefined && Math.abs(exemptLineTopPt - top) <= tolerance;
+}
+
 function meetsBand(float: FloatRecord, top: number, bottom: number): boolean {
-  return top < float.yBottom - tolerance && bottom > float.yTop + tolerance;
+  if (top >= float.yBottom - tolerance) return false;
+  if (bottom > float.yTop + tolerance) return true;
+  const { topEdgeInclusiveFromYPt: inclusiveFrom } = float;
+  const touches = bottom >= float.yTop - tolerance;
+  return touches && inclusiveFrom !== undefined && top >= inclusiveFrom - tolerance;
 }
 
 function blocksColumn(
