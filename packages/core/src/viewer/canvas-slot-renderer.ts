@@ -1,6 +1,7 @@
 // Paints slots. Nothing is ever cancelled: a paint that was overtaken by the time it ends
 // has no effect.
 
+import type { UnitArea } from "../canvas/canvas-size.ts";
 import { resetLayerTransform } from "./overlay-layers.ts";
 import {
   createUnitCanvas,
@@ -9,14 +10,6 @@ import {
   releaseCanvas,
   type UnitSlot,
 } from "./page-slot.ts";
-
-/** Of a unit as it is shown, from its corner. CSS pixels. */
-export interface UnitArea {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
 
 /** Lengths are CSS pixels. */
 export interface SlotRender {
@@ -28,8 +21,8 @@ export interface SlotRender {
   readonly height: number;
   /** Device pixels to a CSS pixel. */
   readonly dpr: number;
-  /** What the canvas shows; by default all of the unit. */
-  readonly area?: UnitArea | undefined;
+  /** What the canvas shows. */
+  readonly area: UnitArea;
 }
 
 export interface CanvasSlotHooks<Run> {
@@ -110,7 +103,8 @@ export class CanvasSlotRenderer<Run> {
     slot.requested = content;
     const scale = hooks.scale();
     const [width, height, dpr] = [hooks.width(unit), hooks.height(unit), hooks.dpr(unit)];
-    const render: SlotRender = { unit, content, canvas, width, height, dpr };
+    const area = { x: 0, y: 0, width, height };
+    const render: SlotRender = { unit, content, canvas, width, height, dpr, area };
     const runs: Run[] | undefined = hooks.wantsRuns(slot) ? [] : undefined;
     try {
       await hooks.paint(render, runs && ((run) => runs.push(run)));

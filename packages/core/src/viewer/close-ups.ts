@@ -2,8 +2,10 @@
 // coarse then, and once the reader rests, another one shows what is in sight of them, as
 // sharp as the screen is.
 
-import type { CanvasSlotHooks, SlotRender, UnitArea } from "./canvas-slot-renderer.ts";
+import type { UnitArea } from "../canvas/canvas-size.ts";
+import type { CanvasSlotHooks, SlotRender } from "./canvas-slot-renderer.ts";
 import { releaseCanvas, type UnitSlot } from "./page-slot.ts";
+import { sightOf } from "./sight.ts";
 
 /** 64 MB: an A4 page at twice its size on a dense screen. */
 const mostPixels = 16_000_000;
@@ -15,7 +17,6 @@ const margin = 0.25;
 
 export interface CloseUpHooks
   extends Pick<CanvasSlotHooks<never>, "scale" | "width" | "height" | "reportError"> {
-  readonly scrollHost: HTMLElement;
   paint(render: SlotRender, onRun: undefined): Promise<unknown>;
   dpr(): number;
   slots(): Iterable<UnitSlot>;
@@ -126,8 +127,8 @@ export class CloseUps {
 
   /** In whole device pixels; nothing when the unit is out of sight. */
   #areaInSight({ wrapper, unit }: UnitSlot, around: number): UnitArea | undefined {
-    const { scrollHost, width, height, dpr } = this.#hooks;
-    const host = scrollHost.getBoundingClientRect();
+    const { width, height, dpr } = this.#hooks;
+    const host = sightOf(wrapper);
     const { left, top } = wrapper.getBoundingClientRect();
     const down = (length: number) => Math.floor(length * dpr()) / dpr();
     const up = (length: number) => Math.ceil(length * dpr()) / dpr();

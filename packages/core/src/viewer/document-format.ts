@@ -82,8 +82,6 @@ export interface DocumentFormat<Types extends FormatTypes>
     onRun: ((run: Types["run"]) => void) | undefined,
     onError: (error: unknown) => void,
   ): Promise<unknown>;
-  /** Whether it can also paint an area of a unit; without, far zooms are blurred. */
-  readonly paintsAreas?: boolean;
   /** The text of a unit that is so wide. */
   collectRuns(
     document: Types["document"],

@@ -1,6 +1,7 @@
 // A viewer over units that are painted in a few strokes: all that a format has to say, and
 // nothing else.
 
+import { frameCanvas, openCanvas } from "../canvas/canvas-size.ts";
 import { beginPaint } from "../canvas/paint-turns.ts";
 import { type PartFailure, PartFailureLog } from "../errors/part-failure-log.ts";
 import { LayoutPublications } from "../source/layout-publications.ts";
@@ -93,16 +94,14 @@ class PaintedFormat implements DocumentFormat<PaintedTypes> {
 
   async paint(
     document: PaintedDocument,
-    { unit, canvas, width, height, dpr }: SlotRender,
+    { unit, canvas, width, height, dpr, area }: SlotRender,
     onRun: ((run: PaintedRun) => void) | undefined,
   ): Promise<void> {
     const isCurrent = beginPaint(canvas);
     await document.beforePaint(unit, width);
     if (!isCurrent()) return;
-    canvas.width = Math.round(width * dpr);
-    canvas.height = Math.round(height * dpr);
-    const context = canvas.getContext("2d") as CanvasRenderingContext2D;
-    context.scale(canvas.width / unitWidth, canvas.height / unitHeight);
+    const context = openCanvas(canvas, frameCanvas(area, dpr));
+    context.scale(width / unitWidth, height / unitHeight);
     context.fillStyle = "#fff";
     context.fillRect(0, 0, unitWidth, unitHeight);
     context.fillStyle = `hsl(${unit * 47} 60% 45%)`;

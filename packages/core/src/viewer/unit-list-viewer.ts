@@ -55,7 +55,6 @@ export abstract class UnitListViewer<
         elementSelection: options.enableElementSelection,
         ...(format.createLoading && { createLoading: format.createLoading }),
       },
-      paintsAreas: format.paintsAreas === true,
       commentFormat: options.comments ? format.comments?.(document) : undefined,
       sizeOf: (unit) =>
         this.document ? format.sizeOf(this.document, unit) : { contentWidth: 0, contentHeight: 0 },

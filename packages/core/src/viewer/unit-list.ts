@@ -46,7 +46,6 @@ export interface UnitListHooks<Run>
   readonly errors: ErrorRouter;
   readonly places: UnitPlaces;
   readonly features: SlotFeatures;
-  readonly paintsAreas: boolean;
   readonly commentFormat: CommentFormat | undefined;
   /** At zoom 1. */
   sizeOf(unit: number): ContentSize;
@@ -80,7 +79,7 @@ export class UnitList<Run> {
   readonly #pool: SlotPool;
   readonly #positioner: SlotPositioner;
   readonly #painter: CanvasSlotRenderer<Run>;
-  readonly #closeUps: CloseUps | undefined;
+  readonly #closeUps: CloseUps;
   readonly #navigator: ViewportNavigator;
   /** By their places, as they were when the list was laid out. */
   #units: readonly number[] = [];
@@ -131,23 +130,21 @@ export class UnitList<Run> {
     const { comments } = this;
     const dpr = () => metrics.dpr();
     const reportError = (error: unknown) => errors.report(error);
-    if (hooks.paintsAreas) {
-      this.#closeUps = new CloseUps({
-        ...{ scrollHost, scale, width, height, dpr, reportError, paint: hooks.paint },
-        slots: () => slots().values(),
-      });
-    }
+    this.#closeUps = new CloseUps({
+      ...{ scale, width, height, dpr, reportError, paint: hooks.paint },
+      slots: () => slots().values(),
+    });
     const closeUps = this.#closeUps;
     this.#positioner = new SlotPositioner(comments);
     this.#painter = new CanvasSlotRenderer({
       ...hooks,
       ...{ scale, width, height, shadow },
-      ...{ reportError, dpr: (unit) => closeUps?.wholeDpr(unit) ?? dpr() },
+      ...{ reportError, dpr: (unit) => closeUps.wholeDpr(unit) },
       wantsRuns: hooks.wantsRuns,
       onPainted: (slot, runs, render) => {
         hooks.onPainted(slot, runs, render);
         comments?.redraw(slot);
-        closeUps?.schedule();
+        closeUps.schedule();
       },
     });
     const { ownerDocument } = container;
@@ -164,19 +161,19 @@ export class UnitList<Run> {
         }),
       emptySlot: (slot) => {
         this.#positioner.reset(slot);
-        closeUps?.release(slot);
+        closeUps.release(slot);
         hooks.onRecycled(slot);
       },
       placeSlot: (unit, slot) => this.#placeSlot(unit, slot),
       showUnit: (unit, slot, report) => this.#painter.show(unit, slot, report),
       stretchSlot: (slot) => {
         this.#positioner.preview(slot, width(slot.unit), height(slot.unit), this.zoom.scale);
-        closeUps?.stretch(slot);
+        closeUps.stretch(slot);
       },
       isSettled: (slot) => this.#painter.isSettled(slot),
       settleSlot: (slot) => this.#painter.settle(slot),
       onRange: (range) => {
-        closeUps?.schedule();
+        closeUps.schedule();
         hooks.onMounted(range);
       },
     });
@@ -258,7 +255,7 @@ export class UnitList<Run> {
 
   destroy(): void {
     this.#pool.destroy();
-    this.#closeUps?.destroy();
+    this.#closeUps.destroy();
     this.zoom.destroy();
     this.comments?.destroy();
     this.viewport.destroy();

@@ -3,6 +3,7 @@
 import { supersedePaints } from "../canvas/paint-turns.ts";
 import { CanvasHostWrapper } from "./canvas-host.ts";
 import { CanvasSlotRenderer } from "./canvas-slot-renderer.ts";
+import { CloseUps } from "./close-ups.ts";
 import type { FormatTypes } from "./document-format.ts";
 import {
   DocumentViewer,
@@ -60,6 +61,8 @@ export abstract class UnitViewer<
   /** The slot, under the unit that it shows. */
   readonly #slots = new Map<number, UnitSlot>();
   readonly #painter: CanvasSlotRenderer<Types["run"]>;
+  readonly #closeUps: CloseUps;
+  readonly #listeners = new AbortController();
   readonly #notices: VisibleIndexNotifier;
   #unit = 0;
   #scale: number | undefined;
@@ -84,13 +87,24 @@ export abstract class UnitViewer<
     const height = () => this.#height();
     const isSearched = (unit: number) => this.isSearched(unit);
     this.surface = { wrapper, slots: () => this.#slots, width, height, isSearched };
-    this.#painter = new CanvasSlotRenderer({
-      ...this.paintHooks,
-      ...{ width, height },
-      scale: () => this.getScale(),
+    const { paintHooks } = this;
+    const scale = () => this.getScale();
+    const reportError = (error: unknown) => this.errors.report(error);
+    this.#closeUps = new CloseUps({
+      ...{ scale, width, height, reportError, paint: paintHooks.paint },
       dpr: () => options.dpr ?? defaultDevicePixelRatio(),
-      reportError: (error) => this.errors.report(error),
+      slots: () => this.#slots.values(),
     });
+    const closeUps = this.#closeUps;
+    this.#painter = new CanvasSlotRenderer({
+      ...paintHooks,
+      ...{ scale, width, height, reportError },
+      dpr: (unit) => closeUps.wholeDpr(unit),
+    });
+    // Nobody tells which of the elements around the canvas is scrolled.
+    const listening = { capture: true, passive: true, signal: this.#listeners.signal };
+    canvas.ownerDocument.addEventListener("scroll", () => closeUps.schedule(), listening);
+    window.addEventListener("resize", () => closeUps.schedule(), listening);
     this.#notices = new VisibleIndexNotifier((...notice) => onUnitChange?.(...notice));
     this.enterPage();
   }
@@ -179,6 +193,7 @@ export abstract class UnitViewer<
 
   protected clear(): void {
     this.#request++;
+    this.#closeUps.release(this.#slot);
     this.#slots.clear();
     this.onCleared();
   }
@@ -199,6 +214,8 @@ export abstract class UnitViewer<
   protected leavePage(): void {
     this.clear();
     this.#slot.turn++;
+    this.#listeners.abort();
+    this.#closeUps.destroy();
     supersedePaints(this.canvasElement);
     this.#host.restore();
   }
@@ -231,11 +248,13 @@ export abstract class UnitViewer<
   async #paint(unit: number): Promise<void> {
     const slot = this.#slot;
     this.onCleared();
+    this.#closeUps.release(slot);
     this.#slots.clear();
     this.#slots.set(unit, slot);
     const [width, height] = [this.#width(), this.#height()];
     Object.assign(this.canvasElement.style, { width: `${width}px`, height: `${height}px` });
     await this.#painter.render(unit, slot, false);
+    this.#closeUps.schedule();
     this.selection.redrawOutline(slot);
     if (this.#slots.has(unit)) this.onShown(slot);
   }

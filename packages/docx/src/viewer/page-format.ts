@@ -76,8 +76,6 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     return document.pageSizeAt(page) ?? document.layoutFailure;
   }
 
-  readonly paintsAreas = true;
-
   async paint(
     document: DocxDocument,
     { unit, content, canvas, width, height, dpr, area }: SlotRender,
@@ -85,9 +83,8 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     onFailure: (error: unknown) => void,
   ): Promise<void> {
     if (content instanceof Error) {
-      if (area) return;
       const { errorPlaceholder } = this.#options;
-      await paintDocumentError(canvas, content, { width, height, dpr, errorPlaceholder });
+      await paintDocumentError(canvas, content, { width, height, dpr, area, errorPlaceholder });
       return;
     }
     const page = document.pageAt(unit);

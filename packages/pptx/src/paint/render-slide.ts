@@ -2,13 +2,14 @@
 // and the chart renderer, is made ready first; then the canvas is sized and painted in
 // one go, so that it never shows a slide that is half done or was overtaken.
 
+import { openCanvas } from "@orvane/core/canvas/canvas-size";
 import { beginPaint, type PaintCanvas } from "@orvane/core/canvas/paint-turns";
 import { prepareUnitError } from "@orvane/core/errors/prepare-unit-error";
 import { withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { Slide } from "@orvane/core/models/slide";
 import type { SlideTextRunReport } from "./element-text-run.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
-import { layOutSheet, openCanvas, type Sheet } from "./sheet.ts";
+import { layOutSheet, type Sheet } from "./sheet.ts";
 import { prepareSlide, type SlidePainter } from "./slide-content.ts";
 
 /** The size of the slide is in EMU. A painting that was overtaken ends without a trace. */
@@ -29,7 +30,7 @@ export async function renderSlide<Canvas extends PaintCanvas>(
         ? await prepareSlide(slide, sheet, options, owner, isCurrent, onTextRun)
         : await prepareErrorPlaceholder(slide, slide.parseError, sheet, options);
     if (!paint || !isCurrent()) return;
-    paint(openCanvas(canvas, sheet));
+    paint(openCanvas(canvas, sheet.frame));
     options.onPaintComplete?.();
   });
   return canvas;

@@ -1,8 +1,6 @@
-// How large a slide is painted. Painters count in CSS pixels; the canvas has as many
-// pixels of its own as the device needs, or as many as a canvas may have.
+// How large a slide is painted, and what of it.
 
-import { canvasSize } from "@orvane/core/canvas/canvas-size";
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type CanvasFrame, frameCanvas, type UnitArea } from "@orvane/core/canvas/canvas-size";
 import type { PaintCanvas } from "@orvane/core/canvas/paint-turns";
 import type { Size } from "@orvane/core/image/image-limits";
 import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
@@ -13,14 +11,15 @@ export interface SheetOptions {
   /** Given together with a width, both are kept as they are. */
   readonly height?: number | undefined;
   readonly dpr?: number | undefined;
+  /** What the canvas shows; by default the whole slide. */
+  readonly area?: UnitArea | undefined;
 }
 
 /** In CSS pixels. */
 export interface Sheet extends Size {
   /** Pixels to an EMU. */
   readonly scale: number;
-  readonly devicePixels: Size;
-  readonly pixelRatio: number;
+  readonly frame: CanvasFrame;
 }
 
 const defaultWidth = 960;
@@ -29,7 +28,7 @@ export function layOutSheet(
   canvas: PaintCanvas,
   slideWidth: number,
   slideHeight: number,
-  { width, height, dpr = defaultDevicePixelRatio() }: SheetOptions,
+  { width, height, dpr = defaultDevicePixelRatio(), area }: SheetOptions,
 ): Sheet {
   const shownWidth = "offsetWidth" in canvas ? canvas.offsetWidth : 0;
   const wanted = width ?? (shownWidth || defaultWidth);
@@ -38,22 +37,5 @@ export function layOutSheet(
     height === undefined
       ? { width: Math.round(wanted), height: Math.round(slideHeight * scale) }
       : { width: wanted, height };
-  const devicePixels = canvasSize(size, dpr);
-  return { ...size, scale, devicePixels, pixelRatio: devicePixels.width / size.width };
-}
-
-export function openCanvas(
-  canvas: PaintCanvas,
-  { width, devicePixels, pixelRatio }: Sheet,
-): Context2d {
-  canvas.width = devicePixels.width;
-  canvas.height = devicePixels.height;
-  if ("style" in canvas) {
-    canvas.style.width = `${width}px`;
-    canvas.style.display ||= "block";
-  }
-  const context = canvas.getContext("2d") as Context2d | null;
-  if (!context) throw new Error("Could not get 2D context");
-  context.scale(pixelRatio, pixelRatio);
-  return context;
+  return { ...size, scale, frame: frameCanvas(area ?? { x: 0, y: 0, ...size }, dpr) };
 }

@@ -1,7 +1,6 @@
 // What a slide shows, from its background to the veil over hidden ones. It is made ready
 // as a whole and then painted in one go.
 
-import { scaling } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
@@ -105,14 +104,14 @@ interface PreparedContent {
 async function preparePictures(
   { background }: Slide,
   shown: readonly ShownElement[],
-  { width, height, scale, pixelRatio }: Sheet,
+  { width, height, scale, frame }: Sheet,
   options: RenderSlideOptions,
   owner: object,
   failures: unknown[],
 ): Promise<SlidePictures> {
   const { tiff, svgDecoder, imageResources } = options;
   const decoding = { tiff, svgDecoder, imageResources, owner };
-  const pixelsPerEmu = scale * pixelRatio;
+  const pixelsPerEmu = scale * frame.density;
   const slideSize = { width: width / scale, height: height / scale };
   const elements = shown.map(({ element }) => element);
   const places = picturePlaces(background, slideSize, elements, pixelsPerEmu, options);
@@ -122,7 +121,7 @@ async function preparePictures(
 
 async function prepareCharts(
   charts: readonly ChartElement[],
-  { scale, pixelRatio }: Sheet,
+  { scale, frame }: Sheet,
   options: RenderSlideOptions,
   failures: unknown[],
 ): Promise<ReadonlyMap<ChartElement, ChartPainter>> {
@@ -135,7 +134,7 @@ async function prepareCharts(
       widthPt: element.width / emuPerPoint,
       heightPt: element.height / emuPerPoint,
       unitsPerPt,
-      pixelsPerPt: unitsPerPt * pixelRatio,
+      pixelsPerPt: unitsPerPt * frame.density,
       host: element,
     };
     const { fetchImage, embeddedFontAliases = [], fontSources } = options;
@@ -153,7 +152,7 @@ function paintSlide(
   context: Context2d,
   slide: Slide,
   shown: readonly ShownElement[],
-  { width, height, scale, pixelRatio }: Sheet,
+  { width, height, scale, frame }: Sheet,
   options: RenderSlideOptions,
   { pictures, chartPainters }: PreparedContent,
   onTextRun: OnTextRun | undefined,
@@ -162,7 +161,7 @@ function paintSlide(
   const { tableRowHeightRule, tableCellTextColumns, dim, onTableExtent } = options;
   const paint: SlidePaintContext = {
     ...options,
-    dpr: pixelRatio,
+    dpr: frame.density,
     themeMajorFont: majorFont,
     themeMinorFont: minorFont,
     themeHlinkColor: hlinkColor,
@@ -178,7 +177,7 @@ function paintSlide(
     tableCellTextColumns,
   };
   const sheet = { x: 0, y: 0, w: width, h: height };
-  withPatternTransform(context, scaling(pixelRatio, pixelRatio), () => {
+  withPatternTransform(context, frame.toPixels, () => {
     paintBackground(context, slide.background, sheet, painting);
     for (const [renderElementIndex, { element, index }] of shown.entries()) {
       const own: SlidePainting = {

@@ -94,7 +94,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
 
   async paint(
     { slideWidth, slideHeight, paintOptions }: PptxPresentation,
-    { unit, content, canvas, width, height, dpr }: SlotRender,
+    { unit, content, canvas, width, height, dpr, area }: SlotRender,
     onRun: ((run: SlideTextRunReport) => void) | undefined,
     onPictureFailure: (error: unknown) => void,
   ): Promise<void> {
@@ -104,7 +104,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     const tables = new Map<number, TableExtent>();
     const options = {
       ...paintOptions,
-      ...{ width, height, dpr, errorPlaceholder, imageResources, onPictureFailure },
+      ...{ width, height, dpr, area, errorPlaceholder, imageResources, onPictureFailure },
       dim: isDimmed ? normalizeSlideDim(hiddenSlideDim) : undefined,
       onTableExtent: (index: number, extent: TableExtent) => tables.set(index, extent),
       onPaintComplete: () => this.#tables.set(canvas, tables),

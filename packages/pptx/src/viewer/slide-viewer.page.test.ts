@@ -89,3 +89,24 @@ test.each([
   await viewer.goToSlide(0);
   expect(shownText()).toBe("Slide 0");
 });
+
+test("a slide that is zoomed far is sharp where it is seen, and costs no more than that", async () => {
+  const dpr = 4;
+  container.style.overflow = "auto";
+  await open([false], { dpr });
+  const box = { ...textBox(""), fill: { fillType: "solid", color: "FF0000" } } as const;
+  await viewer.load(deckOf([{ elements: [box] }]));
+  await viewer.setScale(4);
+  const canvases = () => [...container.querySelectorAll("canvas")];
+  await vi.waitFor(() => expect(canvases()).toHaveLength(2));
+  container.scrollTo(300, 300);
+  await vi.waitFor(() => expect(canvases()[1]?.style.left).toBe("300px"));
+
+  const closeUp = canvases()[1]!;
+  expect(canvas.width * canvas.height).toBeLessThan(4.1e6);
+  expect(closeUp.width * closeUp.height).toBeLessThan(1.6 * 960 * 270 * dpr ** 2);
+  // An inch is 384 pixels of the page; the box begins there.
+  const edge = (384 - 300) * dpr;
+  const { data } = closeUp.getContext("2d")!.getImageData(edge - 1, 800, 2, 1);
+  expect([...data]).toEqual([255, 255, 255, 255, 255, 0, 0, 255]);
+});
