@@ -7,7 +7,6 @@ import {
   reorderBidiItems,
 } from "./item-order.ts";
 import { prepareBidiFastPath } from "./item-order-fast-path.ts";
-import { reorderBidiItemsPrepared } from "./item-order-prepared.ts";
 
 interface Piece {
   readonly text?: string;
@@ -147,38 +146,5 @@ describe("the fast path", () => {
       expect(fast, JSON.stringify(items)).toEqual(reorderBidiItems(items, true, own));
     }
     expect(answered).toBeGreaterThan(5_000);
-  });
-});
-
-describe("prepared cells", () => {
-  const items = pieces("אב ab", " ", tab);
-  const cells = [
-    { parentIndex: 0, startUTF16: 0, endUTF16: 2, spaceOnly: false },
-    { parentIndex: 0, startUTF16: 2, endUTF16: 3, spaceOnly: true },
-    { parentIndex: 0, startUTF16: 3, endUTF16: 5, spaceOnly: false },
-    { parentIndex: 1, startUTF16: 0, endUTF16: 1, spaceOnly: true },
-    { parentIndex: 2, startUTF16: 0, endUTF16: 0, spaceOnly: false },
-  ];
-
-  test("are ordered one by one when they cover the items", () => {
-    expect(reorderBidiItemsPrepared(items, cells, true, lineOptions, lineOptions)).toMatchObject({
-      view: "cells",
-      order: [4, 3, 2, 1, 0],
-      rtl: [true, false, false, false, true],
-    });
-  });
-
-  test("give way to the items when one is missing or says something else", () => {
-    const parents = { view: "parents", ...reorderBidiItems(items, true, lineOptions) };
-    for (const wrong of [cells.slice(1), [...cells, cells[4]!], cells.with(1, cells[2]!)]) {
-      expect(reorderBidiItemsPrepared(items, wrong, true, lineOptions, lineOptions)).toMatchObject(
-        parents,
-      );
-    }
-    const empty = { order: [], rtl: [], anchorLevels: new Uint8Array() };
-    const prepare = (own: typeof cells) =>
-      reorderBidiItemsPrepared([], own, true, lineOptions, lineOptions);
-    expect(prepare([])).toEqual({ view: "cells", ...empty });
-    expect(prepare(cells)).toEqual({ view: "parents", ...empty });
   });
 });

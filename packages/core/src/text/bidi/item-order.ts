@@ -34,23 +34,6 @@ export interface BidiItemCell {
   readonly level: number;
 }
 
-/** A caller's own cut of an item's text. */
-export interface ProjectionCell {
-  readonly parentIndex: number;
-  readonly startUTF16: number;
-  readonly endUTF16: number;
-  /** The cell's text is one space. */
-  readonly spaceOnly: boolean;
-}
-
-export interface CellsSpec<Item> {
-  readonly cells: readonly ProjectionCell[];
-  /** For the items as wholes, when the cells give no answer. */
-  readonly legacyOptions: BidiItemOptions<Item>;
-}
-
-export type TaggedItemOrder = ItemOrder & { readonly view?: "cells" | "parents" };
-
 const objectCharacter = "\ufffc";
 const isolateStart = { rtl: "\u2067", ltr: "\u2066" } as const;
 const isolateEnd = "\u2069";
@@ -79,7 +62,16 @@ export function reorderBidiItems<Item>(
   baseRtl: boolean,
   options: BidiItemOptions<Item> = {},
 ): ItemOrder {
-  return runItemBidi(items, baseRtl, options, false);
+  const { levels, paragraphLevel, text, starts, ends, usesIsolates } = levelsOf(
+    items,
+    baseRtl,
+    options,
+  );
+  const mustBeUniform = usesIsolates && options.isolateRequiresUniformSlices === true;
+  return (
+    itemOrderFromLevels(text, levels, paragraphLevel, starts, ends, options, mustBeUniform) ??
+    reorderBidiItems(items, baseRtl, { ...options, isolateDirection: undefined })
+  );
 }
 
 export function bidiItemCells<Item>(
@@ -87,11 +79,18 @@ export function bidiItemCells<Item>(
   baseRtl: boolean,
   options: BidiItemOptions<Item>,
 ): readonly BidiItemCell[] {
-  let cells: readonly BidiItemCell[] = [];
-  runItemBidi(items, baseRtl, options, false, undefined, (found) => {
-    cells = found;
-  });
-  return cells;
+  const { levels, starts } = levelsOf(items, baseRtl, options);
+  return cutIntoCells(items, starts, levels);
+}
+
+function levelsOf<Item>(
+  items: readonly Item[],
+  baseRtl: boolean,
+  options: BidiItemOptions<Item>,
+): JoinedItems & ReturnType<typeof computeLevels> {
+  const joined = joinItems(items, baseRtl, options);
+  const { text, overrides } = joined;
+  return { ...joined, ...computeLevels(text, baseRtl ? "rtl" : "ltr", overrides) };
 }
 
 /** The class that an item's marks give one of its units. */
@@ -103,66 +102,6 @@ export function bidiClassOverride<Item>(
 ): "AN" | "R" | undefined {
   if (digitsAsAN && unit >= "0" && unit <= "9") return "AN";
   return isRtlMarked && isRtlAmbiguous?.(unit) ? "R" : undefined;
-}
-
-export function runItemBidi<Item>(
-  items: readonly Item[],
-  baseRtl: boolean,
-  options: BidiItemOptions<Item>,
-  withAnchorLevels: boolean,
-  cellsSpec?: CellsSpec<Item>,
-  cellsSink?: (cells: readonly BidiItemCell[]) => void,
-): TaggedItemOrder {
-  if (items.length === 0) {
-    const empty = { order: [], rtl: [] };
-    if (cellsSpec) return { view: "cells", ...empty, anchorLevels: new Uint8Array() };
-    return withAnchorLevels ? { ...empty, anchorLevels: new Uint8Array() } : empty;
-  }
-
-  const { text, starts, ends, overrides, usesIsolates } = joinItems(items, baseRtl, options);
-  const { levels, paragraphLevel } = computeLevels(text, baseRtl ? "rtl" : "ltr", overrides);
-  if (cellsSink) {
-    cellsSink(cutIntoCells(items, starts, levels));
-    return { order: [], rtl: [] };
-  }
-
-  const withoutIsolates = (of: BidiItemOptions<Item>) => ({ ...of, isolateDirection: undefined });
-  if (cellsSpec) {
-    const { cells, legacyOptions } = cellsSpec;
-    const cellStarts = cells.map((cell) => starts[cell.parentIndex]! + cell.startUTF16);
-    const cellEnds = cells.map((cell) =>
-      itemText(items[cell.parentIndex])
-        ? starts[cell.parentIndex]! + cell.endUTF16
-        : ends[cell.parentIndex]!,
-    );
-    const orderOf = (
-      from: readonly number[],
-      to: readonly number[],
-      rules: BidiItemOptions<Item>,
-      uniform: boolean | readonly ProjectionCell[],
-    ) => itemOrderFromLevels(text, levels, paragraphLevel, from, to, rules, uniform, true);
-    const ordered = orderOf(cellStarts, cellEnds, options, cells);
-    if (ordered) return { view: "cells", ...ordered };
-    const parents = usesIsolates ? undefined : orderOf(starts, ends, legacyOptions, false);
-    return {
-      view: "parents",
-      ...(parents ?? runItemBidi(items, baseRtl, withoutIsolates(legacyOptions), true)),
-    };
-  }
-
-  const mustBeUniform = usesIsolates && options.isolateRequiresUniformSlices === true;
-  return (
-    itemOrderFromLevels(
-      text,
-      levels,
-      paragraphLevel,
-      starts,
-      ends,
-      options,
-      mustBeUniform,
-      withAnchorLevels,
-    ) ?? runItemBidi(items, baseRtl, withoutIsolates(options), withAnchorLevels)
-  );
 }
 
 interface JoinedItems {

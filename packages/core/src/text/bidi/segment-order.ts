@@ -42,7 +42,6 @@ export interface ItemOrder {
   readonly order: number[];
   /** By index: whether the item runs from right to left. */
   readonly rtl: boolean[];
-  readonly anchorLevels?: Uint8Array;
 }
 
 export interface ItemOrderRules {
@@ -51,8 +50,8 @@ export interface ItemOrderRules {
 }
 
 /**
- * The order of the slices of `text` from `starts` to `ends`. `uniform` tells which of
- * them must not hold both directions; one that does leaves the whole without answer.
+ * The order of the slices of `text` from `starts` to `ends`. Where they must be uniform,
+ * one that holds both directions leaves the whole without answer.
  */
 export function itemOrderFromLevels(
   text: string,
@@ -61,13 +60,11 @@ export function itemOrderFromLevels(
   starts: readonly number[],
   ends: readonly number[],
   { directionFromAnyOdd }: ItemOrderRules,
-  uniform: boolean | readonly { readonly spaceOnly: boolean }[],
-  withAnchorLevels: boolean,
+  mustBeUniform: boolean,
 ): ItemOrder | undefined {
   const toOrder = (anchors: readonly number[], isRtl?: boolean[]): ItemOrder => {
     const { order, segLevels } = orderSegmentsByLevels(levels, paragraphLevel, anchors);
-    const rtl = isRtl ?? anchors.map((_, index) => (segLevels[index]! & 1) === 1);
-    return withAnchorLevels ? { order, rtl, anchorLevels: segLevels } : { order, rtl };
+    return { order, rtl: isRtl ?? anchors.map((_, index) => (segLevels[index]! & 1) === 1) };
   };
   if (!directionFromAnyOdd) return toOrder(starts);
 
@@ -77,7 +74,6 @@ export function itemOrderFromLevels(
     const start = starts[index]!;
     let end = ends[index]!;
     while (end > start && text.charCodeAt(end - 1) === 0x20) end -= 1;
-    const mustBeUniform = typeof uniform === "boolean" ? uniform : !uniform[index]!.spaceOnly;
     let odd = -1;
     let even = -1;
     for (let at = start; at < end && (odd < 0 || (mustBeUniform && even < 0)); at++) {

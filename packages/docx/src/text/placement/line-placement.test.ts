@@ -90,20 +90,39 @@ test("the last line of a justified paragraph keeps its spaces, that of a distrib
   expect(last("distribute")).toBeCloseTo(100);
 });
 
-test("English words keep their order in a Hebrew line, and the spaces theirs", () => {
-  const runs = [textRun("אב גד ", rtl), textRun("one two"), textRun(" הו", rtl)];
-  const [line] = retainedLinesOf(runs, { context: isRtl });
-  expect(textsOf(line!).map(({ text }) => text)).toEqual([
-    "הו",
-    " ",
-    "one",
-    " ",
-    "two",
-    " ",
-    "גד",
-    " ",
-    "אב",
-  ]);
+const [plain, marked] = [textRun, (text: string) => textRun(text, rtl)];
+
+test.each([
+  [
+    "in a run of their own",
+    [marked("אב גד "), plain("one two"), marked(" הו")],
+    "הו one two גד אב",
+  ],
+  ["with the space behind them", [marked("אב "), plain("one two "), marked("גד")], "גד one two אב"],
+  ["with the space before them", [marked("אב"), plain(" one two"), marked(" גד")], "גד one two אב"],
+  ["in a run marked as Hebrew", [marked("אב one, two. גד")], "גד .one, two אב"],
+  ["first in the line", [plain("one "), marked("אב")], "אב one"],
+])(
+  "English words keep their order in a Hebrew line, and the spaces theirs: %s",
+  (_name, runs, seen) => {
+    const [line] = retainedLinesOf(runs, { context: isRtl });
+    const texts = textsOf(line!).map(({ text }) => text);
+    expect(texts.join("")).toBe(seen);
+  },
+);
+
+test.each([
+  ["Hebrew line", [plain("one אב.")], isRtl, ["one", " ", "אב", "."]],
+  [
+    "English line",
+    [plain("one "), marked("אב "), plain("two")],
+    {},
+    ["one", " ", "אב", " ", "two"],
+  ],
+  ["English line, all marked", [marked("(one two).")], {}, ["(one", " ", "two)."]],
+])("runs keep their own direction in an %s", (_name, runs, context, seen) => {
+  const [line] = retainedLinesOf(runs, { context });
+  expect(textsOf(line!).map(({ text }) => text)).toEqual(seen);
 });
 
 test("one underline runs through all words of a run and ends with the last of the line", () => {

@@ -7,17 +7,17 @@ import { justificationModeOf } from "../lines/line-edge-policy.ts";
 import {
   bidiOrderingModel,
   type OrderedItem,
-  visualOrderOfCells,
   visualOrderWithRubyGroups,
+  visualOrderWithSpaces,
 } from "../rubies/visual-order.ts";
 import { decimalPlace } from "../segments/decimal-place.ts";
 import { joinContinuousDecorations } from "./decoration-joins.ts";
 import { justifyLine } from "./line-justification.ts";
+import { cutForOrder } from "./line-pieces.ts";
 import { placeObject, placeTab, placeText } from "./placed-items.ts";
 import type { RetainedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
 import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
 import { addRunBorders } from "./run-borders.ts";
-import { cutAtSpaces } from "./space-cells.ts";
 import {
   advanceFrom,
   clipPlacementAt,
@@ -97,12 +97,13 @@ function orderLine(request: LinePlacementRequest, spreadsCharacters: boolean): O
   const { baseRtl, line } = request;
   const { segments } = line;
   const isRtlLine = baseRtl || segments.some(isRtlSegment);
-  const items = segments.map(orderedItem);
   const model = bidiOrderingModel({ ...request, spreadsCharacters });
-  const cut = isRtlLine && !(baseRtl && runsOneWay(segments)) ? cutAtSpaces(segments) : undefined;
-  const byCells = cut && visualOrderOfCells(items, cut.cells, baseRtl, model);
-  if (byCells) return { ...byCells, segments: cut.segments, isRtlLine };
-  return { ...visualOrderWithRubyGroups(items, baseRtl, model), segments, isRtlLine };
+  const isCut = isRtlLine && !(baseRtl && runsOneWay(segments));
+  const pieces = isCut ? cutForOrder(segments, baseRtl, model) : undefined;
+  const order = pieces
+    ? visualOrderWithSpaces(pieces.map(orderedItem), baseRtl, model)
+    : visualOrderWithRubyGroups(segments.map(orderedItem), baseRtl, model);
+  return { ...order, segments: pieces ?? segments, isRtlLine };
 }
 
 /** Nothing but right-to-left letters, with signs and spaces that go along with them. */

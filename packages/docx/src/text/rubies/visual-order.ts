@@ -6,11 +6,9 @@ import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import {
   type BidiItemOptions,
   isRtlAmbiguousCharacter,
-  type ProjectionCell,
   reorderBidiItems,
 } from "@orvane/core/text/bidi/item-order";
 import { prepareBidiFastPath } from "@orvane/core/text/bidi/item-order-fast-path";
-import { reorderBidiItemsPrepared } from "@orvane/core/text/bidi/item-order-prepared";
 
 export interface OrderedItem {
   /** Absent for objects and tabs. */
@@ -96,24 +94,33 @@ export function visualOrderWithRubyGroups(
   return { order, rtl };
 }
 
-/**
- * With a place of its own for each space. Undefined when the cells tell too little: then
- * the items are ordered as wholes.
- */
-export function visualOrderOfCells(
+/** With a place of its own for each space, which is an item by itself. */
+export function visualOrderWithSpaces(
   items: readonly OrderedItem[],
-  cells: readonly ProjectionCell[],
   baseRtl: boolean,
   model: BidiOrderingModel,
-): VisualOrder | undefined {
-  const prepared = bidiOptions[baseRtl ? "word" : "line-level"];
-  const found = reorderBidiItemsPrepared(items, cells, baseRtl, prepared, bidiOptions[model]);
-  if (found.view !== "cells") return undefined;
-  const { order, rtl, anchorLevels } = found;
-  const isRtl = cells.map(({ spaceOnly }, index) =>
-    spaceOnly ? (anchorLevels?.[index] ?? 0) % 2 === 1 : rtl[index]!,
-  );
-  return { order, rtl: isRtl };
+): VisualOrder {
+  const freed = freeOuterSpaces(items, baseRtl);
+  const { order, rtl } = reorderBidiItems(freed, baseRtl, bidiOptions[model]);
+  return { order, rtl: freed.map((item, at) => (item.text === " " ? !!item.rtl : rtl[at]!)) };
+}
+
+/**
+ * Spaces at either end of text that runs against its line stand between the two, whichever
+ * run they were typed in: else one side would have two, and the other none.
+ */
+function freeOuterSpaces(items: readonly OrderedItem[], baseRtl: boolean): OrderedItem[] {
+  const freed = [...items];
+  const runsAgainst = (at: number) =>
+    items[at]?.text !== undefined && Boolean(items[at]!.rtl) !== baseRtl;
+  for (const step of [1, -1]) {
+    let isOuter = true;
+    for (let at = step > 0 ? 0 : items.length - 1; at >= 0 && at < items.length; at += step) {
+      isOuter = !runsAgainst(at) || (isOuter && items[at]!.text === " ");
+      if (isOuter && runsAgainst(at)) freed[at] = { ...items[at], rtl: baseRtl };
+    }
+  }
+  return freed;
 }
 
 /** Each cell is one item, or all pieces of a ruby that run in both directions. */
