@@ -58,6 +58,19 @@ test.each([
 );
 
 test.each([
+  [14, 150 - 10],
+  [15, 150 + 36 - 10],
+])("in mode %i a line is centred at %i points beside an outline it misses", (mode, xPt) => {
+  const outline = `<wp:wrapTight wrapText="bothSides"><wp:wrapPolygon edited="0"><wp:start x="0" y="0"/>
+    <wp:lineTo x="21600" y="0"/><wp:lineTo x="21600" y="21600"/><wp:lineTo x="0" y="21600"/></wp:wrapPolygon></wp:wrapTight>`;
+  const centred = paragraph(anchoredPicture(outline) + run("word"), '<w:jc w:val="center"/>');
+  const [page] = pagesOf(centred + section, { ...pictureFiles, settings: inMode(mode) });
+  const node = page?.roots[0]?.node;
+  const line = node?.kind === "paragraph" ? node.lines[0] : undefined;
+  expect(line?.placements.at(-1)?.bounds.xPt).toBe(xPt);
+});
+
+test.each([
   ["hangs over the bottom margin in documents of 2010", 14, 10, 0, [0, 192]],
   ["takes its line along to the next page", 15, 10, 0, [1, 92]],
   ["rises when its line stays above it", 15, 3, 60, [0, 180]],

@@ -23,6 +23,7 @@ import { planNumberingFirstLine } from "../text/placement/numbering-placement.ts
 import type { Point } from "../text/rects.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
+import { exemptLineTops, withExemptLines } from "./exempt-lines.ts";
 import { withFittedShapes } from "./inline-shapes.ts";
 import { areSameExclusions, type WrapExclusion } from "./wrap-exclusion.ts";
 
@@ -45,6 +46,7 @@ export function reflowParagraphAnchors(
   let own: readonly WrapExclusion[] = [];
   let frozenAnchorFrames = request.frozenAnchorFrames;
   let columnStart: Pick<ParagraphLayoutRequest, "columnStartXPt"> = {};
+  let exemptTops: ReadonlyMap<string, number> = new Map();
   for (let pass = 1; ; pass += 1) {
     const exclusions = [...request.exclusions, ...own];
     const measured = layoutParagraphLines(
@@ -55,12 +57,16 @@ export function reflowParagraphAnchors(
       continuation,
     );
     if (pass === 1) columnStart = columnStartOf(ownRequest, measured);
-    const anchors = layoutAnchoredObjects(
+    const placed = layoutAnchoredObjects(
       paragraph,
       { ...ownRequest, ...columnStart, ...(frozenAnchorFrames && { frozenAnchorFrames }) },
       measured,
     );
-    if (pass === 1) frozenAnchorFrames = withLineObjects(frozenAnchorFrames, anchors);
+    if (pass === 1) {
+      frozenAnchorFrames = withLineObjects(frozenAnchorFrames, placed);
+      exemptTops = exemptLineTops(paragraph, ownRequest, measured, placed);
+    }
+    const anchors = withExemptLines(placed, exemptTops);
     // What the page knows already is not counted twice.
     const found = anchors.flatMap(({ exclusion }) =>
       exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
@@ -134,6 +140,7 @@ function placementAround(
     xLeftPt: page?.xPt ?? paragraphXPt,
     xRightPt: page ? page.xPt + page.widthPt : paragraphXPt + availableWidthPt,
     readingDirection: context.baseRtl ? "rtl" : "ltr",
+    stepsBesideThrough: request.environment.compat.throughWrapStepsLines,
   };
   const wrap = buildParagraphWrap(exclusions, frame, numberingFirstLine(paragraph, request));
   return { ...placement, startYPt: placement.startYPt + topPt, ...(wrap && { wrap }) };

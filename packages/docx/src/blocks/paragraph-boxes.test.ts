@@ -1,10 +1,11 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import type { ParagraphNode } from "./paragraph-node.ts";
 
-function paragraphsOf(body: string): readonly ParagraphNode[] {
-  const nodes = pagesOf(body).flatMap(({ roots }) => roots.map(({ node }) => node));
+function paragraphsOf(body: string, mode = 15): readonly ParagraphNode[] {
+  const settings = inMode(mode);
+  const nodes = pagesOf(body, { settings }).flatMap(({ roots }) => roots.map(({ node }) => node));
   return nodes.filter((node) => node.kind === "paragraph");
 }
 
@@ -45,6 +46,15 @@ test.each([
   const sides = upper?.borders.map(({ edge }) => edge) ?? [];
   expect(isAt(upper).endPt === isAt(lower).topPt).toBe(isOneBox);
   expect(sides.includes("bottom")).toBe(first === box && !isOneBox);
+});
+
+test.each([
+  [14, true],
+  [15, false],
+])("in mode %i paragraphs with equal sides and nothing between them", (mode, isOneBox) => {
+  const parts = boxed(edges("top", "left", "right")) + boxed(edges("left", "bottom", "right"));
+  const [upper, lower] = paragraphsOf(parts, mode);
+  expect(isAt(upper).endPt === isAt(lower).topPt).toBe(isOneBox);
 });
 
 test("a line between two boxed paragraphs parts them", () => {

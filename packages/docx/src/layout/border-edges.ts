@@ -2,32 +2,56 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
+import { isDrawn } from "../blocks/border-lines.ts";
 import type { ParagraphBorderEdges } from "../blocks/paragraph-layout-request.ts";
 
+/** `splitsOnEdgeChange`: only paragraphs whose borders are all alike share a box. */
 export function paragraphBorderEdgesOf(
   previous: Block | undefined,
   paragraph: Paragraph,
   next: Block | undefined,
+  splitsOnEdgeChange: boolean,
 ): ParagraphBorderEdges {
   if (!paragraph.borders && !paragraph.shading) return { top: "top", bottom: "bottom" };
-  const hasLineBetween = !!paragraph.borders?.between;
   return {
-    top: sharesBox(previous, paragraph) ? (hasLineBetween ? "between" : "none") : "top",
-    bottom: sharesBox(next, paragraph) ? "none" : "bottom",
+    top: edgeBetween(previous, paragraph, splitsOnEdgeChange) ?? "top",
+    bottom: edgeBetween(paragraph, next, splitsOnEdgeChange) ? "none" : "bottom",
   };
 }
 
-function sharesBox(neighbour: Block | undefined, paragraph: Paragraph): boolean {
-  return neighbour?.type === "paragraph" && boxOf(neighbour) === boxOf(paragraph);
+/** Undefined where the box of the upper one ends. */
+function edgeBetween(
+  upper: Block | undefined,
+  lower: Block | undefined,
+  splitsOnEdgeChange: boolean,
+): "between" | "none" | undefined {
+  if (upper?.type !== "paragraph" || lower?.type !== "paragraph") return undefined;
+  if (boxOf(upper) === boxOf(lower)) return lower.borders?.between ? "between" : "none";
+  return !splitsOnEdgeChange && isOpenBetween(upper, lower) ? "none" : undefined;
 }
 
-function boxOf({
-  borders,
-  shading,
+function boxOf(paragraph: Paragraph): string {
+  const { borders, shading } = paragraph;
+  return JSON.stringify([borders ?? shading ?? null, edgesOf(paragraph)]);
+}
+
+/** Authors also make one box of a paragraph with a top, some with sides, and one with a foot. */
+function isOpenBetween(upper: Paragraph, lower: Paragraph): boolean {
+  const [above, below] = [upper.borders?.bottom, lower.borders?.top];
+  if ((above && isDrawn(above)) || (below && isDrawn(below))) return false;
+  const [one, other] = [upper, lower].map((paragraph) => {
+    const { borders, shading } = paragraph;
+    const sides = [borders?.left, borders?.right];
+    const hasSides = sides.some((side) => side && isDrawn(side));
+    return hasSides && JSON.stringify([sides, shading, edgesOf(paragraph)]);
+  });
+  return one !== false && one === other;
+}
+
+function edgesOf({
   indentLeft = 0,
   indentRight = 0,
   indentFirst = 0,
-}: Paragraph): string {
-  const startPt = indentLeft + Math.min(0, indentFirst);
-  return JSON.stringify([borders ?? shading ?? null, startPt, indentRight]);
+}: Paragraph): readonly number[] {
+  return [indentLeft + Math.min(0, indentFirst), indentRight];
 }

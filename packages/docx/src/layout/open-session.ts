@@ -19,6 +19,7 @@ import type { SectionLayout, StoryContext } from "../blocks/section-layout.ts";
 import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import { numbersOnPage } from "../notes/note-numbers.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "../tables/float-registry.ts";
+import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import type {
   LayoutSession,
@@ -132,7 +133,7 @@ export function openLayoutSession(
         frozenAnchorFrames: scene.frozenAnchorFrames,
         ...(request.deferredAnchorIds && { deferredAnchorIds: request.deferredAnchorIds }),
         acquireCompleteStory,
-        paragraphBorderEdges: borderEdges(document.body, block),
+        paragraphBorderEdges: borderEdges(document.body, block, options.compat),
         ...(cursor && {
           continuesFromPrevious: true,
           sourceRangeStart: cursor.sourceRangeStart,
@@ -193,9 +194,13 @@ function lineDirection({ vertical }: SectionLayout): Partial<LayoutEnvironment> 
   };
 }
 
-function borderEdges(blocks: readonly Block[], { source, paragraph }: ParagraphBlockInput) {
+function borderEdges(
+  blocks: readonly Block[],
+  { source, paragraph }: ParagraphBlockInput,
+  { paragraphBorderBoxSplitsOnEdgeChange: splits }: CompatSwitches,
+) {
   const index = source.path[0] ?? 0;
-  return paragraphBorderEdgesOf(blocks[index - 1], paragraph, blocks[index + 1]);
+  return paragraphBorderEdgesOf(blocks[index - 1], paragraph, blocks[index + 1], splits);
 }
 
 function registryDelta(layout: ParagraphNode): FlowRegistryDelta {

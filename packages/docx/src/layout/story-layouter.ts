@@ -355,6 +355,7 @@ export class StoryLayouter {
         blocks[blockIndex - 1],
         block,
         blocks[blockIndex + 1],
+        false,
       ),
       ...(text && { continuesFromPrevious: true, sourceRangeStart: text.sourceRangeStart }),
     };

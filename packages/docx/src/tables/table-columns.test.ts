@@ -94,8 +94,9 @@ test("the widest cell of a long table counts, wherever it stands", () => {
 });
 
 /** Margins of 10 points on both sides of the cells. */
-function placesOf(properties: string, rows: readonly string[] = [""], mode = 15) {
-  const cell = `<w:tc><w:tcPr><w:tcW ${points(60)}/></w:tcPr><w:p><w:r><w:t>a</w:t></w:r></w:p></w:tc>`;
+function placesOf(properties: string, rows: readonly string[] = [""], mode = 15, text = "a") {
+  const width = text === "a" ? `<w:tcW ${points(60)}/>` : "";
+  const cell = `<w:tc><w:tcPr>${width}</w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`;
   const markup = rows.map((row) => `<w:tr>${row}${cell}${cell}</w:tr>`).join("");
   const sides = '<w:tblCellMar><w:left w:w="200"/><w:right w:w="200"/></w:tblCellMar>';
   const body = `<w:tbl><w:tblPr>${properties}${sides}</w:tblPr><w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>${markup}</w:tbl><w:p/>`;
@@ -103,6 +104,25 @@ function placesOf(properties: string, rows: readonly string[] = [""], mode = 15)
   if (node?.kind !== "table") return [];
   return node.rows.map(({ flowBounds: { xPt, widthPt } }) => [xPt, widthPt].map(Math.round));
 }
+
+test.each([
+  [16, "30 160"],
+  [15, "30 150"],
+  [14, "20 170"],
+  [12, "20 180"],
+])("in mode %i text widens an indented table at most to %s", (mode, expected) => {
+  const places = placesOf('<w:tblInd w:w="200"/>', [""], mode, "word ".repeat(60));
+  expect(places.map((place) => place.join(" "))).toEqual([expected]);
+});
+
+test.each([
+  [13, 100 + 60 + 60],
+  [14, 60 + 60],
+])("in mode %i a fixed table whose first column is unused is %i points wide", (mode, widthPt) => {
+  const skipped = '<w:trPr><w:gridBefore w:val="1"/></w:trPr>';
+  const places = placesOf('<w:tblLayout w:type="fixed"/>', [skipped], mode);
+  expect(places.map(([, width]) => width)).toEqual([widthPt]);
+});
 
 const aligned = (jc: string) => `<w:trPr><w:jc w:val="${jc}"/></w:trPr>`;
 const indented = '<w:tblPrEx><w:tblInd w:w="100"/></w:tblPrEx>';

@@ -79,9 +79,30 @@ function fixedWidths(
   const missing = widths.filter((width) => width === 0).length;
   const knownPt = sumOf(widths, Number);
   const sharePt = Math.max(12, (tablePt - knownPt) / missing);
-  const known = widths.map((width) => width || sharePt);
+  const isUnused = skipsFirstColumn(table, grid, band);
+  const known = widths.map((width, at) => (isUnused && at === 0 ? 0 : width || sharePt));
   if (isAuthored || wantedPt === undefined || missing > 0) return known;
   return known.map((width) => (width * wantedPt) / knownPt);
+}
+
+/** No row of a fixed table stands in its first column, which then takes no room. */
+function skipsFirstColumn(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  { compat, isNested }: TableBandWidth,
+): boolean {
+  const { widthPct, tblpPr, rows } = table;
+  const isOrdinary = !isNested && !tblpPr && widthPct === undefined && !standsApart(table);
+  return (
+    compat.tableOriginMeasuredMode &&
+    isOrdinary &&
+    grid.every(
+      (cells, at) =>
+        cells[0]?.columnStart === 1 &&
+        !rows[at]?.gridAfter &&
+        cells.every(({ columnSpan, cell }) => columnSpan === 1 && (cell.widthPt ?? 0) > 0),
+    )
+  );
 }
 
 function* fittedWidths(

@@ -63,7 +63,7 @@ function hangingPt(table: Table, { compat, isNested }: TableBandWidth): number {
   const isSpaced = standsApart(table);
   const rulePt = isSpaced ? borderWidthPt(borderOf(undefined, table, "left", true)) : 0;
   if (compat.tableMode15Geometry) return -rulePt / 2;
-  if (isNested) return 0;
+  if (isNested || !compat.tableOriginPlacementMode) return 0;
   const marginPt = table.rows[0]?.cells[0]?.marginLeft ?? table.cellMarginLeft;
   return marginPt + rulePt + 2 * (isSpaced ? rowSpacingPt(table, 0) : 0);
 }
@@ -77,7 +77,9 @@ function hangingMarginsPt(
   { tblInd, cellMarginLeft, cellMarginRight }: Table,
   { compat, isNested }: TableBandWidth,
 ): number {
-  const hangs = tblInd !== undefined && !compat.tableMode15Geometry && !isNested;
+  const { tableMode15Geometry, tableOriginPlacementMode } = compat;
+  const hangs =
+    tblInd !== undefined && tableOriginPlacementMode && !tableMode15Geometry && !isNested;
   return hangs ? cellMarginLeft + cellMarginRight : 0;
 }
 
@@ -92,24 +94,49 @@ export function wantedWidth(
   table: Table,
   band: TableBandWidth,
 ): { readonly wantedPt?: number; readonly mostPt: number } {
-  const { widthPt: columnPt, pageWidthPt, besidePt, isNested, compat } = band;
-  const { tblInd = 0, tblpPr, bidiVisual, colWidths } = table;
+  const { widthPt: columnPt, isNested, compat } = band;
+  const { tblInd = 0, bidiVisual, colWidths } = table;
   const isNew = compat.tableMode15Geometry;
-  const isLeading = !isTrailing(table.jc) && table.jc !== "center";
   const rulesPt = sumOf(["left", "right"] as const, (side) =>
     borderWidthPt(borderOf(undefined, table, side, true)),
   );
   const edgePt = isNew || standsApart(table) ? rulesPt / 2 : 0;
-  const offeredPt = tblpPr ? Math.max(columnPt, pageWidthPt) : columnPt;
-  const mostPt = Math.max(0, offeredPt + hangingMarginsPt(table, band) - edgePt);
   const authoredPt = authoredWidth(table, band);
-  if (authoredPt === undefined) return { mostPt: Math.max(0, mostPt - (isLeading ? tblInd : 0)) };
+  if (authoredPt === undefined) return { mostPt: Math.max(0, unstatedWidth(table, band) - edgePt) };
+  const mostPt = Math.max(0, offeredWidth(table, band) + hangingMarginsPt(table, band) - edgePt);
   if (isNested) return { wantedPt: Math.min(mostPt, authoredPt), mostPt };
   // A table may leave the column if its file shows that it did, or if it begins in the margin.
   const gridPt = sumOf(colWidths, Number) || authoredPt;
-  const reachPt =
-    besidePt && tblInd < 0 ? columnPt - tblInd + besidePt[bidiVisual ? "left" : "right"] : 0;
-  const isFree = isNew && isLeading && !bidiVisual && table.widthPct === undefined;
+  const reachPt = tblInd < 0 ? columnPt - tblInd + roomBesidePt(table, band) : 0;
+  const isFree = isNew && isLeading(table.jc) && !bidiVisual && table.widthPct === undefined;
   const widestPt = Math.max(mostPt, reachPt, isFree ? authoredPt : Math.min(authoredPt, gridPt));
   return { wantedPt: Math.min(widestPt, authoredPt), mostPt: widestPt };
+}
+
+/** How far text may widen a table whose file leaves its width open. */
+function unstatedWidth(table: Table, band: TableBandWidth): number {
+  const { besidePt, compat } = band;
+  const { tblInd = 0, jc, colWidths, tblpPr } = table;
+  const offeredPt = offeredWidth(table, band);
+  const marginsPt = hangingMarginsPt(table, band);
+  const indentPt = isLeading(jc) ? tblInd : 0;
+  if (besidePt && !tblpPr && compat.autofitLeadingIndentBandMode)
+    return offeredPt - indentPt + (compat.autofitOuterMarginsHangOutsideBand ? marginsPt : 0);
+  // The oldest documents let them hang only where the stored columns did.
+  const hangPt = Math.min(marginsPt, Math.max(0, sumOf(colWidths, Number) - offeredPt));
+  const reachPt = offeredPt + roomBesidePt(table, band) - indentPt;
+  return (indentPt < 0 ? reachPt : Math.min(offeredPt, reachPt)) + hangPt;
+}
+
+function offeredWidth({ tblpPr }: Table, { widthPt, pageWidthPt }: TableBandWidth): number {
+  return tblpPr ? Math.max(widthPt, pageWidthPt) : widthPt;
+}
+
+/** Behind the column, where a table that begins in it may reach. */
+function roomBesidePt({ bidiVisual }: Table, { besidePt }: TableBandWidth): number {
+  return besidePt?.[bidiVisual ? "left" : "right"] ?? 0;
+}
+
+function isLeading(jc: Table["jc"]): boolean {
+  return !isTrailing(jc) && jc !== "center";
 }

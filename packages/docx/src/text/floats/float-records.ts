@@ -33,6 +33,8 @@ export interface WrapFrame {
   readonly xLeftPt: number;
   readonly xRightPt: number;
   readonly readingDirection: "ltr" | "rtl";
+  /** Lines go down beside a through outline in steps; else to where it first leaves them room. */
+  readonly stepsBesideThrough?: boolean;
 }
 
 export interface LineWindowRequest {

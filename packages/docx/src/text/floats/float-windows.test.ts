@@ -128,6 +128,21 @@ test("only a wrap that passes through an outline fills its hollows", () => {
   expect(windowOf([besideIt, { ...through, authoredWrap: "tight" }], 60)).toEqual([60, 200, 200]);
 });
 
+test.each([
+  [true, 90],
+  [false, 89.5],
+])("a line beside a through outline goes down in steps: %s", (stepsBesideThrough, top) => {
+  // Two points to the right for each one down, with room for 279 points on its left.
+  const wrapPolygon = [
+    { xPt: 300, yPt: 50 },
+    { xPt: 500, yPt: 50 },
+    { xPt: 500, yPt: 150 },
+  ];
+  const slope = float([300, 50, 500, 150], { authoredWrap: "through", wrapPolygon });
+  const [found = 0] = windowOf([slope], 60, 279, { stepsBesideThrough });
+  expect(found).toBeCloseTo(top, 1);
+});
+
 test("a paragraph begins below all bands that cover its top, one under the other", () => {
   const band = (top: number, bottom: number) =>
     float([100, top, 200, bottom], { mode: "topAndBottom" });

@@ -16,6 +16,8 @@ import { boundsOf, type Interval, mergeIntervals, outlineIntervals } from "./wra
 const tolerance = 1e-9;
 /** The sides of an outline recede gradually: a line looks for room in steps. */
 const outlineStep = 1;
+/** Of a place between two steps. */
+const finestStep = 0.01;
 
 export function compileFloatExclusions(floats: readonly FloatRecord[]): FloatExclusionSet {
   return { floats, bottomPt: Math.max(-Infinity, ...floats.map((float) => float.yBottom)) };
@@ -30,12 +32,38 @@ export function floatLineWindow(
     readingDirection: "ltr",
   },
 ): LineWindow {
+  const { floats } = exclusions;
   let top = request.topYPt;
+  let closedPt = top;
   for (;;) {
-    const window = windowAt(exclusions.floats, top, request, frame);
-    if (window) return window;
+    const window = windowAt(floats, top, request, frame);
+    if (window) {
+      const isGradual =
+        !frame.stepsBesideThrough &&
+        floats.some((float) => float.authoredWrap === "through" && meetsBand(float, closedPt, top));
+      return isGradual ? firstWindowBehind(closedPt, window, floats, request, frame) : window;
+    }
+    closedPt = top;
     top = nextTop(exclusions, top, request.probeHeightPt);
   }
+}
+
+/** Between a height without room for the line and the next one that has it. */
+function firstWindowBehind(
+  closedPt: number,
+  found: LineWindow,
+  floats: readonly FloatRecord[],
+  request: LineWindowRequest,
+  frame: WrapFrame,
+): LineWindow {
+  let [lowPt, first] = [closedPt, found];
+  while (first.topYPt - lowPt > finestStep) {
+    const middlePt = (lowPt + first.topYPt) / 2;
+    const window = windowAt(floats, middlePt, request, frame);
+    if (window) first = window;
+    else lowPt = middlePt;
+  }
+  return first;
 }
 
 /** Below the bands, one under the other, that text has to leave free. */

@@ -10,7 +10,11 @@ export interface CompatSwitches {
   readonly pageBreakBeforeSuppressesTopSpacing: boolean;
   readonly additiveParagraphGap: boolean;
   readonly leadingColumnBreakLine: boolean;
+  readonly tableOriginMeasuredMode: boolean;
+  readonly tableOriginPlacementMode: boolean;
   readonly tableMode15Geometry: boolean;
+  readonly autofitLeadingIndentBandMode: boolean;
+  readonly autofitOuterMarginsHangOutsideBand: boolean;
   readonly numberingSpaceSuffixArialMode: boolean;
   readonly textMarkerKeepsBodyDescent: boolean;
   readonly textMarkerFirstLineUnionMode15: boolean;
@@ -26,7 +30,10 @@ export interface CompatSwitches {
   readonly kashidaLineFitMode15: boolean;
   readonly justifiedInterwordCompression: boolean;
   readonly preservePre15AnchorLine: boolean;
+  readonly mode14TightAnchor: boolean;
   readonly mode14ColumnLineStartOrigin: boolean;
+  readonly throughWrapStepsLines: boolean;
+  readonly paragraphBorderBoxSplitsOnEdgeChange: boolean;
   readonly tabDisplacedReadingFrame: boolean;
   readonly latinInterwordXavgFloor: "always" | "never" | "without-explicit-kerning";
   readonly compressedSpaceLineFitMode: boolean;
@@ -66,7 +73,11 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     pageBreakBeforeSuppressesTopSpacing: is15,
     additiveParagraphGap: settings.doNotUseHtmlParagraphAutoSpacing ?? false,
     leadingColumnBreakLine: is15,
+    tableOriginMeasuredMode: isKnown,
+    tableOriginPlacementMode: isAbsent || isKnown,
     tableMode15Geometry: is15,
+    autofitLeadingIndentBandMode: isAbsent || mode === 14 || is15,
+    autofitOuterMarginsHangOutsideBand: isAbsent || mode === 14,
     numberingSpaceSuffixArialMode: isAbsent || mode === 14 || is15,
     textMarkerKeepsBodyDescent: isAbsent || mode === 12 || mode === 14 || is15,
     textMarkerFirstLineUnionMode15: is15,
@@ -82,7 +93,10 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     kashidaLineFitMode15: is15,
     justifiedInterwordCompression: is15,
     preservePre15AnchorLine: !is15,
+    mode14TightAnchor: mode === 14,
     mode14ColumnLineStartOrigin: mode === 14,
+    throughWrapStepsLines: is15,
+    paragraphBorderBoxSplitsOnEdgeChange: is15,
     tabDisplacedReadingFrame: isPre15,
     latinInterwordXavgFloor: isBelow15
       ? mode === 14 || !opensType

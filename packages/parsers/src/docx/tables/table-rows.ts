@@ -29,6 +29,8 @@ export interface TablePlace {
   readonly style: TableStyle;
   readonly conditions: TableConditions;
   readonly table: Omit<Table, "rows">;
+  /** What the table itself states for its cells. */
+  readonly margins: TableLook["cellMargins"];
 }
 
 interface StatedCell {
@@ -133,12 +135,12 @@ function readCell(
   { element, look, span }: StatedCell,
   style: CellStyle,
   exception: TableLook,
-  { story, table }: TablePlace,
+  { story, table, margins }: TablePlace,
 ): TableCell {
   const { tl2br, tr2bl, ...sides } = { ...style.borders, ...look.borders };
   const { insideH, insideV, ...borders } = sides;
   const shading = look.shading ?? style.shading;
-  const sets = [look.margins, exception.cellMargins, style.margins];
+  const sets = [look.margins, exception.cellMargins, style.margins && margins, style.margins];
   const direction = look.textDirection ?? style.textDirection;
   const alignment = look.verticalAlignment ?? style.verticalAlignment;
   return {

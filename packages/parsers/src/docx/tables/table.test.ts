@@ -100,6 +100,17 @@ test("weighs the measures that a style, a table, a row and a cell state", () => 
   });
 });
 
+test("keeps a table's own margins in cells whose style has others", () => {
+  const styles = style(
+    "Roomy",
+    '<w:tcPr><w:tcMar><w:left w:w="300"/><w:right w:w="300"/></w:tcMar></w:tcPr>',
+    "table",
+  );
+  const own = '<w:tblStyle w:val="Roomy"/><w:tblCellMar><w:left w:w="100"/></w:tblCellMar>';
+  const [first] = cellsOf(table(row(cell("a")), own), { styles });
+  expect(first).toMatchObject({ marginLeft: 5, marginRight: 15 });
+});
+
 test("turns sides that follow the reading direction where the table does", () => {
   const margins = '<w:tcMar><w:start w:w="100"/><w:left w:w="180"/></w:tcMar>';
   const cells = ["", "<w:bidiVisual/>"].flatMap((direction) =>

@@ -51,7 +51,8 @@ export function readTable(element: XmlElement, story: Story, cascade: TextCascad
     overlap: own.position && own.overlap,
   };
   const conditions = own.conditions ?? noConditions;
-  return { ...table, rows: readRows(element, { story, cascade, style, conditions, table }) };
+  const place = { story, cascade, style, conditions, table, margins: own.cellMargins };
+  return { ...table, rows: readRows(element, place) };
 }
 
 /** The table stands where its first row does, and is as wide. */

@@ -1,0 +1,63 @@
+// In documents of 2010, the line that an object hangs on keeps its width if its text does not
+// touch the object's outline.
+
+import { assembleLines } from "../blocks/assemble-paragraph.ts";
+import { paragraphFontSize } from "../blocks/font-shape-input.ts";
+import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
+import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
+import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
+import { anchorIds } from "../blocks/slice-paragraph.ts";
+import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
+import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
+
+/** By occurrence: the top of the line that it leaves alone. */
+export function exemptLineTops(
+  paragraph: ParagraphAcquisitionInput,
+  request: ParagraphLayoutRequest,
+  measured: ParagraphLineLayout,
+  anchors: readonly AnchorOccurrenceLayout[],
+): ReadonlyMap<string, number> {
+  const tight = request.environment.compat.mode14TightAnchor
+    ? anchors.flatMap(({ exclusion }) => (exclusion?.wrap === "tight" ? [exclusion] : []))
+    : [];
+  if (tight.length === 0) return new Map();
+  const lines = assembleLines(paragraph, request, measured);
+  return new Map(
+    tight.flatMap(({ anchorOccurrenceId: id, polygon }): [string, number][] => {
+      const host = id && lines.find((line) => anchorIds(line).includes(id));
+      if (!id || !host) return [];
+      const { yPt, heightPt } = host.bounds;
+      const { from, to } = inkSpan(host, paragraphFontSize(paragraph));
+      const isTouched = outlineIntervals(polygon, yPt, yPt + heightPt).some(
+        (interval) => interval.from < to && interval.to > from,
+      );
+      return isTouched ? [] : [[id, yPt]];
+    }),
+  );
+}
+
+/** Without text, a line is as wide as a letter of its paragraph. */
+function inkSpan({ bounds, placements }: RetainedLine, letterPt: number): Interval {
+  const ink = placements.filter(
+    ({ kind, bounds: own }) => kind !== "anchor-host" && kind !== "drawing" && own.widthPt > 0,
+  );
+  if (ink.length === 0) return { from: bounds.xPt, to: bounds.xPt + letterPt };
+  return {
+    from: Math.min(...ink.map(({ bounds: own }) => own.xPt)),
+    to: Math.max(...ink.map(({ bounds: own }) => own.xPt + own.widthPt)),
+  };
+}
+
+export function withExemptLines(
+  anchors: readonly AnchorOccurrenceLayout[],
+  tops: ReadonlyMap<string, number>,
+): readonly AnchorOccurrenceLayout[] {
+  if (tops.size === 0) return anchors;
+  return anchors.map((anchor) => {
+    const { exclusion } = anchor;
+    const anchorLineExemptTopPt = tops.get(exclusion?.anchorOccurrenceId ?? "");
+    if (!exclusion || anchorLineExemptTopPt === undefined) return anchor;
+    return { ...anchor, exclusion: { ...exclusion, anchorLineExemptTopPt } };
+  });
+}
