@@ -5,7 +5,7 @@
 import { createSurface } from "../canvas/surfaces.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
-import { normalizeFamilyKey } from "./family-key.ts";
+import { normalizeFamilyKey, unquoteFamily } from "./family-key.ts";
 import { defaultFontSet } from "./font-set.ts";
 import { isSymbolFont, mapSymbolFontText } from "./symbol-font.ts";
 
@@ -14,6 +14,8 @@ interface ShippedFont {
   readonly styles: readonly string[];
   /** Declares its faces on the page; each is fetched for the characters that it has. */
   readonly declare: () => Promise<unknown>;
+  /** In place of its own; the sum is how far apart it keeps the lines. */
+  readonly height?: { readonly ascent: string; readonly descent: string };
 }
 
 const everyStyle = ["", "italic ", "bold ", "italic bold "];
@@ -44,6 +46,9 @@ const symbols: ShippedFont = {
   family: "Noto Sans Symbols 2",
   styles: [""],
   declare: () => import("@fontsource/noto-sans-symbols-2/symbols-400.css"),
+  // Of the usual symbol fonts. Its own is half as much again as that of a text, so each line
+  // with a check box would stand apart.
+  height: { ascent: "89.9%", descent: "21%" },
 };
 
 const standIns: ReadonlyMap<string, ShippedFont> = new Map([
@@ -111,13 +116,26 @@ async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet):
   const known = declared.get(font) ?? font.declare();
   declared.set(font, known);
   const family = cssFamilyName(font.family);
-  const load = known.then(() =>
-    Promise.all(font.styles.map((style) => fontSet.load(`${style}16px ${family}`, text))),
-  );
+  const load = known.then(() => {
+    if (font.height) setHeight(font.family, font.height, fontSet);
+    return Promise.all(font.styles.map((style) => fontSet.load(`${style}16px ${family}`, text)));
+  });
   const outcome = await waitForFace(load, { ms: mostMs });
   if (outcome !== "failed") return;
   declared.delete(font);
   console.warn(`[ooxml] ${font.family} cannot be had; texts may be of another width`);
+}
+
+function setHeight(
+  family: string,
+  { ascent, descent }: Required<ShippedFont>["height"],
+  fontSet: FontFaceSet,
+): void {
+  for (const face of fontSet) {
+    if (unquoteFamily(face.family) !== family) continue;
+    face.ascentOverride = ascent;
+    face.descentOverride = descent;
+  }
 }
 
 const installed = new Map<string, boolean>();
