@@ -90,6 +90,24 @@ test.each([
   expect(places).toEqual([[pageIndex, endPt]]);
 });
 
+test.each([
+  [14, 5],
+  [15, 7],
+])(
+  "in mode %i %i lines of a grid stand on a page whose last one is beside an object",
+  (mode, count) => {
+    const heading = `<w:p><w:pPr><w:keepNext/></w:pPr>${run("a")}</w:p>`;
+    const line = paragraph(run("a"));
+    const body = line.repeat(3) + paragraph(picture + run("a")) + line + heading + line.repeat(2);
+    const onGrid = section.replace(
+      "</w:sectPr>",
+      '<w:docGrid w:type="lines" w:linePitch="460"/></w:sectPr>',
+    );
+    const [page] = pagesOf(body + onGrid, { ...pictureFiles, settings: inMode(mode) });
+    expect(page?.roots).toHaveLength(count);
+  },
+);
+
 test("a heading follows text that leaves the page with its object", () => {
   const heading = `<w:p><w:pPr><w:keepNext/></w:pPr>${run("heading")}</w:p>`;
   const body = paragraph(run("a")).repeat(10) + heading + paragraph(picture + words(9)) + section;

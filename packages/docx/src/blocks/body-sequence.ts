@@ -6,6 +6,7 @@ import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import { FlowingNotes } from "../notes/flowing-notes.ts";
 import { buildNoteLayoutSettingsInput } from "../notes/note-settings.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
+import { defaultFontSizePt } from "../text/segments/run-format.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
 import { isAnchorCarrier, isHiddenParagraph } from "./anchor-carriers.ts";
 import type { BodyLayoutInput, ParagraphBlockInput, SequenceEntry } from "./body-layout-input.ts";
@@ -14,7 +15,7 @@ import type { StorySource } from "./story-source.ts";
 
 /** Of a prepared document. */
 export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
-  const { body, settings, __pageBackground: pageBackground } = document;
+  const { body, settings, defaultBodyFontSize, __pageBackground: pageBackground } = document;
   const sections = buildBodySections(document);
   const initialSection = sections[0];
   if (!initialSection) throw new Error("A document has at least one section");
@@ -45,6 +46,7 @@ export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
     initialSection,
     sequence,
     noteLayoutSettings,
+    defaultBodyFontSizePt: defaultBodyFontSize ?? defaultFontSizePt,
     ...(pageBackground && { pageBackground }),
   };
 }

@@ -33,9 +33,7 @@ export function cutParagraph(
   let planned: NoteArea | undefined;
   let bottomPt = columnBottomPt(page);
   const admit = (line: (typeof lines)[number], mayOwe: boolean): boolean => {
-    // Older documents keep a line beside a float whole.
-    const isWhole = line.wrapBounds && !session.input.compat.gridEdgeBesideFloatKeepsRelief;
-    const endPt = isWhole ? line.bounds.yPt + line.advancePt : lineEndPt(line);
+    const endPt = lineEndPt(line);
     const added = unplacedNotes(page, noteIdsOfLines([line])).filter((id) => !seen.has(id));
     if (added.length === 0) return mayOwe || fits(endPt, bottomPt);
     const area = planNotes(session, page, added, endPt, { ...(planned && { planned }), mayOwe });

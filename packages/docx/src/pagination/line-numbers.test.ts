@@ -1,6 +1,7 @@
 import type { LineNumbering } from "@orvane/core/models/word-section";
 import { expect, test } from "vitest";
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { begin, lineSession, lines, section } from "./line-session.fixture.ts";
 import { paginateDocument } from "./paginate-document.ts";
 
@@ -25,4 +26,14 @@ test.each<[LineNumbering["restart"], string[]]>([
     return numbers.map((number) => number?.text).join(" ");
   });
   expect(pages).toEqual(expected);
+});
+
+test("line numbers are as large as text without a style, whatever stands in the line", () => {
+  const styles =
+    '<w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val="24"/></w:rPr></w:rPrDefault></w:docDefaults>';
+  const heading = '<w:p><w:r><w:rPr><w:sz w:val="60"/></w:rPr><w:t>a</w:t></w:r></w:p>';
+  const numbered = '<w:sectPr><w:lnNumType w:countBy="1"/></w:sectPr>';
+  const node = pagesOf(heading + numbered, { styles })[0]?.roots[0]?.node;
+  const [number] = (node?.kind === "paragraph" && node.lineNumbers) || [];
+  expect(number?.font).toMatch(/^12px /);
 });

@@ -1,12 +1,14 @@
 // Numbers beside the lines of the body. Lines of tables and text frames are not counted.
 
+import { cssFamilyList } from "@orvane/core/fonts/css-family";
+import { latinSansFallbacks } from "@orvane/core/fonts/fallback-families";
+import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
 import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
-import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";
 
-const sizePt = 10;
+const families = `${cssFamilyList(latinSansFallbacks)}, sans-serif`;
 /** From the text, where the document leaves it open. */
 const distancePt = 18;
 const ascentShare = 0.8;
@@ -19,7 +21,11 @@ export function firstLineNumber(position: FlowPosition): number {
   return restart === "newPage" || isNewSection || reason === "document" ? start : nextLineNumber;
 }
 
-export function numberLines(page: PageDraft, paragraph: ParagraphNode): ParagraphNode {
+export function numberLines(
+  { defaultBodyFontSizePt }: BodyLayoutInput,
+  page: PageDraft,
+  paragraph: ParagraphNode,
+): ParagraphNode {
   const { section, columns, columnIndex } = regionOf(page);
   const { lineNumbering } = section.context;
   if (!lineNumbering) return paragraph;
@@ -28,7 +34,7 @@ export function numberLines(page: PageDraft, paragraph: ParagraphNode): Paragrap
   const first = page.nextLineNumber;
   const baselines = baselinesOf(paragraph);
   page.nextLineNumber += baselines.length;
-  const font = fontOf(paragraph);
+  const font = `${defaultBodyFontSizePt}px ${families}`;
   const lineNumbers = baselines.flatMap((yPt, index): LineNumber[] => {
     const number = first + index;
     if (number % countBy !== 0) return [];
@@ -45,9 +51,4 @@ function baselinesOf({ lines, paragraphMark }: ParagraphNode): readonly number[]
     return lines.map(({ baselinePt }) => baselinePt);
   const { yPt, heightPt } = paragraphMark.bounds;
   return [yPt + heightPt * ascentShare];
-}
-
-function fontOf({ lines }: ParagraphNode): string {
-  const text = lines.flatMap(({ placements }) => placements).find((item) => item.kind === "text");
-  return text ? routeCanvasFont(text.fontRoute, sizePt, 400, "normal") : `${sizePt}px sans-serif`;
 }

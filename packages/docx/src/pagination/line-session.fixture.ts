@@ -119,6 +119,7 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
   const numbering = { format: "decimal", start: 1, restart: "continuous" } as const;
   const input: BodyLayoutInput = {
     compat: defaultCompatSwitches,
+    defaultBodyFontSizePt: 8,
     initialSection: section("first"),
     noteLayoutSettings: {
       footnotePosition: "pageBottom",

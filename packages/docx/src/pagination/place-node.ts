@@ -1,4 +1,5 @@
 import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { LayoutSession } from "../layout/layout-session.ts";
 import type { FlowRegistryDelta } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
 import { numberLines } from "./line-numbers.ts";
@@ -7,6 +8,7 @@ import { moveCursor } from "./page-regions.ts";
 
 /** Puts a measured block onto the page, and its floats before what comes after it. */
 export function placeNode(
+  { input }: LayoutSession,
   page: PageDraft,
   node: BlockNode,
   extentPt: number,
@@ -14,7 +16,7 @@ export function placeNode(
   placement?: TablePlacement,
 ): void {
   page.nodes.push({
-    node: node.kind === "paragraph" && !placement ? numberLines(page, node) : node,
+    node: node.kind === "paragraph" && !placement ? numberLines(input, page, node) : node,
     floats: delta.floats,
     ...(placement && { placement }),
   });

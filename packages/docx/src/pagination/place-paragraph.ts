@@ -50,7 +50,7 @@ export function placeParagraph(
   if (measurement.placement) {
     if (relocates && holdsDeferred(page, measurement)) return moved;
     const { layout, blockExtentPt, placement, flowRegistryDelta } = measurement;
-    placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
+    placeNode(session, page, layout, blockExtentPt, flowRegistryDelta, placement);
     return { kind: "placed" };
   }
 
@@ -67,7 +67,13 @@ export function placeParagraph(
     const hangs = block.inkless && endsPage(session, entryIndex);
     if (relocates && !hangs && !fits(blockExtentPt - block.spaceAfterPt, roomIn(page)))
       return moved;
-    placeNode(page, layout, Math.min(blockExtentPt, Math.max(0, roomIn(page))), flowRegistryDelta);
+    placeNode(
+      session,
+      page,
+      layout,
+      Math.min(blockExtentPt, Math.max(0, roomIn(page))),
+      flowRegistryDelta,
+    );
     page.previousParagraph = block;
     return { kind: "placed" };
   }
@@ -111,7 +117,7 @@ export function placeParagraph(
   const restPt = Math.max(0, columnBottomPt(page) - region.cursorPt);
   const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
   region.spaceEndsPt[region.columnIndex] = isWhole ? region.cursorPt + blockExtentPt : 0;
-  placeNode(page, node, extentPt, flowRegistryDelta);
+  placeNode(session, page, node, extentPt, flowRegistryDelta);
   const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
   if (next) return movedTo("column", next);
   page.previousParagraph = block;

@@ -47,7 +47,7 @@ export function* placeTable(
   const isWide = reachesNextColumn(page, layout);
   // Later columns keep clear of a table that is wider than its own.
   const delta = isWide && !placement ? floatOf(layout) : flowRegistryDelta;
-  placeNode(page, layout, blockExtentPt, delta, placement);
+  placeNode(session, page, layout, blockExtentPt, delta, placement);
   if (!nextCursor) return { kind: "placed" };
   return movedTo(isWide && placement ? "page" : to, nextCursor);
 }

@@ -93,11 +93,11 @@ function retainLine(request: RetainedLinesRequest, source: LineSource): Retained
       segments,
     },
   });
-  return {
-    ...placed,
-    gridAfterLeadingPt: gridAfterLeading(line, axis, request),
-    wrapBounds: wrapBoundsOf(source, request),
-  };
+  const wrapBounds = wrapBoundsOf(source, request);
+  // Older documents keep a line beside a float whole.
+  const isWhole = wrapBounds !== undefined && !compat.gridEdgeBesideFloatKeepsRelief;
+  const gridAfterLeadingPt = isWhole ? 0 : gridAfterLeading(line, axis, request);
+  return { ...placed, gridAfterLeadingPt, wrapBounds };
 }
 
 function firstIndent({ numbering, context }: RetainedLinesRequest, layout: MeasuredLine): number {
