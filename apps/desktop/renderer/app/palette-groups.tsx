@@ -17,7 +17,7 @@ import {
   UsersRound,
   Wallet,
 } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import { useCoreQuery } from "../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
@@ -61,10 +61,13 @@ export interface PaletteGroup {
   readonly key: string;
   readonly title: string;
   readonly items: readonly PaletteItem[];
+  /** How many there are to choose from until something is looked for. All, by default. */
+  readonly atFirst?: number;
 }
 
 const RECENT_SHOWN = 3;
 
+/** There may be thousands of items, so they are made once, and a letter only picks from them. */
 export function usePaletteGroups(
   mode: "jump" | "new",
   filter: string,
@@ -72,34 +75,68 @@ export function usePaletteGroups(
   handedOff: HandOff,
 ): readonly PaletteGroup[] {
   const facts = useFacts();
-  const matching = (items: readonly PaletteItem[]) =>
-    items.filter(({ label, words = "" }) => `${label} ${words}`.toLowerCase().includes(filter));
-  if (mode === "new") return beginnings(facts, matching, handedOff);
-  return destinations(facts, matching, openers, filter !== "");
+  const groups = useMemo(
+    () => (mode === "new" ? beginnings(facts, handedOff) : destinations(facts, openers)),
+    [mode, facts, openers, handedOff],
+  );
+  return useMemo(
+    () =>
+      groups
+        .map((group) => ({ ...group, items: matching(group, filter) }))
+        .filter(({ items }) => items.length > 0),
+    [groups, filter],
+  );
 }
 
-type Matching = (items: readonly PaletteItem[]) => readonly PaletteItem[];
+function matching({ items, atFirst }: PaletteGroup, filter: string): readonly PaletteItem[] {
+  if (filter === "") return items.slice(0, atFirst);
+  return items.filter(({ label, words = "" }) =>
+    `${label} ${words}`.toLowerCase().includes(filter),
+  );
+}
+
 type Facts = ReturnType<typeof useFacts>;
 
 /** All that can be found by its name, and what can be done with it. */
 function useFacts() {
   const { t } = useI18n();
   const workbench = useWorkbenchActions();
+  const goTo = useGoTo();
   const agents = useWorkspaceAgents();
-  const viewer = useWorkspaceIdentity();
+  const me = useWorkspaceIdentity()?.user_id;
+  const members = useWorkspaceMembers();
+  const rows = useInbox(useWorkspaceId()).data?.rows;
+  const current = useCurrentAgent(agents);
+  const canCreateAgent = useWorkspaceRecord()?.can.create_agent ?? false;
   const startSession = useStartAgentSession();
-  return {
-    t,
-    workbench,
-    goTo: useGoTo(),
-    agents,
-    rows: useInbox(useWorkspaceId()).data?.rows ?? [],
-    others: useWorkspaceMembers().filter(({ user_id }) => user_id !== viewer?.user_id),
-    current: useCurrentAgent(agents),
-    canCreateAgent: useWorkspaceRecord()?.can.create_agent ?? false,
-    startTopic: (agent: WorkspaceAgent) => startSession(agent.id, ""),
-    openDirect: useOpenDirect(),
-  };
+  const openDirect = useOpenDirect();
+  return useMemo(
+    () => ({
+      t,
+      workbench,
+      goTo,
+      agents,
+      rows: rows ?? [],
+      others: members.filter(({ user_id }) => user_id !== me),
+      current,
+      canCreateAgent,
+      startTopic: (agent: WorkspaceAgent) => startSession(agent.id, ""),
+      openDirect,
+    }),
+    [
+      t,
+      workbench,
+      goTo,
+      agents,
+      rows,
+      members,
+      me,
+      current,
+      canCreateAgent,
+      startSession,
+      openDirect,
+    ],
+  );
 }
 
 /** The agent of the session that is shown. */
@@ -135,7 +172,7 @@ function personItem(
   };
 }
 
-function beginnings(facts: Facts, matching: Matching, handedOff: HandOff): PaletteGroup[] {
+function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
   const { t, workbench, agents, rows, others, current, canCreateAgent, startTopic } = facts;
   const firstRow = (agent: WorkspaceAgent) => {
     if (agent === current) return -1;
@@ -179,11 +216,11 @@ function beginnings(facts: Facts, matching: Matching, handedOff: HandOff): Palet
     workbench.setCreateAgentOpen,
   );
   return [
-    { key: "topics", title: t("settings.chat.new_topic"), items: matching(topics) },
+    { key: "topics", title: t("settings.chat.new_topic"), items: topics },
     {
       key: "direct",
       title: t("desktop.palette.kind_direct"),
-      items: matching(others.map((member) => personItem(facts, "new-dm", member))),
+      items: others.map((member) => personItem(facts, "new-dm", member)),
     },
     {
       key: "other",
@@ -201,27 +238,20 @@ function rowLead(row: InboxRow): ReactNode {
   return <EntityAvatar kind="person" name={row.peer.name} src={row.peer.image} size="xs" />;
 }
 
-function destinations(
-  facts: Facts,
-  matching: Matching,
-  openers: PaletteOpeners,
-  isFiltered: boolean,
-): PaletteGroup[] {
+function destinations(facts: Facts, openers: PaletteOpeners): PaletteGroup[] {
   const { t, workbench, goTo, agents, rows, others, current, startTopic } = facts;
   const tags = {
     session: t("settings.chat.badge_agent"),
     group: t("settings.chat.badge_group"),
     direct: t("desktop.palette.kind_direct"),
   };
-  const recent = matching(
-    rows.map((row) => ({
-      key: conversationIdOfRow(row),
-      label: rowTitle(row),
-      tag: tags[row.kind],
-      lead: rowLead(row),
-      run: () => goTo({ convStreamId: conversationIdOfRow(row) }),
-    })),
-  );
+  const recent = rows.map((row) => ({
+    key: conversationIdOfRow(row),
+    label: rowTitle(row),
+    tag: tags[row.kind],
+    lead: rowLead(row),
+    run: () => goTo({ convStreamId: conversationIdOfRow(row) }),
+  }));
   const place = (
     key: string,
     label: PlainTextKey,
@@ -309,13 +339,15 @@ function destinations(
     {
       key: "recent",
       title: t("desktop.palette.group_recent"),
-      items: isFiltered ? recent : recent.slice(0, RECENT_SHOWN),
+      items: recent,
+      atFirst: RECENT_SHOWN,
     },
     {
       key: "go",
       title: t("desktop.menu.go"),
-      items: matching(isFiltered ? [...places, ...named] : places),
+      items: [...places, ...named],
+      atFirst: places.length,
     },
-    { key: "commands", title: t("desktop.palette.group_commands"), items: matching(commands) },
+    { key: "commands", title: t("desktop.palette.group_commands"), items: commands },
   ];
 }

@@ -63,9 +63,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
   const { setCommandPaletteOpen } = useWorkbenchActions();
   const term = text.trim();
   const filter = term.toLowerCase();
-  const groups = usePaletteGroups(mode, filter, openers, handedOff).filter(
-    ({ items }) => items.length > 0,
-  );
+  const groups = usePaletteGroups(mode, filter, openers, handedOff);
   const searchItem: PaletteItem = {
     key: "search-messages",
     label: t("desktop.palette.search_messages_for", { query: term }),
