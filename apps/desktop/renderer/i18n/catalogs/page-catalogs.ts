@@ -1,27 +1,32 @@
 // The texts that pages have. English is there from the start; another language comes
 // when it is first chosen.
 
-import { desktopCatalogs } from "@orvane/protocol/i18n/desktop/catalogs";
 import { type Locale, supportedLocales } from "@orvane/protocol/i18n/locales";
 import type { MessageCatalog, MessageCatalogs } from "@orvane/protocol/i18n/messages";
 import { englishCatalog, type PlainTextKey } from "./en.ts";
 
-const catalogs: Record<string, MessageCatalog | undefined> = {
-  ...desktopCatalogs,
-  en: englishCatalog,
-};
+const catalogs: Record<string, MessageCatalog | undefined> = { en: englishCatalog };
 export const pageCatalogs: MessageCatalogs = catalogs;
 
-/** In the order of the menus. */
-const translations = new Map<string, () => Promise<MessageCatalog>>([
-  ["en", async () => englishCatalog],
-  ["zh-CN", async () => (await import("./zh-CN.ts")).simplifiedChinese],
-  ["zh-HK", async () => (await import("./zh-HK.ts")).traditionalChinese],
-  ["th", async () => (await import("./th.ts")).thai],
-  ["ko", async () => (await import("./ko.ts")).korean],
-  ["ja", async () => (await import("./ja.ts")).japanese],
-  ["es", async () => (await import("./es.ts")).spanish],
-  ["pt", async () => (await import("./pt.ts")).portuguese],
+/** Exports one catalog, under the name of its language. */
+type TranslationModule = Readonly<Record<string, MessageCatalog>>;
+
+/** The texts that pages share with the shell, then their own. In the order of the menus. */
+const translations = new Map<string, () => Promise<readonly TranslationModule[]>>([
+  ["en", async () => []],
+  [
+    "zh-CN",
+    () => Promise.all([import("@orvane/protocol/i18n/desktop/zh-CN"), import("./zh-CN.ts")]),
+  ],
+  [
+    "zh-HK",
+    () => Promise.all([import("@orvane/protocol/i18n/desktop/zh-HK"), import("./zh-HK.ts")]),
+  ],
+  ["th", () => Promise.all([import("@orvane/protocol/i18n/desktop/th"), import("./th.ts")])],
+  ["ko", () => Promise.all([import("@orvane/protocol/i18n/desktop/ko"), import("./ko.ts")])],
+  ["ja", () => Promise.all([import("@orvane/protocol/i18n/desktop/ja"), import("./ja.ts")])],
+  ["es", () => Promise.all([import("@orvane/protocol/i18n/desktop/es"), import("./es.ts")])],
+  ["pt", () => Promise.all([import("@orvane/protocol/i18n/desktop/pt"), import("./pt.ts")])],
 ]);
 const loaded = new Set(["en"]);
 
@@ -34,7 +39,8 @@ export function isLoaded(code: string): boolean {
 }
 
 export async function loadTexts(code: string): Promise<void> {
-  catalogs[code] = { ...catalogs[code], ...(await translations.get(code)?.()) };
+  const parts = (await translations.get(code)?.()) ?? [];
+  catalogs[code] = Object.assign({}, catalogs[code], ...parts.flatMap(Object.values));
   loaded.add(code);
 }
 
