@@ -1,6 +1,7 @@
 // Draws what stands on a line. The context is in points.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { withVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
 import type {
@@ -13,6 +14,7 @@ import type {
 } from "../text/placement/placement-records.ts";
 import { resolveTextColor } from "../text/placement/text-colors.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
+import { inFullCells } from "../text/shaping/full-cells.ts";
 import type { FontRoute } from "../text/shaping/shaping-records.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
@@ -119,7 +121,9 @@ function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number, 
   context.direction = op.direction;
   context.fontKerning = op.kerning;
   context.letterSpacing = `${letterSpacingPt / scaleX}px`;
-  drawTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY, pen);
+  const draw = () => drawTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY, pen);
+  if (op.verticalFeature) withVerticalGlyphs(context, draw);
+  else draw();
   context.letterSpacing = "0px";
 }
 
@@ -134,18 +138,19 @@ function drawTurned(
   scaleY: number,
   pen: Pen = "fillText",
 ): void {
+  const shown = inFullCells(text);
   const isCentred = orientation === "upright" || orientation === "rotate";
   context.textAlign = isCentred ? "center" : "left";
   context.textBaseline = isCentred ? "middle" : "alphabetic";
   if (!isCentred && scaleX === 1 && scaleY === 1) {
-    context[pen](text, x, y);
+    context[pen](shown, x, y);
     return;
   }
   context.save();
   context.translate(x, y);
   if (orientation === "upright") context.rotate(-Math.PI / 2);
   context.scale(scaleX, scaleY);
-  context[pen](text, 0, 0);
+  context[pen](shown, 0, 0);
   context.restore();
 }
 

@@ -33,7 +33,7 @@ export function buildDocxTextLayer(
     // Letters between wider gaps are spread as they were painted.
     span.style.cssText =
       "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +
-      "color:transparent;cursor:text;pointer-events:all;transform-origin:0 0";
+      "color:transparent;cursor:text;pointer-events:all;transform-origin:0 0;text-spacing-trim:space-all";
     if (run.font) span.style.font = inPixels(run.font, pixelsPerPt);
     span.style.letterSpacing = `${(run.letterSpacingPt / scaleX) * pixelsPerPt}px`;
     span.style.fontKerning = run.kerning;

@@ -33,7 +33,7 @@ export function verticalPaintOps(
   });
   let cellStartPt = 0;
   return cells.map((cell): TextPaintOp => {
-    const { range, orientation, drawOffsetPt, blockAxisInkBounds } = cell;
+    const { range, orientation, drawOffsetPt, blockAxisInkBounds, verticalFeature } = cell;
     const first = clusters.find((cluster) => cluster.range.start >= range.start);
     const xPt = (first?.offsetPt ?? 0) + cell.originPt - cellStartPt;
     cellStartPt += cell.advancePt;
@@ -46,6 +46,7 @@ export function verticalPaintOps(
       writingMode: "vertical-rl",
       glyphOrientation: orientation,
       glyphOffsetPt: drawOffsetPt,
+      verticalFeature,
       blockAxisInkBounds,
     };
   });

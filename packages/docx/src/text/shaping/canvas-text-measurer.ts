@@ -5,6 +5,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { routeCanvasFont } from "./font-routes.ts";
+import { inFullCells } from "./full-cells.ts";
 import type { MeasureRequest, TextMeasurement, TextMeasurer } from "./shaping-records.ts";
 
 export const estimatingTextMeasurer: TextMeasurer = {
@@ -41,7 +42,7 @@ export function createCanvasTextMeasurer({
     fingerprint: "canvas",
     measure(request) {
       setFormat(request);
-      return readMetrics(context.measureText(request.text));
+      return readMetrics(context.measureText(inFullCells(request.text)));
     },
     namedFamiliesDraw,
     lineHeightRatio,

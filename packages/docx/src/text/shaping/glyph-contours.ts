@@ -5,6 +5,7 @@
 import { createSurface, releaseSurface, type Surface } from "@orvane/core/canvas/surfaces";
 import { saveContextWithLang } from "@orvane/core/fonts/probe-context";
 import { routeCanvasFont } from "./font-routes.ts";
+import { inFullCells } from "./full-cells.ts";
 import type { GlyphContour, GlyphContourRequest, InkBounds } from "./shaping-records.ts";
 
 const longestSide = 2046;
@@ -60,7 +61,7 @@ function drawSpans(
   for (const { text, advancePt, font, fontRoute } of spans) {
     saveContextWithLang(context, fontRoute.lang);
     context.font = routeCanvasFont(fontRoute, fontSizePt, font.weight, font.style);
-    context.fillText(text, penPt, 0);
+    context.fillText(inFullCells(text), penPt, 0);
     context.restore();
     penPt += advancePt;
   }

@@ -53,7 +53,7 @@ export interface VerticalCell {
   readonly advancePt: number;
   readonly drawOffsetPt: { readonly xPt: number; readonly yPt: number };
   /** The face's own vertical glyph is drawn. */
-  readonly verticalFeature?: true;
+  readonly verticalFeature?: true | undefined;
   readonly blockAxisInkBounds?: { readonly startPt: number; readonly endPt: number };
   /** Condensed so far that nothing is left of its advance. */
   readonly floored?: true;

@@ -25,6 +25,15 @@ test("ideographs stand, Latin text lies as one piece, and marks take their verti
   expect(cells.map(({ originPt }) => originPt)).toEqual([2.5, 5, 17.5, 22.5]);
 });
 
+test("small kana stand where the font has them in vertical text", () => {
+  const cells = plan("ちょ。");
+  expect(cells.map(({ text, verticalFeature = false }) => [text, verticalFeature])).toEqual([
+    ["ち", false],
+    ["ょ", true],
+    ["︒", false],
+  ]);
+});
+
 test("marks without room of their own are spaced by the grid alone", () => {
   const [cell] = plan("か\u3099", { letterSpacingPt: 2, characterGridDeltaPt: 1 });
   expect(cell?.advancePt).toBe(13);

@@ -194,6 +194,7 @@ function planVerticalRun(request: VerticalRunRequest, ruler: Ruler): VerticalCel
       text: drawn,
       originPt: middlePt,
       drawOffsetPt: { xPt: 0, yPt: centring },
+      verticalFeature: hasVerticalGlyph(piece.text) || undefined,
       blockAxisInkBounds: ink && { startPt: -ink.right, endPt: ink.left },
     };
   });
@@ -207,6 +208,12 @@ function acrossTurned({ ascent, descent }: Ink, offset: number) {
 function centringShift(ruler: Ruler): number {
   const ink = ruler.centredInk("\u56fd");
   return ink ? (ink.ascent - ink.descent) / 2 : 0;
+}
+
+/** Fonts keep it to themselves: no character stands for it. */
+function hasVerticalGlyph(grapheme: string): boolean {
+  const codePoint = grapheme.codePointAt(0)!;
+  return verticalOrientationOf(codePoint) === "Tu" && !verticalFormOf(codePoint);
 }
 
 function inVerticalForm(grapheme: string): string {
