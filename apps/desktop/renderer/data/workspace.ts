@@ -73,26 +73,39 @@ function useAgentRecords(workspaceId: string): readonly AgentRecord[] {
   return data?.agents ?? none;
 }
 
+/** Made once of what was fetched, and not by every row that asks: there may be a thousand. */
+function oncePer<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
+  const made = new WeakMap<Key, Value>();
+  return (key) => {
+    const known = made.get(key) ?? make(key);
+    made.set(key, known);
+    return known;
+  };
+}
+
+const workspaceAgents = oncePer((agents: readonly AgentRecord[]): readonly WorkspaceAgent[] =>
+  agents.map((agent) => ({
+    id: agent.id,
+    name: agent.callsign,
+    summary: agent.summary,
+    avatar: agent.avatar,
+    runtime_kind: agent.runtime_kind,
+    model_id: agent.model,
+    archived: agent.archived === true || (agent.archived_at ?? null) !== null,
+  })),
+);
+
+const agentsById = oncePer(
+  (agents: readonly WorkspaceAgent[]): ReadonlyMap<string, WorkspaceAgent> =>
+    new Map(agents.map((agent) => [agent.id, agent])),
+);
+
 export function useWorkspaceAgents(): readonly WorkspaceAgent[] {
-  const agents = useAgentRecords(useWorkspaceId());
-  return useMemo(
-    () =>
-      agents.map((agent) => ({
-        id: agent.id,
-        name: agent.callsign,
-        summary: agent.summary,
-        avatar: agent.avatar,
-        runtime_kind: agent.runtime_kind,
-        model_id: agent.model,
-        archived: agent.archived === true || (agent.archived_at ?? null) !== null,
-      })),
-    [agents],
-  );
+  return workspaceAgents(useAgentRecords(useWorkspaceId()));
 }
 
 export function useAgentsById(): ReadonlyMap<string, WorkspaceAgent> {
-  const agents = useWorkspaceAgents();
-  return useMemo(() => new Map(agents.map((agent) => [agent.id, agent])), [agents]);
+  return agentsById(useWorkspaceAgents());
 }
 
 export function useAgentMap(workspaceId: string): ReadonlyMap<string, AgentRecord> {

@@ -1,5 +1,6 @@
 // Long lists in sections, of which only the lines near the sight are drawn. All lines
 // have one height and all titles another, so where a line is follows from its number.
+// Heights are given as they are at the usual size of text, and grow with it.
 
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from "react";
 
@@ -8,8 +9,10 @@ const SPARE = 3;
 
 interface SectionSize {
   readonly lines: number;
-  /** Of the title, in pixels; 0 for none. */
+  /** Of what stands above the lines; 0 for nothing. */
   readonly titleHeight: number;
+  /** Its lines take no room. */
+  readonly folded?: boolean;
 }
 
 export interface PlacedSection extends SectionSize {
@@ -19,31 +22,50 @@ export interface PlacedSection extends SectionSize {
 
 type LineRange = readonly [first: number, after: number];
 
+const USUAL_TEXT_PX = 16;
+
+function textScale(): number {
+  const { fontSize } = getComputedStyle(document.documentElement);
+  return Number.parseFloat(fontSize) / USUAL_TEXT_PX;
+}
+
 export function useLinesInSight(
   frame: RefObject<HTMLElement | null>,
   sizes: readonly SectionSize[],
-  lineHeight: number,
+  usualLineHeight: number,
 ) {
-  const sizeText = JSON.stringify(sizes.map(({ lines, titleHeight }) => [lines, titleHeight]));
+  const [scale, setScale] = useState(textScale);
+  const lineHeight = usualLineHeight * scale;
+  const sizeText = JSON.stringify(
+    sizes.map(({ lines, titleHeight, folded }) => [lines, titleHeight, folded]),
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the sizes
   const sections = useMemo((): readonly PlacedSection[] => {
     let top = 0;
-    return sizes.map(({ lines, titleHeight }) => {
+    return sizes.map(({ lines, titleHeight: usualTitleHeight, folded = false }) => {
+      const titleHeight = usualTitleHeight * scale;
       const section = { lines, titleHeight, top, firstLineTop: top + titleHeight };
-      top = section.firstLineTop + lines * lineHeight;
+      top = section.firstLineTop + (folded ? 0 : lines * lineHeight);
       return section;
     });
-  }, [sizeText, lineHeight]);
+  }, [sizeText, lineHeight, scale]);
 
   const [sight, setSight] = useState({ top: 0, height: 0 });
   const look = useCallback(() => {
+    setScale(textScale());
     const { scrollTop = 0, clientHeight: height = 0 } = frame.current ?? {};
     // In whole lines, so that not every pixel is a new sight.
     const top = Math.floor(scrollTop / lineHeight) * lineHeight;
     setSight((last) => (last.top === top && last.height === height ? last : { top, height }));
   }, [frame, lineHeight]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other sections may end before the sight
-  useLayoutEffect(look, [look, sections]);
+  useLayoutEffect(() => {
+    look();
+    if (!frame.current) return undefined;
+    const resized = new ResizeObserver(look);
+    resized.observe(frame.current);
+    return () => resized.disconnect();
+  }, [frame, look, sections]);
 
   const inSight = (at: number, spare = 0): LineRange => {
     const { lines = 0, firstLineTop = 0 } = sections[at] ?? {};

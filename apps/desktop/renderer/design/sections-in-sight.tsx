@@ -15,6 +15,7 @@ interface RowSection<Row> {
 
 interface SectionsInSightProps<Row> {
   readonly sections: readonly RowSection<Row>[];
+  /** At the usual size of text; what is drawn has it in rem. */
   readonly rowHeight: number;
   readonly drawRow: (row: Row) => ReactNode;
   readonly className?: string;
@@ -39,10 +40,7 @@ export function SectionsInSight<Row>({
     >
       {shown.map(({ key, title, rows }, at) => (
         <section key={key}>
-          <h3
-            style={{ height: TITLE_HEIGHT }}
-            className="flex items-center justify-between px-2 font-normal text-muted-foreground text-xs"
-          >
+          <h3 className="flex h-7 items-center justify-between px-2 font-normal text-muted-foreground text-xs">
             {title}
           </h3>
           <div style={holder(at)}>{rows.slice(...toDraw(at)).map(drawRow)}</div>

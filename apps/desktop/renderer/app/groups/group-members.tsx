@@ -153,7 +153,7 @@ interface MemberRowProps {
 }
 
 const ROW_HEIGHT = 40;
-const memberRow = "flex h-[40px] items-center gap-2.5 rounded-md px-2";
+const memberRow = "flex h-10 items-center gap-2.5 rounded-md px-2";
 
 function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClose">) {
   const { t } = useI18n();

@@ -88,8 +88,7 @@ export function PickSections({ shown, picks, onPicks, certain, className }: Pick
         return (
           <label
             key={row.key}
-            style={{ height: ROW_HEIGHT }}
-            className="flex items-center gap-2.5 rounded-md px-2 hover:bg-accent/60"
+            className="flex h-8 items-center gap-2.5 rounded-md px-2 hover:bg-accent/60"
           >
             <Checkbox
               checked={isCertain || picks.has(row.key)}

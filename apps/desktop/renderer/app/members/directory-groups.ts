@@ -17,25 +17,36 @@ export function displayNameOf({ name, email }: Pick<MemberRecord, "name" | "emai
   return name || email || "";
 }
 
-/** A blank query finds everybody. */
+/** Everybody, in the order of the language. */
 export function directoryGroups(
   agents: readonly WorkspaceAgent[],
   people: readonly MemberRecord[],
-  query: string,
+  locale: string,
 ): DirectoryGroups {
-  const wanted = query.trim().toLowerCase();
-  const has = (...texts: readonly (string | null)[]) =>
-    texts.some((text) => text?.toLowerCase().includes(wanted));
-  const found = agents
-    .filter(({ name, summary }) => has(name, summary))
-    .toSorted((one, other) => one.name.localeCompare(other.name));
-  const active = found.filter(({ archived }) => !archived);
+  const names = new Intl.Collator(locale);
+  const sorted = agents.toSorted((one, other) => names.compare(one.name, other.name));
+  const active = sorted.filter(({ archived }) => !archived);
   return {
     cloud: active.filter(({ runtime_kind }) => runtime_kind !== "local"),
     local: active.filter(({ runtime_kind }) => runtime_kind === "local"),
-    humans: people
-      .filter(({ name, email }) => has(name, email))
-      .toSorted((one, other) => displayNameOf(one).localeCompare(displayNameOf(other))),
-    archived: found.filter(({ archived }) => archived),
+    humans: people.toSorted((one, other) =>
+      names.compare(displayNameOf(one), displayNameOf(other)),
+    ),
+    archived: sorted.filter(({ archived }) => archived),
+  };
+}
+
+/** A blank query finds everybody. */
+export function searchDirectory(groups: DirectoryGroups, query: string): DirectoryGroups {
+  const wanted = query.trim().toLowerCase();
+  if (!wanted) return groups;
+  const has = (...texts: readonly (string | null)[]) =>
+    texts.some((text) => text?.toLowerCase().includes(wanted));
+  const isFound = ({ name, summary }: WorkspaceAgent) => has(name, summary);
+  return {
+    cloud: groups.cloud.filter(isFound),
+    local: groups.local.filter(isFound),
+    humans: groups.humans.filter(({ name, email }) => has(name, email)),
+    archived: groups.archived.filter(isFound),
   };
 }

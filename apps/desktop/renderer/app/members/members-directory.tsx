@@ -2,7 +2,7 @@
 
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { ChevronRight, Plus, UserPlus, X } from "lucide-react";
-import { type ReactNode, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
   useWorkspaceAgents,
@@ -16,6 +16,7 @@ import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Collapsible } from "../../design/collapsible.tsx";
+import { useLinesInSight } from "../../design/lines-in-sight.ts";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
@@ -24,6 +25,7 @@ import {
   directoryGroups,
   directorySections,
   displayNameOf,
+  searchDirectory,
 } from "./directory-groups.ts";
 
 const looks = {
@@ -32,6 +34,10 @@ const looks = {
   humans: { id: "humans", label: "settings.agents.directory_humans" },
   archived: { id: "archived-agents", label: "settings.agents.directory_archived_agents" },
 } as const;
+
+/** At the usual size of text, as the classes of their elements have it in rem. */
+const ROW_HEIGHT = 44;
+const HEADER_HEIGHT = 32;
 
 export interface DirectoryChoice {
   readonly activeAgentId?: string | undefined;
@@ -47,7 +53,7 @@ export function MembersDirectory({
   activePersonId,
   className,
 }: MembersDirectoryProps) {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const goTo = useGoTo();
   const agents = useWorkspaceAgents();
   const people = useWorkspaceMembers();
@@ -59,8 +65,8 @@ export function MembersDirectory({
     archived: false,
   });
   const isSearching = query.trim() !== "";
-  const all = useMemo(() => directoryGroups(agents, people, ""), [agents, people]);
-  const found = useMemo(() => directoryGroups(agents, people, query), [agents, people, query]);
+  const all = useMemo(() => directoryGroups(agents, people, locale), [agents, people, locale]);
+  const found = useMemo(() => searchDirectory(all, query), [all, query]);
 
   const isActiveArchived = all.archived.some(({ id }) => id === activeAgentId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each archived agent that is opened unfolds them anew
@@ -74,7 +80,21 @@ export function MembersDirectory({
   };
   const isShown = (section: DirectorySection) =>
     isSearching ? found[section].length > 0 : section !== "archived" || all.archived.length > 0;
+  const sections = directorySections.filter(isShown);
   const isEmpty = directorySections.every((section) => found[section].length === 0);
+
+  const canInvite = useWorkspaceRecord()?.can.invite ?? false;
+  const actions = isSearching ? 0 : canInvite ? 2 : 1;
+  const list = useRef<HTMLDivElement>(null);
+  const { look, toDraw, holder } = useLinesInSight(
+    list,
+    sections.map((section, at) => ({
+      lines: found[section].length,
+      titleHeight: HEADER_HEIGHT + (at === 0 ? actions * ROW_HEIGHT : 0),
+      folded: !expanded[section],
+    })),
+    ROW_HEIGHT,
+  );
   return (
     <aside
       aria-label={t("settings.chat.nav_members")}
@@ -103,8 +123,8 @@ export function MembersDirectory({
           aria-label={t("settings.agents.search_placeholder")}
         />
       </div>
-      <div className="min-h-0 grow overflow-y-auto px-2 pb-3">
-        {!isSearching && <DirectoryActions />}
+      <div ref={list} onScroll={look} className="min-h-0 grow overflow-y-auto px-2 pb-3">
+        {!isSearching && <DirectoryActions canInvite={canInvite} />}
         {isEmpty ? (
           <p className="px-3 py-8 text-center text-muted-foreground">
             {query
@@ -112,8 +132,9 @@ export function MembersDirectory({
               : t("settings.agents.empty_headline")}
           </p>
         ) : (
-          directorySections.filter(isShown).map((section) => {
+          sections.map((section, at) => {
             const { id, label } = looks[section];
+            const drawn = toDraw(at);
             return (
               <section key={section} aria-labelledby={`${id}-heading`}>
                 <DirectorySectionHeader
@@ -124,11 +145,19 @@ export function MembersDirectory({
                   onToggle={() => setExpanded({ ...expanded, [section]: !expanded[section] })}
                 />
                 <Collapsible id={id} open={expanded[section]}>
-                  {section === "humans" ? (
-                    <DirectoryPeopleList people={found.humans} activePersonId={activePersonId} />
-                  ) : (
-                    <DirectoryAgentList agents={found[section]} activeAgentId={activeAgentId} />
-                  )}
+                  <div style={holder(at)}>
+                    {section === "humans" ? (
+                      <DirectoryPeopleList
+                        people={found.humans.slice(...drawn)}
+                        activePersonId={activePersonId}
+                      />
+                    ) : (
+                      <DirectoryAgentList
+                        agents={found[section].slice(...drawn)}
+                        activeAgentId={activeAgentId}
+                      />
+                    )}
+                  </div>
                 </Collapsible>
               </section>
             );
@@ -140,14 +169,13 @@ export function MembersDirectory({
 }
 
 /** What makes the workspace larger. */
-function DirectoryActions() {
+function DirectoryActions({ canInvite }: { readonly canInvite: boolean }) {
   const { t } = useI18n();
   const { setCreateAgentOpen } = useWorkbenchActions();
-  const canInvite = useWorkspaceRecord()?.can.invite ?? false;
   const [isInviting, setIsInviting] = useState(false);
   const sign = "grid size-8 shrink-0 place-items-center rounded-lg border border-dashed";
   return (
-    <div className="mb-1 flex flex-col">
+    <div className="flex flex-col">
       <DirectoryRow
         face={
           <span className={sign}>
@@ -227,8 +255,7 @@ function DirectoryRow({ face, name, about, active = false, onOpen }: DirectoryRo
       aria-current={active ? "page" : undefined}
       onClick={onOpen}
       className={mergeClassNames(
-        // Among a thousand rows only those in sight are laid out.
-        "flex min-h-11 w-full items-center gap-2.5 rounded-lg px-2 py-1 text-left [contain-intrinsic-size:auto_2.75rem] [content-visibility:auto]",
+        "flex h-11 w-full items-center gap-2.5 rounded-lg px-2 text-left",
         active ? "bg-accent" : "hover:bg-accent/60",
       )}
     >

@@ -97,6 +97,24 @@ test("A search finds agents by what they do and people by address, the archived 
   await expect.element(directory()).toHaveTextContent("No members match “nobody”.");
 });
 
+test("Of a thousand agents those in sight are drawn, down to the last, with larger text too", async () => {
+  core.answers["agents.get"] = {
+    agents: Array.from({ length: 1000 }, (_, index) => agent(`Bee ${1000 + index}`)),
+  };
+  core.emit("agents:w1", "agents_changed");
+  await expect.element(entry("Cloud agents 1000")).toBeVisible();
+  for (const fontSize of ["16px", "24px"]) {
+    document.documentElement.style.fontSize = fontSize;
+    const list = entry("Cloud agents 1000").element().closest("section")?.parentElement;
+    list?.scrollTo({ top: 0 });
+    await expect.element(entry("Bee 1000")).toBeInViewport();
+    list?.scrollTo({ top: list.scrollHeight });
+    await expect.element(entry("Bee 1999")).toBeInViewport();
+    expect(directory().getByRole("button", { name: /^Bee/ }).elements().length).toBeLessThan(50);
+  }
+  document.documentElement.style.fontSize = "";
+});
+
 test("From a person's page one goes on to their agents, and asks one something", async () => {
   await entry(/bo@example.com/).click();
   await expect.element(page.getByRole("heading", { name: "bo@example.com" })).toBeVisible();

@@ -49,8 +49,7 @@ export function MentionMenu({ menuId, candidates, activeIndex, onSelect }: Menti
               aria-selected={index === activeIndex}
               onMouseDown={(event) => event.preventDefault()}
               onClick={() => onSelect(candidate)}
-              style={{ height: ROW_HEIGHT }}
-              className="flex items-center gap-2.5 rounded-lg px-2 hover:bg-accent/60 aria-selected:bg-accent"
+              className="flex h-9 items-center gap-2.5 rounded-lg px-2 hover:bg-accent/60 aria-selected:bg-accent"
             >
               <CandidateFace candidate={candidate} />
               <span className="truncate font-medium">{candidate.name}</span>
