@@ -89,11 +89,16 @@ describe("a workspace with 200 conversations", () => {
     setup: async () => {
       close();
       next = 0;
+      // Pages get their answers as text.
+      const text = JSON.stringify(snapshot(all));
       core = new CoreDouble({
         ...workspaceAnswers(all),
         "inbox.open": inboxOf(names.map((name) => agentRow(name))),
-        "conv.open": ({ convStreamId }: { readonly convStreamId: string }) =>
-          snapshot(all, { conv_stream_id: convStreamId }),
+        "conv.open": ({ convStreamId }: { readonly convStreamId: string }) => ({
+          ok: true,
+          rev: core.rev,
+          data: { ...JSON.parse(text), conv_stream_id: convStreamId },
+        }),
       });
       close = showApplication(core);
       while (!document.querySelector("[data-message-list]")) await turn(20);

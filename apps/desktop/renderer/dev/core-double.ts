@@ -1,7 +1,7 @@
 // A core for tests of pages: it answers from a script, and tells what was asked.
 
 import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
-import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { ReadRouteName, RouteAnswer } from "@orvane/protocol/web-routes";
 
 type Answer = unknown | ((params: Readonly<Record<string, never>>) => unknown);
@@ -32,8 +32,10 @@ function orEmptyList(name: string, { path }: Call["params"], data: unknown): unk
   return (isBare && emptyLists[`GET ${path}` as ReadRouteName]) || data;
 }
 
-function isFailure(value: unknown): value is CoreFailure {
-  return typeof value === "object" && value !== null && "ok" in value && "error" in value;
+/** A failure, or a success that needs no copy since it was made for this call. */
+function isResult(value: unknown): value is CoreResult {
+  const isRecord = typeof value === "object" && value !== null;
+  return isRecord && "ok" in value && ("error" in value || "rev" in value);
 }
 
 export class CoreDouble {
@@ -76,7 +78,7 @@ export class CoreDouble {
     const { rev } = this;
     const answer = this.answers[name];
     const data = typeof answer === "function" ? await answer(call.params) : answer;
-    if (isFailure(data)) return data;
+    if (isResult(data)) return data;
     if (!(name in this.answers))
       return coreFailure("not_found", "not_found", `No answer for ${name}`);
     return { ok: true, rev, data: structuredClone(orEmptyList(name, call.params, data)) };
