@@ -9,6 +9,7 @@ import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.
 import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
 import { imageResourceKey } from "../blocks/resource-keys.ts";
 import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anchor-axis.ts";
+import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point, Rect } from "../text/rects.ts";
@@ -110,12 +111,13 @@ function layoutObject(
   const { occurrenceId, behavior, wrap } = anchor;
   const { lineIndex: hostLineIndex } = host;
   const frames = anchorFrames(anchor, request, measured, host);
-  let place = resolvePlace(anchor, frames);
-  if (!place) {
-    const diagnostics = [reportOf("An object has no place on its page", request)];
+  const found = resolvePlace(anchor, frames);
+  if ("problem" in found) {
+    const diagnostics = [reportOf("An object has no place on its page", request, found.problem)];
     const result: AnchorResolution = { status: "unresolved", occurrenceId, diagnostics };
     return { result, textBoxes: [], hostLineIndex, diagnostics };
   }
+  let place = found;
   const isCrowded = request.anchorCollisions.length + placedBefore.length > MOST_BLOCKERS;
   const blockers =
     behavior.allowOverlap || isCrowded
@@ -131,7 +133,8 @@ function layoutObject(
     const { widthPt, heightPt } = fitted;
     const { relativeSize: _authored, ...grown } = anchor;
     const extent = { ...anchor.extent, widthPt, heightPt };
-    place = resolvePlace({ ...grown, extent }, frames) ?? place;
+    const grownPlace = resolvePlace({ ...grown, extent }, frames);
+    if (!("problem" in grownPlace)) place = grownPlace;
     settled = settle(place.frame, anchor, request, frames, blockers);
     painted = paintMembers(ordered, settled, request);
   }
@@ -168,6 +171,14 @@ function layoutObject(
   const exclusion = isElsewhere
     ? undefined
     : wrapExclusion(request.id, anchor, settled, turnOf(ordered), ownership);
+  const diagnostics = [
+    ...(exclusion?.problem
+      ? [reportOf("Text flows around an object's frame", request, exclusion.problem)]
+      : []),
+    ...(isCrowded && !behavior.allowOverlap
+      ? [reportOf("Too many objects ask to keep clear of each other", request)]
+      : []),
+  ];
   return {
     result: {
       status: "resolved",
@@ -189,10 +200,7 @@ function layoutObject(
       relativeHeight: behavior.relativeHeight,
     },
     hostLineIndex,
-    ...(isCrowded &&
-      !behavior.allowOverlap && {
-        diagnostics: [reportOf("Too many objects ask to keep clear of each other", request)],
-      }),
+    ...(diagnostics.length > 0 && { diagnostics }),
   };
 }
 
@@ -212,8 +220,13 @@ function isSameSize(one: Rect, other: Rect): boolean {
   );
 }
 
-function reportOf(message: string, { source }: ParagraphLayoutRequest): LayoutDiagnostic {
-  return { code: "UNSUPPORTED_FEATURE", severity: "warning", message, source };
+function reportOf(
+  message: string,
+  { source }: ParagraphLayoutRequest,
+  problem?: AnchorProblem,
+): LayoutDiagnostic {
+  const report = { code: "UNSUPPORTED_FEATURE", severity: "warning", message, source } as const;
+  return problem ? { ...report, problem } : report;
 }
 
 /** In a table, the cell stands for the page, unless the object asks for the page itself. */
@@ -252,7 +265,10 @@ interface ResolvedPlace {
   readonly vertical: ResolvedAnchorAxis;
 }
 
-function resolvePlace(anchor: AnchorAcquisition, frames: AnchorFrames): ResolvedPlace | undefined {
+function resolvePlace(
+  anchor: AnchorAcquisition,
+  frames: AnchorFrames,
+): ResolvedPlace | { readonly problem: AnchorProblem } {
   const { extent, relativeSize, simplePosition } = anchor;
   const widthPt = relativeLength("horizontal", relativeSize?.width, frames) ?? extent.widthPt;
   const heightPt = relativeLength("vertical", relativeSize?.height, frames) ?? extent.heightPt;
@@ -267,7 +283,8 @@ function resolvePlace(anchor: AnchorAcquisition, frames: AnchorFrames): Resolved
   }
   const horizontal = resolveAnchorAxis("horizontal", anchor, widthPt, frames);
   const vertical = resolveAnchorAxis("vertical", anchor, heightPt, frames);
-  if (!horizontal || !vertical) return undefined;
+  if ("problem" in horizontal) return horizontal;
+  if ("problem" in vertical) return vertical;
   const frame = { xPt: horizontal.originPt, yPt: vertical.originPt, widthPt, heightPt };
   return { frame, horizontal, vertical };
 }

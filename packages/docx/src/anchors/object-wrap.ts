@@ -29,13 +29,16 @@ export function wrapExclusion(
     heightPt: seen.heightPt + topPt + bottomPt,
   };
   const { polygon = null, side } = wrap;
-  const outline = validateWrapPolygon(polygon, frame)?.points;
+  const hasOutline = wrap.kind === "tight" || wrap.kind === "through";
+  const outline = hasOutline ? validateWrapPolygon(polygon, frame) : undefined;
+  const points = outline && "points" in outline ? turned(thinned(outline.points)) : undefined;
   return {
     id: `${paragraphId}:anchor-exclusion:${occurrenceId}`,
     wrap: wrap.kind,
     ...(side && { wrapSide: side }),
     bounds,
-    polygon: outline ? turned(thinned(outline)) : cornersOf(bounds),
+    polygon: points ?? cornersOf(bounds),
+    ...(outline && "problem" in outline && outline),
     anchorOccurrenceId: occurrenceId,
     verticalOwnership,
   };

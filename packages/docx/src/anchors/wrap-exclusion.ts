@@ -2,6 +2,7 @@
 // sees it as a `FloatRecord`.
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
+import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { AxisOwnership } from "./anchor-records.ts";
 
@@ -12,6 +13,8 @@ export interface WrapExclusion {
   /** With the distances from text. */
   readonly bounds: Rect;
   readonly polygon: readonly Point[];
+  /** Why it isn't the outline that the document asks for. */
+  readonly problem?: AnchorProblem;
   readonly anchorOccurrenceId?: string;
   readonly verticalOwnership?: AxisOwnership;
   /** A line with exactly this top keeps its full width. */

@@ -1,5 +1,6 @@
 // What a document asks for and does not get. Reported beside the pages, never thrown.
 
+import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import type { StorySource } from "./story-source.ts";
 
 export interface LayoutDiagnostic {
@@ -7,4 +8,6 @@ export interface LayoutDiagnostic {
   readonly severity: "warning" | "error";
   readonly message: string;
   readonly source?: StorySource;
+  /** What is wrong with the place of an object. */
+  readonly problem?: AnchorProblem;
 }

@@ -22,6 +22,22 @@ const frames: AnchorFrames = {
 const align = (value: "left" | "center" | "right" | "bottom" | "inside" | "outside") =>
   ({ kind: "align", value }) as const;
 
+const valid = "valid";
+const anchorWith = (position: AnchorAxis) => ({
+  horizontal: position,
+  vertical: position,
+  parentEffectExtent: {
+    leftPt: 4,
+    leftStatus: valid,
+    rightPt: 0,
+    rightStatus: valid,
+    topPt: 0,
+    topStatus: valid,
+    bottomPt: 0,
+    bottomStatus: valid,
+  } as const,
+});
+
 test.each<
   [string, "horizontal" | "vertical", string, AnchorAxis["choice"], odd: number, even: number]
 >([
@@ -33,23 +49,23 @@ test.each<
   ["in the outer margin", "horizontal", "outsideMargin", { kind: "offset", valuePt: 0 }, 520, 0],
   ["between the page's bands", "vertical", "page", align("outside"), 660, 30],
 ])("an object stands %s", (_name, axis, relativeFrom, choice, odd, even) => {
-  const position = { relativeFrom, relativeFromStatus: "valid", choice } as const;
-  const valid = "valid";
-  const anchor = {
-    horizontal: position,
-    vertical: position,
-    parentEffectExtent: {
-      leftPt: 4,
-      leftStatus: valid,
-      rightPt: 0,
-      rightStatus: valid,
-      topPt: 0,
-      topStatus: valid,
-      bottomPt: 0,
-      bottomStatus: valid,
-    },
-  } as const;
-  const originOn = (pageParity: "odd" | "even") =>
-    resolveAnchorAxis(axis, anchor, 100, { ...frames, pageParity })?.originPt;
-  expect([originOn("odd"), originOn("even")]).toEqual([odd, even]);
+  const anchor = anchorWith({ relativeFrom, relativeFromStatus: "valid", choice });
+  const placeOn = (pageParity: "odd" | "even") =>
+    resolveAnchorAxis(axis, anchor, 100, { ...frames, pageParity });
+  expect([placeOn("odd"), placeOn("even")]).toMatchObject([{ originPt: odd }, { originPt: even }]);
+});
+
+const atStart = { kind: "offset", valuePt: 0 } as const;
+
+test.each<[string, Partial<AnchorAxis>]>([
+  ["missing-relative-from", { relativeFrom: null, relativeFromStatus: "missing" }],
+  ["invalid-relative-from", { relativeFromStatus: "invalid" }],
+  ["invalid-relative-from", { relativeFrom: "moon" }],
+  ["missing-axis-choice", { choice: { kind: "missing" } }],
+  ["invalid-axis-choice", { choice: { kind: "invalid" } }],
+  ["invalid-axis-value", { choice: { kind: "offset", valuePt: Number.NaN } }],
+])("a place that can't be told is reported as %s", (code, wrong) => {
+  const axis = { relativeFrom: "page", relativeFromStatus: "valid", choice: atStart } as const;
+  const found = resolveAnchorAxis("vertical", anchorWith({ ...axis, ...wrong }), 100, frames);
+  expect(found).toMatchObject({ problem: { code, path: expect.stringMatching(/^vertical\./) } });
 });

@@ -10,21 +10,30 @@ import type {
 } from "../../anchors/anchor-records.ts";
 import type { Rect } from "../rects.ts";
 
+import type { AnchorProblem } from "./anchor-problem.ts";
+
 type AxisName = "horizontal" | "vertical";
 type Alignment = Extract<AnchorAxis["choice"], { readonly kind: "align" }>["value"];
 type Side = "leading" | "center" | "trailing";
 
-/** Undefined when the document does not say where, or says nothing that can be read. */
 export function resolveAnchorAxis(
   axis: AxisName,
   anchor: Pick<AnchorAcquisition, AxisName | "parentEffectExtent">,
   sizePt: number,
   frames: AnchorFrames,
-): ResolvedAnchorAxis | undefined {
+): ResolvedAnchorAxis | { readonly problem: AnchorProblem } {
   const { relativeFrom, relativeFromStatus, choice } = anchor[axis];
-  if (relativeFrom === null || relativeFromStatus !== "valid") return undefined;
-  const base = baseInterval(axis, relativeFrom, frames);
-  if (!base) return undefined;
+  const failed = (code: AnchorProblem["code"], member: string, message: string) => ({
+    problem: { code, path: `${axis}.${member}`, message },
+  });
+  if (relativeFrom === null || relativeFromStatus === "missing") {
+    return failed("missing-relative-from", "relativeFrom", `${axis} relativeFrom is required`);
+  }
+  const base =
+    relativeFromStatus === "valid" ? baseInterval(axis, relativeFrom, frames) : undefined;
+  if (!base) {
+    return failed("invalid-relative-from", "relativeFrom", `${axis} relativeFrom is invalid`);
+  }
   const resolved = (originPt: number, pageDependent = base.pageDependent) =>
     Number.isFinite(originPt)
       ? {
@@ -33,7 +42,7 @@ export function resolveAnchorAxis(
           originPt,
           ...(pageDependent && { pageDependent }),
         }
-      : undefined;
+      : failed("invalid-axis-value", "choice", "resolved origin is not finite");
 
   const { leadingPt, trailingPt } = effectExtent(axis, anchor.parentEffectExtent);
   switch (choice.kind) {
@@ -42,19 +51,22 @@ export function resolveAnchorAxis(
     case "percent":
       return resolved(base.startPt + choice.fraction * (base.endPt - base.startPt) + leadingPt);
     case "align": {
-      const isMirrored = choice.value === "inside" || choice.value === "outside";
+      const { value } = choice;
+      const isMirrored = value === "inside" || value === "outside";
       const bands = axis === "vertical" && relativeFrom === "page" && isMirrored;
       const { headerPt, footerPt } = (bands && frames.pageBandDistances) || noBands;
       const first = base.startPt + headerPt + leadingPt;
       const last = base.endPt - footerPt - trailingPt - sizePt;
       const origins = { leading: first, center: (first + last) / 2, trailing: last };
       return resolved(
-        origins[alignedSide(choice.value, frames.pageParity)],
+        origins[alignedSide(value, frames.pageParity)],
         isMirrored || base.pageDependent,
       );
     }
-    default:
-      return undefined;
+    case "missing":
+      return failed("missing-axis-choice", "choice", `${axis} choice is required`);
+    case "invalid":
+      return failed("invalid-axis-choice", "choice", `${axis} choice is invalid`);
   }
 }
 

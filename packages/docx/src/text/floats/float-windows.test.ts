@@ -102,8 +102,9 @@ test("text follows the outline of a picture and keeps its distance", () => {
       ],
     },
     { xPt: 200, yPt: 50, widthPt: 100, heightPt: 100 },
-  )!.points;
-  const tight = float([195, 50, 305, 150], { authoredWrap: "tight", wrapPolygon: hourglass });
+  );
+  const wrapPolygon = "points" in hourglass ? hourglass.points : [];
+  const tight = float([195, 50, 305, 150], { authoredWrap: "tight", wrapPolygon });
   expect(windowOf([tight], 60)).toEqual([60, 0, 105]);
   // At its waist the outline leaves more room: 5 to each side of 250, and the distance.
   expect(windowOf([tight], 95)).toEqual([95, 0, 140]);

@@ -3,6 +3,7 @@
 
 import type { WrapPolygon } from "@orvane/core/models/word-drawings";
 import type { Point, Rect } from "../rects.ts";
+import type { AnchorProblem } from "./anchor-problem.ts";
 
 export interface Interval {
   readonly from: number;
@@ -12,22 +13,30 @@ export interface Interval {
 /** The side of the square that outlines are written in. */
 const outlineUnits = 21600;
 
-/** Undefined for an outline that encloses nothing or cannot be read. */
+/** Of a picture that stands in the given place. */
 export function validateWrapPolygon(
   polygon: WrapPolygon | null,
   { xPt, yPt, widthPt, heightPt }: Rect,
-): { readonly points: readonly Point[]; readonly bounds: Rect } | undefined {
-  if (!polygon || polygon.invalidPointCount > 0 || polygon.points.length < 3) return undefined;
-  const { width, height } = polygon.coordinateSpace;
-  if (width !== outlineUnits || height !== outlineUnits) return undefined;
-  if (!polygon.points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) {
-    return undefined;
+): { readonly points: readonly Point[] } | { readonly problem: AnchorProblem } {
+  const { coordinateSpace, points = [], invalidPointCount = 0 } = polygon ?? {};
+  const isKnown =
+    coordinateSpace?.width === outlineUnits && coordinateSpace.height === outlineUnits;
+  if (!isKnown || invalidPointCount > 0 || points.length < 3) {
+    const message = "tight and through wrapping require a valid fixed 21600 by 21600 polygon";
+    return { problem: { code: "invalid-wrap-polygon", path: "wrap.polygon", message } };
   }
-  const points = polygon.points.map(({ x, y }) => ({
-    xPt: xPt + (x / outlineUnits) * widthPt,
-    yPt: yPt + (y / outlineUnits) * heightPt,
-  }));
-  return { points, bounds: boundsOf(points) };
+  const broken = points.findIndex(({ x, y }) => !Number.isFinite(x) || !Number.isFinite(y));
+  if (broken >= 0) {
+    const path = `wrap.polygon.points.${broken}`;
+    const message = "polygon coordinates must be finite";
+    return { problem: { code: "invalid-wrap-polygon", path, message } };
+  }
+  return {
+    points: points.map(({ x, y }) => ({
+      xPt: xPt + (x / outlineUnits) * widthPt,
+      yPt: yPt + (y / outlineUnits) * heightPt,
+    })),
+  };
 }
 
 export function boundsOf(points: readonly Point[]): Rect {
