@@ -6,7 +6,7 @@
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
 import { applyChartFontSubstitutions, chartFontFamilies } from "../fonts/chart-font-families.ts";
-import { loadStandInFonts } from "../fonts/stand-in-fonts.ts";
+import { type FindFaceNames, prepareFaces } from "../fonts/face-names.ts";
 import type { AcquireOptions } from "../image/acquire-image.ts";
 import { acquirePictureImage } from "../image/effect-image.ts";
 import type { ImageLoader } from "../image/fetch-picture.ts";
@@ -41,8 +41,7 @@ export interface ChartSources extends ChartRenderers, Pick<AcquireOptions, "tiff
   /** Without it the chart has no pictures. */
   readonly fetchImage: ImageLoader | undefined;
   readonly regionalFormat?: string | undefined;
-  /** Of the faces that the document brings along: from a family's key to its registered name. */
-  readonly fontNames?: ReadonlyMap<string, string> | undefined;
+  readonly faceNames?: FindFaceNames | undefined;
   readonly onFailure?: ((error: unknown) => void) | undefined;
 }
 
@@ -64,18 +63,18 @@ export async function prepareChart(
   { widthPt, heightPt, pixelsPerPt, unitsPerPt = 1, host }: ChartSize,
   sources: ChartSources,
 ): Promise<ChartPainter> {
-  const { fetchImage, tiff, svgDecoder, regionalFormat, onFailure } = sources;
+  const { fetchImage, tiff, svgDecoder, faceNames, regionalFormat, onFailure } = sources;
   const texts = collectChartPaintTexts(authored, regionalFormat);
   const fontNeed = {
     families: chartFontFamilies(authored),
     text: texts === "all" ? "" : texts.join(""),
   };
-  const [{ threeD, regionMap, chartEx }] = await Promise.all([
+  const [{ threeD, regionMap, chartEx }, names] = await Promise.all([
     renderersFor(authored, sources),
+    prepareFaces([fontNeed], faceNames),
     ensureClassicChartRenderer(),
-    loadStandInFonts([fontNeed]),
   ]);
-  const chart = applyChartFontSubstitutions(authored, sources.fontNames);
+  const chart = applyChartFontSubstitutions(authored, names);
   const rotation = host?.rotation ?? 0;
   const pictures = new Map<string, ImageBitmap | null>();
   /** A picture that cannot be had is left out of its chart. */
@@ -85,7 +84,11 @@ export async function prepareChart(
     change: ReturnType<typeof chartImageFillPixelTransform>,
     size: AcquireOptions,
   ) => {
-    const options = { ...size, ...(tiff && { tiff }), ...(svgDecoder && { svgDecoder }) };
+    const options = {
+      ...{ ...size, faceNames },
+      ...(tiff && { tiff }),
+      ...(svgDecoder && { svgDecoder }),
+    };
     const isDrawing = !change && hasSvgAlternative(fill);
     const path = (isDrawing && fill.svgImagePath) || fill.imagePath;
     const type = isDrawing ? svgMimeType : fill.mimeType;

@@ -3,16 +3,14 @@
 // its own, which then goes first.
 
 import { cssFamilyList } from "../fonts/css-family.ts";
+import type { FaceNames } from "../fonts/face-names.ts";
 import { fontFamilyKey } from "../fonts/family-key.ts";
-
-/** From the key of a family to the name under which its face is registered. */
-export type MetafileFontFamilies = ReadonlyMap<string, string>;
 
 /** `names` as they stand in the file, without quotes; `generic` ends the list, as CSS. */
 export function metafileFamilyList(
   names: readonly string[],
   generic: string,
-  fontFamilies?: MetafileFontFamilies,
+  fontFamilies?: FaceNames,
 ): string {
   const families = names.flatMap((name) => {
     const loaded = fontFamilies?.get(fontFamilyKey(name));

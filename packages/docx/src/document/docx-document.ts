@@ -4,6 +4,7 @@
 import { preloadClassicChartRenderer } from "@orvane/core/chart/classic-chart-loader";
 import { asError } from "@orvane/core/errors/coded-errors";
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
+import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { Comment } from "@orvane/core/models/word-document";
@@ -107,14 +108,15 @@ export class DocxDocument {
     const { source, formulas, fetchImage, regionalFormat } = opened;
     const { resources } = source;
     const renderers = { threeD, regionMap, chartEx };
-    // Charts name families alone, which the machine's own faces answer to as well.
     const regular = opened.fonts.faces.filter(
       (face) => face.weight === 400 && face.style === "normal" && !isOfficeFace(face),
     );
-    const fontNames = new Map(
-      regular.map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily]),
+    const ownNames = regular.map(
+      (face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily] as const,
     );
-    const loading = { fetchImage, regionalFormat, fontNames, ...renderers, ...(tiff && { tiff }) };
+    const faceNames: FindFaceNames = async (needs) =>
+      new Map([...(await opened.sourceFonts.faceNames(needs)), ...ownNames]);
+    const loading = { fetchImage, regionalFormat, faceNames, ...renderers, ...(tiff && { tiff }) };
     this.#pictures = { resources, formulas, ...loading };
     const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
     if (hasCharts) preloadClassicChartRenderer();

@@ -3,6 +3,7 @@
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { findInstalledFonts, type OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
@@ -101,6 +102,7 @@ export async function openDocument(
   });
   const close = () => reader.close();
   signal?.addEventListener("abort", close);
+  const registered: Promise<readonly FontFace[]>[] = [];
   try {
     const { document: parsed, facts } = await reader.read(bytes);
     recorder.checkpoint("document parsed");
@@ -110,10 +112,16 @@ export async function openDocument(
     const resources = collectPaintResources(prepared);
     const demand = documentFontDemand(parsed);
     const needs = demand.map(({ fontFamilies: families, text }): FontNeed => ({ families, text }));
+    const ownFonts = loadDocumentFonts(parsed, (path) => reader.extractPart(path));
+    const installedFonts = findInstalledFonts(officeFontRequests(demand));
+    registered.push(
+      ownFonts.then(({ loaded }) => loaded),
+      installedFonts.then(({ faces }) => faces),
+    );
     const [fonts, formulas, installed] = await Promise.all([
-      loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
+      ownFonts,
       typesetFormulas(resources, options.math),
-      findInstalledFonts(officeFontRequests(demand)),
+      installedFonts,
       probeNativeRouteSentinels(document.fonts),
       loadStandInFonts(needs),
       sourceFonts.ensure(needs),
@@ -146,6 +154,7 @@ export async function openDocument(
   } catch (error) {
     reader.close();
     sourceFonts.release();
+    for (const faces of registered) void faces.then(releaseRegisteredFaces);
     throw error;
   } finally {
     signal?.removeEventListener("abort", close);

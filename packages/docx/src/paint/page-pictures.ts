@@ -10,6 +10,7 @@ import {
 } from "@orvane/core/chart/prepare-chart";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
+import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
@@ -32,7 +33,8 @@ export interface PictureSources extends ChartRenderers {
   readonly formulas: ReadonlyMap<string, EquationSvg>;
   readonly tiff?: TiffCodec;
   readonly regionalFormat?: string;
-  readonly fontNames?: ReadonlyMap<string, string>;
+  /** For text of charts and metafiles. */
+  readonly faceNames?: FindFaceNames;
   readonly onFailure?: (error: unknown) => void;
 }
 

@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
+import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { acquireDecodedImage, probeImageHeader } from "@orvane/core/image/acquire-image";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
@@ -27,6 +28,7 @@ export type PictureResource = Exclude<PaintResource, { kind: "chart" | "math" }>
 export interface PictureLoader {
   readonly fetchImage: ImageLoader;
   readonly tiff?: TiffCodec;
+  readonly faceNames?: FindFaceNames;
 }
 
 export async function preparePicture(
@@ -72,7 +74,7 @@ async function decode(
   resource: PictureResource,
   { widthPt, heightPt }: Rect,
   pixelsPerPt: number,
-  { fetchImage, tiff }: PictureLoader,
+  { fetchImage, tiff, faceNames }: PictureLoader,
 ): Promise<ImageBitmap | undefined> {
   const { imagePath, mimeType } = resource.kind === "bullet" ? resource : resource.picture;
   const picture = resource.kind === "bullet" ? undefined : resource.picture;
@@ -83,7 +85,7 @@ async function decode(
   const target = isTiled
     ? undefined
     : imageTargetSize(widthPt * pixelsPerPt, heightPt * pixelsPerPt, srcRect);
-  const options = { ...target, ...(tiff && { tiff }) };
+  const options = { ...target, faceNames, ...(tiff && { tiff }) };
   if (svgImagePath && !change && hasSvgAlternative({ svgImagePath, ...(srcRect && { srcRect }) })) {
     try {
       const image = await acquireDecodedImage(svgImagePath, svgMimeType, fetchImage, options);

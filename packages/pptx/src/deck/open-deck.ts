@@ -1,5 +1,6 @@
 // From a file to the facts of its deck, and all that its slides are read and painted with.
 
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
@@ -69,12 +70,11 @@ export async function openDeck(
     timeoutMs: workerTimeoutMs,
     onUsage: (usage) => recorder.observeUsage(usage),
   });
+  let ownFonts: Promise<DeckFonts> | undefined;
   try {
     const facts = await reader.bootstrap;
-    const [fonts] = await Promise.all([
-      loadDeckFonts(facts, (id) => reader.extractFont(id)),
-      probeNativeRouteSentinels(document.fonts),
-    ]);
+    ownFonts = loadDeckFonts(facts, (id) => reader.extractFont(id));
+    const [fonts] = await Promise.all([ownFonts, probeNativeRouteSentinels(document.fonts)]);
     recorder.checkpoint("presentation preflight ready");
     const officeFonts = new OfficeFonts();
     const { math, tiff, threeD, regionMap, chartEx } = options;
@@ -96,6 +96,7 @@ export async function openDeck(
     return { reader, facts, fonts, sourceFonts, officeFonts, paintOptions };
   } catch (error) {
     reader.close();
+    void ownFonts?.then(({ faces }) => releaseRegisteredFaces(faces));
     throw error;
   }
 }

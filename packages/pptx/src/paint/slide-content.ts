@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
+import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { createGlyphOracleCache } from "@orvane/core/fonts/glyph-oracle-cache";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
@@ -96,6 +97,14 @@ function* fontNeeds(
   }
 }
 
+/** For text of charts and metafiles. */
+function faceNamesOf({ embeddedFontAliases, fontSources }: RenderSlideOptions): FindFaceNames {
+  return async (needs) => {
+    await fontSources?.ensure?.(needs);
+    return new Map([...(fontSources?.names ?? []), ...(embeddedFontAliases ?? [])]);
+  };
+}
+
 interface PreparedContent {
   readonly pictures: SlidePictures;
   readonly chartPainters: ReadonlyMap<ChartElement, ChartPainter>;
@@ -110,7 +119,7 @@ async function preparePictures(
   failures: unknown[],
 ): Promise<SlidePictures> {
   const { tiff, svgDecoder, imageResources } = options;
-  const decoding = { tiff, svgDecoder, imageResources, owner };
+  const decoding = { tiff, svgDecoder, imageResources, owner, faceNames: faceNamesOf(options) };
   const pixelsPerEmu = scale * frame.density;
   const slideSize = { width: width / scale, height: height / scale };
   const elements = shown.map(({ element }) => element);
@@ -137,9 +146,8 @@ async function prepareCharts(
       pixelsPerPt: unitsPerPt * frame.density,
       host: element,
     };
-    const { fetchImage, embeddedFontAliases = [], fontSources } = options;
-    const fontNames = new Map([...(fontSources?.names ?? []), ...embeddedFontAliases]);
-    const sources = { ...options, fetchImage, fontNames, onFailure };
+    const { fetchImage } = options;
+    const sources = { ...options, fetchImage, faceNames: faceNamesOf(options), onFailure };
     const painter = await prepareChart(element.chart, size, sources);
     return [element, painter] as const;
   });

@@ -66,7 +66,7 @@ export interface PicturePlace {
   readonly load: ImageLoader | undefined;
 }
 
-export interface PictureDecoding extends Pick<AcquireOptions, "tiff" | "svgDecoder"> {
+export interface PictureDecoding extends Pick<AcquireOptions, "tiff" | "svgDecoder" | "faceNames"> {
   /** What the decoded pictures are kept for: one object in a document's whole life. */
   readonly owner: object;
   readonly imageResources?: ImageResourceOptions | undefined;
@@ -133,12 +133,12 @@ export async function decodePictures(
 async function decodePicture(
   place: PicturePlace,
   target: DecodeTarget | undefined,
-  { owner, tiff, svgDecoder }: PictureDecoding,
+  { owner, tiff, svgDecoder, faceNames }: PictureDecoding,
 ): Promise<SlidePicture | undefined> {
   const { path, mimeType, svgImagePath, srcRect, change, shown, load } = place;
   if (mimeType === "image/x-pict") return { unavailable: "pict" };
   if (!load) return undefined;
-  const options = { tiff, svgDecoder, ...target };
+  const options = { tiff, svgDecoder, faceNames, ...target };
   if (svgImagePath && showsSvgAlternative(place)) {
     try {
       const image = await acquireDecodedImage(svgImagePath, svgMimeType, load, options, owner);

@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
+import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { decodeOwnImage } from "@orvane/core/image/acquire-image";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
@@ -22,6 +23,8 @@ export interface SheetObjectsHooks {
   readonly fetchImage: ImageLoader;
   readonly tiff?: TiffCodec | undefined;
   readonly regionalFormat?: string | undefined;
+  /** For text of charts and metafiles. */
+  readonly faceNames?: FindFaceNames | undefined;
   /** Something is ready that was missing in the last painting. */
   onReady(): void;
   onError(error: unknown): void;
@@ -109,11 +112,12 @@ export class SheetObjects {
     if (kept) context.drawImage(kept.image, area.x, area.y, area.width, area.height);
     if (kept && kept.scale >= scale) return;
     this.#prepare(image, scale, async () => {
-      const { fetchImage, tiff } = this.#hooks;
+      const { fetchImage, tiff, faceNames } = this.#hooks;
       const { imagePath, mimeType } = image;
       const bitmap = await decodeOwnImage(imagePath, mimeType, fetchImage, {
         targetWidthPx: area.width * scale,
         targetHeightPx: area.height * scale,
+        faceNames,
         ...(tiff && { tiff }),
       });
       if (!bitmap) return;

@@ -127,6 +127,7 @@ export class XlsxViewer {
           fetchImage: workbook.fetchImage,
           tiff: options.tiff,
           regionalFormat: workbook.cells.regionalFormat,
+          faceNames: workbook.faceNames,
           onReady: () => this.#paintSoon(),
           onError: (error) => this.#errors.report(error),
         });

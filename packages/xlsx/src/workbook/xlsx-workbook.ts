@@ -1,6 +1,7 @@
 // A loaded workbook. Its sheets are read when they are first shown; the ones shown last
 // are kept.
 
+import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { fontFamilyKey } from "@orvane/core/fonts/family-key";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
@@ -70,6 +71,8 @@ export class XlsxWorkbook {
   readonly cells: CellBook;
   /** The same function as long as the workbook lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
+  /** For text of charts and metafiles. */
+  readonly faceNames: FindFaceNames;
   readonly #worker: DocumentWorker<WorkbookCalls>;
   readonly #model: WorkbookModel;
   readonly #byteCredit: number;
@@ -137,6 +140,7 @@ export class XlsxWorkbook {
     sourceFonts: SourceFonts,
   ) {
     this.#sourceFonts = sourceFonts;
+    this.faceNames = (needs) => sourceFonts.faceNames(needs);
     this.#worker = worker;
     this.#model = model;
     this.#byteCredit = byteCredit;

@@ -5,6 +5,7 @@
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
 import { cssFamilyName } from "../css-family.ts";
+import type { FaceNames } from "../face-names.ts";
 import { acquireRegisteredFace, fontDeadlineMs, releaseRegisteredFaces } from "../face-registry.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import { genericFamilyKeywords, parseFontFamilyList } from "../family-list.ts";
@@ -91,6 +92,12 @@ export class SourceFonts {
     console.warn(
       `[ooxml] failed to preload web font(s): ${failures.join(", ")}; falling back to system fonts (text may shift or differ).`,
     );
+  }
+
+  /** For text outside the document's own. */
+  async faceNames(needs: readonly FontNeed[]): Promise<FaceNames> {
+    await this.ensure(needs);
+    return this.names;
   }
 
   /** The same list with the document's own faces before the families that they are of. */

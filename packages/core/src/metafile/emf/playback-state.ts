@@ -3,8 +3,8 @@
 
 import { type Affine, identity } from "../../canvas/affine.ts";
 import type { Context2d } from "../../canvas/context-2d.ts";
+import type { FaceNames } from "../../fonts/face-names.ts";
 import { DecodedPixelBudget } from "../device-bitmap.ts";
-import type { MetafileFontFamilies } from "../family-list.ts";
 import type { EmfClip } from "./clip-chain.ts";
 import { EmfPathRecorder, type PathBuffer } from "./path-recorder.ts";
 import type { EmfRecordCursor } from "./record-cursor.ts";
@@ -95,7 +95,7 @@ export interface EmfTarget {
 
 export interface EmfPlaybackState extends EmfTarget, EmfSettings {
   readonly ctx: Context2d;
-  readonly fontFamilies: MetafileFontFamilies | undefined;
+  readonly fontFamilies: FaceNames | undefined;
   /** Pixels per millimetre of the device that the file was made for; 0 when not known. */
   devPxPerMmX: number;
   devPxPerMmY: number;
@@ -120,7 +120,7 @@ const mostPathCommands = maxPolyRecordPoints + maxRecordPolygons;
 export const maxClipWork = 4 * mostPathCommands;
 
 export interface EmfPlaybackOptions {
-  readonly fontFamilies?: MetafileFontFamilies | undefined;
+  readonly fontFamilies?: FaceNames | undefined;
   readonly maxPathCommands?: number;
 }
 

@@ -6,9 +6,10 @@
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { createSurface } from "../../canvas/surfaces.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
-import type { MetafileFontFamilies } from "../family-list.ts";
+import { type FindFaceNames, prepareFaces } from "../../fonts/face-names.ts";
 import { isEmf } from "../signatures.ts";
 import { dispatchEmfRecord, headerRecord } from "./dispatch.ts";
+import { emfFontNeeds } from "./font-needs.ts";
 import {
   createEmfPlaybackState,
   type EmfPlaybackOptions,
@@ -35,12 +36,13 @@ export async function renderEmfToBitmap(
   bytes: Uint8Array,
   width: number,
   height: number,
-  fontFamilies?: MetafileFontFamilies,
+  faceNames?: FindFaceNames,
 ): Promise<RenderedEmf> {
   let unsupported: readonly string[] = [];
   const isPlayable = isEmf(bytes) && width > 0 && height > 0;
   const surface = isPlayable ? createSurface(width, height) : undefined;
   if (!surface) return { bitmap: undefined, unsupported };
+  const fontFamilies = await prepareFaces(emfFontNeeds(bytes), faceNames);
   surface.context.lineJoin = "round";
   surface.context.lineCap = "round";
   const onUnsupported = (messages: readonly string[]) => {

@@ -47,7 +47,7 @@ function createFont(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
   });
 }
 
-function readText(view: DataView, at: number, units: number): string {
+export function readText(view: DataView, at: number, units: number): string {
   let text = "";
   for (let index = 0; index < units; index++) {
     text += String.fromCharCode(view.getUint16(at + index * 2, true));

@@ -3,8 +3,8 @@
 // what the records before them have set.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
+import type { FaceNames } from "../../fonts/face-names.ts";
 import { DecodedPixelBudget } from "../device-bitmap.ts";
-import type { MetafileFontFamilies } from "../family-list.ts";
 import type { WmfFont } from "./log-font.ts";
 import { WmfObjectTable } from "./object-table.ts";
 import type { WmfCursor } from "./records.ts";
@@ -77,7 +77,7 @@ export interface WmfDeviceContext extends WmfSettings {
   readonly ctx: Context2d;
   readonly width: number;
   readonly height: number;
-  readonly fontFamilies: MetafileFontFamilies | undefined;
+  readonly fontFamilies: FaceNames | undefined;
   readonly objects: WmfObjectTable<WmfObject>;
   readonly saved: WmfSettings[];
   /** Each diagnostic once, in the order in which they came up. */
@@ -99,7 +99,7 @@ export function createWmfDeviceContext(
   ctx: Context2d,
   width: number,
   height: number,
-  fontFamilies?: MetafileFontFamilies,
+  fontFamilies?: FaceNames,
 ): WmfDeviceContext {
   return {
     ctx,

@@ -5,8 +5,8 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { createSurface } from "../../canvas/surfaces.ts";
+import { type FaceNames, type FindFaceNames, prepareFaces } from "../../fonts/face-names.ts";
 import { cssColorRef } from "../color-ref.ts";
-import type { MetafileFontFamilies } from "../family-list.ts";
 import { checkSavedContexts } from "../saved-context-limit.ts";
 import { isWmf } from "../signatures.ts";
 import { applyWmfClip, clipRecords } from "./clip.ts";
@@ -18,6 +18,7 @@ import {
   type WmfDeviceContext,
   type WmfRecordHandler,
 } from "./device-context.ts";
+import { wmfFontNeeds } from "./font-needs.ts";
 import { readLogFont } from "./log-font.ts";
 import { mappingRecords } from "./mapping.ts";
 import { type WmfCursor, WmfRecordType, wmfRecordStart, wmfRecords } from "./records.ts";
@@ -98,11 +99,12 @@ export async function renderWmfToBitmap(
   widthPx: number,
   heightPx: number,
   onUnsupported?: UnsupportedListener,
-  fontFamilies?: MetafileFontFamilies,
+  faceNames?: FindFaceNames,
 ): Promise<ImageBitmap | undefined> {
   if (!isWmf(bytes) || !(widthPx > 0 && heightPx > 0)) return undefined;
   const surface = createSurface(widthPx, heightPx);
   if (!surface) return undefined;
+  const fontFamilies = await prepareFaces(wmfFontNeeds(bytes), faceNames);
   surface.context.lineJoin = "round";
   surface.context.lineCap = "round";
   const drew = playWmf(bytes, surface.context, widthPx, heightPx, onUnsupported, fontFamilies);
@@ -116,7 +118,7 @@ export function playWmf(
   width: number,
   height: number,
   onUnsupported?: UnsupportedListener,
-  fontFamilies?: MetafileFontFamilies,
+  fontFamilies?: FaceNames,
 ): boolean {
   if (!isWmf(bytes)) return false;
   const state = createWmfDeviceContext(context, width, height, fontFamilies);

@@ -3,12 +3,13 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { cssString } from "../../fonts/css-family.ts";
+import type { FaceNames } from "../../fonts/face-names.ts";
 import { regionFallbackFamilies } from "../../fonts/fallback-families.ts";
 import { classifyFamily } from "../../fonts/family-class.ts";
 import { normalizeFamilyKey } from "../../fonts/family-key.ts";
 import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
 import { standInFamilies } from "../../fonts/stand-in-fonts.ts";
-import { type MetafileFontFamilies, metafileFamilyList } from "../family-list.ts";
+import { metafileFamilyList } from "../family-list.ts";
 import { charsetLanguage } from "./charsets.ts";
 import type { WmfFont } from "./log-font.ts";
 
@@ -41,7 +42,7 @@ export function symbolGenericFamily(font: WmfFont): GenericFamily {
 export function wmfAuthoredFamilyList(
   { face, charset }: WmfFont,
   generic: GenericFamily,
-  fontFamilies?: MetafileFontFamilies,
+  fontFamilies?: FaceNames,
 ): string {
   const names = [face, ...standInFamilies(face)];
   // The same face under its English name.
@@ -61,7 +62,7 @@ export function wmfFaceDraws(
   context: Context2d,
   face: string,
   text: string,
-  fontFamilies?: MetafileFontFamilies,
+  fontFamilies?: FaceNames,
 ): boolean {
   const measure = (families: string) => {
     context.font = `1000px ${families}`;
