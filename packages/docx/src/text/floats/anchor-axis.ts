@@ -9,7 +9,6 @@ import type {
   ResolvedAnchorAxis,
 } from "../../anchors/anchor-records.ts";
 import type { Rect } from "../rects.ts";
-
 import type { AnchorProblem } from "./anchor-problem.ts";
 
 type AxisName = "horizontal" | "vertical";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { linesOf } from "../breaking/break-request.fixture.ts";
 import { retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import { textRun } from "../segments/segments-of.fixture.ts";
 
 const characterGrid = { type: "snapToChars", characterPitchPt: 12 } as const;
 
@@ -21,6 +22,16 @@ test("East Asian characters stand in the middle of their cells", () => {
 test("Latin words share their cells and stand in the middle of them", () => {
   // 45 points of text in four cells.
   expect(penPositions("one two一")).toEqual([0.5, 5.5, 10.5, 15.5, 20.5, 25.5, 30.5, 39.5]);
+});
+
+test("underlines end with the last glyph, and not with its cell", () => {
+  const underline = true;
+  const runs = [textRun("一二", { underline }), textRun("三四", { underline, bold: true }), "五"];
+  const [line] = retainedLinesOf(runs, { breaking: { characterGrid } });
+  const ends = line!.placements.flatMap((placement) =>
+    placement.kind === "text" ? placement.decorations.map(({ to }) => to.xPt) : [],
+  );
+  expect(ends.at(-1)).toBe(44.5);
 });
 
 test("a line holds as many characters as it has cells", () => {

@@ -2,7 +2,7 @@
 // it runs through at one height.
 
 import { withWavePath } from "./decoration-lines.ts";
-import type { DecorationLine, RetainedPlacement } from "./placement-records.ts";
+import type { DecorationLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
 
 interface OpenLine {
   readonly owner: number;
@@ -68,13 +68,16 @@ function setDecorations(
 function continuesLine(line: DecorationLine, next: DecorationLine): boolean {
   return (
     line.kind === "underline" &&
-    next.kind === "underline" &&
     line.authoredStyle === next.authoredStyle &&
     line.style === next.style &&
     line.color === next.color &&
     line.widthPt === next.widthPt &&
-    Math.abs(line.to.xPt - next.from.xPt) < 1e-6
+    touches(line, next)
   );
+}
+
+function touches(line: DecorationLine, next: DecorationLine): boolean {
+  return next.kind === line.kind && Math.abs(line.to.xPt - next.from.xPt) < 1e-6;
 }
 
 function joinLines(
@@ -86,6 +89,31 @@ function joinLines(
   const yPt = pick(line.from.yPt, next.from.yPt);
   const from = { xPt: line.from.xPt, yPt };
   return withWavePath({ ...line, from, to: { xPt: next.to.xPt, yPt } });
+}
+
+/**
+ * Underlines of text in the cells of a grid end with its last glyph, unless they go on under
+ * the next text. Each placement is that of the segment with its index.
+ */
+export function endUnderlinesAtGlyphs(
+  placements: RetainedPlacement[],
+  segments: readonly RetainedSegment[],
+): void {
+  for (const [index, segment] of segments.entries()) {
+    if (segment.kind !== "text" || segment.glyphEndPt === undefined) continue;
+    const placement = placements[index]!;
+    const own = decorationsOf(placement);
+    if (!own?.length) continue;
+    const xPt = placement.bounds.xPt + segment.glyphEndPt;
+    const next = placements[index + 1];
+    const after = (next && decorationsOf(next)) ?? [];
+    const ended = own.map((line) => {
+      const goesOn = line.kind !== "underline" || after.some((other) => touches(line, other));
+      if (goesOn || line.to.xPt <= xPt) return line;
+      return withWavePath({ ...line, to: { ...line.to, xPt } });
+    });
+    setDecorations(placements, index, ended);
+  }
 }
 
 /** To the other side of vertical text. */

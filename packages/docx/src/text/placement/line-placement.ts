@@ -11,7 +11,7 @@ import {
   visualOrderWithSpaces,
 } from "../rubies/visual-order.ts";
 import { decimalPlace } from "../segments/decimal-place.ts";
-import { joinContinuousDecorations } from "./decoration-joins.ts";
+import { endUnderlinesAtGlyphs, joinContinuousDecorations } from "./decoration-joins.ts";
 import { justifyLine } from "./line-justification.ts";
 import { cutForOrder } from "./line-pieces.ts";
 import { placeObject, placeTab, placeText } from "./placed-items.ts";
@@ -70,6 +70,7 @@ export function buildLinePlacement(request: LinePlacementRequest): RetainedLine 
         );
   const placements = placeItems(request, { ...ordered, segments, plan: stretched.plan, penPt });
   if (hangPt > 0) trimHangingSpaces(placements, request, isRtlLine, lineStartPt + widthPt);
+  if (!isRtlLine) endUnderlinesAtGlyphs(placements, segments);
   addRunBorders(placements);
   joinContinuousDecorations(placements, request.underlineOverSide);
   return {

@@ -235,6 +235,8 @@ export interface RetainedTextSegment extends RetainedText {
   /** Neither justification nor kashida may widen it. */
   readonly fixedPitch: boolean;
   readonly fitText?: { readonly regionIndex: number; readonly trailingPadPt: number };
+  /** In the cells of a grid, where the last glyph ends, from the pen. */
+  readonly glyphEndPt?: number;
   readonly autoSpace?: { readonly appliedPt: number; readonly naturalPt: number };
   readonly leadingSeamPairPt?: number;
 }

@@ -84,6 +84,18 @@ function centreInCells(
   });
 }
 
+/** Of text in the cells of a grid: the last cell may have room behind its glyph. */
+export function glyphEnd(
+  { snapGrid, style, text, shapedClusters, selectedFaceInkBounds: ink }: TextSegment,
+  clusters: readonly RetainedCluster[],
+): number | undefined {
+  const last = clusters.at(-1);
+  const shaped = shapedClusters?.at(-1);
+  if (!snapGrid || style.verticalRun || !last || !shaped) return undefined;
+  const inkPt = !ink || /\s$/u.test(text) ? shaped.advancePt : ink.xMaxPt - shaped.offsetPt;
+  return last.offsetPt + inkPt * style.charScale;
+}
+
 function isPlainlySet(segment: TextSegment, grid: LineGrid): boolean {
   const { style, fitText, punctuationCompressions } = segment;
   return (

@@ -9,7 +9,12 @@ import {
   standsVertically,
 } from "../segments/segment-advance.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
-import { baselineShift, retainClusters, type VisibleTextContext } from "./retained-clusters.ts";
+import {
+  baselineShift,
+  glyphEnd,
+  retainClusters,
+  type VisibleTextContext,
+} from "./retained-clusters.ts";
 import { retainRuby } from "./ruby-paint-ops.ts";
 import { textPaintOps } from "./text-paint-ops.ts";
 import { probeRunDecorations } from "./typography-probes.ts";
@@ -71,6 +76,7 @@ export function acquireVisibleText(
       regionIndex: fitText.regionIndex,
       trailingPadPt: fitText.isEnd ? fitText.trailingPadPt : 0,
     },
+    glyphEndPt: glyphEnd(segment, clusters),
     autoSpace: autoSpaceOf(segment),
     leadingSeamPairPt: segment.leadingWordBoundaryPt,
   };
