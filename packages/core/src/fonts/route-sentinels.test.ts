@@ -23,6 +23,7 @@ test.each(ROUTE_SENTINELS)("$family is a sound font of its measures", (sentinel)
   });
   expect(readSfntMetrics(font)).toMatchObject({
     unitsPerEm: 1024,
+    averageCharWidth: advance,
     hheaAscent: ascent,
     hheaDescent: -descent,
     winAscent: ascent,

@@ -18,6 +18,7 @@ export interface SfntMetrics<Variation = undefined> {
   readonly hheaAscent: number;
   readonly hheaDescent: number;
   readonly hheaLineGap: number;
+  readonly averageCharWidth?: number;
   readonly winAscent?: number;
   readonly winDescent?: number;
   readonly typoAscent?: number;
@@ -100,6 +101,7 @@ function readOs2(view: DataView, table: SfntTable | undefined): Partial<SfntMetr
   const { offset, length } = table;
   const version = view.getUint16(offset);
   return {
+    averageCharWidth: view.getInt16(offset + 2),
     typoAscent: view.getInt16(offset + 68),
     typoDescent: view.getInt16(offset + 70),
     typoLineGap: view.getInt16(offset + 72),

@@ -9,6 +9,7 @@ export function faceLineMetricRecord(
   tables: SfntMetrics<unknown>,
 ): FontMetricRecord | undefined {
   const { farEastCodePage = false, hasEastAsianCmap, unicodeRanges } = tables;
+  const { averageCharWidth = 0, unitsPerEm } = tables;
   const ratios = wordLineMetrics({ ...tables, farEastCodePage });
   return (
     ratios && {
@@ -17,6 +18,7 @@ export function faceLineMetricRecord(
       farEastCodePage: tables.farEastCodePage,
       unicodeRanges,
       eastAsianLineHeightRatio: hasEastAsianCmap ? ratios.lineHeightRatio : undefined,
+      averageCharWidthRatio: averageCharWidth > 0 ? averageCharWidth / unitsPerEm : undefined,
     }
   );
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { faceLineMetricRecord } from "./face-metric-records.ts";
-import { indexFontMetrics, segmentLineMetric } from "./route-line-metrics.ts";
+import { indexFontMetrics, segmentAverageWidth, segmentLineMetric } from "./route-line-metrics.ts";
 import type { FontMetricRecord, ResolvedFace } from "./shaping-records.ts";
 
 const face = { family: "Corporate", weight: 400, style: "normal", sourceIdentity: "file" } as const;
@@ -55,4 +55,12 @@ test.each<[string, readonly FontMetricRecord[], Partial<ResolvedFace>, string, n
   const metric = segmentLineMetric(indexFontMetrics(records), { ...font, ...more }, text);
   if (ratio === undefined) expect(metric).toBeUndefined();
   else expect(metric!.lineHeightRatio).toBeCloseTo(ratio);
+});
+
+test.each([
+  ["known from its file", { averageCharWidth: 520 }, 0.52],
+  ["unknown where the file has none", { averageCharWidth: 0 }, undefined],
+])("the average width of a font is %s", (_name, own, width) => {
+  const metrics = indexFontMetrics([faceLineMetricRecord(face, { ...tables, ...own })!]);
+  expect(segmentAverageWidth(metrics, font, "word")).toBe(width);
 });
