@@ -62,6 +62,19 @@ test("calls arrive in order, with values, files and the true frame", async () =>
   expect(from[0]).toEqual({ url: page.url(), isMain: true });
 });
 
+test("long texts reach a page whole, each in its place", async () => {
+  const { host, open } = running;
+  const messages = ["short", "😀\n".repeat(2e5), `\ud83d${"x".repeat(5e5)}`, "end ".repeat(1e5)];
+  host.messages.onRequest("long", () => ({ messages: messages.map((text) => ({ text })) }));
+  const { page } = await open("");
+  expect(
+    await page.evaluate(`shell.request("long").then(({ messages }) => messages.map(({ text }) =>
+      [text.length, text.codePointAt(0), text.codePointAt(text.length - 2)]))`),
+  ).toEqual(
+    messages.map((text) => [text.length, text.codePointAt(0), text.codePointAt(text.length - 2)]),
+  );
+});
+
 test("a message that the shell fails on ends nothing", async () => {
   const { host, open } = running;
   const failed = vi.spyOn(console, "error").mockReturnValue();

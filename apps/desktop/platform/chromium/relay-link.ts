@@ -1,7 +1,8 @@
 // The host's end of the relays in one page: one in each of its frames, whatever
 // process a frame runs in. The main frame's relay speaks for the page.
 
-import type { HostDelivery, HostOrder, RelayReport } from "../page/relay-messages.ts";
+import { takeLongTexts } from "../long-texts.ts";
+import type { DeliveryPart, HostDelivery, HostOrder, RelayReport } from "../page/relay-messages.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumView } from "./view.ts";
 
@@ -88,13 +89,19 @@ export class RelayLink {
   /** Without a relay of its own, an event goes to the page's present document. */
   deliver(delivery: HostDelivery, to = this.main): void {
     if (!to || to !== this.main) return;
-    const text = JSON.stringify(delivery);
+    const texts: string[] = [];
+    const record = JSON.stringify(takeLongTexts(delivery, texts));
+    for (const text of texts) this.deliverParts(text, "text", to);
+    this.deliverParts(record, "delivery", to);
+  }
+
+  private deliverParts(text: string, whole: DeliveryPart["ends"], to: Relay): void {
     for (let at = 0; at < text.length; ) {
       const end = endOfPart(text, at);
       to.session.tell("Runtime.callFunctionOn", {
-        functionDeclaration: "(part, isLast) => orvaneDeliver(part, isLast)",
+        functionDeclaration: "(part, ends) => orvaneDeliver(part, ends)",
         executionContextId: to.context,
-        arguments: [{ value: text.slice(at, end) }, { value: end === text.length }],
+        arguments: [{ value: text.slice(at, end) }, { value: end === text.length ? whole : null }],
       });
       at = end;
     }

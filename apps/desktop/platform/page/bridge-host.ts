@@ -3,6 +3,7 @@
 
 import { ABSENT_TAG, BYTES_TAG, FILE_TAG } from "../call-tags.ts";
 import type { BridgeHost } from "../host.ts";
+import { putLongTexts } from "../long-texts.ts";
 import type { DeliveryPart, HostDelivery, PageCallText } from "./relay-messages.ts";
 
 const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
@@ -53,14 +54,22 @@ export function connectBridgeHost(): BridgeHost {
       const port = (event as MessageEvent).ports[0];
       if (!port) return;
       const post = port.postMessage.bind(port);
-      let received = "";
-      port.onmessage = ({ data: { part, isLast } }: MessageEvent<DeliveryPart>) => {
-        received += part;
-        if (!isLast) return;
-        const text = received;
-        received = "";
-        read.push(JSON.parse(text));
-        if (text.length > LONG_TEXT) turn.port2.postMessage(null);
+      let parts: string[] = [];
+      let longTexts: string[] = [];
+      port.onmessage = ({ data: { part, ends } }: MessageEvent<DeliveryPart>) => {
+        parts.push(part);
+        if (!ends) return;
+        // Texts that were only added up are put together where somebody first reads them.
+        const text = parts.join("");
+        parts = [];
+        if (ends === "text") {
+          longTexts.push(text);
+          return;
+        }
+        read.push(putLongTexts(JSON.parse(text), longTexts) as HostDelivery);
+        const isLong = text.length > LONG_TEXT || longTexts.length > 0;
+        longTexts = [];
+        if (isLong) turn.port2.postMessage(null);
         else if (read.length === 1) handOn();
       };
       deliver = (message) => post(message);

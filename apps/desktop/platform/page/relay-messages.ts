@@ -115,8 +115,9 @@ export type HostDelivery =
   | { readonly kind: "refusal"; readonly id: number; readonly message: string }
   | { readonly kind: "event"; readonly channel: string; readonly data: readonly unknown[] };
 
-/** A delivery's text comes in parts, so that a long one holds no page up. */
+/** Long texts, and then the delivery that they belong to, come in parts that hold no page up. */
 export interface DeliveryPart {
   readonly part: string;
-  readonly isLast: boolean;
+  /** What is whole with it. */
+  readonly ends: "text" | "delivery" | null;
 }

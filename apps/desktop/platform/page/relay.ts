@@ -23,7 +23,7 @@ import { PageViews } from "./views.ts";
 declare global {
   /** Installed by the host in this world alone. */
   function orvaneReport(text: string): void;
-  function orvaneDeliver(part: string, isLast: boolean): void;
+  function orvaneDeliver(part: string, ends: DeliveryPart["ends"]): void;
   function orvaneOrder(order: HostOrder): void;
   function orvaneFile(id: number): File | undefined;
   function orvaneCopyImage(): Promise<void>;
@@ -53,8 +53,8 @@ function connectPage(): void {
     });
     report({ kind: "call", text: data.text, files: ids });
   };
-  globalThis.orvaneDeliver = (part, isLast) => {
-    port.postMessage({ part, isLast } satisfies DeliveryPart);
+  globalThis.orvaneDeliver = (part, ends) => {
+    port.postMessage({ part, ends } satisfies DeliveryPart);
   };
   globalThis.orvaneFile = (id) => {
     const file = files.get(id);
