@@ -5,17 +5,7 @@
 import { type Affine, invert, multiply } from "./affine.ts";
 import { type Context2d, realContext } from "./context-2d.ts";
 
-const scales = new WeakMap<Context2d, number>();
 const pageTransforms = new WeakMap<Context2d, Affine>();
-
-/** User units of the context to a point. */
-export function setPatternScale(context: Context2d, unitsPerPoint: number): void {
-  scales.set(realContext(context), unitsPerPoint);
-}
-
-export function patternScaleOf(context: Context2d): number | undefined {
-  return scales.get(realContext(context));
-}
 
 /** Patterns painted meanwhile keep to the page that `pageToDevice` places on the device. */
 export function withPatternTransform<Result>(
@@ -48,8 +38,6 @@ export function paintWithPatternFrame(
   deviceToSurface: Affine,
   paint: () => void,
 ): void {
-  const scale = patternScaleOf(context);
-  if (scale !== undefined) setPatternScale(surface, scale);
   const pageToDevice = pageTransforms.get(realContext(context));
   if (pageToDevice) withPatternTransform(surface, multiply(deviceToSurface, pageToDevice), paint);
   else paint();

@@ -42,7 +42,6 @@ export function lineEndTrims(
   line: EndedLine | null | undefined,
   scale: number,
   unitsPerPoint: number,
-  forceRestroke = false,
 ): LineEndTrims | undefined {
   if (!line || !isLineLikePreset(name)) return undefined;
   const [headTrim = 0, tailTrim = 0] = [line.headEnd, line.tailEnd].map(
@@ -51,7 +50,7 @@ export function lineEndTrims(
   const decorated = [line.headEnd, line.tailEnd].some((end) => end && end.type !== "none");
   const trims = { headTrim, tailTrim, decorated };
   if (isStraightOrBentConnector(name)) {
-    return decorated || forceRestroke ? { ...trims, restroke: "vertices" } : trims;
+    return decorated ? { ...trims, restroke: "vertices" } : trims;
   }
   return headTrim > 0 || tailTrim > 0 ? { ...trims, restroke: "curve" } : trims;
 }

@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { clipToShapeSilhouette, drawShape } from "./draw-shape.ts";
-import type { GradientFill, Line, LineEnd } from "./drawing-records.ts";
-import { drawPresetGeometry } from "./preset-pass.ts";
+import { drawShape, type PicturePainter } from "./draw-shape.ts";
+import type { GradientFill, ImageFill, Line, LineEnd } from "./drawing-records.ts";
 import { type DrawingmlShape, resolveShapeGeometry } from "./shape-geometry.ts";
 
 function canvas() {
@@ -67,33 +66,13 @@ test("a shape is turned and mirrored with its line and arrowheads", () => {
   expect(pixel(context, 94, 140)).toEqual(clear);
 });
 
-test("clipping to a shape that has moved since keeps to what it fills", () => {
+test("a preset is filled and shaded path by path, and told of once", () => {
   const context = canvas();
-  const donut = shape("donut", {});
-  const resolvedGeometry = resolveShapeGeometry(donut, 1);
-  clipToShapeSilhouette(context, {
-    ...donut,
-    rect: { x: 0, y: 0, w: 100, h: 40 },
-    resolvedGeometry,
-  });
-  context.fillStyle = "#f00";
-  context.fillRect(0, 0, 200, 200);
-  expect(pixel(context, 3, 20)).toEqual(red);
-  expect(pixel(context, 50, 20)).toEqual(clear);
-  expect(pixel(context, 100, 100)).toEqual(clear);
-});
-
-test("a preset is filled and shaded path by path, and its parts told apart for its painter", () => {
-  const context = canvas();
-  const stroke = vi.fn();
   const onFilled = vi.fn();
-  // A cube has a front, a light top, a dark side, and an unfilled outline at the end.
-  const paint = (paintFill?: () => boolean) =>
-    drawPresetGeometry(context, "cube", 0, 0, 100, 100, [], "#808080", stroke, onFilled, {
-      skipTrailingStroke: true,
-      paintFill,
-    });
-  expect(paint()).toBe(true);
+  // A cube has a front, a light top and a dark side.
+  const rect = { x: 0, y: 0, w: 100, h: 100 };
+  const cube = shape("cube", { rect, fill: { fillType: "solid", color: "808080" } });
+  drawShape(context, cube, 1, { onFilled });
   const [front = 0, top = 0, side = 0] = [
     [30, 60],
     [60, 10],
@@ -102,13 +81,47 @@ test("a preset is filled and shaded path by path, and its parts told apart for i
   expect(top).toBeGreaterThan(front);
   expect(side).toBeLessThan(front);
   expect(onFilled).toHaveBeenCalledOnce();
-  expect(stroke).not.toHaveBeenCalled();
 
   context.clearRect(0, 0, 200, 200);
-  paint(() => false);
-  expect(pixel(context, 60, 10)).toEqual(clear);
-  expect(onFilled).toHaveBeenCalledOnce();
-  expect(drawPresetGeometry(context, "no such shape", 0, 0, 9, 9, [], "#000", stroke)).toBe(false);
+  const picture: ImageFill = { fillType: "image", imagePath: "", mimeType: "" };
+  drawShape(context, { ...cube, fill: picture }, 1, { onFilled });
+  expect([pixel(context, 60, 10), onFilled.mock.calls.length]).toEqual([clear, 1]);
+});
+
+test("a picture shows within the shape that it fills, and along the line that it makes", () => {
+  const picture: ImageFill = { fillType: "image", imagePath: "", mimeType: "" };
+  const halves: PicturePainter = (target, { x, y, w, h }) => {
+    target.fillStyle = "#f00";
+    target.fillRect(x, y, w / 2, h);
+    target.fillStyle = "#00f";
+    target.fillRect(x + w / 2, y, w / 2, h);
+  };
+  const context = canvas();
+  const pictureOf = () => halves;
+  drawShape(context, shape("ellipse", { fill: picture }), 1, { pictureOf });
+  const points = [
+    [52, 82],
+    [60, 100],
+    [140, 100],
+  ] as const;
+  expect(points.map(([x, y]) => pixel(context, x, y))).toEqual([clear, red, blue]);
+
+  context.clearRect(0, 0, 200, 200);
+  const stroke: Line = { width: 12, fill: picture, cmpd: "dbl", tailEnd: { type: "triangle" } };
+  drawShape(context, shape("rect", { stroke }), 1, { pictureOf });
+  expect([46, 50, 54, 70, 146, 154].map((x) => pixel(context, x, 100))).toEqual([
+    red,
+    clear,
+    red,
+    clear,
+    blue,
+    blue,
+  ]);
+  context.clearRect(0, 0, 200, 200);
+  drawShape(context, shape("line", { rect: { x: 20, y: 100, w: 160, h: 0 }, stroke }), 1, {
+    pictureOf,
+  });
+  expect([pixel(context, 40, 95), pixel(context, 160, 100)]).toEqual([red, blue]);
 });
 
 test.each<[string, Partial<Line>, string]>([

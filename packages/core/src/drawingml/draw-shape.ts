@@ -1,7 +1,10 @@
 // Paints a whole shape: fill, line and arrowheads, turned and mirrored with its frame.
 
+import { multiply, rotation, translation } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
-import type { Line, Rect } from "./drawing-records.ts";
+import type { ImageFill, Line, Rect } from "./drawing-records.ts";
+import { paintInside, paintMasked } from "./effect-layer.ts";
+import { opsEnclosureBox } from "./enclosure-box.ts";
 import { fillBrush } from "./fill-brush.ts";
 import { lineEndFillBrush, paintLineEnd } from "./line-end-painter.ts";
 import { isRectOrShapeRadialGradient } from "./path-gradient.ts";
@@ -11,84 +14,193 @@ import { acquireRetainedGeometry } from "./retained-geometry.ts";
 import { type PathSink, replayRetainedPath } from "./retained-path.ts";
 import {
   type DrawingmlShape,
+  mostShapeWork,
+  type ResolvedArrow,
   type ResolvedShapeGeometry,
+  type ResolvedShapePath,
   resolveShapeGeometry,
+  type ShapeTransform,
   shapeTransform,
 } from "./shape-geometry.ts";
 import { applyResolvedStroke, lineColor, type ResolvedStroke } from "./stroke.ts";
-import { strokeSideBySide } from "./stroke-side-by-side.ts";
+import { strokeInside, strokeSideBySide } from "./stroke-side-by-side.ts";
 
-/** `scale` turns the line's width into the units that the context draws in. */
-export function drawShape(context: Context2d, shape: DrawingmlShape, scale: number): void {
-  const geometry = geometryOf(shape, scale);
-  const { rect, transform, fill, stroke: line } = shape;
-  const { x, y, w, h } = rect;
-  const [dx, dy] = [x - geometry.originX, y - geometry.originY];
-  const target = contextForLine(context, line);
-  applyShapeTransform(target, shape, () => {
-    const { rotationDeg } = transform;
-    const drawSilhouette = (sink: PathSink) =>
-      replayRetainedPath(sink, geometry.fillSilhouette, dx, dy);
-    const brush = fillBrush(fill, target, x, y, w, h, rotationDeg, 1, undefined, drawSilhouette);
-    for (const { path, fill: pathFill, fillRule, stroke } of geometry.paths) {
-      target.beginPath();
-      replayRetainedPath(target, path, dx, dy);
-      if (brush && pathFill !== "none") {
-        target.fillStyle = brush;
-        target.fill(fillRule);
-        const shade = pathFillShade(pathFill);
-        if (shade) {
-          target.fillStyle = shade;
-          target.fill(fillRule);
-        }
-      }
-      if (!line || !stroke) continue;
-      const prepare = (pen: Context2d) =>
-        applyShapeStrokeStyle(pen, line, stroke, rect, rotationDeg);
-      // What encloses nothing has no outer side.
-      const isSided = line.cmpd === "thickThin" || line.cmpd === "thinThick";
-      const lines = isSided && pathFill === "none" ? "dbl" : (line.cmpd ?? "sng");
-      const isPainted =
-        lines !== "sng" && strokeSideBySide(target, { lines, path, dx, dy, stroke, prepare });
-      if (isPainted) continue;
-      prepare(target);
-      if (line.align === "in" && pathFill !== "none") strokeInside(target, fillRule);
-      else target.stroke();
-    }
-    if (!line) return;
-    for (const { tipX, tipY, angle, end, geometry: endGeometry } of geometry.arrows) {
-      const [tx, ty] = [dx + tipX, dy + tipY];
-      const brush = lineEndFillBrush(
-        target,
-        line,
-        scale,
-        1,
-        tx,
-        ty,
-        angle,
-        end,
-        rect,
-        rotationDeg,
-        1,
-      );
-      paintLineEnd(target, tx, ty, angle, endGeometry, line, brush);
-    }
-  });
+/** Paints a picture over a box of a shape that is turned so. It may reach beyond the box. */
+export type PicturePainter = (context: Context2d, box: Rect, turn: ShapeTransform) => void;
+
+export interface ShapePainting {
+  /** For shapes and lines that are filled with a picture; nothing for one that cannot be shown. */
+  readonly pictureOf?: ((fill: ImageFill) => PicturePainter | undefined) | undefined;
+  /** Told once, after the first fill and before any line. */
+  readonly onFilled?: ((context: Context2d) => void) | undefined;
 }
 
-/** Of a line twice as wide, the inner half. */
-function strokeInside(context: Context2d, fillRule: CanvasFillRule): void {
-  context.save();
-  context.clip(fillRule);
-  context.lineWidth *= 2;
-  context.stroke();
-  context.restore();
+/** `scale` turns points, in which lines are measured, into the units that the context draws in. */
+export function drawShape(
+  context: Context2d,
+  shape: DrawingmlShape,
+  scale: number,
+  painting?: ShapePainting,
+): void {
+  applyShapeTransform(context, shape, () => drawUprightShape(context, shape, scale, painting));
+}
+
+/** On a context that is turned and mirrored as the shape is. */
+export function drawUprightShape(
+  context: Context2d,
+  shape: DrawingmlShape,
+  scale: number,
+  painting: ShapePainting = {},
+): void {
+  const target = contextForLine(context, shape.stroke);
+  const painter = new ShapePainter(target, shape, scale, painting);
+  painter.paintPaths();
+  painter.paintLineEnds();
+}
+
+class ShapePainter {
+  readonly #context: Context2d;
+  readonly #shape: DrawingmlShape;
+  readonly #scale: number;
+  readonly #painting: ShapePainting;
+  readonly #geometry: ResolvedShapeGeometry;
+  /** How far the shape has moved since its geometry was resolved. */
+  readonly #dx: number;
+  readonly #dy: number;
+  readonly #linePicture: PicturePainter | undefined;
+
+  constructor(context: Context2d, shape: DrawingmlShape, scale: number, painting: ShapePainting) {
+    this.#context = context;
+    this.#shape = shape;
+    this.#scale = scale;
+    this.#painting = painting;
+    this.#geometry = geometryOf(shape, scale);
+    this.#dx = shape.rect.x - this.#geometry.originX;
+    this.#dy = shape.rect.y - this.#geometry.originY;
+    const fill = shape.stroke?.fill;
+    this.#linePicture = fill?.fillType === "image" ? painting.pictureOf?.(fill) : undefined;
+  }
+
+  paintPaths(): void {
+    const { fill, rect, transform } = this.#shape;
+    const { x, y, w, h } = rect;
+    const { pictureOf, onFilled } = this.#painting;
+    const context = this.#context;
+    const scale = this.#scale;
+    const drawSilhouette = (sink: PathSink) =>
+      replayRetainedPath(sink, this.#geometry.fillSilhouette, this.#dx, this.#dy);
+    const { rotationDeg } = transform;
+    const brush = fillBrush(
+      fill,
+      context,
+      x,
+      y,
+      w,
+      h,
+      rotationDeg,
+      scale,
+      undefined,
+      drawSilhouette,
+    );
+    const picture = fill?.fillType === "image" ? pictureOf?.(fill) : undefined;
+    let isFilled = false;
+    for (const outline of this.#geometry.paths) {
+      const { path, fill: pathFill, fillRule } = outline;
+      const trace = (sink: PathSink) => replayRetainedPath(sink, path, this.#dx, this.#dy);
+      const isFilling = pathFill !== "none" && (brush ?? picture) !== undefined;
+      if (isFilling && picture) {
+        const paint = (layer: Context2d) => picture(layer, rect, transform);
+        paintInside(context, rect, trace, paint, fillRule);
+      }
+      context.beginPath();
+      trace(context);
+      if (isFilling) {
+        for (const style of [brush, pathFillShade(pathFill)]) {
+          if (!style) continue;
+          context.fillStyle = style;
+          context.fill(fillRule);
+        }
+        if (!isFilled) onFilled?.(context);
+        isFilled = true;
+      }
+      this.#strokePath(outline);
+    }
+  }
+
+  paintLineEnds(): void {
+    const { stroke: line, rect, transform } = this.#shape;
+    if (!line) return;
+    for (const { tipX, tipY, angle, end, geometry } of this.#geometry.arrows) {
+      const [x, y] = [this.#dx + tipX, this.#dy + tipY];
+      const scale = this.#scale;
+      const { rotationDeg } = transform;
+      this.#withLinePicture(endBox(x, y, angle, geometry), (context) => {
+        const brush = lineEndFillBrush(
+          context,
+          line,
+          scale,
+          1,
+          x,
+          y,
+          angle,
+          end,
+          rect,
+          rotationDeg,
+          scale,
+        );
+        paintLineEnd(context, x, y, angle, geometry, line, brush);
+      });
+    }
+  }
+
+  /** The context has the path. */
+  #strokePath({ path, fill, fillRule, stroke }: ResolvedShapePath): void {
+    const { stroke: line, rect, transform } = this.#shape;
+    if (!line || !stroke) return;
+    const [dx, dy] = [this.#dx, this.#dy];
+    const trace = (sink: PathSink) => replayRetainedPath(sink, path, dx, dy);
+    const prepare = (pen: Context2d) =>
+      applyShapeStrokeStyle(pen, line, stroke, rect, transform.rotationDeg, this.#scale);
+    const box = () => opsEnclosureBox(path, translation(dx, dy), stroke);
+    const isOpen = fill === "none";
+    this.#withLinePicture(box, (context) => {
+      if (context !== this.#context) {
+        context.beginPath();
+        trace(context);
+      }
+      const { cmpd: lines = "sng", align } = line;
+      const pen = { path, dx, dy, stroke, fillRule, isOpen, prepare };
+      if (lines !== "sng" && strokeSideBySide(context, { ...pen, lines })) return;
+      if (align === "in" && !isOpen && strokeInside(context, pen)) return;
+      prepare(context);
+      context.stroke();
+    });
+  }
+
+  /** What is drawn in one go shows the picture that the line is made of, if it is. */
+  #withLinePicture(boxOf: () => Rect | undefined, draw: (context: Context2d) => void): void {
+    const picture = this.#linePicture;
+    const box = picture && boxOf();
+    if (!picture || !box) {
+      draw(this.#context);
+      return;
+    }
+    const { rect, stroke, transform } = this.#shape;
+    const reach = stroke?.align === "in" ? 0 : ((stroke?.width ?? 0) * this.#scale) / 2;
+    const { x, y, w, h } = rect;
+    const host = { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
+    paintMasked(this.#context, box, draw, (layer) => picture(layer, host, transform));
+  }
+}
+
+function endBox(x: number, y: number, angle: number, { path, stroke }: ResolvedArrow["geometry"]) {
+  return () => opsEnclosureBox(path, multiply(translation(x, y), rotation(angle)), stroke);
 }
 
 function geometryOf(shape: DrawingmlShape, scale: number): ResolvedShapeGeometry {
   return shape.resolvedGeometry
     ? acquireRetainedGeometry(shape, scale)
-    : resolveShapeGeometry(shape, scale);
+    : resolveShapeGeometry(shape, scale, mostShapeWork);
 }
 
 export function applyShapeTransform(
@@ -107,7 +219,7 @@ export function applyShapeTransform(
 }
 
 /** A line whose colours follow its outline has to know how far it reaches. */
-export function contextForLine(context: Context2d, line: Line | null | undefined): Context2d {
+function contextForLine(context: Context2d, line: Line | null | undefined): Context2d {
   return line?.fill && isRectOrShapeRadialGradient(line.fill)
     ? enclosureRecordingContext(context)
     : context;
@@ -140,27 +252,4 @@ export function applyShapeStrokeStyle(
     enclosure,
   );
   if (brush) context.strokeStyle = brush;
-}
-
-/** Adds the outline of what the shape fills to the context's path, with the frame's corner at (x, y). */
-export function addShapeSilhouette(
-  sink: PathSink,
-  shape: DrawingmlShape,
-  x: number,
-  y: number,
-  w: number,
-  h: number,
-): void {
-  const geometry = geometryOf(shape, shape.resolvedGeometry?.scale ?? 1);
-  if (w !== geometry.width || h !== geometry.height) {
-    throw new RangeError("Retained DrawingML silhouette frame mismatch");
-  }
-  replayRetainedPath(sink, geometry.fillSilhouette, x - geometry.originX, y - geometry.originY);
-}
-
-export function clipToShapeSilhouette(context: Context2d, shape: DrawingmlShape): void {
-  const { x, y, w, h } = shape.rect;
-  context.beginPath();
-  addShapeSilhouette(context, shape, x, y, w, h);
-  context.clip();
 }

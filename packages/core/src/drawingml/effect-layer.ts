@@ -15,6 +15,7 @@ import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { paintWithPatternFrame } from "../canvas/pattern-frame.ts";
 import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import type { Rect } from "./drawing-records.ts";
+import type { PathSink } from "./retained-path.ts";
 
 export type LayerPainter = (context: Context2d) => void;
 
@@ -90,13 +91,16 @@ export function paintPlacedLayer(
   }
   context.save();
   context.resetTransform();
-  const surface = paintLayer(context, area, (layer) => {
-    const { a, b, c, d, e, f } = transform;
-    layer.transform(a, b, c, d, e, f);
-    paint(layer);
-  });
-  context.restore();
-  return surface && { ...surface, area };
+  try {
+    const surface = paintLayer(context, area, (layer) => {
+      const { a, b, c, d, e, f } = transform;
+      layer.transform(a, b, c, d, e, f);
+      paint(layer);
+    });
+    return surface && { ...surface, area };
+  } finally {
+    context.restore();
+  }
 }
 
 /** Puts the layer where it was painted for, and releases it. */
@@ -106,6 +110,54 @@ export function drawPlacedLayer(context: Context2d, layer: PlacedLayer): void {
   context.drawImage(layer.canvas, layer.area.x, layer.area.y);
   context.restore();
   releaseSurface(layer);
+}
+
+/** What takes several steps lands on the context in one. False for what is unseen or too large. */
+export function paintAsOne(context: Context2d, box: Rect, paint: LayerPainter): boolean {
+  const layer = paintPlacedLayer(context, box, paint);
+  if (layer) drawPlacedLayer(context, layer);
+  return layer !== undefined;
+}
+
+/** Shows what is painted only where the mask covers it. The mask is drawn in one step. */
+export function paintMasked(
+  context: Context2d,
+  box: Rect,
+  drawMask: LayerPainter,
+  paint: LayerPainter,
+): boolean {
+  return paintAsOne(context, box, (layer) => {
+    layer.save();
+    paint(layer);
+    layer.restore();
+    layer.globalCompositeOperation = "destination-in";
+    drawMask(layer);
+  });
+}
+
+/**
+ * Keeps to the box, too. A clip alone would leave jagged edges on every canvas that is not
+ * part of a page, which are all that effects are worked out on.
+ */
+export function paintInside(
+  context: Context2d,
+  box: Rect,
+  addOutline: (sink: PathSink) => void,
+  paint: LayerPainter,
+  fillRule?: CanvasFillRule,
+): void {
+  const drawMask = (layer: Context2d) => {
+    layer.beginPath();
+    addOutline(layer);
+    layer.fill(fillRule);
+  };
+  if (paintMasked(context, box, drawMask, paint)) return;
+  context.save();
+  context.beginPath();
+  addOutline(context);
+  context.clip(fillRule);
+  paint(context);
+  context.restore();
 }
 
 /** So that a shape that lets light through casts a whole shadow. */

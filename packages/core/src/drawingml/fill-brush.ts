@@ -13,7 +13,7 @@ import {
   translation,
 } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
-import { patternScaleOf, patternTransformOf } from "../canvas/pattern-frame.ts";
+import { patternTransformOf } from "../canvas/pattern-frame.ts";
 import type { Surface } from "../canvas/surfaces.ts";
 import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./brush-surface.ts";
 import type { OutlineRoutine } from "./captured-outline.ts";
@@ -55,7 +55,7 @@ export function fillBrush(
       return patternBrush(
         fill,
         context,
-        patternScale ?? patternScaleOf(context) ?? pixelsPerPoint,
+        patternScale ?? pixelsPerPoint,
         patternTransform ?? patternTransformOf(context),
       );
     case "gradient": {

@@ -5,9 +5,8 @@ import { type Affine, transformPoint } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import type { Line, LineEnd, Rect } from "./drawing-records.ts";
 import { type Brush, fillBrush } from "./fill-brush.ts";
-import { type LineEndGeometry, lineEndBounds, lineEndGeometry } from "./line-ends.ts";
+import { type LineEndGeometry, lineEndBounds } from "./line-ends.ts";
 import { isRectOrShapeRadialGradient } from "./path-gradient.ts";
-import type { LineLikeShape } from "./preset-geometry.ts";
 import { replayRetainedPath } from "./retained-path.ts";
 import { applyResolvedStroke, lineColor } from "./stroke.ts";
 
@@ -84,55 +83,4 @@ export function lineEndFillBrush(
     w: 2 * reachX,
     h: 2 * reachY,
   });
-}
-
-export function drawLineEnd(
-  context: Context2d,
-  tipX: number,
-  tipY: number,
-  angle: number,
-  end: LineEnd,
-  line: Line,
-  scale: number,
-  unitsPerPoint: number,
-  brush?: Brush,
-): void {
-  const geometry = lineEndGeometry(end, line, scale, unitsPerPoint);
-  if (geometry) paintLineEnd(context, tipX, tipY, angle, geometry, line, brush);
-}
-
-/** The tail first, so that a head that meets it lies on top. */
-export function drawLineEnds(
-  context: Context2d,
-  shape: Partial<Pick<LineLikeShape, "start" | "end">>,
-  line: Line,
-  scale: number,
-  unitsPerPoint: number,
-  rect: Rect,
-  rotation: number,
-  patternScale: number,
-  patternTransform?: Affine,
-): void {
-  for (const [end, tip] of [
-    [line.tailEnd, shape.end],
-    [line.headEnd, shape.start],
-  ] as const) {
-    if (!end || !tip) continue;
-    const { x, y, angle } = tip;
-    const brush = lineEndFillBrush(
-      context,
-      line,
-      scale,
-      unitsPerPoint,
-      x,
-      y,
-      angle,
-      end,
-      rect,
-      rotation,
-      patternScale,
-      patternTransform,
-    );
-    drawLineEnd(context, x, y, angle, end, line, scale, unitsPerPoint, brush);
-  }
 }

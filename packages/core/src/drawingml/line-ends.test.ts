@@ -54,18 +54,15 @@ test("ends that stand on their tip reach to all sides, and none reaches nowhere"
   expect(lineEndGeometry({ type: "none" }, { width: 2 }, 1, 1)).toBeUndefined();
 });
 
-test.each<[name: string, tail: LineEnd, force: boolean, restroke: string | undefined]>([
-  ["bentConnector3", { type: "none" }, false, undefined],
-  ["bentConnector3", { type: "none" }, true, "vertices"],
-  ["accentBorderCallout2", { type: "oval" }, false, "vertices"],
-  ["curvedConnector3", { type: "stealth" }, false, "curve"],
-  ["curvedConnector3", { type: "oval" }, true, undefined],
-])("%s with the tail %j, forced: %s, is stroked anew: %s", (name, tailEnd, force, restroke) => {
-  expect(lineEndTrims(name, { width: 1, tailEnd }, 1, 1, force)?.restroke).toBe(restroke);
+test.each<[name: string, tail: LineEnd, restroke: string | undefined]>([
+  ["bentConnector3", { type: "none" }, undefined],
+  ["accentBorderCallout2", { type: "oval" }, "vertices"],
+  ["curvedConnector3", { type: "stealth" }, "curve"],
+  ["curvedConnector3", { type: "oval" }, undefined],
+])("%s with the tail %j is stroked anew: %s", (name, tailEnd, restroke) => {
+  expect(lineEndTrims(name, { width: 1, tailEnd }, 1, 1)?.restroke).toBe(restroke);
 });
 
 test("a shape that is no line keeps its outline", () => {
-  expect(
-    lineEndTrims("rect", { width: 1, tailEnd: { type: "arrow" } }, 1, 1, true),
-  ).toBeUndefined();
+  expect(lineEndTrims("rect", { width: 1, tailEnd: { type: "arrow" } }, 1, 1)).toBeUndefined();
 });

@@ -58,6 +58,9 @@ export interface DrawingmlShape {
   readonly resolvedGeometry?: ResolvedShapeGeometry | undefined;
 }
 
+/** Of one shape. A map of a whole country stays below it; what doesn't is made to hang. */
+export const mostShapeWork = 2 ** 22;
+
 export type FillRule = "nonzero" | "evenodd";
 
 export interface ResolvedShapePath {

@@ -1,20 +1,26 @@
-// Outlines that are several lines side by side, along any path: one wide line, from which
-// the gaps are taken away again.
+// Lines that take more than one stroke: several lines side by side, and lines that keep to
+// one side of their path.
 
-import { translation } from "../canvas/affine.ts";
+import { type Point, translation } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
-import type { Line } from "./drawing-records.ts";
-import { drawPlacedLayer, paintPlacedLayer } from "./effect-layer.ts";
+import { compoundLines } from "./compound-lines.ts";
+import type { Line, Rect } from "./drawing-records.ts";
+import { paintAsOne } from "./effect-layer.ts";
 import { opsEnclosureBox } from "./enclosure-box.ts";
 import { type RetainedPath, replayRetainedPath } from "./retained-path.ts";
 import type { ResolvedStroke } from "./stroke.ts";
+import { alignLineToPixels } from "./underline.ts";
 
-export interface SideBySideStroke {
-  readonly lines: Exclude<NonNullable<Line["cmpd"]>, "sng">;
+type Compound = Exclude<NonNullable<Line["cmpd"]>, "sng">;
+
+export interface PathPen {
   readonly path: RetainedPath;
   readonly dx: number;
   readonly dy: number;
   readonly stroke: ResolvedStroke;
+  readonly fillRule: CanvasFillRule;
+  /** What encloses nothing has no outer side. */
+  readonly isOpen: boolean;
   /** Sets a context, which has the path, to draw the whole width. */
   readonly prepare: (context: Context2d) => void;
 }
@@ -22,14 +28,23 @@ export interface SideBySideStroke {
 /** False when nothing was painted: what cannot be seen, or is too large. */
 export function strokeSideBySide(
   target: Context2d,
-  { lines, path, dx, dy, stroke, prepare }: SideBySideStroke,
+  { lines, ...pen }: PathPen & { readonly lines: Compound },
 ): boolean {
+  const { path, dx, dy, stroke, isOpen, prepare } = pen;
   const box = opsEnclosureBox(path, translation(dx, dy), stroke);
   if (!box) return false;
-  const layer = paintPlacedLayer(target, box, (context) => {
+  const [start, end] = path;
+  const isStraight = path.length === 2 && start?.op === "moveTo" && end?.op === "lineTo";
+  return paintAsOne(target, box, (context) => {
+    if (isStraight) {
+      trace(context, pen);
+      prepare(context);
+      const [from, to] = [start, end].map(({ args: [x, y] }) => ({ x: x + dx, y: y + dy }));
+      strokeStraightLine(context, from!, to!, lines);
+      return;
+    }
     const draw = (share: number, operation: GlobalCompositeOperation = "source-over") => {
-      context.beginPath();
-      replayRetainedPath(context, path, dx, dy);
+      trace(context, pen);
       prepare(context);
       context.lineWidth *= share;
       context.globalCompositeOperation = operation;
@@ -37,23 +52,67 @@ export function strokeSideBySide(
     };
     const clear = (share: number) => draw(share, "destination-out");
     draw(1);
-    switch (lines) {
-      case "dbl":
-        clear(1 / 3);
-        break;
-      case "tri":
-        clear(2 / 3);
-        draw(1 / 3);
-        break;
-      default:
-        // The gap is on one side of the path only.
-        context.beginPath();
-        if (lines === "thinThick") context.rect(box.x, box.y, box.w, box.h);
-        replayRetainedPath(context, path, dx, dy);
-        context.clip("evenodd");
-        clear(1 / 2);
+    if (lines === "tri") {
+      clear(2 / 3);
+      draw(1 / 3);
+    } else if (lines === "dbl" || isOpen) {
+      clear(1 / 3);
+    } else {
+      // The gap is on one side of the path only.
+      context.beginPath();
+      if (lines === "thinThick") context.rect(box.x, box.y, box.w, box.h);
+      replayRetainedPath(context, path, dx, dy);
+      context.clip("evenodd");
+      clear(1 / 2);
     }
   });
-  if (layer) drawPlacedLayer(target, layer);
-  return layer !== undefined;
+}
+
+/** Of a line twice as wide, the inner half. False when nothing was painted. */
+export function strokeInside(target: Context2d, pen: PathPen): boolean {
+  const { path, dx, dy, stroke, fillRule, prepare } = pen;
+  const box: Rect | undefined = opsEnclosureBox(path, translation(dx, dy), stroke);
+  if (!box) return false;
+  return paintAsOne(target, box, (context) => {
+    trace(context, pen);
+    prepare(context);
+    context.lineWidth *= 2;
+    context.stroke();
+    context.globalCompositeOperation = "destination-in";
+    context.fillStyle = "#000";
+    context.fill(fillRule);
+  });
+}
+
+function trace(context: Context2d, { path, dx, dy }: PathPen): void {
+  context.beginPath();
+  replayRetainedPath(context, path, dx, dy);
+}
+
+/** As the context is set to stroke. With a `dpr`, level and upright lines cover whole pixels. */
+export function strokeStraightLine(
+  context: Context2d,
+  from: Point,
+  to: Point,
+  lines: Line["cmpd"] = "sng",
+  dpr?: number,
+): void {
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  const length = Math.hypot(dx, dy);
+  if (length === 0) return;
+  const across = { x: -dy / length, y: dx / length };
+  const whole = context.lineWidth;
+  for (const [start, share] of compoundLines[lines]) {
+    const width = whole * share;
+    const offset = (start + share / 2 - 0.5) * whole;
+    let [x, y] = [across.x * offset, across.y * offset];
+    if (dpr && dx === 0) x += alignLineToPixels(from.x + x, width, dpr);
+    if (dpr && dy === 0) y += alignLineToPixels(from.y + y, width, dpr);
+    context.lineWidth = width;
+    context.beginPath();
+    context.moveTo(from.x + x, from.y + y);
+    context.lineTo(to.x + x, to.y + y);
+    context.stroke();
+  }
+  context.lineWidth = whole;
 }

@@ -4,6 +4,7 @@
 import { rotationAbout } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
+import type { ShapeTransform } from "../drawingml/shape-geometry.ts";
 import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import { drawCroppedImage } from "./draw-cropped-image.ts";
 import type { Size } from "./image-limits.ts";
@@ -14,8 +15,8 @@ export interface PictureFillFrame {
   readonly box: Rect;
   /** Of the context. */
   readonly unitsPerPoint: number;
-  /** Degrees by which the picture is turned back, because it stays upright in a turned shape. */
-  readonly turnBack?: number | undefined;
+  /** Of the context, together with the shape that is filled. */
+  readonly turn?: ShapeTransform | undefined;
   /** The picture's pixels, where its bitmap has fewer or more. */
   readonly ownSize?: Size | undefined;
 }
@@ -27,7 +28,8 @@ export function paintPictureFill(
   image: DrawableImage,
   frame: PictureFillFrame,
 ): boolean {
-  const { box, turnBack = 0 } = frame;
+  const { box, turn } = frame;
+  const turnBack = fill.rotWithShape === false && turn ? turnBackOf(turn) : 0;
   context.save();
   context.globalAlpha *= Math.min(1, Math.max(0, fill.alpha ?? 1));
   if (turnBack !== 0) {
@@ -41,6 +43,11 @@ export function paintPictureFill(
     : stretchPicture(context, fill, image, covered);
   context.restore();
   return isPainted;
+}
+
+/** Degrees. In a mirrored shape a turn back runs the other way. */
+function turnBackOf({ rotationDeg, flipH, flipV }: ShapeTransform): number {
+  return flipH === flipV ? rotationDeg : -rotationDeg;
 }
 
 /** What the box takes up once it is turned. */

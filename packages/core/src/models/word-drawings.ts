@@ -7,6 +7,7 @@ import type {
   Duotone,
   Fill,
   GradientFill,
+  ImageFill,
   Line,
   LineEnd,
   PatternFill,
@@ -51,7 +52,6 @@ export interface ImageRun extends DrawingBase {
   readonly colorReplaceFrom?: string;
   readonly duotone?: Duotone;
   readonly blipEffects?: readonly PictureEffect[];
-  readonly vmlStrokePattern?: Duotone;
   readonly __listLabel?: TextRun["__listLabel"];
 }
 
@@ -203,16 +203,11 @@ export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText {
   readonly strokeJoin?: "round" | "bevel" | "miter";
   readonly strokeMiterLimit?: number;
   readonly strokeCompound?: Line["cmpd"];
-  readonly strokeFill?: GradientFill | PatternFill;
+  readonly strokeFill?: GradientFill | PatternFill | ImageFill;
   readonly strokeAlignment?: Line["align"];
   readonly headEnd?: LineEnd;
   readonly tailEnd?: LineEnd;
 
-  readonly vmlSkew?: {
-    readonly matrix: Six;
-    readonly origin: [number, number];
-    readonly offset: VmlOffset;
-  };
   readonly vmlShadow?: {
     readonly kind: "single" | "double" | "emboss" | "perspective";
     readonly opacity: number;
@@ -225,28 +220,6 @@ export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText {
     readonly origin?: [number, number];
     readonly absolutePerspective?: boolean;
   };
-  readonly vmlPicture?: { readonly imagePath: string; readonly mimeType?: string };
-  readonly vmlStrokeFill?: {
-    readonly imagePath: string;
-    readonly mimeType?: string;
-    readonly vml?: { readonly alignShape?: boolean };
-  };
-  readonly vmlStrokePattern?: Duotone;
-  readonly vmlInsetPen?: boolean;
-  readonly vmlConcentricGradient?: boolean;
-  readonly vmlEdgeStrokes?: {
-    readonly edge: "left" | "top" | "right" | "bottom" | "column";
-    readonly color: string;
-    readonly widthPt: number;
-    readonly dash?: string;
-    readonly cap?: string;
-    readonly join?: string;
-    readonly miterLimit?: number;
-    readonly compound?: string;
-    readonly image?: ShapeRun["vmlStrokeFill"];
-    readonly pattern?: Duotone;
-  }[];
-  readonly vmlGroupTransform?: Six;
   readonly textPath?: {
     readonly string: string;
     readonly textPathOk?: boolean;
@@ -292,7 +265,6 @@ export interface ShapeText {
   readonly textUpright?: boolean;
   readonly defaultTextColor?: string;
   readonly vmlTextBox?: boolean;
-  readonly vmlTextRects?: [left: number, top: number, right: number, bottom: number][];
 }
 
 export interface TextBlock {

@@ -7,7 +7,6 @@ import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
-import { imageResourceKey } from "../blocks/resource-keys.ts";
 import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anchor-axis.ts";
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
@@ -352,7 +351,6 @@ function paintMembers(
       : frame;
     const source = { ...request.source, path: [...request.source.path, index] };
     const { text } = request.environment.layoutServices;
-    const services = { text, imageKey: (path: string) => imageResourceKey(source, path) };
     const turn = child && {
       rotationDeg: child.rotationDeg,
       flipH: child.flipH,
@@ -374,7 +372,7 @@ function paintMembers(
         const id = `${request.id}:anchor-textbox:${anchor.occurrenceId}:${index}`;
         const box = layoutTextBoxStory(run, place, id, source, request);
         const fitted = box ? { ...place, rect: box.flowBounds } : place;
-        commands.push(...planShapePaint(run, fitted, services));
+        commands.push(...planShapePaint(run, fitted, text));
         if (box) textBoxes.push(box);
       }
     }

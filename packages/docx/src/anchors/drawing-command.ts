@@ -1,12 +1,14 @@
 // What a drawing, or a page's background, asks the painter to do, in order. Points.
 
-import type { Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
+import type { Affine } from "@orvane/core/canvas/affine";
+import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
+import type { TextWarp } from "@orvane/core/drawingml/text-warp";
+import type { VmlOffset } from "@orvane/core/models/word-drawings";
 import type { Rect } from "../text/rects.ts";
 import type { FontRoute } from "../text/shaping/shaping-records.ts";
 
-export type DrawingCommand =
-  ResourceCommand | ShapeCommand | ImageFillCommand | WatermarkTextCommand;
+export type DrawingCommand = ResourceCommand | ShapeCommand | WatermarkTextCommand;
 
 export interface ResourceCommand {
   readonly kind: "resource";
@@ -21,22 +23,33 @@ export interface ShapeCommand {
   readonly kind: "drawingml-shape";
   readonly plan: DrawingmlShape;
   readonly opacity?: number;
+  readonly cast?: Projection;
 }
 
-/** Draws the image in the shape's silhouette, then the plan over it. */
-export interface ImageFillCommand {
-  readonly kind: "drawingml-image-fill";
-  readonly plan: DrawingmlShape;
-  readonly resourceKey: string;
+/**
+ * Lays what is painted down as a shadow in perspective. A point at (x, y) from the origin goes
+ * to linear(x, y) + offset, divided by 1 + vanishing · (x, y).
+ */
+export interface Projection {
+  readonly linear: Pick<Affine, "a" | "b" | "c" | "d">;
+  readonly vanishing: readonly [x: number, y: number];
+  /** The vanishing is to an EMU, not to the size of the shape. */
+  readonly absolutePerspective: boolean;
+  /** From the shape's middle, in fractions of its size. */
+  readonly origin: readonly [x: number, y: number];
+  readonly offset: VmlOffset;
 }
 
 export interface WatermarkTextCommand {
   readonly kind: "watermark-text";
   readonly rect: Rect;
   readonly turn: ShapeTransform;
-  readonly fill?: Exclude<Fill, ImageFill>;
+  readonly fill?: Fill;
   readonly outline?: { readonly color: string; readonly widthPt: number } | undefined;
   readonly opacity: number;
+  readonly cast?: Projection;
+  /** The shape into which the text is bent; without it the text runs straight. */
+  readonly warp?: TextWarp;
   /** Stretched over the rectangle; else it stands in its top left corner. */
   readonly fitShape: boolean;
   readonly fontSizePt: number;

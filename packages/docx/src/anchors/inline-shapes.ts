@@ -2,7 +2,6 @@
 
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import { imageResourceKey } from "../blocks/resource-keys.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { DrawingNode } from "./drawing-node.ts";
@@ -51,14 +50,7 @@ export function inlineShapes(
     const source = { ...request.source, path: [...request.source.path, index] };
     const box = layoutTextBoxStory(run, { rect }, `${id}:textbox`, source, request);
     if (box) textBoxes.push(box);
-    const commands = planShapePaint(
-      run,
-      { rect },
-      {
-        text: request.environment.layoutServices.text,
-        imageKey: (path) => imageResourceKey(source, path),
-      },
-    );
+    const commands = planShapePaint(run, { rect }, request.environment.layoutServices.text);
     drawings.push({
       kind: "drawing",
       id,

@@ -11,7 +11,7 @@ function planOf(shape: Partial<ParagraphShapeRun>) {
   return planShapePaint(
     { type: "shape", widthPt, heightPt, fill: { fillType: "solid", color: "C0C0C0" }, ...shape },
     { rect },
-    { text: layoutServices.text, imageKey: (path) => path },
+    layoutServices.text,
   );
 }
 

@@ -2,23 +2,22 @@
 // the text that fills it. Points.
 
 import type { Line } from "@orvane/core/drawingml/drawing-records";
-import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
+import {
+  type DrawingmlShape,
+  mostShapeWork,
+  resolveShapeGeometry,
+} from "@orvane/core/drawingml/shape-geometry";
 import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
-import type { DrawingCommand } from "./drawing-command.ts";
+import type { DrawingCommand, ShapeCommand } from "./drawing-command.ts";
 import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 import { planTextPath, showsTextPath } from "./text-path.ts";
-
-export interface ShapeServices {
-  readonly text: TextLayoutService;
-  readonly imageKey: (path: string) => string;
-}
 
 export function planShapePaint(
   shape: ParagraphShapeRun,
   place: ShapePlace,
-  { text, imageKey }: ShapeServices,
+  text: TextLayoutService,
 ): readonly DrawingCommand[] {
   if (showsTextPath(shape)) return planTextPath(shape, place, text);
   const { fill, fillOpacity: opacity } = shape;
@@ -30,30 +29,36 @@ export function planShapePaint(
     ...(stroke && { stroke }),
   };
   const shadows = shadowPasses(shape, place.rect).map(
-    ({ rect, color, opacity }): DrawingCommand => ({
+    ({ rect, color, opacity, cast }): ShapeCommand => ({
       kind: "drawingml-shape",
-      plan: {
+      plan: resolved({
         ...outline,
         rect: frameOf(rect),
         ...(stroke && { stroke: { ...stroke, color, fill: undefined } }),
         ...(fill && { fill: { fillType: "solid", color } }),
-      },
+      }),
       opacity,
+      ...(cast && { cast }),
     }),
   );
-  if (fill?.fillType === "image") {
-    const resourceKey = imageKey(fill.imagePath);
-    return [...shadows, { kind: "drawingml-image-fill", plan: outline, resourceKey }];
-  }
+  const drawn = (plan: DrawingmlShape): ShapeCommand => ({
+    kind: "drawingml-shape",
+    plan: resolved(plan),
+  });
   if (!fill || opacity === undefined || opacity === 1)
-    return [...shadows, { kind: "drawingml-shape", plan: { ...outline, ...(fill && { fill }) } }];
+    return [...shadows, drawn({ ...outline, ...(fill && { fill }) })];
   // The fill alone is seen through, not the line about it.
-  const inside: DrawingmlShape = { ...outline, stroke: undefined, fill };
-  return [
-    ...shadows,
-    { kind: "drawingml-shape", plan: inside, opacity },
-    ...(stroke ? [{ kind: "drawingml-shape", plan: outline } as const] : []),
-  ];
+  const inside = { ...drawn({ ...outline, stroke: undefined, fill }), opacity };
+  return [...shadows, inside, ...(stroke ? [drawn(outline)] : [])];
+}
+
+/** Once and for all. What takes too much work fails when it is painted, which costs only itself. */
+function resolved(plan: DrawingmlShape): DrawingmlShape {
+  try {
+    return { ...plan, resolvedGeometry: resolveShapeGeometry(plan, 1, mostShapeWork) };
+  } catch {
+    return plan;
+  }
 }
 
 function frameOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect): DrawingmlShape["rect"] {

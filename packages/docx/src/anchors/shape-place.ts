@@ -3,6 +3,7 @@
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
+import type { Projection } from "./drawing-command.ts";
 
 export interface ShapePlace {
   readonly rect: Rect;
@@ -21,15 +22,15 @@ interface ShadowPass {
   readonly rect: Rect;
   readonly color: string;
   readonly opacity: number;
+  readonly cast?: Projection;
 }
 
 /** Copies of the shape in one colour, painted before it. */
-export function shadowPasses(
-  { vmlShadow }: ParagraphShapeRun,
-  { xPt, yPt, widthPt, heightPt }: Rect,
-): readonly ShadowPass[] {
-  if (!vmlShadow || vmlShadow.kind === "perspective" || !(vmlShadow.opacity > 0)) return [];
-  const { offset, color, offset2, color2, opacity } = vmlShadow;
+export function shadowPasses({ vmlShadow }: ParagraphShapeRun, rect: Rect): readonly ShadowPass[] {
+  if (!vmlShadow || !(vmlShadow.opacity > 0)) return [];
+  const { xPt, yPt, widthPt, heightPt } = rect;
+  const { kind, offset, color, offset2, color2, opacity } = vmlShadow;
+  if (kind === "perspective") return [{ rect, color, opacity, cast: projectionOf(vmlShadow) }];
   const passes = [
     { offset, color },
     { offset: offset2, color: color2 ?? color },
@@ -44,4 +45,20 @@ export function shadowPasses(
     };
     return { rect, color, opacity };
   });
+}
+
+function projectionOf({
+  matrix = [1, 0, 0, 1, 0, 0],
+  origin = [0, 0],
+  offset,
+  absolutePerspective = false,
+}: NonNullable<ParagraphShapeRun["vmlShadow"]>): Projection {
+  const [a, b, c, d, alongX, alongY] = matrix;
+  return {
+    linear: { a, b, c, d },
+    vanishing: [alongX, alongY],
+    absolutePerspective,
+    origin,
+    offset,
+  };
 }

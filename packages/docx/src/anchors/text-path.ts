@@ -7,9 +7,9 @@ import { noFonts } from "../text/shaping/shape-request.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { WatermarkTextCommand } from "./drawing-command.ts";
 import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
+import { textPathWarp } from "./text-path-warp.ts";
 
 const stretchedSizePt = 36;
-const pictureColour = { fillType: "solid", color: "595959" } as const;
 
 /** A shape may carry a text path that is switched off; then it is drawn itself. */
 export function showsTextPath({ textPath }: Pick<ShapeRun, "textPath">): boolean {
@@ -22,8 +22,7 @@ export function planTextPath(
   service: TextLayoutService,
 ): readonly WatermarkTextCommand[] {
   const { textPath, fillOpacity = 1, stroke, strokeWidth = 0.75 } = shape;
-  // A picture shows through letters as little as a dark colour does.
-  const fill = shape.fill?.fillType === "image" ? pictureColour : shape.fill;
+  const { fill } = shape;
   if (!textPath?.string.trim() || !(fill || stroke)) return [];
   const { string: text, fitShape = false, fontFamily: font, bold, italic, trim } = textPath;
   // The size of text that is stretched says nothing, and is often a single point.
@@ -43,6 +42,7 @@ export function planTextPath(
     heightPt: ink.ascentPt + ink.descentPt,
   };
   if (!(sourceBounds.widthPt > 0 && sourceBounds.heightPt > 0)) return [];
+  const warp = textPathWarp(shape);
   const command: WatermarkTextCommand = {
     kind: "watermark-text",
     rect: place.rect,
@@ -50,6 +50,7 @@ export function planTextPath(
     ...(fill && { fill }),
     ...(stroke && { outline: { color: stroke, widthPt: strokeWidth } }),
     opacity: fillOpacity,
+    ...(warp && { warp }),
     fitShape,
     fontSizePt,
     sourceBounds,
@@ -62,12 +63,13 @@ export function planTextPath(
     })),
   };
   const shadows = shadowPasses(shape, place.rect).map(
-    ({ rect, color, opacity }): WatermarkTextCommand => ({
+    ({ rect, color, opacity, cast }): WatermarkTextCommand => ({
       ...command,
       rect,
       outline: undefined,
       fill: { fillType: "solid", color },
       opacity,
+      ...(cast && { cast }),
     }),
   );
   return [...shadows, command];

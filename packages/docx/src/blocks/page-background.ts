@@ -4,7 +4,6 @@
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
 import type { PageBackground } from "@orvane/core/models/word-document";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
-import { backgroundResourceKey } from "./resource-keys.ts";
 
 export interface PageBackgroundPaint {
   /** With its "#". */
@@ -24,13 +23,6 @@ export function paintPageBackground(
   };
   return {
     ...(color && { color: `#${color}` }),
-    commands: fills.map((fill, index): DrawingCommand => {
-      if (fill.fillType !== "image") return { kind: "drawingml-shape", plan: { ...page, fill } };
-      return {
-        kind: "drawingml-image-fill",
-        plan: page,
-        resourceKey: backgroundResourceKey(index, fill.imagePath),
-      };
-    }),
+    commands: fills.map((fill) => ({ kind: "drawingml-shape", plan: { ...page, fill } })),
   };
 }

@@ -18,7 +18,3 @@ export function chartResourceKey(source: StorySource): string {
 export function mathResourceKey(source: StorySource, display: boolean): string {
   return `math:${display ? "display" : "inline"}:${sourceKey(source)}`;
 }
-
-export function backgroundResourceKey(fillIndex: number, path: string): string {
-  return `page-background:${fillIndex}:${path}`;
-}

@@ -2,12 +2,7 @@
 // pages name it with.
 
 import type { DocModel } from "@orvane/core/models/word-document";
-import {
-  backgroundResourceKey,
-  chartResourceKey,
-  imageResourceKey,
-  mathResourceKey,
-} from "../blocks/resource-keys.ts";
+import { chartResourceKey, imageResourceKey, mathResourceKey } from "../blocks/resource-keys.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 
@@ -16,11 +11,8 @@ export function collectPaintResources(document: DocModel): PaintResources {
   visitParagraphs(document, ({ runs, numbering }, sourceOf) => {
     if (numbering?.picBulletImagePath) {
       const { picBulletImagePath: imagePath, picBulletMimeType: mimeType = "" } = numbering;
-      resources.set(imageResourceKey(sourceOf(), imagePath), {
-        kind: "bullet",
-        imagePath,
-        mimeType,
-      });
+      const picture = { imagePath, mimeType };
+      resources.set(imageResourceKey(sourceOf(), imagePath), { kind: "image", picture });
     }
     for (const [index, run] of runs.entries()) {
       if (run.type === "text") continue;
@@ -35,18 +27,8 @@ export function collectPaintResources(document: DocModel): PaintResources {
           break;
         case "math":
           resources.set(mathResourceKey(own, run.display), { kind: "math", formula: run });
-          break;
-        case "shape":
-          if (run.fill?.fillType === "image") {
-            const picture = run.fill;
-            resources.set(imageResourceKey(own, picture.imagePath), { kind: "fill", picture });
-          }
       }
     }
   });
-  for (const [index, picture] of (document.__pageBackground?.fills ?? []).entries()) {
-    if (picture.fillType !== "image") continue;
-    resources.set(backgroundResourceKey(index, picture.imagePath), { kind: "fill", picture });
-  }
   return resources;
 }

@@ -9,6 +9,8 @@ import {
   prepareChart,
 } from "@orvane/core/chart/prepare-chart";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import type { PicturePainter } from "@orvane/core/drawingml/draw-shape";
+import type { Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
@@ -18,10 +20,11 @@ import {
   isImageFormatUnavailable,
   paintUnavailableImage,
 } from "@orvane/core/image/unavailable-picture";
+import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 import type { Rect } from "../text/rects.ts";
-import { preparePicture } from "./prepare-picture.ts";
+import { preparePicture, preparePictureFill } from "./prepare-picture.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -47,19 +50,36 @@ export async function preparePageResources(
   sources: PictureSources,
 ): Promise<ResourcePainter> {
   const paintings = new Map<string, Painting>();
+  const fills = new Map<ImageFill, PicturePainter>();
+  const addFill = async (fill: ImageFill, rect: Rect) => {
+    try {
+      const painter = await preparePictureFill(fill, rect, pixelsPerPt, sources);
+      if (painter) fills.set(fill, painter);
+    } catch (error) {
+      sources.onFailure?.(error);
+      if (isImageFormatUnavailable(error)) {
+        fills.set(fill, (context, box) => paintUnavailableImage(context, error.format, box));
+      }
+    }
+  };
   await Promise.all(
-    Array.from(shownResources(page), async ([key, rect]) => {
-      const resource = sources.resources.get(key);
-      if (resource) paintings.set(key, await prepare(key, resource, rect, pixelsPerPt, sources));
+    Array.from(shownResources(page), async ([shown, rect]) => {
+      if (typeof shown !== "string") return addFill(shown, rect);
+      const resource = sources.resources.get(shown);
+      if (!resource) return;
+      paintings.set(shown, await prepare(shown, resource, rect, pixelsPerPt, sources));
     }),
   );
-  return { paint: (key, ...at) => paintings.get(key)?.(...at) };
+  return {
+    paint: (key, ...at) => paintings.get(key)?.(...at),
+    pictureOf: (fill) => fills.get(fill),
+  };
 }
 
-/** Each with the largest place that it has on the page. */
-function shownResources(page: LaidOutPage): ReadonlyMap<string, Rect> {
-  const shown = new Map<string, Rect>();
-  const show = (key: string, rect: Rect) => {
+/** Resource keys, and pictures that fill something, with the largest place of each on the page. */
+function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Rect> {
+  const shown = new Map<string | ImageFill, Rect>();
+  const show = (key: string | ImageFill, rect: Rect) => {
     const known = shown.get(key);
     if (!known || known.widthPt < rect.widthPt) shown.set(key, rect);
   };
@@ -71,13 +91,24 @@ function shownResources(page: LaidOutPage): ReadonlyMap<string, Rect> {
     drawing: ({ commands }) => {
       for (const command of commands) {
         if (command.kind === "resource") show(command.resourceKey, command.rect);
-        if (command.kind !== "drawingml-image-fill") continue;
-        const { x: xPt, y: yPt, w: widthPt, h: heightPt } = command.plan.rect;
-        show(command.resourceKey, { xPt, yPt, widthPt, heightPt });
+        for (const { fill, rect } of fillsOf(command)) {
+          if (fill?.fillType === "image") show(fill, rect);
+        }
       }
     },
   });
   return shown;
+}
+
+function fillsOf(command: DrawingCommand): readonly { fill?: Fill | undefined; rect: Rect }[] {
+  if (command.kind === "resource") return [];
+  if (command.kind === "watermark-text") return [command];
+  const { rect, fill, stroke } = command.plan;
+  const place = { xPt: rect.x, yPt: rect.y, widthPt: rect.w, heightPt: rect.h };
+  return [
+    { fill, rect: place },
+    { fill: stroke?.fill, rect: place },
+  ];
 }
 
 async function prepare(
@@ -96,7 +127,7 @@ async function prepare(
         return formula ? formulaPainting(formula, resource.formula.color) : () => {};
       }
       default:
-        return await preparePicture(resource, rect, pixelsPerPt, sources);
+        return await preparePicture(resource.picture, rect, pixelsPerPt, sources);
     }
   } catch (error) {
     sources.onFailure?.(error);

@@ -2,13 +2,14 @@
 
 import { type Affine, multiply } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
-import { paintCommandList } from "./paint-drawing.ts";
+import { paintCommand } from "./paint-drawing.ts";
 import {
   colorOf,
   paintDecoration,
@@ -24,10 +25,12 @@ export interface PagePaintOptions {
   /** From the page to the canvas. */
   readonly pointToPixel: Affine;
   readonly resources: ResourcePainter;
+  /** Told what the page is painted without. */
+  readonly onFailure?: ((error: unknown) => void) | undefined;
 }
 
 export function paintPage(page: LaidOutPage, context: Context2d, options: PagePaintOptions): void {
-  const { pointToPixel, resources } = options;
+  const { pointToPixel } = options;
   const { widthPt, heightPt, background } = page;
   context.save();
   const { a, b, c, d, e, f } = pointToPixel;
@@ -35,15 +38,17 @@ export function paintPage(page: LaidOutPage, context: Context2d, options: PagePa
   context.fillStyle = background?.color ?? "#ffffff";
   context.fillRect(0, 0, widthPt, heightPt);
   context.textRendering = "geometricPrecision";
-  walkPage(page, new CanvasVisitor(context, pointToPixel, resources));
+  // Patterns lie on the page, and a dot of theirs is a point.
+  withPatternTransform(context, pointToPixel, () =>
+    walkPage(page, new CanvasVisitor(context, options)),
+  );
   context.restore();
 }
 
+type ResourcePlacement = Extract<RetainedPlacement, { kind: "resource" }>;
+
 /** Pictures stand upright among lines that run down or up their page. */
-function standUpright(
-  { bounds, orientation }: Extract<RetainedPlacement, { kind: "resource" }>,
-  context: Context2d,
-): Rect {
+function standUpright({ bounds, orientation }: ResourcePlacement, context: Context2d): Rect {
   if (!orientation) return bounds;
   const { xPt, yPt, widthPt, heightPt } = bounds;
   context.translate(xPt + widthPt / 2, yPt + heightPt / 2);
@@ -51,15 +56,30 @@ function standUpright(
   return { xPt: -heightPt / 2, yPt: -widthPt / 2, widthPt: heightPt, heightPt: widthPt };
 }
 
+function clipToLine(
+  context: Context2d,
+  { xPt, yPt, widthPt, heightPt }: Rect,
+  { topPt, bottomPt }: NonNullable<ResourcePlacement["lineClip"]>,
+): void {
+  // A turned picture may reach out sideways, as far as its diagonal.
+  const reachPt = Math.hypot(widthPt, heightPt);
+  const leftPt = xPt + widthPt / 2 - reachPt;
+  context.beginPath();
+  context.rect(leftPt, yPt + topPt, 2 * reachPt, Math.max(0, bottomPt - topPt));
+  context.clip();
+}
+
 class CanvasVisitor implements PageVisitor {
   readonly #context: Context2d;
   readonly #pointToPixel: Affine;
   readonly #resources: ResourcePainter;
+  readonly #onFailure: PagePaintOptions["onFailure"];
 
-  constructor(context: Context2d, pointToPixel: Affine, resources: ResourcePainter) {
+  constructor(context: Context2d, { pointToPixel, resources, onFailure }: PagePaintOptions) {
     this.#context = context;
     this.#pointToPixel = pointToPixel;
     this.#resources = resources;
+    this.#onFailure = onFailure;
   }
 
   fill: PageVisitor["fill"] = (rects, color, frame) =>
@@ -85,7 +105,10 @@ class CanvasVisitor implements PageVisitor {
     this.#within(frame, (context) => paintBorders(context, borders));
 
   drawing: PageVisitor["drawing"] = ({ commands }, frame) =>
-    this.#within(frame, (context) => paintCommandList(commands, context, this.#resources));
+    this.#within(frame, (context) => {
+      for (const command of commands)
+        this.#attempt(() => paintCommand(context, command, this.#resources));
+    });
 
   #placement(context: Context2d, item: RetainedPlacement, ground: TextGround): void {
     switch (item.kind) {
@@ -98,22 +121,24 @@ class CanvasVisitor implements PageVisitor {
           paintDecoration(context, line, colorOf({ kind: "default" }, ground));
         break;
       case "resource":
-        context.save();
-        // Formulas are written in it, unless they have a colour of their own.
-        context.fillStyle = colorOf({ kind: "auto" }, ground);
-        if (item.lineClip) {
-          const { xPt, yPt, widthPt, heightPt } = item.bounds;
-          const { topPt, bottomPt } = item.lineClip;
-          // A turned picture may reach out sideways, as far as its diagonal.
-          const reachPt = Math.hypot(widthPt, heightPt);
-          const leftPt = xPt + widthPt / 2 - reachPt;
-          context.beginPath();
-          context.rect(leftPt, yPt + topPt, 2 * reachPt, Math.max(0, bottomPt - topPt));
-          context.clip();
-        }
-        this.#resources.paint(item.resourceKey, standUpright(item, context), context);
-        context.restore();
+        this.#attempt(() => {
+          // Formulas are written in it, unless they have a colour of their own.
+          context.fillStyle = colorOf({ kind: "auto" }, ground);
+          if (item.lineClip) clipToLine(context, item.bounds, item.lineClip);
+          this.#resources.paint(item.resourceKey, standUpright(item, context), context);
+        });
     }
+  }
+
+  /** What cannot be painted costs only itself. */
+  #attempt(paint: () => void): void {
+    this.#context.save();
+    try {
+      paint();
+    } catch (error) {
+      this.#onFailure?.(error);
+    }
+    this.#context.restore();
   }
 
   #within({ pointToPage, clips }: PaintFrame, paint: (context: Context2d) => void): void {

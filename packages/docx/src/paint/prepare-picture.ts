@@ -2,6 +2,8 @@
 // the pixels that stand beside them.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { PicturePainter } from "@orvane/core/drawingml/draw-shape";
+import type { ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
@@ -16,14 +18,12 @@ import {
   imageTargetSize,
   pictureDecodeSize,
 } from "@orvane/core/image/image-targets";
-import { pictureChange } from "@orvane/core/image/picture-change";
+import { type PictureHost, pictureChange } from "@orvane/core/image/picture-change";
 import { paintPictureFill } from "@orvane/core/image/picture-fill";
 import { svgMimeType } from "@orvane/core/image/svg-picture";
-import type { PaintResource } from "../layout/paint-resources.ts";
+import type { ImageRun } from "@orvane/core/models/word-drawings";
 import type { Rect } from "../text/rects.ts";
 import { placeBrush } from "./place-brush.ts";
-
-export type PictureResource = Exclude<PaintResource, { kind: "chart" | "math" }>;
 
 export interface PictureLoader {
   readonly fetchImage: ImageLoader;
@@ -31,37 +31,37 @@ export interface PictureLoader {
   readonly faceNames?: FindFaceNames;
 }
 
+/** Nothing for a picture without content. */
+export async function preparePictureFill(
+  fill: ImageFill,
+  shown: Rect,
+  pixelsPerPt: number,
+  loader: PictureLoader,
+): Promise<PicturePainter | undefined> {
+  const { imagePath, mimeType, tile, vml } = fill;
+  const image = await decode(fill, {}, shown, tile ? undefined : pixelsPerPt, loader);
+  if (!image) return undefined;
+  // The size and resolution of the file decide how large a tile is.
+  const header =
+    tile || vml ? await probeImageHeader(imagePath, mimeType, loader.fetchImage) : undefined;
+  const dpi = fill.dpi || header?.resolution?.dpiX;
+  const authored = dpi ? { ...fill, dpi } : fill;
+  return (context, box, turn) => {
+    const placed = placeBrush(authored, box, header?.dimensions ?? image);
+    const ownSize = header?.dimensions;
+    paintPictureFill(context, placed, image, { box, unitsPerPoint: 1, turn, ownSize });
+  };
+}
+
 export async function preparePicture(
-  resource: PictureResource,
+  picture: Pick<ImageRun, "imagePath" | "mimeType"> & Partial<ImageRun>,
   shown: Rect,
   pixelsPerPt: number,
   loader: PictureLoader,
 ): Promise<(rect: Rect, context: Context2d, turn?: ShapeTransform) => void> {
-  const image = await decode(resource, shown, pixelsPerPt, loader);
+  const image = await decode(picture, picture, shown, pixelsPerPt, loader);
   if (!image) return () => {};
-  if (resource.kind === "fill") {
-    const { picture } = resource;
-    const { imagePath, mimeType } = picture;
-    // The size and resolution of the file decide how large a tile is.
-    const header =
-      picture.tile || picture.vml
-        ? await probeImageHeader(imagePath, mimeType, loader.fetchImage)
-        : undefined;
-    const dpi = picture.dpi || header?.resolution?.dpiX;
-    const authored = dpi ? { ...picture, dpi } : picture;
-    return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context, turn) => {
-      const rotation = turn && (turn.flipH === turn.flipV ? turn.rotationDeg : -turn.rotationDeg);
-      const fill = placeBrush(authored, { w, h }, header?.dimensions ?? image);
-      paintPictureFill(context, fill, image, {
-        box: { x, y, w, h },
-        unitsPerPoint: 1,
-        turnBack: picture.rotWithShape === false ? rotation : 0,
-        ownSize: header?.dimensions,
-      });
-    };
-  }
-  const picture = resource.kind === "image" ? resource.picture : undefined;
-  const { srcRect, alpha = 1, rotation = 0, flipH = false, flipV = false } = picture ?? {};
+  const { srcRect, alpha = 1, rotation = 0, flipH = false, flipV = false } = picture;
   return ({ xPt, yPt, widthPt, heightPt }, context, turn) =>
     drawCroppedImage(context, image, srcRect, xPt, yPt, widthPt, heightPt, {
       transform: turn
@@ -70,21 +70,18 @@ export async function preparePicture(
     });
 }
 
+/** Without `pixelsPerPt` as large as the file has it. */
 async function decode(
-  resource: PictureResource,
+  picture: Pick<ImageFill, "imagePath" | "mimeType"> & Partial<ImageFill | ImageRun>,
+  host: PictureHost,
   { widthPt, heightPt }: Rect,
-  pixelsPerPt: number,
+  pixelsPerPt: number | undefined,
   { fetchImage, tiff, faceNames }: PictureLoader,
 ): Promise<ImageBitmap | undefined> {
-  const { imagePath, mimeType } = resource.kind === "bullet" ? resource : resource.picture;
-  const picture = resource.kind === "bullet" ? undefined : resource.picture;
-  const isTiled = resource.kind === "fill" && resource.picture.tile !== undefined;
-  const { srcRect, svgImagePath } = picture ?? {};
-  const host = resource.kind === "image" ? resource.picture : {};
-  const change = picture && pictureChange(picture, host);
-  const target = isTiled
-    ? undefined
-    : imageTargetSize(widthPt * pixelsPerPt, heightPt * pixelsPerPt, srcRect);
+  const { imagePath, mimeType, srcRect, svgImagePath } = picture;
+  const change = pictureChange(picture, host);
+  const target =
+    pixelsPerPt && imageTargetSize(widthPt * pixelsPerPt, heightPt * pixelsPerPt, srcRect);
   const options = { ...target, faceNames, ...(tiff && { tiff }) };
   if (svgImagePath && !change && hasSvgAlternative({ svgImagePath, ...(srcRect && { srcRect }) })) {
     try {

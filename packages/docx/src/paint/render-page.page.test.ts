@@ -24,18 +24,18 @@ function fillWith(picture: Partial<ImageFill>, rotationDeg = 0) {
     ...picture,
   };
   const command: DrawingCommand = {
-    kind: "drawingml-image-fill",
-    resourceKey: "picture",
+    kind: "drawingml-shape",
     plan: {
+      fill,
       rect: { x: 10, y: 10, w: 80, h: 80 },
       transform: { rotationDeg, flipH: false, flipV: false },
       geometry: { kind: "preset", name: "ellipse", adjustments: [] },
     },
   };
-  return { fill, command };
+  return command;
 }
 
-async function paint({ fill, command }: ReturnType<typeof fillWith>) {
+async function paint(command: DrawingCommand) {
   const box: DrawingCommand = {
     kind: "drawingml-shape",
     plan: {
@@ -57,7 +57,7 @@ async function paint({ fill, command }: ReturnType<typeof fillWith>) {
   };
   const failures: unknown[] = [];
   const pictures: PictureSources = {
-    resources: new Map([["picture", { kind: "fill", picture: fill }]]),
+    resources: new Map(),
     formulas: new Map(),
     fetchImage: (path) =>
       path === "picture.png" ? twoColours() : Promise.reject(new Error("There is no such part")),

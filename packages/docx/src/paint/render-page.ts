@@ -31,6 +31,7 @@ export async function renderDocumentPage(
   await withImageLease(pictures.fetchImage, undefined, async () => {
     const resources = await preparePageResources(page, frame.density * cssPerPt, pictures);
     if (!isCurrent()) return;
-    paintPage(page, openCanvas(canvas, frame), { pointToPixel, resources });
+    const { onFailure } = pictures;
+    paintPage(page, openCanvas(canvas, frame), { pointToPixel, resources, onFailure });
   });
 }

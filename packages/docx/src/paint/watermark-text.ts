@@ -1,35 +1,149 @@
-// Paints text that is stretched over a rectangle.
+// Paints text that fills a shape: stretched over its frame, or bent into its outline.
 
+import { transformPoint } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
+import { colorToCss } from "@orvane/core/drawingml/colours";
 import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { boundsUnder, paintAsOne, paintMasked } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
+import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/text-warp";
 import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
+import type { ResourcePainter } from "./resource-painter.ts";
 
-export function paintWatermarkText(context: Context2d, command: WatermarkTextCommand): void {
-  const { rect, turn, fill, outline, opacity, fitShape, fontSizePt, sourceBounds, spans } = command;
-  const { xPt: x, yPt: y, widthPt: w, heightPt: h } = sourceBounds;
-  const frame = { x: rect.xPt, y: rect.yPt, w: rect.widthPt, h: rect.heightPt };
-  applyShapeTransform(context, { rect: frame, transform: turn }, () => {
-    context.translate(frame.x, frame.y);
-    if (fitShape) context.scale(frame.w / w, frame.h / h);
-    context.translate(-x, -y);
-    const brush = fill && fillBrush(fill, context, x, y, w, h, turn.rotationDeg);
-    context.globalAlpha *= opacity;
-    Object.assign(context, { textAlign: "left", textBaseline: "alphabetic", lineJoin: "round" });
-    if (brush) context.fillStyle = brush;
-    if (outline) {
-      // The pen is stretched with the letters.
-      const stretch = fitShape ? Math.sqrt((frame.w * frame.h) / (w * h)) : 1;
-      context.strokeStyle = `#${outline.color}`;
-      context.lineWidth = outline.widthPt / stretch;
+const bendSamples = 32;
+
+type Pen = "fillText" | "strokeText";
+
+export function paintWatermarkText(
+  context: Context2d,
+  command: WatermarkTextCommand,
+  { pictureOf }: Pick<ResourcePainter, "pictureOf">,
+): void {
+  const { fill, outline, turn, warp } = command;
+  const host = hostOf(command);
+  const { x, y, w, h } = host;
+  const room = roomOf(command);
+  /** Colours stay where they are when letters are stretched or bent. */
+  const paintThrough = (pen: Pen, paint: (layer: Context2d) => void) =>
+    paintMasked(
+      context,
+      room,
+      (layer) => paintAsOne(layer, room, (letters) => drawLetters(letters, command, pen)),
+      paint,
+    );
+  const paintIn = (color: string, pen: Pen) => {
+    if (warp) {
+      paintThrough(pen, (layer) => {
+        layer.fillStyle = color;
+        layer.fillRect(room.x, room.y, room.w, room.h);
+      });
+      return;
     }
-    let pen = 0;
-    for (const { text, advancePt, fontRoute, fontWeight, fontStyle } of spans) {
-      context.font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, fontStyle);
-      if (brush) context.fillText(text, pen, 0);
-      if (outline) context.strokeText(text, pen, 0);
-      pen += advancePt;
+    context[pen === "fillText" ? "fillStyle" : "strokeStyle"] = color;
+    drawLetters(context, command, pen);
+  };
+  applyShapeTransform(context, { rect: host, transform: turn }, () => {
+    if (fill?.fillType === "solid") {
+      paintIn(colorToCss(fill.color), "fillText");
+    } else if (fill && fill.fillType !== "none") {
+      paintThrough("fillText", (layer) => {
+        if (fill.fillType === "image") {
+          pictureOf(fill)?.(layer, host, turn);
+          return;
+        }
+        layer.fillStyle = fillBrush(fill, layer, x, y, w, h, turn.rotationDeg, 1) ?? "transparent";
+        layer.fillRect(room.x, room.y, room.w, room.h);
+      });
     }
+    if (outline) paintIn(colorToCss(outline.color), "strokeText");
   });
+}
+
+/** Holds all that is painted. */
+export function watermarkInk(command: WatermarkTextCommand): Rect {
+  const toPage = shapeTransform({ rect: hostOf(command), transform: command.turn });
+  return boundsUnder(toPage, roomOf(command));
+}
+
+export function hostOf({ rect }: Pick<WatermarkTextCommand, "rect">): Rect {
+  return { x: rect.xPt, y: rect.yPt, w: rect.widthPt, h: rect.heightPt };
+}
+
+/** In the shape's frame. */
+function roomOf(command: WatermarkTextCommand): Rect {
+  const host = hostOf(command);
+  const { fitShape, sourceBounds, outline, warp } = command;
+  const { xPt, widthPt, heightPt } = sourceBounds;
+  const plane = warp && planeOf(command, host);
+  const corners = [{ x: host.x, y: host.y }];
+  if (plane) {
+    for (let part = 0; part <= bendSamples; part++) {
+      const x = xPt + (part / bendSamples) * widthPt;
+      const bend = plane.bend(x);
+      corners.push(...[plane.top, plane.bottom].map((y) => transformPoint(bend, { x, y })));
+    }
+  } else {
+    const [w, h] = fitShape ? [host.w, host.h] : [widthPt, heightPt];
+    corners.push({ x: host.x + w, y: host.y + h });
+  }
+  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  const [w, h] = [Math.max(...xs) - left, Math.max(...ys) - top];
+  // Letters may lean out of their place.
+  const reach = Math.max(w, h) / 8 + (outline?.widthPt ?? 0);
+  return { x: left - reach, y: top - reach, w: w + 2 * reach, h: h + 2 * reach };
+}
+
+function drawLetters(context: Context2d, command: WatermarkTextCommand, pen: Pen): void {
+  const { fitShape, sourceBounds, outline, warp } = command;
+  const host = hostOf(command);
+  const { xPt: x, yPt: y, widthPt: w, heightPt: h } = sourceBounds;
+  // The pen is stretched with the letters.
+  const stretch = fitShape ? Math.sqrt((host.w * host.h) / (w * h)) : 1;
+  context.lineWidth = (outline?.widthPt ?? 0) / stretch;
+  if (warp) {
+    const plane = planeOf(command, host);
+    if (!plane) return;
+    const draw = (slice: Context2d) => drawSpans(slice, command, pen);
+    paintBySlices(context, plane, x, w, draw, true);
+    return;
+  }
+  context.save();
+  context.translate(host.x, host.y);
+  if (fitShape) context.scale(host.w / w, host.h / h);
+  context.translate(-x, -y);
+  drawSpans(context, command, pen);
+  context.restore();
+}
+
+function planeOf({ warp, sourceBounds }: WatermarkTextCommand, host: Rect): BentPlane | undefined {
+  const { xPt: x, yPt: y, widthPt: w, heightPt: h } = sourceBounds;
+  const ink = { x, y, w, h };
+  const edges = { top: y, bottom: y + h };
+  if (warp?.kind === "bands") {
+    const [band] = warp.bands;
+    return band && { ...edges, bend: bendIntoBand(band, ink, host) };
+  }
+  const [path] = warp?.paths ?? [];
+  // It is as long as the path, unless a few letters would then fill the whole shape.
+  const largestScale = host.h / 3 / h;
+  return path && { ...edges, bend: bendAlongPath(path, ink, ink, host, "ctr", largestScale) };
+}
+
+function drawSpans(
+  context: Context2d,
+  { fontSizePt, spans }: WatermarkTextCommand,
+  pen: Pen,
+): void {
+  Object.assign(context, { textAlign: "left", textBaseline: "alphabetic", lineJoin: "round" });
+  let x = 0;
+  for (const { text, advancePt, fontRoute, fontWeight, fontStyle } of spans) {
+    context.font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, fontStyle);
+    context[pen](text, x, 0);
+    x += advancePt;
+  }
 }

@@ -19,6 +19,6 @@ export function paintBackground(
   if (picture && "unavailable" in picture) {
     paintUnavailableImage(context, picture.unavailable, sheet);
   } else {
-    fillBox(context, background, { rotation: 0, flipH: false, flipV: false }, sheet, painting);
+    fillBox(context, background, { rotationDeg: 0, flipH: false, flipV: false }, sheet, painting);
   }
 }

@@ -4,20 +4,17 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Fill, ImageFill, Rect } from "@orvane/core/drawingml/drawing-records";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { paintPictureFill } from "@orvane/core/image/picture-fill";
-import type { ElementBase } from "@orvane/core/models/slide";
 import { emuPerPoint } from "../text/text-setting.ts";
 import type { SlidePainting } from "./slide-painting.ts";
-
-/** How what is filled lies on the slide. */
-export type FillHost = Pick<ElementBase, "rotation" | "flipH" | "flipV">;
 
 type FillPainting = Pick<SlidePainting, "scale" | "pictures">;
 
 export function fillBox(
   context: Context2d,
   fill: Fill | null | undefined,
-  host: FillHost,
+  turn: ShapeTransform,
   box: Rect,
   painting: FillPainting,
 ): void {
@@ -27,12 +24,12 @@ export function fillBox(
     context.beginPath();
     context.rect(x, y, w, h);
     context.clip();
-    paintImageFill(context, fill, host, box, painting);
+    paintImageFill(context, fill, turn, box, painting);
     context.restore();
     return;
   }
   const patternScale = emuPerPoint * painting.scale;
-  const brush = fillBrush(fill, context, x, y, w, h, host.rotation, patternScale);
+  const brush = fillBrush(fill, context, x, y, w, h, turn.rotationDeg, patternScale);
   if (!brush) return;
   context.fillStyle = brush;
   context.fillRect(x, y, w, h);
@@ -42,21 +39,18 @@ export function fillBox(
 export function paintImageFill(
   context: Context2d,
   fill: ImageFill,
-  { rotation, flipH, flipV }: FillHost,
+  turn: ShapeTransform,
   box: Rect,
   { scale, pictures }: FillPainting,
 ): void {
   const picture = pictures.get(fill);
   if (!picture || !("image" in picture) || !(box.w > 0 && box.h > 0)) return;
   const { image, header } = picture;
-  // In a mirrored shape a turn back runs the other way.
-  const turn = flipH === flipV ? rotation : -rotation;
-  const turnBack = fill.rotWithShape === false ? turn : 0;
   const dpi = fill.dpi || header?.resolution?.dpiX;
   paintPictureFill(context, dpi ? { ...fill, dpi } : fill, image, {
     box,
     unitsPerPoint: emuPerPoint * scale,
-    turnBack,
+    turn,
     ownSize: header?.dimensions,
   });
 }

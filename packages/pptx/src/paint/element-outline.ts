@@ -3,7 +3,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { emitCustomSubpaths } from "@orvane/core/drawingml/custom-geometry";
-import type { Line, Rect, Subpath, SubpathPaint } from "@orvane/core/drawingml/drawing-records";
+import type { Line, Rect } from "@orvane/core/drawingml/drawing-records";
 import { customGeometryBounds, presetGeometryBounds } from "@orvane/core/drawingml/geometry-bounds";
 import { lineEndExtent } from "@orvane/core/drawingml/line-ends";
 import {
@@ -12,18 +12,13 @@ import {
   isKnownPreset,
 } from "@orvane/core/drawingml/preset-geometry";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
+import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
 import { resolveStroke } from "@orvane/core/drawingml/stroke";
 import type { PictureElement, ShapeElement } from "@orvane/core/models/slide";
 import { emuPerPoint } from "../text/text-setting.ts";
 import type { EffectPlacement } from "./shape-effects.ts";
 
-export type ElementOutline =
-  | { readonly kind: "preset"; readonly name: string; readonly adjustments: Adjustments }
-  | {
-      readonly kind: "custom";
-      readonly subpaths: readonly Subpath[];
-      readonly paint?: readonly SubpathPaint[] | undefined;
-    };
+export type ElementOutline = DrawingmlShape["geometry"];
 
 function presetOutline(name: string | undefined, adjustments: Adjustments): ElementOutline {
   const isKnown = name !== undefined && isKnownPreset(name.toLowerCase());
@@ -33,7 +28,8 @@ function presetOutline(name: string | undefined, adjustments: Adjustments): Elem
 export function shapeOutline(shape: ShapeElement): ElementOutline {
   const { custGeom, custGeomPaint, geometry, adj, adj2, adj3, adj4, adj5, adj6, adj7, adj8 } =
     shape;
-  if (custGeom?.length) return { kind: "custom", subpaths: custGeom, paint: custGeomPaint };
+  if (custGeom?.length)
+    return { kind: "custom", subpaths: custGeom, ...(custGeomPaint && { paint: custGeomPaint }) };
   return presetOutline(geometry, [adj, adj2, adj3, adj4, adj5, adj6, adj7, adj8]);
 }
 

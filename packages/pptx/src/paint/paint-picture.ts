@@ -2,8 +2,8 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
-import { contextForLine } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { paintInside } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
@@ -20,16 +20,16 @@ import {
   silhouetteRule,
 } from "./element-outline.ts";
 import { paintFace } from "./face.ts";
-import { applyStroke } from "./line-stroke.ts";
-import { paintInside } from "./paint-inside.ts";
 import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
+import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
 export function paintPicture(
   context: Context2d,
   picture: PictureElement,
-  { scale, pictures }: Pick<SlidePainting, "scale" | "pictures">,
+  painting: Pick<SlidePainting, "scale" | "pictures">,
 ): void {
+  const { scale, pictures } = painting;
   const shown = pictures.get(picture);
   if (!shown) return;
   const { stroke, alpha = 1 } = picture;
@@ -50,7 +50,7 @@ export function paintPicture(
             fillSilhouette(silhouette, outline, box),
           );
         }
-        paintLine(face, picture, outline, box, scale);
+        paintShapeGeometry(face, { ...picture, fill: null }, outline, box, painting);
         paintContour(face, picture, outline, box, scale);
       }),
     );
@@ -85,20 +85,6 @@ function paintBody(
     const addOutline = (sink: PathSink) => addSilhouette(sink, outline, frame);
     paintInside(context, frame, addOutline, draw, silhouetteRule(outline));
   }
-}
-
-function paintLine(
-  target: Context2d,
-  { stroke, rotation }: PictureElement,
-  outline: ElementOutline,
-  frame: Rect,
-  scale: number,
-): void {
-  if (!stroke) return;
-  const context = contextForLine(target, stroke);
-  tracePath(context, outline, frame);
-  applyStroke(context, stroke, scale, frame, rotation);
-  context.stroke();
 }
 
 /** The edge that a solid picture shows around its outline. */

@@ -34,9 +34,10 @@ export function paintTable(
   const width = table.cols.reduce((sum, own) => sum + own, 0);
   const height = heights.reduce((sum, own) => sum + own, 0);
   const ground = { ...frame, w: width * scale, h: height };
-  fillBox(context, table.background, table, ground, painting);
+  const turn = { rotationDeg: table.rotation, flipH: table.flipH, flipV: table.flipV };
+  fillBox(context, table.background, turn, ground, painting);
   for (const placed of grid.cells) {
-    fillBox(context, placed.cell.fill, table, placed.ground, painting);
+    fillBox(context, placed.cell.fill, turn, placed.ground, painting);
     paintCellText(context, placed, table, painting, layouts);
   }
   paintBorders(context, table, grid, painting);

@@ -78,6 +78,17 @@ test("a picture that is missing or refused leaves the others on the slide", asyn
   );
 });
 
+test("an element that fails costs only itself", async () => {
+  const onPictureFailure = vi.fn();
+  const fill = { fillType: "solid", color: "FF0000" } as const;
+  const [broken, whole] = [
+    shapeAt([50, 0, -20, 50], { fill }),
+    shapeAt([0, 50, 100, 50], { fill }),
+  ];
+  const at = await paintSlide(slideOf([broken, whole]), { onPictureFailure });
+  expect([at(40, 20), at(40, 70), onPictureFailure.mock.calls.length]).toEqual(["999", "900", 1]);
+});
+
 test("a refused picture is a failure when nobody else is told of it", async () => {
   const canvas = new OffscreenCanvas(1, 1);
   const onPaintComplete = vi.fn();

@@ -57,7 +57,12 @@ export async function prepareSlide(
   if (!isCurrent()) return undefined;
   return (context) => {
     const painting = { ...options, ...installedFonts };
-    paintSlide(context, slide, shown, sheet, painting, { pictures, chartPainters }, onTextRun);
+    const content = {
+      pictures,
+      chartPainters,
+      onFailure: (error: unknown) => failures.push(error),
+    };
+    paintSlide(context, slide, shown, sheet, painting, content, onTextRun);
     for (const failure of failures) {
       if (!onPictureFailure) throw failure;
       onPictureFailure(failure);
@@ -108,6 +113,7 @@ function faceNamesOf({ embeddedFontAliases, fontSources }: RenderSlideOptions): 
 interface PreparedContent {
   readonly pictures: SlidePictures;
   readonly chartPainters: ReadonlyMap<ChartElement, ChartPainter>;
+  readonly onFailure: (error: unknown) => void;
 }
 
 async function preparePictures(
@@ -162,7 +168,7 @@ function paintSlide(
   shown: readonly ShownElement[],
   { width, height, scale, frame }: Sheet,
   options: RenderSlideOptions,
-  { pictures, chartPainters }: PreparedContent,
+  { pictures, chartPainters, onFailure }: PreparedContent,
   onTextRun: OnTextRun | undefined,
 ): void {
   const { defaultTextColor, majorFont, minorFont, hlinkColor } = slide.theme ?? options;
@@ -185,6 +191,36 @@ function paintSlide(
     tableCellTextColumns,
   };
   const sheet = { x: 0, y: 0, w: width, h: height };
+  const paintElement = (
+    element: ShownElement["element"],
+    index: number | undefined,
+    own: SlidePainting,
+  ) => {
+    switch (element.type) {
+      case "shape":
+        paintShape(context, element, own);
+        break;
+      case "picture":
+        paintPicture(context, element, own);
+        break;
+      case "media":
+        paintMedia(context, element, own, !options.skipMediaControls);
+        break;
+      case "table": {
+        const extent = paintTable(context, element, own);
+        if (index !== undefined && extent.height > element.height) onTableExtent?.(index, extent);
+        break;
+      }
+      case "chart": {
+        const frame = frameOf(element, scale);
+        context.save();
+        enterElement(context, { rotation: element.rotation }, frame);
+        chartPainters.get(element)?.(context, frame);
+        context.restore();
+        break;
+      }
+    }
+  };
   withPatternTransform(context, frame.toPixels, () => {
     paintBackground(context, slide.background, sheet, painting);
     for (const [renderElementIndex, { element, index }] of shown.entries()) {
@@ -194,30 +230,14 @@ function paintSlide(
           onTextRun &&
           ((run) => onTextRun({ ...run, renderElementIndex, ...placeOf(slide, index) })),
       };
-      switch (element.type) {
-        case "shape":
-          paintShape(context, element, own);
-          break;
-        case "picture":
-          paintPicture(context, element, own);
-          break;
-        case "media":
-          paintMedia(context, element, own, !options.skipMediaControls);
-          break;
-        case "table": {
-          const extent = paintTable(context, element, own);
-          if (index !== undefined && extent.height > element.height) onTableExtent?.(index, extent);
-          break;
-        }
-        case "chart": {
-          const frame = frameOf(element, scale);
-          context.save();
-          enterElement(context, { rotation: element.rotation }, frame);
-          chartPainters.get(element)?.(context, frame);
-          context.restore();
-          break;
-        }
+      context.save();
+      try {
+        paintElement(element, index, own);
+      } catch (error) {
+        // It costs only itself.
+        onFailure(error);
       }
+      context.restore();
     }
   });
   if (!dim) return;

@@ -4,8 +4,9 @@
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Line } from "@orvane/core/drawingml/drawing-records";
+import { strokeStraightLine } from "@orvane/core/drawingml/stroke-side-by-side";
 import type { SlideCell, TableElement } from "@orvane/core/models/slide";
-import { applyStroke, strokeStraightLine } from "./line-stroke.ts";
+import { applyStroke } from "./line-stroke.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 import type { PlacedCell, TableGrid } from "./table-grid.ts";
 
@@ -88,5 +89,5 @@ function drawBorder(
     h: Math.max(1, Math.abs(to.y - from.y)),
   };
   applyStroke(context, line, scale, box, rotation);
-  strokeStraightLine(context, from, to, line, dpr);
+  strokeStraightLine(context, from, to, line.cmpd, dpr);
 }

@@ -1,27 +1,6 @@
-// The shapes into which text can be bent. Most are bands: text fills the room between an
-// upper and a lower edge. A few are paths, along which text runs in its own size. All of
-// them lie in a box of 1 by 1.
+// The shapes into which slides bend text, by their names.
 
-import type { Point } from "@orvane/core/canvas/affine";
-
-/** From 0, where text begins, to 1, where it ends. */
-export type WarpEdge = (along: number) => Point;
-
-export interface WarpBand {
-  readonly top: WarpEdge;
-  readonly bottom: WarpEdge;
-}
-
-export type TextWarp =
-  /** A single band holds all lines; of several, each holds one, and the last one the rest. */
-  | { readonly kind: "bands"; readonly bands: readonly WarpBand[] }
-  | { readonly kind: "paths"; readonly paths: readonly WarpPath[] };
-
-export interface WarpPath {
-  readonly edge: WarpEdge;
-  /** Else it hangs from the path. */
-  readonly standsOnPath: boolean;
-}
+import type { TextWarp, WarpEdge } from "@orvane/core/drawingml/text-warp";
 
 /** An edge by its height alone. */
 function edge(height: (x: number) => number): WarpEdge {

@@ -1,37 +1,18 @@
-// Draws letters under a bend of the plane. They are cut into upright slices, thin enough
-// for a plain transform to bend each of them right. Where text runs along a path, its
-// characters stay whole instead.
+// Draws letters under a bend of the plane. Where text runs along a path, its characters stay
+// whole instead.
 
-import {
-  type Affine,
-  determinant,
-  identity,
-  type Point,
-  transformPoint,
-} from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
 import { type DrawMode, type LetterDrawing, plainLetters } from "./draw-text.ts";
 import type { PlacedText } from "./line-placement.ts";
 
-/** Where the text's plane goes around `x`, from the text's coordinates to the canvas's. */
-export type Bend = (x: number) => Affine;
-
-export interface BentText {
-  readonly bend: Bend;
-  /** Of the ink, in the text's coordinates. */
-  readonly top: number;
-  readonly bottom: number;
+export interface BentText extends BentPlane {
   /** Characters are turned, but not bent themselves. */
   readonly keepsCharacters: boolean;
 }
-
-const fewestSlices = 8;
-/** Device pixels. Thinner slices would not be seen. */
-const thinnestSlice = 1;
-const largestError = 0.2;
 
 /** `box` holds the bent text. */
 export function warpedLetters(
@@ -60,10 +41,6 @@ export function warpedLetters(
   };
 }
 
-function enter(context: Context2d, { a, b, c, d, e, f }: Affine): void {
-  context.transform(a, b, c, d, e, f);
-}
-
 function drawBySlice(
   context: Context2d,
   piece: PlacedText,
@@ -75,78 +52,14 @@ function drawBySlice(
   const margin = mode === "stroke" ? context.lineWidth : 1;
   const from = piece.x - ink.actualBoundingBoxLeft - margin;
   const width = ink.actualBoundingBoxLeft + ink.actualBoundingBoxRight + 2 * margin;
-  const devicePixels = Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity)));
-  const count = countSlices(bent, from, width, devicePixels);
-  for (let index = 0; index < count; index++) {
-    const start = from + (index * width) / count;
-    const end = from + ((index + 1) * width) / count;
-    context.save();
-    // Two slices share the pixels between them, and together they fill them.
-    if (isMask) context.globalCompositeOperation = "lighter";
-    clipToSlice(context, bent, start, end);
-    enter(context, bent.bend((start + end) / 2));
-    plainLetters.draw(context, piece, mode);
-    context.restore();
-  }
-}
-
-/** What lies between two bent uprights, so that slices leave nothing out. */
-function clipToSlice(
-  context: Context2d,
-  { bend, top, bottom }: BentText,
-  start: number,
-  end: number,
-): void {
-  const margin = (bottom - top) / 4;
-  const [left, right] = [bend(start), bend(end)];
-  context.beginPath();
-  for (const { x, y } of [
-    transformPoint(left, { x: start, y: top - margin }),
-    transformPoint(right, { x: end, y: top - margin }),
-    transformPoint(right, { x: end, y: bottom + margin }),
-    transformPoint(left, { x: start, y: bottom + margin }),
-  ]) {
-    context.lineTo(x, y);
-  }
-  context.clip();
-}
-
-/** The fewest in which every point is near enough to its place. */
-function countSlices(bent: BentText, from: number, width: number, devicePixels: number): number {
-  const { a, b } = bent.bend(from + width / 2);
-  const most = Math.ceil((width * Math.hypot(a, b) * devicePixels) / thinnestSlice);
-  let count = Math.min(fewestSlices, most);
-  while (count < most && worstError(bent, from, width, count) * devicePixels > largestError) {
-    count = Math.min(2 * count, most);
-  }
-  return count;
-}
-
-function worstError(
-  { bend, top, bottom }: BentText,
-  from: number,
-  width: number,
-  count: number,
-): number {
-  let worst = 0;
-  for (let index = 0; index < count; index++) {
-    const x = from + (index * width) / count;
-    const [exact, drawn] = [bend(x), bend(x + width / count / 2)];
-    for (const y of [top, bottom]) {
-      const point = { x, y };
-      worst = Math.max(worst, distance(transformPoint(exact, point), transformPoint(drawn, point)));
-    }
-  }
-  return worst;
-}
-
-function distance(from: Point, to: Point): number {
-  return Math.hypot(to.x - from.x, to.y - from.y);
+  const paint = (slice: Context2d) => plainLetters.draw(slice, piece, mode);
+  paintBySlices(context, bent, from, width, paint, isMask);
 }
 
 function drawWhole(context: Context2d, piece: PlacedText, mode: DrawMode, bend: Bend): void {
   context.save();
-  enter(context, bend(piece.x + piece.width / 2));
+  const { a, b, c, d, e, f } = bend(piece.x + piece.width / 2);
+  context.transform(a, b, c, d, e, f);
   plainLetters.draw(context, piece, mode);
   context.restore();
 }

@@ -68,6 +68,27 @@ test("reads the second shadow of embossed shapes, whose place may be a share of 
   });
 });
 
+test("reads shadows in perspective, textured pens, and colours that follow the outline", () => {
+  const [, box, , oval] =
+    runsOf(`<v:rect style="position:absolute;width:1in;height:1in" insetpen="t">
+      <v:shadow on="t" type="perspective" origin=",.5" offset="0,0" matrix=",-32768f,,.5,,-95367431641e-17"/>
+      <v:stroke r:id="png" filltype="tile"/></v:rect>
+    <v:oval style="position:absolute;width:1in;height:1in">
+      <v:fill type="gradientRadial" focusposition=".25,.5" focussize=".5,0"/></v:oval>`);
+  expect(box).toMatchObject({
+    vmlShadow: {
+      kind: "perspective",
+      absolutePerspective: true,
+      origin: [0, 0.5],
+      matrix: [1, 0, -0.5, 0.5, 0, -9.5367431641e-7],
+    },
+    strokeAlignment: "in",
+    strokeFill: { fillType: "image", imagePath: "word/media/image1.png", tile: {} },
+  });
+  const fillToRect = { l: 0.25, t: 0.5, r: 0.25, b: 0.5 };
+  expect(oval).toMatchObject({ fill: { gradType: "radial", path: "shape", fillToRect } });
+});
+
 const rounded = (_key: string, value: unknown) =>
   typeof value === "number" ? Math.round(value * 100) / 100 : value;
 

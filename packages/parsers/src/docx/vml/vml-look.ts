@@ -1,8 +1,15 @@
 // Colours, fills and pens of older vector markup. A shape takes what it does not say from
 // its type, and text in the attributes comes in many spellings.
 
-import type { Fill, LineEnd, VmlBrush, VmlLength } from "@orvane/core/drawingml/drawing-records";
-import type { ShapeRun, VmlOffset } from "@orvane/core/models/word-drawings";
+import type {
+  Fill,
+  GradientFill,
+  ImageFill,
+  LineEnd,
+  VmlBrush,
+  VmlLength,
+} from "@orvane/core/drawingml/drawing-records";
+import type { ShapeRun, Six, VmlOffset } from "@orvane/core/models/word-drawings";
 import { rgb } from "d3-color";
 import { opaqueHex } from "../../drawing/colours.ts";
 import type { PictureFinder } from "../../drawing/drawing-context.ts";
@@ -78,27 +85,38 @@ export function readVmlFill(
   const color = vmlColor(stated) ?? "FFFFFF";
   const opacity = opacityOf(element, "opacity");
   const type = attribute(element, "type") ?? "solid";
-  const picture = findPicture(attribute(element, "r:id") ?? attribute(element, "o:relid"));
-  if (picture && (type === "tile" || type === "frame" || type === "pattern")) {
-    const placing = type === "frame" ? ({ stretch: true } as const) : { tile: {} };
-    const vml = readBrush(element);
-    const paper = vmlColor(attribute(element, "color2")) ?? "FFFFFF";
-    const fill: Fill = {
-      fillType: "image",
-      ...{ ...picture, ...placing, alpha: opacity },
-      // Patterns are drawn in black on white, whatever their colours are.
-      ...(type === "pattern" && { duotone: { clr1: color, clr2: paper } }),
-      ...(vml && { vml }),
-      ...(isTrue(attribute(element, "alignshape")) === false && { rotWithShape: false }),
-    };
-    return { fill };
-  }
+  const picture = element && readPicture(element, type, color, opacity, findPicture);
+  if (picture) return { fill: picture };
   if (type === "gradient" || type === "gradientRadial") {
     return { fill: readGradient(element, color, opacity, type === "gradientRadial") };
   }
   return {
     fill: { fillType: "solid", color },
     ...(opacity < 1 && { fillOpacity: opacity }),
+  };
+}
+
+/** Of a fill or a pen. */
+function readPicture(
+  element: XmlElement,
+  type: string,
+  color: string,
+  alpha: number,
+  findPicture: PictureFinder,
+): ImageFill | undefined {
+  if (type !== "tile" && type !== "frame" && type !== "pattern") return undefined;
+  const picture = findPicture(attribute(element, "r:id") ?? attribute(element, "o:relid"));
+  if (!picture) return undefined;
+  const placing = type === "frame" ? ({ stretch: true } as const) : { tile: {} };
+  const vml = readBrush(element);
+  const paper = vmlColor(attribute(element, "color2")) ?? "FFFFFF";
+  return {
+    fillType: "image",
+    ...{ ...picture, ...placing, alpha },
+    // Patterns are drawn in black on white, whatever their colours are.
+    ...(type === "pattern" && { duotone: { clr1: color, clr2: paper } }),
+    ...(vml && { vml }),
+    ...(isTrue(attribute(element, "alignshape")) === false && { rotWithShape: false }),
   };
 }
 
@@ -155,7 +173,20 @@ function readGradient(
     gradType: isRadial ? "radial" : "linear",
     // Angles count against the clock from the upward direction.
     angle: (((90 - angle) % 360) + 360) % 360,
-    ...(isRadial && { path: "rect", fillToRect: { l: 0.5, t: 0.5, r: 0.5, b: 0.5 } }),
+    ...(isRadial && readFocus(element)),
+  };
+}
+
+/** Colours run from the focus to the outline of the shape, or to the frame around it. */
+function readFocus(element: XmlElement | undefined): Pick<GradientFill, "path" | "fillToRect"> {
+  const pairOf = (name: string) =>
+    (attribute(element, name) ?? "").split(",").map((text) => vmlFraction(text) ?? 0);
+  const [l = 0, t = 0] = pairOf("focusposition");
+  const [width = 0, height = 0] = pairOf("focussize");
+  const isFramed = attribute(child(element, "o:fill"), "type") === "gradientCenter";
+  return {
+    path: isFramed ? "rect" : "shape",
+    fillToRect: { l, t, r: 1 - l - width, b: 1 - t - height },
   };
 }
 
@@ -180,11 +211,15 @@ const compounds = {
   thickBetweenThin: "tri",
 } as const;
 
-export function readVmlStroke(source: VmlSource): Partial<ShapeRun> {
+export function readVmlStroke(source: VmlSource, findPicture: PictureFinder): Partial<ShapeRun> {
   const element = vmlChild(source, "v:stroke");
   const isStroked = isTrue(attribute(element, "on")) ?? isTrue(vmlAttribute(source, "stroked"));
   if (isStroked === false) return {};
-  const color = attribute(element, "color") ?? vmlAttribute(source, "strokecolor");
+  const stated = attribute(element, "color") ?? vmlAttribute(source, "strokecolor");
+  const color = vmlColor(stated) ?? "000000";
+  const opacity = opacityOf(element, "opacity");
+  const type = attribute(element, "filltype") ?? "solid";
+  const picture = element && readPicture(element, type, color, opacity, findPicture);
   const weight = attribute(element, "weight") ?? vmlAttribute(source, "strokeweight");
   const cap = attribute(element, "endcap");
   const join = attribute(element, "joinstyle");
@@ -195,7 +230,9 @@ export function readVmlStroke(source: VmlSource): Partial<ShapeRun> {
     "thickBetweenThin",
   ]);
   return {
-    stroke: withOpacity(vmlColor(color) ?? "000000", opacityOf(element, "opacity")),
+    stroke: withOpacity(color, opacity),
+    strokeFill: picture,
+    strokeAlignment: isTrue(vmlAttribute(source, "insetpen")) ? "in" : undefined,
     strokeWidth: Math.max(0, lengthOf(weight) ?? 0.75),
     strokeDash: dashes[attribute(element, "dashstyle")?.toLowerCase() ?? ""],
     strokeCap: cap === "round" || cap === "square" ? cap : undefined,
@@ -227,24 +264,47 @@ function readArrow(element: XmlElement | undefined, name: string): LineEnd | und
   );
 }
 
-/** Shadows in perspective are rare, and need more than copies behind the shape. */
 export function readVmlShadow(source: VmlSource): Pick<ShapeRun, "vmlShadow"> {
   const element = vmlChild(source, "v:shadow");
-  const kind = oneOf(attribute(element, "type") ?? "single", ["single", "double", "emboss"]);
+  const kind = oneOf(attribute(element, "type") ?? "single", [
+    "single",
+    "double",
+    "emboss",
+    "perspective",
+  ]);
   if (!element || !kind || isTrue(attribute(element, "on")) !== true) return {};
   const second = attribute(element, "offset2");
+  const offset = attribute(element, "offset") ?? "2pt,2pt";
   return {
     vmlShadow: {
       kind,
       color: vmlColor(attribute(element, "color")) ?? "808080",
       opacity: opacityOf(element, "opacity"),
-      offset: readOffset(attribute(element, "offset") ?? "2pt,2pt"),
-      ...(kind !== "single" &&
+      offset: readOffset(offset),
+      ...(kind === "perspective" && {
+        ...readProjection(element),
+        absolutePerspective: !offset.split(",").some(isShare),
+      }),
+      ...((kind === "double" || kind === "emboss") &&
         second && {
           color2: vmlColor(attribute(element, "color2")) ?? "CBCBCB",
           offset2: readOffset(second),
         }),
     },
+  };
+}
+
+/** The matrix is written row by row; what is left out changes nothing. */
+function readProjection(element: XmlElement) {
+  const numbersOf = (name: string, usual: readonly number[]) => {
+    const texts = (attribute(element, name) ?? "").split(",");
+    return usual.map((value, index) => vmlFraction(texts[index]) ?? value);
+  };
+  const [xx = 1, xy = 0, yx = 0, yy = 1, px = 0, py = 0] = numbersOf("matrix", [1, 0, 0, 1, 0, 0]);
+  const [x = 0, y = 0] = numbersOf("origin", [0, 0]);
+  return {
+    matrix: [xx, yx, xy, yy, px, py] satisfies Six as Six,
+    origin: [x, y] as [number, number],
   };
 }
 

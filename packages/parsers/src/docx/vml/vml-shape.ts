@@ -36,7 +36,7 @@ export function readVmlShape(
     ...turn,
     ...readOutline(source),
     ...readVmlFill(source, story.part.drawing.findPicture),
-    ...readVmlStroke(source),
+    ...readVmlStroke(source, story.part.drawing.findPicture),
     ...readVmlShadow(source),
     ...readTextPath(source),
     ...readVmlText(source, style, story),

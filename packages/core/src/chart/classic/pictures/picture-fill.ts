@@ -23,8 +23,8 @@ export function paintPictureFillRect(
   const image = currentFillLookup()?.(fill, chartFillRenderedSize(fill, w / scale, h / scale));
   if (!image || (rotation !== 0 && fill.rotWithShape === undefined)) return false;
 
-  const turnBack = fill.rotWithShape === false ? rotation : 0;
-  const frame = { box: rect, unitsPerPoint: scale, turnBack };
+  const turn = { rotationDeg: rotation, flipH: false, flipV: false };
+  const frame = { box: rect, unitsPerPoint: scale, turn };
   context.save();
   context.beginPath();
   context.rect(x, y, w, h);

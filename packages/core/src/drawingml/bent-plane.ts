@@ -1,0 +1,107 @@
+// Painting under a bend of the plane. What is painted is cut into upright slices, thin enough
+// for a plain transform to bend each of them right.
+
+import {
+  type Affine,
+  determinant,
+  identity,
+  type Point,
+  transformPoint,
+} from "../canvas/affine.ts";
+import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
+
+/** Where the plane goes around `x`, from its own coordinates to those of the canvas. */
+export type Bend = (x: number) => Affine;
+
+export interface BentPlane {
+  readonly bend: Bend;
+  /** Of the ink, in the plane's coordinates. */
+  readonly top: number;
+  readonly bottom: number;
+}
+
+const fewestSlices = 8;
+/** Device pixels. Thinner slices would not be seen. */
+const thinnestSlice = 1;
+const largestError = 0.2;
+
+/**
+ * `paint` is called for every slice. On a mask slices may add up: two share the pixels
+ * between them, and together they fill them.
+ */
+export function paintBySlices(
+  context: Context2d,
+  plane: BentPlane,
+  from: number,
+  width: number,
+  paint: (context: Context2d) => void,
+  isMask = false,
+): void {
+  const devicePixels = Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity)));
+  const count = countSlices(plane, from, width, devicePixels);
+  for (let index = 0; index < count; index++) {
+    const start = from + (index * width) / count;
+    const end = from + ((index + 1) * width) / count;
+    context.save();
+    if (isMask) context.globalCompositeOperation = "lighter";
+    clipToSlice(context, plane, start, end);
+    const { a, b, c, d, e, f } = plane.bend((start + end) / 2);
+    context.transform(a, b, c, d, e, f);
+    paint(context);
+    context.restore();
+  }
+}
+
+/** What lies between two bent uprights, so that slices leave nothing out. */
+function clipToSlice(
+  context: Context2d,
+  { bend, top, bottom }: BentPlane,
+  start: number,
+  end: number,
+): void {
+  const margin = (bottom - top) / 4;
+  const [left, right] = [bend(start), bend(end)];
+  context.beginPath();
+  for (const { x, y } of [
+    transformPoint(left, { x: start, y: top - margin }),
+    transformPoint(right, { x: end, y: top - margin }),
+    transformPoint(right, { x: end, y: bottom + margin }),
+    transformPoint(left, { x: start, y: bottom + margin }),
+  ]) {
+    context.lineTo(x, y);
+  }
+  context.clip();
+}
+
+/** The fewest in which every point is near enough to its place. */
+function countSlices(plane: BentPlane, from: number, width: number, devicePixels: number): number {
+  const { a, b } = plane.bend(from + width / 2);
+  const most = Math.ceil((width * Math.hypot(a, b) * devicePixels) / thinnestSlice);
+  let count = Math.min(fewestSlices, most);
+  while (count < most && worstError(plane, from, width, count) * devicePixels > largestError) {
+    count = Math.min(2 * count, most);
+  }
+  return count;
+}
+
+function worstError(
+  { bend, top, bottom }: BentPlane,
+  from: number,
+  width: number,
+  count: number,
+): number {
+  let worst = 0;
+  for (let index = 0; index < count; index++) {
+    const x = from + (index * width) / count;
+    const [exact, drawn] = [bend(x), bend(x + width / count / 2)];
+    for (const y of [top, bottom]) {
+      const point = { x, y };
+      worst = Math.max(worst, distance(transformPoint(exact, point), transformPoint(drawn, point)));
+    }
+  }
+  return worst;
+}
+
+function distance(from: Point, to: Point): number {
+  return Math.hypot(to.x - from.x, to.y - from.y);
+}

@@ -1,0 +1,95 @@
+// The outline of a shape that holds text is where the text runs: along a single line, or
+// between an upper and a lower one.
+
+import type { Point } from "@orvane/core/canvas/affine";
+import type { Subpath } from "@orvane/core/drawingml/drawing-records";
+import type { TextWarp, WarpEdge } from "@orvane/core/drawingml/text-warp";
+import type { ShapeRun } from "@orvane/core/models/word-drawings";
+
+const curveSteps = 100;
+/** Of the shape: nobody sees less. */
+const levelWithin = 0.002;
+
+/** Nothing for text that fills the frame as it is. */
+export function textPathWarp({ subpaths = [] }: Pick<ShapeRun, "subpaths">): TextWarp | undefined {
+  const lines = subpaths.flatMap(linesOf).filter((line) => line.length > 1);
+  const [upper, lower] = lines;
+  if (!upper) return undefined;
+  if (!lower) {
+    return { kind: "paths", paths: [{ edge: edgeOf(upper), standsOnPath: !isClockwise(upper) }] };
+  }
+  const isPlain = isLevel(upper, 0) && isLevel(lower, 1);
+  if (isPlain) return undefined;
+  return { kind: "bands", bands: [{ top: edgeOf(upper), bottom: edgeOf(lower) }] };
+}
+
+/** From one move to the next. */
+function linesOf(subpath: Subpath): Point[][] {
+  const lines: Point[][] = [];
+  let pen: Point = { x: 0, y: 0 };
+  for (const command of subpath) {
+    if (command.cmd === "close") continue;
+    const { x, y } = command;
+    if (command.cmd === "moveTo" || lines.length === 0) lines.push([]);
+    const line = lines.at(-1)!;
+    const from = pen;
+    const curve =
+      command.cmd === "cubicTo"
+        ? [from, { x: command.x1, y: command.y1 }, { x: command.x2, y: command.y2 }, { x, y }]
+        : command.cmd === "quadTo"
+          ? [from, { x: command.x1, y: command.y1 }, { x, y }]
+          : undefined;
+    for (let step = 1; curve && step < curveSteps; step++) {
+      line.push(pointOnCurve(curve, step / curveSteps));
+    }
+    pen = { x, y };
+    line.push(pen);
+  }
+  return lines;
+}
+
+function pointOnCurve(points: readonly Point[], t: number): Point {
+  const [first = { x: 0, y: 0 }, ...others] = points;
+  if (others.length === 0) return first;
+  const between = others.map((point, index) => {
+    const before = points[index]!;
+    return { x: before.x + t * (point.x - before.x), y: before.y + t * (point.y - before.y) };
+  });
+  return pointOnCurve(between, t);
+}
+
+function isLevel(line: readonly Point[], at: number): boolean {
+  const [first, last] = [line[0]!, line.at(-1)!];
+  return (
+    line.every(({ y }) => Math.abs(y - at) < levelWithin) &&
+    Math.abs(first.x) < levelWithin &&
+    Math.abs(last.x - 1) < levelWithin
+  );
+}
+
+/** Text stays inside what its line goes around. */
+function isClockwise(line: readonly Point[]): boolean {
+  const area = line.reduce((sum, { x, y }, index) => {
+    const next = line[(index + 1) % line.length]!;
+    return sum + x * next.y - next.x * y;
+  }, 0);
+  return area > levelWithin;
+}
+
+/** By the way along the line. */
+function edgeOf(line: readonly Point[]): WarpEdge {
+  const reached = [0];
+  for (let index = 1; index < line.length; index++) {
+    const [from, to] = [line[index - 1]!, line[index]!];
+    reached.push(reached.at(-1)! + Math.hypot(to.x - from.x, to.y - from.y));
+  }
+  return (along) => {
+    const at = along * reached.at(-1)!;
+    const next = reached.findIndex((length) => length > at);
+    const index = Math.max(1, next < 0 ? line.length - 1 : next);
+    const [from, to] = [line[index - 1]!, line[index]!];
+    const [start, end] = [reached[index - 1]!, reached[index]!];
+    const share = end > start ? (at - start) / (end - start) : 0;
+    return { x: from.x + share * (to.x - from.x), y: from.y + share * (to.y - from.y) };
+  };
+}
