@@ -40,7 +40,12 @@ export function lineAxis(line: PositionedLine, request: RetainedLinesRequest): L
     exactPt > 0 && !isBesideFloat && layout.segments.some((it) => isInlineObject(it, clipsCharts));
   const isPlain = layout.topY === undefined && !grid.linePitchPt && isPlainLine(layout);
   const isPlainExact =
-    isPlain && compat.specifiedTextLineBoxMode15 && exactPt >= 12 && exactPt <= 30;
+    isPlain &&
+    (environment.nonHorizontalContainerFlow
+      ? compat.specifiedTextLineBoxMode
+      : compat.specifiedTextLineBoxMode15) &&
+    exactPt >= 12 &&
+    exactPt <= 30;
 
   const { ascent, descent, intendedSingle } = layout;
   const singlePt = Math.max(ascent + descent, intendedSingle);

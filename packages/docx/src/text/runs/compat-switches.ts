@@ -19,6 +19,7 @@ export interface CompatSwitches {
   readonly textMarkerKeepsBodyDescent: boolean;
   readonly textMarkerFirstLineUnionMode15: boolean;
   readonly numberedWindowFrame: boolean;
+  readonly specifiedTextLineBoxMode: boolean;
   readonly specifiedTextLineBoxMode15: boolean;
   readonly verticalExactLineAxisMode15: boolean;
   readonly inlinePictureAutoLeading: boolean;
@@ -82,6 +83,7 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     textMarkerKeepsBodyDescent: isAbsent || mode === 12 || mode === 14 || is15,
     textMarkerFirstLineUnionMode15: is15,
     numberedWindowFrame: (isAbsent || mode === 12 || mode === 14) && !hasOwnIndentRules,
+    specifiedTextLineBoxMode: mode === 14 || is15,
     specifiedTextLineBoxMode15: is15,
     verticalExactLineAxisMode15: is15,
     inlinePictureAutoLeading: is15,
