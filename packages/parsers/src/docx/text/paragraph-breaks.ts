@@ -1,57 +1,66 @@
 // A page or column break inside a paragraph: the text before it, the break, and the text
 // behind it as a paragraph that goes on without a label or a first line of its own.
 
-import type { Block, PageBreak } from "@orvane/core/models/word-document";
-import type { Paragraph, Run } from "@orvane/core/models/word-text";
+import type { Block } from "@orvane/core/models/word-document";
+import type { BreakRun, Paragraph, Run } from "@orvane/core/models/word-text";
 import { bookmarkFields } from "./paragraph-content.ts";
 
 /** `keepsEmptyEnd`: the paragraph's mark alone makes a line behind a last page break. */
-export function splitAtBreaks(paragraph: Paragraph, keepsEmptyEnd: boolean): readonly Block[] {
+export function* splitAtBreaks(paragraph: Paragraph, keepsEmptyEnd: boolean): Generator<Block> {
+  if (!paragraph.runs.some(breaksFlow)) {
+    yield paragraph;
+    return;
+  }
+  const pieceUpTo = piecesOf(paragraph);
   const { runs } = paragraph;
-  const breaks = runs.flatMap((run, index) => (breaksFlow(run) ? [index] : []));
-  if (breaks.length === 0) return [paragraph];
+  let start = 0;
+  let pageBreaks = 0;
+  let isBehindPageBreak = false;
+  for (const [index, run] of runs.entries()) {
+    if (!breaksFlow(run)) continue;
+    const piece = pieceUpTo(start, index);
+    start = index + 1;
+    isBehindPageBreak = run.breakType !== "column";
+    if (isBehindPageBreak) {
+      yield piece;
+      yield {
+        type: "pageBreak",
+        origin: "authored",
+        ...(pageBreaks++ > 0 && { sameSourceParagraphAsPrevious: true }),
+      };
+    } else if (piece.runs.length > 0) {
+      yield piece;
+      yield { type: "columnBreak" };
+    } else yield { type: "columnBreak", __leadingLine: piece };
+  }
+  const end = pieceUpTo(start, runs.length);
+  if (end.runs.length > 0 || !isBehindPageBreak || keepsEmptyEnd) yield end;
+}
 
-  const { bookmarkStarts = [], bookmarkRuns = [] } = paragraph;
+/** Of one paragraph, from the first on; there may be hundreds of thousands. */
+function piecesOf(paragraph: Paragraph): (start: number, end: number) => Paragraph {
+  const { runs, bookmarkStarts = [], bookmarkRuns = [], ...own } = paragraph;
+  const { commentMarks, __complexFieldBoundaries: boundaries, ...look } = own;
   const takeBookmarks = marksInOrder(
     bookmarkStarts.map((name, index) => ({ name, runIndex: bookmarkRuns[index] ?? 0 })),
   );
-  const takeComments = marksInOrder(paragraph.commentMarks);
-  const takeBoundaries = marksInOrder(paragraph.__complexFieldBoundaries);
-  const pieceUpTo = (start: number, end: number): Paragraph => ({
-    ...paragraph,
+  const takeComments = marksInOrder(commentMarks);
+  const takeBoundaries = marksInOrder(boundaries);
+  const first = stated({ ...look, ...withoutEnd });
+  const middle = stated({ ...look, ...withoutBeginning, ...withoutEnd });
+  const last = stated({ ...look, ...withoutBeginning });
+  return (start, end) => ({
+    ...(end === runs.length ? last : start === 0 ? first : middle),
     runs: runs.slice(start, end),
     commentMarks: takeComments(start, end),
     __complexFieldBoundaries: takeBoundaries(start, end),
-    ...(start > 0 && withoutBeginning),
-    ...(end < runs.length && withoutEnd),
-    bookmarkStarts: undefined,
-    bookmarkRuns: undefined,
     ...bookmarkFields(takeBookmarks(start, end)),
   });
+}
 
-  const blocks: Block[] = [];
-  let start = 0;
-  let pageBreaks = 0;
-  for (const index of breaks) {
-    const piece = pieceUpTo(start, index);
-    const run = runs[index];
-    start = index + 1;
-    if (run?.type === "break" && run.breakType === "column") {
-      if (piece.runs.length > 0) blocks.push(piece, { type: "columnBreak" });
-      else blocks.push({ type: "columnBreak", __leadingLine: piece });
-      continue;
-    }
-    const pageBreak: PageBreak = {
-      type: "pageBreak",
-      origin: "authored",
-      ...(pageBreaks++ > 0 && { sameSourceParagraphAsPrevious: true }),
-    };
-    blocks.push(piece, pageBreak);
-  }
-  const end = pieceUpTo(start, runs.length);
-  const isBehindPageBreak = blocks.at(-1)?.type === "pageBreak";
-  if (end.runs.length > 0 || !isBehindPageBreak || keepsEmptyEnd) blocks.push(end);
-  return blocks;
+function stated<Properties extends object>(properties: Properties): Properties {
+  const entries = Object.entries(properties).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(entries) as Properties;
 }
 
 const withoutBeginning = {
@@ -69,7 +78,7 @@ const withoutEnd = {
   endsAtHardBreak: true,
 } satisfies Partial<Paragraph>;
 
-function breaksFlow(run: Run): boolean {
+function breaksFlow(run: Run): run is BreakRun {
   if (run.type !== "break" || run.breakType === "line") return false;
   return run.revision?.kind !== "deletion" && run.revision?.kind !== "moveFrom";
 }
