@@ -11,9 +11,10 @@ export function isAnchorCarrier(paragraph: Paragraph): boolean {
 }
 
 export function noteAnchorCarriers(blocks: readonly Block[]): void {
+  const visibleBehind = visibleBlocks(blocks);
   for (const [index, block] of blocks.entries()) {
     if (block.type !== "paragraph" || !carriesAnchorsOnly(block)) continue;
-    const next = blocks.slice(index + 1).find((other) => !isHiddenParagraph(other));
+    const next = visibleBehind(index);
     const isJoined =
       next?.type === "paragraph" && !next.pageBreakBefore && next.framePr?.framed !== "frame";
     if (isJoined) carriers.add(block);
@@ -23,6 +24,16 @@ export function noteAnchorCarriers(blocks: readonly Block[]): void {
 /** One that has neither text nor a mark to show. */
 export function isHiddenParagraph(block: Block): boolean {
   return block.type === "paragraph" && block.markVanish === true && block.runs.length === 0;
+}
+
+/** Answers for one place after the other: hidden paragraphs may be many. */
+export function visibleBlocks(blocks: readonly Block[]): (index: number) => Block | undefined {
+  let at = 0;
+  return (index) => {
+    at = Math.max(at, index + 1);
+    while (at < blocks.length && isHiddenParagraph(blocks[at]!)) at += 1;
+    return blocks[at];
+  };
 }
 
 function carriesAnchorsOnly(paragraph: Paragraph): boolean {

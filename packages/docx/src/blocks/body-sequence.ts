@@ -3,18 +3,21 @@
 import type { Block, DocModel } from "@orvane/core/models/word-document";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
+import type { Steps } from "../flow/steps.ts";
 import { FlowingNotes } from "../notes/flowing-notes.ts";
 import { buildNoteLayoutSettingsInput } from "../notes/note-settings.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import { defaultFontSizePt } from "../text/segments/run-format.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
-import { isAnchorCarrier, isHiddenParagraph } from "./anchor-carriers.ts";
+import { isAnchorCarrier, isHiddenParagraph, visibleBlocks } from "./anchor-carriers.ts";
 import type { BodyLayoutInput, ParagraphBlockInput, SequenceEntry } from "./body-layout-input.ts";
 import { buildBodySections } from "./body-sections.ts";
 import type { StorySource } from "./story-source.ts";
 
+const STEP_BLOCKS = 1000;
+
 /** Of a prepared document. */
-export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
+export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput> {
   const { body, settings, defaultBodyFontSize, __pageBackground: pageBackground } = document;
   const sections = buildBodySections(document);
   const initialSection = sections[0];
@@ -22,13 +25,15 @@ export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
   const noteLayoutSettings = buildNoteLayoutSettingsInput(document);
   const flowing = new FlowingNotes(document, noteLayoutSettings);
   const sequence: SequenceEntry[] = [];
+  const visibleBehind = visibleBlocks(body);
   let section = 0;
   for (const [index, block] of body.entries()) {
     const source: StorySource = { story: "body", storyInstance: "body", path: [index] };
     flowing.collect(block, section);
     const next = block.type === "sectionBreak" ? sections[section + 1] : undefined;
     if (next) {
-      sequence.push(...flowing.endSection(), { kind: "begin-section", section: next });
+      for (const note of flowing.endSection()) sequence.push(note);
+      sequence.push({ kind: "begin-section", section: next });
       section += 1;
       continue;
     }
@@ -38,9 +43,13 @@ export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
       sections[section + 1]?.startType === "continuous" &&
       isBareMark(block, body[index - 1]);
     if (isCollapsed) sequence.push({ kind: "consume-source", source });
-    else sequence.push(...entriesOf(block, source, body, index));
+    else {
+      const isHidden = following !== undefined && isHiddenParagraph(block);
+      sequence.push(...entriesOf(block, source, isHidden, () => visibleBehind(index)));
+    }
+    if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;
   }
-  sequence.push(...flowing.endDocument());
+  for (const note of flowing.endDocument()) sequence.push(note);
   return {
     compat: deriveCompatSwitches(settings),
     initialSection,
@@ -60,13 +69,13 @@ function isBareMark(block: Block, previous: Block | undefined): boolean {
 function entriesOf(
   block: Block,
   source: StorySource,
-  body: readonly Block[],
-  index: number,
+  isHidden: boolean,
+  nextVisible: () => Block | undefined,
 ): SequenceEntry[] {
   switch (block.type) {
     case "paragraph": {
-      if (isHiddenParagraph(block) && index < body.length - 1)
-        return keepsPageBreak(block, body, index)
+      if (isHidden)
+        return keepsPageBreak(block, nextVisible())
           ? [{ kind: "authored-break", break: "pageBreakBefore", source }]
           : [{ kind: "consume-source", source }];
       const input = buildParagraphBlockInput(block, source);
@@ -90,9 +99,8 @@ function entriesOf(
 }
 
 /** A hidden paragraph runs on into the next one, which decides about its page. */
-function keepsPageBreak(hidden: Paragraph, body: readonly Block[], index: number): boolean {
+function keepsPageBreak(hidden: Paragraph, next: Block | undefined): boolean {
   if (!hidden.pageBreakBefore || hidden.framePr) return false;
-  const next = body.find((block, at) => at > index && !isHiddenParagraph(block));
   return next?.type === "table" || (next?.type === "paragraph" && next.framePr?.framed === "frame");
 }
 

@@ -1,5 +1,6 @@
 import { paragraph, part, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
+import { finish } from "../flow/steps.ts";
 import { documentFontDemand } from "./document-font-demand.ts";
 
 test("fonts are asked for wherever text stands", () => {
@@ -14,7 +15,7 @@ test("fonts are asked for wherever text stands", () => {
         <w:footnote w:id="1" w:type="separator">${set("Separator")}</w:footnote>`,
     },
   );
-  const named = documentFontDemand(document).flatMap(({ fontFamilies }) => fontFamilies);
+  const named = finish(documentFontDemand(document)).flatMap(({ fontFamilies }) => fontFamilies);
   expect([...new Set(named)]).toEqual(
     expect.arrayContaining(["Cell", "Body", "Header", "Note", "Separator"]),
   );

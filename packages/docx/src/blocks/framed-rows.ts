@@ -1,23 +1,22 @@
 // Rows that begin with a framed paragraph stand where the frame does, with the text around
 // them. Successive rows in equal frames are one floating table.
 
-import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TablePosition, TableRow } from "@orvane/core/models/word-tables";
 import type { FramePr } from "@orvane/core/models/word-text";
 import { frameKey } from "./frame-groups.ts";
 
-export function splitFramedRows(block: Block): readonly Block[] {
-  if (block.type !== "table" || block.tblpPr || !block.rows.some(frameOf)) return [block];
+export function splitFramedRows(whole: Table): readonly Table[] {
+  if (whole.tblpPr || !whole.rows.some(frameOf)) return [whole];
   const parts: { readonly frame?: FramePr | undefined; readonly rows: TableRow[] }[] = [];
-  for (const row of block.rows) {
+  for (const row of whole.rows) {
     const frame = frameOf(row);
     const last = parts.at(-1);
     if (last && keyOf(last.frame) === keyOf(frame)) last.rows.push(row);
     else parts.push({ frame, rows: [row] });
   }
   return parts.map(({ frame, rows }): Table => {
-    if (!frame) return { ...block, rows };
-    const { jc: _aligned, tblInd: _indented, ...table } = block;
+    if (!frame) return { ...whole, rows };
+    const { jc: _aligned, tblInd: _indented, ...table } = whole;
     return { ...table, rows: rows.map(withoutFrame), tblpPr: positionOf(frame) };
   });
 }

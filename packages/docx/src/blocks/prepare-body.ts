@@ -3,11 +3,12 @@
 // since what is remembered of them hangs on it.
 
 import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models/word-document";
-import type { Table, TableRow } from "@orvane/core/models/word-tables";
+import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
+import type { Steps } from "../flow/steps.ts";
 import { standsApart } from "../tables/cell-margins.ts";
 import { outerRulePt } from "../tables/table-rules.ts";
-import { isHiddenParagraph, noteAnchorCarriers } from "./anchor-carriers.ts";
+import { isHiddenParagraph, noteAnchorCarriers, visibleBlocks } from "./anchor-carriers.ts";
 import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
 import { splitFramedRows } from "./framed-rows.ts";
 
@@ -17,71 +18,97 @@ const flow: SpacingEdges = { start: true, end: false };
 const cell: SpacingEdges = { start: true, end: true };
 const plain: SpacingEdges = { start: false, end: false };
 
-export function prepareBody(document: DocModel): DocModel {
+const STEP_BLOCKS = 1000;
+const STEP_ROWS = 100;
+
+export function* prepareBody(document: DocModel): Steps<DocModel> {
   const isPlain = document.settings?.doNotUseHtmlParagraphAutoSpacing === true;
-  const prepareList = (blocks: readonly Block[], edges: SpacingEdges): readonly Block[] => {
-    const joined = joinTables(blocks.flatMap(splitFramedRows));
-    const visible = joined.filter((block) => !isHiddenParagraph(block));
-    const places = new Map(visible.map((block, index) => [block, index]));
-    const prepared = joined.map((block): Block => {
-      const at = places.get(block);
+  const prepareList = function* (
+    blocks: readonly Block[],
+    edges: SpacingEdges,
+  ): Steps<readonly Block[]> {
+    const joined = yield* joinTables(blocks);
+    const visibleBehind = visibleBlocks(joined);
+    const prepared: Block[] = [];
+    let previous: Block | undefined;
+    for (const [index, block] of joined.entries()) {
+      if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;
       switch (block.type) {
         case "paragraph": {
-          const [previous, next] = at === undefined ? [] : [visible[at - 1], visible[at + 1]];
-          const spaced = resolveAutoSpacing(block, isPlain, { previous, next, edges });
-          return prepareTextBoxes(withShortRuns(spaced));
+          const isHidden = isHiddenParagraph(block);
+          const neighbours = isHidden
+            ? { previous: undefined, next: undefined }
+            : { previous, next: visibleBehind(index) };
+          const spaced = resolveAutoSpacing(block, isPlain, { ...neighbours, edges });
+          prepared.push(yield* prepareTextBoxes(withShortRuns(spaced)));
+          if (isHidden) continue;
+          break;
         }
         case "table":
-          return {
-            ...block,
-            rows: block.rows.map((row) => ({
-              ...row,
-              cells: row.cells.map((one) => ({
-                ...one,
-                content: prepareList(one.content, cell) as typeof one.content,
-              })),
-            })),
-          };
+          prepared.push({ ...block, rows: yield* prepareRows(block.rows) });
+          break;
         case "sectionBreak":
-          return {
+          prepared.push({
             ...block,
-            ...(block.headers && { headers: prepareStories(block.headers, flow) }),
-            ...(block.footers && { footers: prepareStories(block.footers, plain) }),
-          };
+            ...(block.headers && { headers: yield* prepareStories(block.headers, flow) }),
+            ...(block.footers && { footers: yield* prepareStories(block.footers, plain) }),
+          });
+          break;
         default:
-          return block;
+          prepared.push(block);
       }
-    });
+      previous = block;
+    }
     noteAnchorCarriers(prepared);
     return prepared;
   };
-  const prepareTextBoxes = (paragraph: Extract<Block, { type: "paragraph" }>) => {
+  const prepareRows = function* (rows: readonly TableRow[]): Steps<readonly TableRow[]> {
+    const prepared: TableRow[] = [];
+    for (const row of rows) {
+      const cells: TableCell[] = [];
+      for (const one of row.cells)
+        cells.push({ ...one, content: yield* prepareList(one.content, cell) });
+      prepared.push({ ...row, cells });
+      if (prepared.length % STEP_ROWS === 0) yield;
+    }
+    return prepared;
+  };
+  const prepareTextBoxes = function* (paragraph: Paragraph): Steps<Paragraph> {
     if (!paragraph.runs.some((run) => run.type === "shape" && run.textBoxContent)) return paragraph;
-    const runs = paragraph.runs.map((run) =>
-      run.type === "shape" && run.textBoxContent
-        ? { ...run, textBoxContent: prepareList(run.textBoxContent, flow) }
-        : run,
-    );
+    const runs: Run[] = [];
+    for (const run of paragraph.runs) {
+      if (run.type === "shape" && run.textBoxContent)
+        runs.push({ ...run, textBoxContent: yield* prepareList(run.textBoxContent, flow) });
+      else runs.push(run);
+    }
     return { ...paragraph, runs };
   };
-  const prepareStories = (set: StorySet, edges: SpacingEdges): StorySet => {
-    const prepare = (one: Story | null) => one && { body: prepareList(one.body, edges) };
+  const prepareStories = function* (set: StorySet, edges: SpacingEdges): Steps<StorySet> {
+    const prepare = function* (one: Story | null): Steps<Story | null> {
+      return one && { body: yield* prepareList(one.body, edges) };
+    };
     return {
-      default: prepare(set.default),
-      first: prepare(set.first),
-      even: prepare(set.even),
+      default: yield* prepare(set.default),
+      first: yield* prepare(set.first),
+      even: yield* prepare(set.even),
     };
   };
-  const prepareNotes = (notes: readonly Note[]) =>
-    notes.map((note) => ({ ...note, content: prepareList(note.content, plain) }));
+  const prepareNotes = function* (notes: readonly Note[]): Steps<readonly Note[]> {
+    const prepared: Note[] = [];
+    for (const note of notes) {
+      prepared.push({ ...note, content: yield* prepareList(note.content, plain) });
+      if (prepared.length % STEP_ROWS === 0) yield;
+    }
+    return prepared;
+  };
   const { headers, footers, footnotes, endnotes } = document;
   return {
     ...document,
-    body: prepareList(document.body, flow),
-    ...(headers && { headers: prepareStories(headers, flow) }),
-    ...(footers && { footers: prepareStories(footers, plain) }),
-    ...(footnotes && { footnotes: prepareNotes(footnotes) }),
-    ...(endnotes && { endnotes: prepareNotes(endnotes) }),
+    body: yield* prepareList(document.body, flow),
+    ...(headers && { headers: yield* prepareStories(headers, flow) }),
+    ...(footers && { footers: yield* prepareStories(footers, plain) }),
+    ...(footnotes && { footnotes: yield* prepareNotes(footnotes) }),
+    ...(endnotes && { endnotes: yield* prepareNotes(endnotes) }),
   };
 }
 
@@ -114,11 +141,11 @@ function withShortRuns(paragraph: Paragraph): Paragraph {
 }
 
 /** Without a paragraph between them, tables of the same make are one. */
-function joinTables(blocks: readonly Block[]): readonly Block[] {
+function* joinTables(blocks: readonly Block[]): Steps<readonly Block[]> {
   const joined: Block[] = [];
   /** Of the last table, once others have joined it. */
   let rows: TableRow[] | undefined;
-  for (const block of blocks) {
+  const add = (block: Block) => {
     const previous = joined.at(-1);
     if (block.type !== "table" || previous?.type !== "table") {
       joined.push(block);
@@ -134,6 +161,11 @@ function joinTables(blocks: readonly Block[]): readonly Block[] {
       joined.push(belowTable(previous, block));
       rows = undefined;
     }
+  };
+  for (const [index, block] of blocks.entries()) {
+    if (block.type === "table") for (const part of splitFramedRows(block)) add(part);
+    else add(block);
+    if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;
   }
   return joined;
 }

@@ -3,6 +3,7 @@ import type { FieldRun } from "@orvane/core/models/word-text";
 import { buildBodyLayoutInput } from "../blocks/body-sequence.ts";
 import { buildDocumentLayoutOptions } from "../blocks/document-options.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
 import type { PaintResources } from "../layout/paint-resources.ts";
 import type { LayoutServices } from "../text/shaping/layout-services.ts";
@@ -10,20 +11,20 @@ import type { LayoutServices } from "../text/shaping/layout-services.ts";
 const asksForPages: ReadonlySet<string> = new Set(["numPages", "sectionPages", "pageRef"]);
 
 /** Of a document whose body is prepared. */
-export function buildLayoutSource(
+export function* buildLayoutSource(
   document: DocModel,
   resources: PaintResources,
   services: LayoutServices,
-): LayoutSource {
+): Steps<LayoutSource> {
   const pageFields = new Map<string, FieldRun>();
-  visitParagraphs(document, ({ runs }) => {
+  yield* visitParagraphs(document, ({ runs }) => {
     for (const run of runs)
       if (run.type === "field" && asksForPages.has(run.fieldType))
         pageFields.set(`${run.instruction}:${run.fallbackText}`, run);
   });
   return {
     document,
-    input: buildBodyLayoutInput(document),
+    input: yield* buildBodyLayoutInput(document),
     options: buildDocumentLayoutOptions(document),
     services,
     resources,

@@ -5,6 +5,7 @@ import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
+import { finish } from "../flow/steps.ts";
 
 /** `end` is the first run behind the range. */
 export interface CommentedRuns {
@@ -29,7 +30,10 @@ export function resolveCommentAnchors(document: DocModel): CommentAnchors {
   const anchors = new Map<string, CommentedRuns[]>();
   if (!document.comments?.length) return anchors;
   const paragraphs: [Paragraph, StorySource][] = [];
-  visitParagraphs(document, (paragraph, sourceOf) => paragraphs.push([paragraph, sourceOf()]));
+  const walk = visitParagraphs(document, (paragraph, sourceOf) =>
+    paragraphs.push([paragraph, sourceOf()]),
+  );
+  finish(walk);
   for (const [commentId, marks] of collectMarks(paragraphs)) {
     for (const [place, { start, end }] of commentedRuns(paragraphs, marks)) {
       const key = sourceKey(paragraphs[place]![1]);

@@ -5,6 +5,7 @@ import type { DocModel } from "@orvane/core/models/word-document";
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
+import { finish } from "../flow/steps.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
@@ -41,7 +42,8 @@ export interface OpenedDocument {
 }
 
 export function openDocument(document: DocModel): OpenedDocument {
-  const source = buildLayoutSource(prepareBody(document), new Map(), createLayoutServices({}));
+  const prepared = finish(prepareBody(document));
+  const source = finish(buildLayoutSource(prepared, new Map(), createLayoutServices({})));
   const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });
   return { openPass, pageFields: source.pageFields };
 }

@@ -1,11 +1,9 @@
 // Runs a document's layout in short slices, so that the page it happens on can answer its
 // reader in between.
 
-import { nextTask } from "@orvane/core/next-task";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { FreshPage } from "../layout/laid-out-page.ts";
-
-const sliceMs = 12;
+import { pauses } from "./in-slices.ts";
 
 export interface LaidOutDocument<Page> {
   readonly pages: readonly Page[];
@@ -28,7 +26,7 @@ export async function layOutInSlices<Page>(
 ): Promise<LaidOutDocument<Page> | undefined> {
   let pages: Page[] = [];
   let announceAt = announceFrom;
-  let sliceEnd = performance.now() + sliceMs;
+  const pause = pauses();
   while (isWanted()) {
     const step = walk.next();
     if (step.done) return { pages, diagnostics: step.value };
@@ -45,9 +43,8 @@ export async function layOutInSlices<Page>(
         onPages([...pages]);
       }
     }
-    if (performance.now() < sliceEnd) continue;
-    await nextTask();
-    sliceEnd = performance.now() + sliceMs;
+    const rest = pause();
+    if (rest) await rest;
   }
   return undefined;
 }

@@ -11,7 +11,6 @@ import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
-import { nextTask } from "@orvane/core/next-task";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import { readSource } from "@orvane/core/source/read-source";
@@ -31,6 +30,7 @@ import { buildLayoutSource } from "./build-layout-source.ts";
 import { type DocumentFonts, loadDocumentFonts } from "./document-fonts.ts";
 import { type Formulas, metricsOfFormulas, typesetFormulas } from "./document-formulas.ts";
 import { DocumentReader } from "./document-reader.ts";
+import { inSlices } from "./in-slices.ts";
 
 export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
   /** How long the worker may be silent when it has something to answer. */
@@ -106,11 +106,9 @@ export async function openDocument(
   try {
     const { document: parsed, facts } = await reader.read(bytes);
     recorder.checkpoint("document parsed");
-    // Each of these walks goes over the whole document.
-    const prepared = prepareBody(parsed);
-    await nextTask();
-    const resources = collectPaintResources(prepared);
-    const demand = documentFontDemand(parsed);
+    const prepared = await inSlices(prepareBody(parsed), signal);
+    const resources = await inSlices(collectPaintResources(prepared), signal);
+    const demand = await inSlices(documentFontDemand(parsed), signal);
     const needs = demand.map(({ fontFamilies: families, text }): FontNeed => ({ families, text }));
     const ownFonts = loadDocumentFonts(parsed, (path) => reader.extractPart(path));
     const installedFonts = findInstalledFonts(officeFontRequests(demand));
@@ -139,11 +137,10 @@ export async function openDocument(
       fontMetrics: fonts.metrics,
       mathMetrics: metricsOfFormulas(formulas),
     });
-    await nextTask();
     const { currentDate = new Date(), showTrackedChanges = facts.showsRevisions } = options;
     return {
       reader,
-      source: buildLayoutSource(prepared, resources, services),
+      source: await inSlices(buildLayoutSource(prepared, resources, services), signal),
       view: { currentDateMs: currentDate.getTime(), showTrackedChanges },
       fonts: { ...fonts, loaded, faces },
       sourceFonts,

@@ -1,6 +1,7 @@
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { buildBodyLayoutInput } from "../blocks/body-sequence.ts";
+import { finish } from "../flow/steps.ts";
 
 const mention = (id: number) =>
   `<w:p><w:r><w:footnoteReference w:id="${id}"/><w:endnoteReference w:id="${id}"/></w:r></w:p>`;
@@ -21,7 +22,7 @@ test.each([
     footnotes: notes("footnote").join(""),
     endnotes: notes("endnote").join(""),
   });
-  const entries = buildBodyLayoutInput(document).sequence.map((entry) => {
+  const entries = finish(buildBodyLayoutInput(document)).sequence.map((entry) => {
     if (entry.kind !== "note") return entry.kind === "begin-section" ? "|" : "p";
     const { story, storyInstance } = entry.source;
     return `${story.charAt(0)}${storyInstance}${entry.isFirst ? "+" : ""}`;

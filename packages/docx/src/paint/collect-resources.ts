@@ -4,11 +4,12 @@
 import type { DocModel } from "@orvane/core/models/word-document";
 import { chartResourceKey, imageResourceKey, mathResourceKey } from "../blocks/resource-keys.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
+import type { Steps } from "../flow/steps.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 
-export function collectPaintResources(document: DocModel): PaintResources {
+export function* collectPaintResources(document: DocModel): Steps<PaintResources> {
   const resources = new Map<string, PaintResource>();
-  visitParagraphs(document, ({ runs, numbering }, sourceOf) => {
+  yield* visitParagraphs(document, ({ runs, numbering }, sourceOf) => {
     if (numbering?.picBulletImagePath) {
       const { picBulletImagePath: imagePath, picBulletMimeType: mimeType = "" } = numbering;
       const picture = { imagePath, mimeType };
