@@ -282,7 +282,7 @@ export type CoreCommands = Operations<{
     /** The shell asks where, and adds `destPath`. */
     params: { readonly url: string; readonly suggestedName: string; readonly destPath?: string };
     answer: Done;
-    errors: "DOWNLOAD_CANCELLED" | "file_not_written";
+    errors: "DOWNLOAD_CANCELLED" | "file_not_written" | "not_found";
   };
   "system.quickLookAttachment": {
     params: { readonly url: string; readonly name: string };
@@ -334,7 +334,7 @@ export type ShellCommands = Operations<{
       readonly mimeType: string;
     };
     answer: readonly StagedAttachment[];
-    errors: "too_many_attachments" | "file_too_large" | "file_unreadable";
+    errors: "too_many_attachments" | "file_too_large" | "file_unreadable" | "not_found";
   };
   /** The person wants to see a picture that lies elsewhere: its address for this page. */
   "system.showPicture": {
@@ -344,6 +344,7 @@ export type ShellCommands = Operations<{
   "system.openAttachmentExternal": {
     params: { readonly url: string; readonly name: string };
     answer: { readonly opened: boolean };
+    errors: "not_found";
   };
   /** What a page has made itself. */
   "system.saveText": {

@@ -1,4 +1,4 @@
-import { type DragEvent, useCallback, useEffect, useRef, useState } from "react";
+import { type DragEvent, useEffect, useState } from "react";
 
 export function isFileDrag({ dataTransfer }: Pick<DragEvent, "dataTransfer">): boolean {
   return dataTransfer.types.includes("Files");
@@ -11,29 +11,26 @@ interface DropZoneOptions {
   readonly onDropFiles: (files: readonly File[]) => void;
 }
 
+const ZONE = "data-drop-zone";
+
 export function useFileDropZone({
   disabled = false,
   stopPropagation = false,
   onDropFiles,
 }: DropZoneOptions) {
   const [isDragOver, setIsDragOver] = useState(false);
-  /** Enters less leaves: moving between children fires both. */
-  const depth = useRef(0);
-  const reset = useCallback(() => {
-    depth.current = 0;
-    setIsDragOver(false);
-  }, []);
   if (disabled && isDragOver) setIsDragOver(false);
 
   useEffect(() => {
     if (!isDragOver) return undefined;
-    addEventListener("dragend", reset);
-    addEventListener("drop", reset);
+    const end = () => setIsDragOver(false);
+    addEventListener("dragend", end);
+    addEventListener("drop", end);
     return () => {
-      removeEventListener("dragend", reset);
-      removeEventListener("drop", reset);
+      removeEventListener("dragend", end);
+      removeEventListener("drop", end);
     };
-  }, [isDragOver, reset]);
+  }, [isDragOver]);
 
   const handle = (run: (event: DragEvent) => void) => (event: DragEvent) => {
     if (disabled || !isFileDrag(event)) return;
@@ -41,23 +38,23 @@ export function useFileDropZone({
     run(event);
   };
   const dropZoneProps = {
+    [ZONE]: disabled ? undefined : "",
     onDragEnter: handle((event) => {
       event.preventDefault();
-      // What was left while the zone was switched off doesn't count.
-      depth.current = isDragOver ? depth.current + 1 : 1;
       setIsDragOver(true);
     }),
     onDragOver: handle((event) => {
       event.preventDefault();
       event.dataTransfer.dropEffect = "copy";
     }),
-    onDragLeave: handle(() => {
-      depth.current = Math.max(0, depth.current - 1);
-      if (depth.current === 0) setIsDragOver(false);
+    // Moving on inside the zone leaves one child for another.
+    onDragLeave: handle(({ currentTarget, relatedTarget: entered }) => {
+      const isInside = entered instanceof Element && entered.closest(`[${ZONE}]`) === currentTarget;
+      if (!isInside) setIsDragOver(false);
     }),
     onDrop: handle((event) => {
       event.preventDefault();
-      reset();
+      setIsDragOver(false);
       const files = [...event.dataTransfer.files];
       if (files.length > 0) onDropFiles(files);
     }),

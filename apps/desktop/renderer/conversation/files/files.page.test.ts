@@ -64,7 +64,7 @@ test("A picture is forwarded to a composer, and stays here when that fails", asy
   await userEvent.keyboard("tree");
   await dialog.getByRole("button", { name: "Moss · Trees" }).click();
 
-  await expect.element(page.getByText("Something went wrong")).toBeVisible();
+  await expect.element(page.getByText("This content no longer exists")).toBeVisible();
 
   core.answers["conv.forwardAttachment"] = {};
   await dialog.getByRole("button", { name: "Moss · Trees" }).click();
@@ -113,12 +113,24 @@ test("A file that is dropped beside the conversation goes to its composer, too",
   await expect.element(cell).toBeVisible();
   const dataTransfer = new DataTransfer();
   dataTransfer.items.add(new File(["x"], "acorn.txt"));
-  const drag = (kind: string) =>
-    cell
-      .element()
-      .dispatchEvent(new DragEvent(kind, { dataTransfer, bubbles: true, cancelable: true }));
-  drag("dragenter");
-  await expect.element(page.getByText("Drop files to attach to this chat")).toBeVisible();
-  drag("drop");
+  const composer = page.getByPlaceholder(/^Reply, or hand a new task/);
+  /** From one element to another, faster than the page draws. */
+  const move = (from: Element | null, to: Element | null) => {
+    const event = { dataTransfer, bubbles: true, cancelable: true };
+    to?.dispatchEvent(new DragEvent("dragenter", { ...event, relatedTarget: from }));
+    from?.dispatchEvent(new DragEvent("dragleave", { ...event, relatedTarget: to }));
+  };
+  const hints = () => page.getByText("Drop files to attach to this chat").elements();
+  const row = cell.element().parentElement;
+  move(null, row);
+  move(row, cell.element());
+  await vi.waitFor(() => expect(hints()).toHaveLength(1));
+  move(cell.element(), composer.element());
+  await vi.waitFor(() => expect(hints()).toHaveLength(1));
+  move(composer.element(), null);
+  await vi.waitFor(() => expect(hints()).toEqual([]));
+  cell
+    .element()
+    .dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
   await vi.waitFor(() => expect(core.called("conv.stageAttachment")).toHaveLength(1));
 });

@@ -35,6 +35,7 @@ import { Spinner } from "../../design/message-status.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useFileFailures } from "./file-failures.ts";
 
 export interface ForwardEntry {
   readonly key: string;
@@ -222,7 +223,7 @@ function useForward({ url, name, mimeType }: ForwardTarget) {
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { closeForwardDialog, closeMediaViewer } = useWorkbenchActions();
-  const { execute } = useCoreCommand("conv.forwardAttachment");
+  const { execute } = useCoreCommand("conv.forwardAttachment", useFileFailures());
   return async (entry: ForwardEntry) => {
     const convStreamId = await entry.open(core, workspaceId);
     if (!convStreamId) return;

@@ -14,7 +14,8 @@ import { isComposingEvent } from "../../design/keys.ts";
 import { useToast } from "../../design/toast.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { copyImageToClipboard } from "./clipboard-image.ts";
+import { copyImageToClipboard, fetchImage } from "./clipboard-image.ts";
+import { useFileFailures } from "./file-failures.ts";
 import {
   type FilePreviewTracker,
   reportMediaError,
@@ -162,7 +163,7 @@ function ShownMedia(props: ShownMediaProps) {
   const { item, tracker, standaloneWindow, before, after, onBackgroundClick } = props;
   const { t } = useI18n();
   const { closeMediaViewer, openForwardDialog } = useWorkbenchActions();
-  const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const { execute: download } = useCoreCommand("system.downloadAttachment", useFileFailures());
   const player = useRef<HTMLVideoElement>(null);
   const [original, setOriginal] = useState(false);
   const [speed, setSpeed] = useState(1);
@@ -293,7 +294,10 @@ function CopyButton({ url }: { readonly url: string }) {
   const copyPicture = async () => {
     const address = await show(url);
     if (address === undefined) return;
-    if (await copy(() => copyImageToClipboard(address))) toast.success(t("desktop.preview.copied"));
+    const image = await fetchImage(address);
+    if (!image) toast.error(t("desktop.state.gone_title"));
+    else if (await copy(() => copyImageToClipboard(image)))
+      toast.success(t("desktop.preview.copied"));
   };
   return (
     <button type="button" onClick={() => void copyPicture()} className={action}>
