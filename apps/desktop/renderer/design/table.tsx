@@ -16,3 +16,8 @@ export function TableContainer({ className, ...props }: ComponentProps<"table">)
     </div>
   );
 }
+
+/** An empty one names no column: to screen readers it is a cell like the others. */
+export function ColumnHeading(props: ComponentProps<"th">) {
+  return <th role={props.children ? undefined : "cell"} {...props} />;
+}

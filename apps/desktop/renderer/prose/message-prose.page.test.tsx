@@ -101,6 +101,12 @@ test.each([
   expect(left).toHaveLength(0);
 });
 
+test("A cell that a table's header leaves empty is no heading to screen readers", async () => {
+  const container = await show({ content: "|  | May |\n|-|-|\n| Sales | 7 |" });
+  const roles = [...container.querySelectorAll("th")].map((cell) => cell.getAttribute("role"));
+  expect(roles).toEqual(["cell", null]);
+});
+
 test("A short text can't ask for a table of a million cells", async () => {
   const content = `${"|a".repeat(150)}\n${"|-".repeat(150)}\n${"|b\n".repeat(400)}`;
   const container = await show({ content });

@@ -32,6 +32,7 @@ import {
 } from "./prose-context.ts";
 import { useProseTexts } from "./prose-texts.ts";
 import { markdownSteps } from "./sparse-tables.ts";
+import { TableHeading } from "./table-heading.tsx";
 import { TaskListCheckbox } from "./task-checkbox.tsx";
 import "./message-prose.css";
 
@@ -52,6 +53,7 @@ export interface MessageProseProps extends MessageProseActions {
 const humanComponents = {
   a: MarkdownLink,
   img: MarkdownImage,
+  th: TableHeading,
   [ENTITY_TAG]: EntitySpan,
 } as Components;
 const agentComponents = { ...humanComponents, input: TaskListCheckbox } as Components;

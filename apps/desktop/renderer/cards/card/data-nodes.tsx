@@ -5,6 +5,7 @@ import { formatUiNumber } from "@orvane/protocol/cards/expression/values";
 import type { UiNodeOf, UiTone } from "@orvane/protocol/cards/spec/nodes";
 import { CircleCheck } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { ColumnHeading } from "../../design/table.tsx";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 import { UI_TONE_TEXT } from "./tones.ts";
 
@@ -52,7 +53,7 @@ export function TableNode({ node, env }: TableProps) {
         <thead>
           <tr className="border-b text-muted-foreground text-xs">
             {node.columns.map((column, index) => (
-              <th
+              <ColumnHeading
                 // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
                 key={index}
                 scope="col"
@@ -64,7 +65,7 @@ export function TableNode({ node, env }: TableProps) {
                 )}
               >
                 {text(column)}
-              </th>
+              </ColumnHeading>
             ))}
           </tr>
         </thead>

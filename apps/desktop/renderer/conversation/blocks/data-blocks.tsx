@@ -16,6 +16,7 @@ import {
 import { useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { ColumnHeading } from "../../design/table.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { renderInlineMarkdown } from "./inline-markdown.tsx";
 import { MiniBarChart, Sparkline } from "./mini-charts.tsx";
@@ -48,7 +49,7 @@ export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) 
           <thead>
             <tr className="border-b bg-muted/50">
               {headers.map((header, column) => (
-                <th
+                <ColumnHeading
                   // biome-ignore lint/suspicious/noArrayIndexKey: two columns may have one name
                   key={column}
                   className={mergeClassNames(
@@ -59,7 +60,7 @@ export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) 
                   )}
                 >
                   {header}
-                </th>
+                </ColumnHeading>
               ))}
             </tr>
           </thead>
