@@ -11,6 +11,7 @@ import {
 import { useComponentText, useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
+import { InsideFloating, usePortalPlace } from "./portal-place.ts";
 
 interface DialogProps extends Omit<Kit.Root.Props, "children"> {
   readonly children?: ReactNode;
@@ -103,8 +104,9 @@ export function DialogContent({
   ...props
 }: DialogContentProps) {
   const text = useComponentText();
+  const place = usePortalPlace();
   return (
-    <Kit.Portal>
+    <Kit.Portal {...place}>
       <Kit.Backdrop
         data-slot="dialog-overlay"
         forceRender
@@ -118,7 +120,7 @@ export function DialogContent({
         )}
         {...props}
       >
-        {children}
+        <InsideFloating value={true}>{children}</InsideFloating>
         {showCloseButton && (
           <Kit.Close
             data-slot="dialog-close"

@@ -4,6 +4,7 @@ import { Check } from "lucide-react";
 import type { ComponentProps } from "react";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 import { floating } from "./floating.ts";
+import { usePortalPlace } from "./portal-place.ts";
 
 export const DropdownMenu = Kit.Root;
 export const DropdownMenuTrigger = Kit.Trigger;
@@ -31,8 +32,9 @@ export function DropdownMenuContent({
   className,
   ...props
 }: KitProps<typeof Kit.Popup> & Placement) {
+  const place = usePortalPlace();
   return (
-    <Kit.Portal>
+    <Kit.Portal {...place}>
       <Kit.Positioner className="isolate z-50" {...{ side, align, sideOffset, alignOffset }}>
         <Kit.Popup
           data-slot="dropdown-menu-content"
@@ -52,8 +54,9 @@ export function ContextMenuContent({
   className,
   ...props
 }: KitProps<typeof ContextKit.Popup> & Placement) {
+  const place = usePortalPlace();
   return (
-    <ContextKit.Portal>
+    <ContextKit.Portal {...place}>
       <ContextKit.Positioner className="isolate z-50" {...{ side, align, sideOffset, alignOffset }}>
         <ContextKit.Popup
           data-slot="context-menu-content"

@@ -2,6 +2,7 @@ import { Popover as Kit } from "@base-ui/react/popover";
 import type { ComponentProps } from "react";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 import { floating } from "./floating.ts";
+import { InsideFloating, usePortalPlace } from "./portal-place.ts";
 
 export const Popover = Kit.Root;
 export const PopoverTrigger = Kit.Trigger;
@@ -18,10 +19,12 @@ export function PopoverContent({
   alignOffset = 0,
   anchor,
   className,
+  children,
   ...props
 }: KitProps<typeof Kit.Popup> & Placement) {
+  const place = usePortalPlace();
   return (
-    <Kit.Portal>
+    <Kit.Portal {...place}>
       <Kit.Positioner
         className="isolate z-50"
         {...{ side, align, sideOffset, alignOffset, anchor }}
@@ -30,7 +33,9 @@ export function PopoverContent({
           data-slot="popover-content"
           className={mergeClassNames(floating, "flex w-72 flex-col gap-2.5 p-3", className)}
           {...props}
-        />
+        >
+          <InsideFloating value={true}>{children}</InsideFloating>
+        </Kit.Popup>
       </Kit.Positioner>
     </Kit.Portal>
   );

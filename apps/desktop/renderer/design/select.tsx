@@ -4,6 +4,7 @@ import { type ReactNode, useState } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 import { floating } from "./floating.ts";
+import { usePortalPlace } from "./portal-place.ts";
 
 export interface SelectOption<T extends string> {
   readonly value: T;
@@ -43,6 +44,7 @@ export function SelectField<T extends string>({
   "aria-describedby": description,
 }: SelectFieldProps<T>) {
   const { t } = useI18n();
+  const place = usePortalPlace();
   const [own, setOwn] = useState(defaultValue);
   const chosen = options.find((option) => option.value === (value ?? own));
   const choose = (next: T | null) => {
@@ -68,7 +70,7 @@ export function SelectField<T extends string>({
         <Aside text={chosen?.aside} />
         <ChevronsUpDown className="size-3.5 text-muted-foreground" />
       </Kit.Trigger>
-      <Kit.Portal>
+      <Kit.Portal {...place}>
         <Kit.Positioner className="isolate z-60" sideOffset={6} alignItemWithTrigger={false}>
           <Kit.Popup
             data-slot="select-content"

@@ -1,6 +1,7 @@
 import { Tooltip as Kit } from "@base-ui/react/tooltip";
 import type { ComponentProps, ReactElement, ReactNode } from "react";
 import { Kbd } from "./kbd.tsx";
+import { usePortalPlace } from "./portal-place.ts";
 
 export const TooltipProvider = Kit.Provider;
 
@@ -21,11 +22,12 @@ export function TooltipHint({
   disabled = false,
   children,
 }: TooltipHintProps) {
+  const place = usePortalPlace();
   // Always the same tree: a button that was built anew would lose the focus.
   return (
     <Kit.Root disabled={disabled || (!content && !shortcut)}>
       <Kit.Trigger render={children} />
-      <Kit.Portal>
+      <Kit.Portal {...place}>
         <Kit.Positioner className="isolate z-70" side={side} sideOffset={sideOffset}>
           <Kit.Popup
             data-slot="tooltip-content"

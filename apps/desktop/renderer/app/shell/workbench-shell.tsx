@@ -101,7 +101,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
         <div className="relative flex min-w-0 grow flex-col">
           {banners}
           <main
-            className="flex min-h-0 grow data-list-collapsed:[&_header:first-of-type]:pl-9"
+            className="flex min-h-0 grow data-list-collapsed:[&>:first-child>:first-child>header,&>:first-child>header]:pl-9"
             data-list-collapsed={
               (platformName === "macos" && collapsed && !banners.length) || undefined
             }

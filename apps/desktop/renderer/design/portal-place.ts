@@ -1,0 +1,19 @@
+// Where menus, dialogs and hints stand in the document: in the page's main part, where
+// those who go from part to part by a screen reader find them. What opens inside a
+// dialog goes along with it, since all around a dialog is hidden from them.
+
+import { createContext, useContext } from "react";
+
+const mainPart = {
+  get current(): HTMLElement | null {
+    return document.querySelector("main");
+  },
+};
+
+export const InsideFloating = createContext(false);
+
+export function usePortalPlace() {
+  const isInside = useContext(InsideFloating);
+  // Without a box of its own it never moves what stands beside it.
+  return { className: "contents", container: isInside ? undefined : mainPart };
+}
