@@ -1,6 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
+import axe from "axe-core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
@@ -138,4 +139,16 @@ test("Settings show what the service has accepted", async () => {
   await seat.click();
   await vi.waitFor(() => expect(requests()).toHaveLength(2));
   await expect.element(seat).toBeChecked();
+});
+
+test("Screen readers reach what messages hold, and the menus over them", async () => {
+  const faults = async () => {
+    // In the list of conversations some buttons are named by what they do, not by their text.
+    const { violations } = await axe.run({ exclude: "aside[aria-label=Orchard]" });
+    return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`);
+  };
+  expect(await faults()).toEqual([]);
+  await page.getByText("The pears are ripe").click({ button: "right" });
+  await expect.element(page.getByRole("menu")).toBeVisible();
+  expect(await faults()).toEqual([]);
 });

@@ -1,5 +1,6 @@
 // The list of messages is one stop for the keyboard. Arrow keys choose a message,
-// and single letters act on it.
+// and single letters act on it. To screen readers it is a grid of one column: what
+// messages hold, down to their buttons, would be hidden in the options of a list box.
 
 import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import {
@@ -83,7 +84,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const idsBefore = useRef(ids);
   const menuTrigger = useRef<HTMLDivElement>(null);
 
-  const optionId = (id: string) => `${listId}-${id}`;
+  const rowId = (id: string) => `${listId}-${id}`;
   const isDrawn = chosen !== null && (chosen === rootId || options.drawn.includes(chosen));
   const isKnown = (id: string) => id === rootId || ids.includes(id);
   const choose = (id: string | null, { scroll = true } = {}) => {
@@ -96,7 +97,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   };
   /** Files, links and answers in a message are worked with Tab once the keyboard is among them. */
   const enter = (id: string) => {
-    const row = document.getElementById(optionId(id));
+    const row = document.getElementById(rowId(id));
     const isLast = id === ids.at(-1);
     const isReached = (control: Element) =>
       row !== null &&
@@ -254,12 +255,12 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     );
   };
 
-  const optionProps = (id: string) => {
+  const rowProps = (id: string) => {
     const actions = actionsOf(id);
     const isChosen = id === chosen;
     return {
-      id: optionId(id),
-      role: "option",
+      id: rowId(id),
+      role: "row",
       "aria-label": actions?.label,
       "aria-selected": isChosen,
       "aria-disabled": actions ? undefined : true,
@@ -276,10 +277,10 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   };
   return {
     listProps: {
-      role: "listbox",
+      role: "grid",
       tabIndex: 0,
       "aria-label": t("desktop.message.list"),
-      "aria-activedescendant": isDrawn ? optionId(chosen) : undefined,
+      "aria-activedescendant": isDrawn ? rowId(chosen) : undefined,
       "data-message-list": "",
       "data-key-active": chosen === null ? undefined : "",
       onFocus,
@@ -288,7 +289,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     onKeyDown,
     onPointerDown,
     onContextMenu,
-    optionProps,
+    rowProps,
     chosen,
     chosenActions,
     picking,

@@ -1,6 +1,7 @@
 // The scrolling list of messages: only the rows near the view are drawn.
 
 import {
+  type ComponentProps,
   type ReactNode,
   type RefObject,
   startTransition,
@@ -77,6 +78,18 @@ function useRowsBeyond(): number {
     return () => cancelAnimationFrame(frame);
   }, []);
   return beyond;
+}
+
+const asRow = { role: "row" };
+const asCell = { role: "gridcell" };
+
+/** To screen readers the list is a grid, whose rows hold one cell each. */
+function OneCell({ children, ...row }: ComponentProps<"div">) {
+  return (
+    <div {...asRow} {...row}>
+      <div {...asCell}>{children}</div>
+    </div>
+  );
 }
 
 export function MessageTimeline({
@@ -179,7 +192,7 @@ export function MessageTimeline({
 
   return (
     <div className="relative min-h-0 grow">
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a listbox, by the properties it is given */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a grid, by the properties it is given */}
       <div
         ref={scrollerRef}
         {...keyboard.listProps}
@@ -217,7 +230,7 @@ export function MessageTimeline({
         >
           <div role="presentation">
             {hasOlder && (
-              <div className="flex h-10 shrink-0 items-center justify-center text-muted-foreground">
+              <OneCell className="flex h-10 shrink-0 items-center justify-center text-muted-foreground">
                 {older.state === "loading" && <Spinner size={16} />}
                 {older.state === "needsHand" && (
                   <button
@@ -228,30 +241,30 @@ export function MessageTimeline({
                     {loadLabel}
                   </button>
                 )}
-              </div>
+              </OneCell>
             )}
             {head && (
-              <div {...(rootId && keyboard.optionProps(rootId))}>
+              <OneCell {...(rootId && keyboard.rowProps(rootId))}>
                 {typeof head === "function" ? head(keyBarOf(rootId)) : head}
-              </div>
+              </OneCell>
             )}
           </div>
           <div ref={list} role="presentation" className="relative shrink-0">
             <div ref={rows} role="presentation" className="absolute inset-x-0 top-0">
               {drawn.map((id, place) => (
-                <div
+                <OneCell
                   key={id}
                   data-index={from + place}
                   data-key={id}
-                  {...keyboard.optionProps(id)}
+                  {...keyboard.rowProps(id)}
                   className="relative flow-root"
                 >
                   {renderItem(from + place, keyBarOf(id))}
-                </div>
+                </OneCell>
               ))}
             </div>
           </div>
-          <div role="presentation">{tail}</div>
+          <OneCell className="has-[>:empty]:hidden">{tail}</OneCell>
         </div>
       </div>
       <ContextMenu onOpenChangeComplete={(open) => !open && keyboard.onMenuClosed()}>
