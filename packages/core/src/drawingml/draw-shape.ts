@@ -197,6 +197,23 @@ function endBox(x: number, y: number, angle: number, { path, stroke }: ResolvedA
   return () => opsEnclosureBox(path, multiply(translation(x, y), rotation(angle)), stroke);
 }
 
+/** All that the shape fills, in the context's colour. */
+export function fillShapeSilhouette(context: Context2d, shape: DrawingmlShape): void {
+  const { fillSilhouette, originX, originY } = geometryOf(
+    shape,
+    shape.resolvedGeometry?.scale ?? 1,
+  );
+  const { rect, geometry } = shape;
+  context.beginPath();
+  replayRetainedPath(context, fillSilhouette, rect.x - originX, rect.y - originY);
+  context.fill(silhouetteRule(geometry));
+}
+
+/** Outlines inside one another are holes, but parts that overlap are not. */
+export function silhouetteRule(geometry: DrawingmlShape["geometry"]): CanvasFillRule {
+  return geometry.kind === "custom" && geometry.subpaths.length === 1 ? "evenodd" : "nonzero";
+}
+
 function geometryOf(shape: DrawingmlShape, scale: number): ResolvedShapeGeometry {
   return shape.resolvedGeometry
     ? acquireRetainedGeometry(shape, scale)

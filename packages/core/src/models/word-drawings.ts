@@ -14,7 +14,7 @@ import type {
   Subpath,
   SubpathPaint,
 } from "../drawingml/drawing-records.ts";
-import type { PictureEffect } from "../drawingml/effect-records.ts";
+import type { PictureEffect, ShapeEffects } from "../drawingml/effect-records.ts";
 import type { Block } from "./word-document.ts";
 import type {
   FontFacts,
@@ -179,7 +179,7 @@ export interface WrapPolygon {
   readonly points: { readonly x: number; readonly y: number }[];
 }
 
-export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText {
+export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText, ShapeEffects {
   readonly type: "shape";
   readonly inline?: boolean;
   readonly inlineOffsetXPt?: number;

@@ -2,6 +2,7 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import type { VmlOffset } from "@orvane/core/models/word-drawings";
@@ -23,6 +24,7 @@ export interface ShapeCommand {
   readonly kind: "drawingml-shape";
   readonly plan: DrawingmlShape;
   readonly opacity?: number;
+  readonly effects?: ShapeEffects;
   readonly cast?: Projection;
 }
 

@@ -2,6 +2,7 @@
 // the text that fills it. Points.
 
 import type { Line } from "@orvane/core/drawingml/drawing-records";
+import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import {
   type DrawingmlShape,
   mostShapeWork,
@@ -41,9 +42,13 @@ export function planShapePaint(
       ...(cast && { cast }),
     }),
   );
+  const { shadow, innerShadow, glow, softEdge, reflection } = shape;
+  const hasEffects = shadow ?? innerShadow ?? glow ?? softEdge ?? reflection;
+  const effects: ShapeEffects = { shadow, innerShadow, glow, softEdge, reflection };
   const drawn = (plan: DrawingmlShape): ShapeCommand => ({
     kind: "drawingml-shape",
     plan: resolved(plan),
+    ...(hasEffects && { effects }),
   });
   if (!fill || opacity === undefined || opacity === 1)
     return [...shadows, drawn({ ...outline, ...(fill && { fill }) })];

@@ -82,6 +82,16 @@ const measuring = new OffscreenCanvas(1, 1).getContext("2d")!;
 measuring.font = "10px monospace";
 const blocks = { text: "███", advancePt: measuring.measureText("███").width };
 
+test("a shape casts the shadow that its file asks for, on its inside as well", () => {
+  const shadow = { color: "808080", alpha: 1, blur: 0, dist: 10 * 12_700, dir: 0 };
+  const { colourAt } = paint([
+    box(10, "FF0000", { effects: { shadow } }),
+    box(60, "FF0000", { effects: { innerShadow: shadow } }),
+  ]);
+  const points = [20, 35, 45, 65, 75, 85].map((x) => colourAt(x, 50));
+  expect(points).toEqual([red, grey, white, grey, red, white]);
+});
+
 const letters = (members: Partial<WatermarkTextCommand>): WatermarkTextCommand => ({
   kind: "watermark-text",
   rect: { xPt: 10, yPt: 10, widthPt: 80, heightPt: 80 },

@@ -1,12 +1,22 @@
 // Runs the commands of a drawing.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { drawShape } from "@orvane/core/drawingml/draw-shape";
+import {
+  applyShapeTransform,
+  drawShape,
+  drawUprightShape,
+  fillShapeSilhouette,
+} from "@orvane/core/drawingml/draw-shape";
+import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import { shapeEnclosureBox } from "@orvane/core/drawingml/retained-geometry";
+import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
+import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import { paintProjected } from "./paint-projected.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { hostOf, paintWatermarkText, watermarkInk } from "./watermark-text.ts";
+
+const emuPerPoint = 12_700;
 
 export function paintCommand(
   context: Context2d,
@@ -18,8 +28,12 @@ export function paintCommand(
       resources.paint(command.resourceKey, command.rect, context, command.turn);
       break;
     case "drawingml-shape": {
-      const { plan, opacity = 1, cast } = command;
+      const { plan, opacity = 1, cast, effects } = command;
       context.globalAlpha *= opacity;
+      if (effects) {
+        drawShapeWithEffects(context, plan, effects, resources);
+        break;
+      }
       const paint = (target: Context2d) => drawShape(target, plan, 1, resources);
       const ink = cast && shapeEnclosureBox(plan);
       if (!cast) paint(context);
@@ -34,4 +48,26 @@ export function paintCommand(
       else paint(context);
     }
   }
+}
+
+function drawShapeWithEffects(
+  context: Context2d,
+  plan: DrawingmlShape,
+  effects: ShapeEffects,
+  { pictureOf }: ResourcePainter,
+): void {
+  const upright = { ...plan, transform: { rotationDeg: 0, flipH: false, flipV: false } };
+  const ink = shapeEnclosureBox(upright);
+  if (!ink) return;
+  const placement = { frame: plan.rect, ink, scale: 1 / emuPerPoint };
+  const onFilled = (filled: Context2d) => {
+    const { innerShadow } = effects;
+    if (!innerShadow) return;
+    paintInnerShadow(filled, innerShadow, placement, (layer) => fillShapeSilhouette(layer, plan));
+  };
+  applyShapeTransform(context, plan, () =>
+    paintWithEffects(context, effects, placement, (layer) =>
+      drawUprightShape(layer, plan, 1, { pictureOf, onFilled }),
+    ),
+  );
 }

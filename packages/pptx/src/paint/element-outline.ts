@@ -3,6 +3,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { emitCustomSubpaths } from "@orvane/core/drawingml/custom-geometry";
+import { silhouetteRule } from "@orvane/core/drawingml/draw-shape";
 import type { Line, Rect } from "@orvane/core/drawingml/drawing-records";
 import { customGeometryBounds, presetGeometryBounds } from "@orvane/core/drawingml/geometry-bounds";
 import { lineEndExtent } from "@orvane/core/drawingml/line-ends";
@@ -12,11 +13,11 @@ import {
   isKnownPreset,
 } from "@orvane/core/drawingml/preset-geometry";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
+import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
 import { resolveStroke } from "@orvane/core/drawingml/stroke";
 import type { PictureElement, ShapeElement } from "@orvane/core/models/slide";
 import { emuPerPoint } from "../text/text-setting.ts";
-import type { EffectPlacement } from "./shape-effects.ts";
 
 export type ElementOutline = DrawingmlShape["geometry"];
 
@@ -48,11 +49,6 @@ export function addSilhouette(sink: PathSink, outline: ElementOutline, { x, y, w
   const { subpaths, paint = [] } = outline;
   const filled = subpaths.filter((_, index) => paint[index]?.fill !== "none");
   emitCustomSubpaths(sink, filled, x, y, w, h);
-}
-
-/** Outlines inside one another are holes, but parts that overlap are not. */
-export function silhouetteRule(outline: ElementOutline): CanvasFillRule {
-  return outline.kind === "custom" && outline.subpaths.length === 1 ? "evenodd" : "nonzero";
 }
 
 export function fillSilhouette(context: Context2d, outline: ElementOutline, frame: Rect): void {

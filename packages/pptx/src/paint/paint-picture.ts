@@ -2,10 +2,12 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { silhouetteRule } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { paintInside } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
+import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
@@ -17,10 +19,8 @@ import {
   effectPlacement,
   fillSilhouette,
   pictureOutline,
-  silhouetteRule,
 } from "./element-outline.ts";
 import { paintFace } from "./face.ts";
-import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
 import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 

@@ -3,6 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
+import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
 import { paintTextBody } from "../text/text-body.ts";
 import {
@@ -14,7 +15,6 @@ import {
 import { turnTextBox } from "./element-text-run.ts";
 import { paintFace } from "./face.ts";
 import { inkBounds } from "./ink-bounds.ts";
-import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
 import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 import { shownImage } from "./slide-pictures.ts";

@@ -1,7 +1,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
+import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import { afterEach, expect, test, vi } from "vitest";
-import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
 
 /** A red shape of 20 × 20 in the middle of 100 × 100 pixels; an EMU is half a pixel. */
 const frame = { x: 20, y: 20, w: 10, h: 10 };

@@ -32,19 +32,21 @@ function runsOf(content: string): readonly Run[] {
   return paragraphsOf(readDocument(paragraph(content), parts)).flatMap(({ runs }) => runs);
 }
 
-test("puts pictures into the line, and outlined ones as filled shapes", () => {
+test("puts pictures into the line, and outlined or glowing ones as filled shapes", () => {
   const outline =
     '<a:prstGeom prst="ellipse"/><a:ln w="25400"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:ln>';
+  const glow = '<a:effectLst><a:glow rad="12700"><a:srgbClr val="FFC000"/></a:glow></a:effectLst>';
   const size = { widthPt: 100, heightPt: 50, inlineEffectExtent: [0, 1, 0, 0] };
   const image = { imagePath: "word/media/image1.png", mimeType: "image/png" };
   expect(
-    runsOf(inline(picture()) + inline(picture(outline)) + inline(picture("", "web"))),
+    runsOf([picture(), picture(outline), picture(glow), picture("", "web")].map(inline).join("")),
   ).toMatchObject([
     { type: "image", ...size, ...image, __inlineObjectOrigin: "drawingml" },
     {
       ...{ type: "shape", inline: true, ...size, presetGeometry: "ellipse" },
       ...{ fill: { fillType: "image", ...image }, stroke: "FF0000", strokeWidth: 2 },
     },
+    { type: "shape", ...size, glow: { color: "FFC000", radius: 12700 } },
     { type: "unavailableDrawing", resourceKind: "image", ...size },
   ]);
 });

@@ -1,4 +1,4 @@
-// Pictures. One with an outline, or cut to a shape, is a shape that the picture fills.
+// Pictures. One with an outline or a shadow, or cut to a shape, is a shape that the picture fills.
 
 import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/word-drawings";
 import { readCrop, readImageFill } from "../../drawing/fills.ts";
@@ -6,7 +6,7 @@ import { readBlip } from "../../drawing/picture-effects.ts";
 import { readLook } from "../../drawing/shape-look.ts";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { DrawingPlace } from "./graphic.ts";
-import { type DrawingSize, readGeometry, readTurn, strokeFields } from "./shape.ts";
+import { type DrawingSize, effectsOf, readGeometry, readTurn, strokeFields } from "./shape.ts";
 
 /** Of a `pic:pic`. */
 export function readPicture(
@@ -21,10 +21,21 @@ export function readPicture(
   const properties = child(element, "pic:spPr");
   const turn = readTurn(properties);
   const geometry = readGeometry(properties);
-  const { stroke } = readLook([{ properties, context }]);
-  if (!stroke && geometry.presetGeometry === "rect") {
+  const look = readLook([{ properties, context }]);
+  const { stroke } = look;
+  const effects = effectsOf(look);
+  const isPlain = !stroke && Object.values(effects).every((effect) => effect === undefined);
+  if (isPlain && geometry.presetGeometry === "rect") {
     return { type: "image", ...size, ...turn, ...blip, srcRect: readCrop(source) };
   }
   const fill = readImageFill(source, context);
-  return { type: "shape", ...size, ...turn, ...geometry, fill, ...strokeFields(stroke) };
+  return {
+    type: "shape",
+    ...size,
+    ...turn,
+    ...geometry,
+    fill,
+    ...strokeFields(stroke),
+    ...effects,
+  };
 }

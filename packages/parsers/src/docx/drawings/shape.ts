@@ -2,6 +2,7 @@
 // style in the theme; its text is a story with tables and drawings of its own.
 
 import type { Fill, Line } from "@orvane/core/drawingml/drawing-records";
+import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import type { ShapeRun, ShapeText } from "@orvane/core/models/word-drawings";
 import { opaqueHex, readColor } from "../../drawing/colours.ts";
 import { readFrame } from "../../drawing/frames.ts";
@@ -29,13 +30,14 @@ export function readShape(
   const context = story.part.drawing;
   const properties = child(element, "wps:spPr");
   const style = child(element, "wps:style");
-  const { fill, stroke } = readLook(
+  const look = readLook(
     [
       { properties, context },
       { style, context },
     ],
     groupFill,
   );
+  const { fill, stroke } = look;
   const letters = readColor(child(style, "a:fontRef"), context);
   return {
     type: "shape",
@@ -44,9 +46,15 @@ export function readShape(
     ...readGeometry(properties),
     fill: fill?.fillType === "none" ? undefined : fill,
     ...strokeFields(stroke),
+    ...effectsOf(look),
     ...readShapeText(element, story),
     ...(letters && { defaultTextColor: opaqueHex(letters) }),
   };
+}
+
+export function effectsOf(look: ShapeEffects): ShapeEffects {
+  const { shadow, innerShadow, glow, softEdge, reflection } = look;
+  return { shadow, innerShadow, glow, softEdge, reflection };
 }
 
 export function readTurn(

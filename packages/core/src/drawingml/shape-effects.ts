@@ -11,11 +11,12 @@ import {
   type Point,
   transformPoint,
   translation,
-} from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
-import { releaseSurface, type Surface } from "@orvane/core/canvas/surfaces";
-import { colorToCss } from "@orvane/core/drawingml/colours";
-import type { Rect } from "@orvane/core/drawingml/drawing-records";
+} from "../canvas/affine.ts";
+import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
+import { releaseSurface, type Surface } from "../canvas/surfaces.ts";
+import { cornerShares } from "../image/picture-tiles.ts";
+import { colorToCss } from "./colours.ts";
+import type { Rect } from "./drawing-records.ts";
 import {
   blurFilter,
   boundsUnder,
@@ -24,10 +25,9 @@ import {
   growLayer,
   type LayerPainter,
   paintLayer,
-} from "@orvane/core/drawingml/effect-layer";
-import type { Glow, Reflection, Shadow, ShapeEffects } from "@orvane/core/drawingml/effect-records";
-import { drawInnerShadow, drawSoftEdge } from "@orvane/core/drawingml/shadow-passes";
-import { cornerShares } from "@orvane/core/image/picture-tiles";
+} from "./effect-layer.ts";
+import type { Glow, Reflection, Shadow, ShapeEffects } from "./effect-records.ts";
+import { drawInnerShadow, drawSoftEdge } from "./shadow-passes.ts";
 
 /** Where something stands, in the units that its context draws in. */
 export interface EffectPlacement {
