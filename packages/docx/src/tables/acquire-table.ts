@@ -82,7 +82,7 @@ export function* tableGeometry(
   availablePt: number,
   host: TableHost,
 ): Steps<TableGeometry> {
-  const grid = tableGrid(table);
+  const grid = yield* tableGrid(table);
   const measureCell = measureCells(source, availablePt, host);
   const band = { ...host, widthPt: availablePt };
   return { grid, frame: yield* tableFrame(table, grid, band, measureCell) };

@@ -3,6 +3,7 @@
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { finish } from "../flow/steps.ts";
 import { mostOf } from "./column-limits.ts";
 import { LetterWidths } from "./letter-widths.ts";
 import { type MeasureCell, tableIntrinsicWidths } from "./table-columns.ts";
@@ -50,7 +51,7 @@ export function measureCells(
       if (block.type === "table") {
         const band = { ...host, widthPt, isNested: true };
         const measureCell = measureCells(own, widthPt, host);
-        return tableIntrinsicWidths(block, tableGrid(block), band, measureCell);
+        return tableIntrinsicWidths(block, finish(tableGrid(block)), band, measureCell);
       }
       if (block.type !== "paragraph") return nothing;
       const isEmpty = block.runs.length === 0 && !block.numbering;

@@ -62,16 +62,15 @@ function fixedWidths(
   const wantedPt = authoredWidth(table, band);
   const tablePt = wantedPt ?? band.widthPt;
   const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
-  const cells = authoredCells(table, grid);
   let isAuthored = false;
-  for (const { columnStart, columnSpan, ...own } of cells) {
+  for (const { columnStart, columnSpan, ...own } of authoredCells(table, grid)) {
     const ownPt = own.widthPt ?? (own.widthPct ?? 0) * tablePt;
     if (columnSpan > 1 || ownPt <= 0) continue;
     isAuthored = true;
     widths[columnStart] = Math.max(widths[columnStart] ?? 0, ownPt);
   }
   for (const at of widths.keys()) widths[at] ||= colWidths[at] ?? 0;
-  for (const { columnStart, columnSpan, widthPt: ownPt = 0 } of cells) {
+  for (const { columnStart, columnSpan, widthPt: ownPt = 0 } of authoredCells(table, grid)) {
     const end = columnStart + columnSpan;
     const missingPt = ownPt - sumOf(widths.slice(columnStart, end), Number);
     if (columnSpan > 1 && missingPt > 0) widths[end - 1] = (widths[end - 1] ?? 0) + missingPt;
@@ -131,17 +130,20 @@ function* statedWidths(
 ): Steps<readonly number[] | undefined> {
   if (grid[0]?.some(({ cell }) => cell.widthPt === undefined)) return undefined;
   const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
-  const cells = authoredCells(table, grid);
-  for (const { columnStart, columnSpan, widthPt } of cells) {
+  const spans: AuthoredCell[] = [];
+  let count = 0;
+  for (const cell of authoredCells(table, grid)) {
+    const { columnStart, columnSpan, widthPt } = cell;
     if (widthPt === undefined) return undefined;
     if (columnSpan === 1) widths[columnStart] = Math.max(widths[columnStart] ?? 0, widthPt);
+    else spans.push(cell);
+    count += 1;
+    if (count % STEP_CELLS === 0) yield;
   }
   if (widths.includes(0) || sumOf(widths, Number) > mostPt + TOLERANCE_PT) return undefined;
   const roomFor = ({ columnStart, columnSpan }: Pick<GridCell, "columnStart" | "columnSpan">) =>
     sumOf(widths.slice(columnStart, columnStart + columnSpan), Number);
-  const hasRoom = cells.every(
-    (cell) => cell.columnSpan === 1 || (cell.widthPt ?? 0) <= roomFor(cell) + TOLERANCE_PT,
-  );
+  const hasRoom = spans.every((cell) => (cell.widthPt ?? 0) <= roomFor(cell) + TOLERANCE_PT);
   const isLegible = (place: GridCell) => {
     const { left, right } = cellMargins(table, place);
     const marginsPt = Math.max(0, left) + Math.max(0, right);
@@ -151,10 +153,12 @@ function* statedWidths(
     );
   };
   if (!hasRoom) return undefined;
-  for (const [at, place] of grid.flat().entries()) {
-    if (!isLegible(place)) return undefined;
-    if (at % STEP_CELLS === STEP_CELLS - 1) yield;
-  }
+  for (const places of grid)
+    for (const place of places) {
+      if (!isLegible(place)) return undefined;
+      count += 1;
+      if (count % STEP_CELLS === 0) yield;
+    }
   return widths;
 }
 
@@ -193,29 +197,27 @@ interface AuthoredCell extends Pick<GridCell, "columnStart" | "columnSpan">, Pre
 }
 
 /** With the columns that rows skip, where they have a width of their own. */
-function authoredCells(
+function* authoredCells(
   table: Table,
   grid: readonly (readonly GridCell[])[],
-): readonly AuthoredCell[] {
+): Generator<AuthoredCell, void> {
   const isSpaced = standsApart(table);
-  const authored: AuthoredCell[] = [];
   for (const [rowIndex, places] of grid.entries()) {
     for (const place of places) {
       const { columnStart, columnSpan, cell } = place;
       const { widthPt, widthPct } = cell;
       const own: AuthoredCell = { columnStart, columnSpan, widthPt, widthPct, place };
-      authored.push(isSpaced && widthPt !== undefined ? withGaps(table, own, place) : own);
+      yield isSpaced && widthPt !== undefined ? withGaps(table, own, place) : own;
     }
     const { gridAfter = 0, widthBefore, widthAfter } = table.rows[rowIndex] ?? {};
     const [first, last] = [places[0], places.at(-1)];
     if (!first || !last) continue;
     const end = last.columnStart + last.columnSpan;
     if (widthBefore && first.columnStart > 0)
-      authored.push({ columnStart: 0, columnSpan: first.columnStart, ...widthBefore });
+      yield { columnStart: 0, columnSpan: first.columnStart, ...widthBefore };
     if (widthAfter && gridAfter > 0 && end + gridAfter <= table.colWidths.length)
-      authored.push({ columnStart: end, columnSpan: gridAfter, ...widthAfter });
+      yield { columnStart: end, columnSpan: gridAfter, ...widthAfter };
   }
-  return authored;
 }
 
 /** Authored is the cell itself, without the gaps beside it. */
@@ -224,17 +226,38 @@ function withGaps(table: Table, own: AuthoredCell, place: GridCell): AuthoredCel
   return { ...own, widthPt: (own.widthPt ?? 0) + left + right };
 }
 
+/** Cells that stand in the same columns count as one, which asks for the most of them. */
 function* measuredCells(
   table: Table,
   grid: readonly (readonly GridCell[])[],
   measureCell: MeasureCell,
 ): Steps<readonly MeasuredCell[]> {
-  const measured: MeasuredCell[] = [];
+  const measured = new Map<string, MeasuredCell>();
+  let count = 0;
   for (const authored of authoredCells(table, grid)) {
-    measured.push(measuredCell(table, authored, measureCell));
-    if (measured.length % STEP_CELLS === 0) yield;
+    const { columnStart, columnSpan, widthPt } = authored;
+    const key = `${columnStart}:${columnSpan}:${widthPt === undefined}`;
+    const cell = measuredCell(table, authored, measureCell);
+    const known = measured.get(key);
+    measured.set(key, known ? mostOfBoth(known, cell) : cell);
+    count += 1;
+    if (count % STEP_CELLS === 0) yield;
   }
-  return measured;
+  return [...measured.values()];
+}
+
+function mostOfBoth(one: MeasuredCell, other: MeasuredCell): MeasuredCell {
+  const most = (a: number | undefined, b: number | undefined) =>
+    a === undefined ? b : Math.max(a, b ?? a);
+  return {
+    columnStart: one.columnStart,
+    columnSpan: one.columnSpan,
+    widthPt: most(one.widthPt, other.widthPt),
+    widthPct: most(one.widthPct, other.widthPct),
+    insetPt: Math.max(one.insetPt, other.insetPt),
+    minWidthPt: Math.max(one.minWidthPt, other.minWidthPt),
+    maxWidthPt: Math.max(one.maxWidthPt, other.maxWidthPt),
+  };
 }
 
 function measuredCell(

@@ -1,6 +1,7 @@
 // Which cell stands where: spans and vertical merges resolved to columns and rows.
 
 import type { Table, TableCell } from "@orvane/core/models/word-tables";
+import type { Steps } from "../flow/steps.ts";
 
 export interface GridCell {
   readonly cell: TableCell;
@@ -16,9 +17,12 @@ export interface GridCell {
 
 type OpenCell = { -readonly [Key in keyof GridCell]: GridCell[Key] };
 
-export function tableGrid({ rows, colWidths }: Table): readonly (readonly GridCell[])[] {
-  let above: readonly GridCell[] = [];
-  return rows.map(({ cells, gridBefore = 0 }, rowIndex) => {
+const STEP_ROWS = 1000;
+
+export function* tableGrid({ rows, colWidths }: Table): Steps<readonly (readonly GridCell[])[]> {
+  const grid: (readonly GridCell[])[] = [];
+  for (const [rowIndex, { cells, gridBefore = 0 }] of rows.entries()) {
+    const above = grid.at(-1) ?? [];
     // Some writers skip columns that the table does not have.
     let columnStart = colWidths.length > 0 && gridBefore > colWidths.length ? 0 : gridBefore;
     let aboveAt = 0;
@@ -33,9 +37,10 @@ export function tableGrid({ rows, colWidths }: Table): readonly (readonly GridCe
       opener.rowSpan += 1;
       return { ...place, rowSpan: 0, mergedInto: opener };
     });
-    above = placed;
-    return placed;
-  });
+    grid.push(placed);
+    if (grid.length % STEP_ROWS === 0) yield;
+  }
+  return grid;
 }
 
 function openerOf(above: GridCell | undefined, place: GridCell): GridCell | undefined {
