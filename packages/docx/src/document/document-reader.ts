@@ -1,7 +1,7 @@
-// A document's file, open in a worker. The document comes in pieces: first all but its
-// body, then the body block by block.
+// A document's file, open in a worker.
 
-import type { Block, DocModel } from "@orvane/core/models/word-document";
+import { DocumentBody, type DocumentPiece } from "@orvane/core/models/document-pieces";
+import type { DocModel } from "@orvane/core/models/word-document";
 import { DocumentWorker, type DocumentWorkerOptions } from "@orvane/core/worker/document-worker";
 import { largestByteCredit } from "@orvane/core/worker/pull-protocol";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
@@ -24,14 +24,14 @@ export class DocumentReader {
     const session = await this.#worker.call("openDocument", undefined);
     const credit = largestByteCredit(resourcePolicy.internalLimitScale);
     let frame: DocModel | undefined;
-    const body: Block[] = [];
+    const body = new DocumentBody();
     for await (const piece of this.#worker.pull(session, credit)) {
-      const record = readRecord<DocModel>(piece);
+      const record = readRecord<DocModel & DocumentPiece>(piece);
       frame ??= record;
-      for (const block of record.body) body.push(block);
+      body.add(record);
     }
     if (!frame) throw new Error("The document is empty");
-    return { document: { ...frame, body }, facts };
+    return { document: { ...frame, body: body.blocks }, facts };
   }
 
   extractPart(path: string): Promise<ArrayBuffer> {

@@ -159,6 +159,24 @@ test("delivers a long text in pieces, each within its credit", () => {
   expect(archive.document_chunk_done()).toBe(true);
 });
 
+test("delivers a long table row by row, and puts it together again", () => {
+  const rows = Array.from({ length: 1200 }, (_, at) => {
+    return `<w:tr><w:tc>${paragraph(run(`${at}`))}</w:tc></w:tr>`;
+  });
+  const file = documentFile(`<w:tbl>${rows.join("")}</w:tbl>${paragraph(run("end"))}`);
+  const archive = open(file);
+  archive.open_document_cursor(1, 1);
+  const sizes: number[] = [];
+  for (let counter = 0; !archive.document_chunk_done(); counter += 1)
+    sizes.push(archive.pull_document_chunk(counter, 1, 1, 2 ** 31).length);
+  expect(Math.max(...sizes)).toBeLessThan(sizes.reduce((sum, size) => sum + size) / 2);
+  const [table, end] = readAll(file).body;
+  const texts =
+    table?.type === "table" ? table.rows.map(({ cells }) => outline(cells[0]!.content)) : [];
+  expect(texts).toEqual(rows.map((_, at) => [`${at}`]));
+  expect(end?.type).toBe("paragraph");
+});
+
 test("shows a text whose comments are damaged, and says so", () => {
   const { comments, diagnostics, body } = readDocument(paragraph(run("a")), {
     comments: "<w:comment>",

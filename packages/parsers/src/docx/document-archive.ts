@@ -3,6 +3,7 @@
 // into the credit of its pull is kept and comes again with the next one.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import type { DocumentPiece } from "@orvane/core/models/document-pieces";
 import type { Block } from "@orvane/core/models/word-document";
 import {
   callArchive,
@@ -23,6 +24,9 @@ import { writeMarkdown } from "./markdown.ts";
 
 /** Blocks are gathered up to this size; a larger one goes alone. */
 const pieceSize = 1024 * 1024;
+
+/** A long table goes on in pieces of its own. */
+const pieceRows = 500;
 
 /** Sections repeat their headers, so a small file can make a document without end. */
 const largestDocument = 1024 * 1024 * 1024;
@@ -142,15 +146,23 @@ export class DocumentArchive {
       size = 0;
       return piece;
     };
-    for (const block of reader.readBody()) {
-      const text = JSON.stringify(block satisfies Block);
+    const write = (record: Block | DocumentPiece): string => {
+      const text = JSON.stringify(record);
       sent += text.length;
-      if (sent > this.largestDocument) {
-        throw new ParserLimitError("xml-context:bytes", this.largestDocument, sent);
-      }
+      if (sent <= this.largestDocument) return text;
+      throw new ParserLimitError("xml-context:bytes", this.largestDocument, sent);
+    };
+    for (const block of reader.readBody()) {
+      const rows = block.type === "table" ? block.rows : [];
+      const isLong = rows.length > pieceRows;
+      const text = write(isLong ? { ...block, rows: rows.slice(0, pieceRows) } : block);
       if (size > 0 && size + text.length > pieceSize) yield take();
       blocks.push(text);
       size += text.length;
+      if (!isLong) continue;
+      yield take();
+      for (let at = pieceRows; at < rows.length; at += pieceRows)
+        yield new TextEncoder().encode(write({ rows: rows.slice(at, at + pieceRows), body: [] }));
     }
     if (size > 0) yield take();
     return undefined;

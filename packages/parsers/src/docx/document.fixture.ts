@@ -1,5 +1,6 @@
 // Small documents for tests, written as markup and read as the worker reads them.
 
+import { DocumentBody } from "@orvane/core/models/document-pieces";
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import { themeMarkup } from "../drawing/drawing-markup.fixture.ts";
@@ -82,12 +83,11 @@ export function decode(bytes: Uint8Array): DocModel {
 export function readAll(bytes: Uint8Array): DocModel {
   const archive = open(bytes);
   archive.open_document_cursor(1, 1);
-  const pieces: DocModel[] = [];
-  do pieces.push(decode(archive.pull_document_chunk(pieces.length, 1, 1, 2 ** 31)));
-  while (!archive.document_chunk_done());
-  const [frame] = pieces;
-  if (!frame) throw new Error("A document has at least one piece");
-  return { ...frame, body: pieces.flatMap(({ body }) => body) };
+  const frame = decode(archive.pull_document_chunk(0, 1, 1, 2 ** 31));
+  const body = new DocumentBody();
+  for (let counter = 1; !archive.document_chunk_done(); counter += 1)
+    body.add(decode(archive.pull_document_chunk(counter, 1, 1, 2 ** 31)));
+  return { ...frame, body: body.blocks };
 }
 
 export function readDocument(body: string, parts?: DocumentParts): DocModel {
