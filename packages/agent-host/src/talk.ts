@@ -82,6 +82,8 @@ export type TroubleKind =
   | "silent"
   | "refused"
   | "missing"
+  /** Its computer can't be reached. */
+  | "offline"
   | "other";
 
 export class ProgramTrouble extends Error {

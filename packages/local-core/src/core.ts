@@ -12,6 +12,7 @@ import type { Call } from "./call.ts";
 import { Caller } from "./caller.ts";
 import { Changes } from "./changes.ts";
 import { KeepAwake } from "./computer/keep-awake.ts";
+import { MemberComputers } from "./computer/member-computers.ts";
 import { LocalPrograms } from "./computer/programs.ts";
 import { ConnectPages } from "./connections/connect-pages.ts";
 import { withdrawOrphans } from "./connections/orphans.ts";
@@ -79,6 +80,8 @@ export class LocalCore {
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;
   readonly tools: TeammateTools;
+  /** Whose agents answer here, too; only a shared core has members elsewhere. */
+  readonly memberComputers: MemberComputers | undefined;
   /** Those of other computers; a shared core knows none. */
   readonly services: Services | undefined;
   readonly shownPages: ShownPages;
@@ -101,6 +104,7 @@ export class LocalCore {
       this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
       this.here = new Caller(this.store, null, () => this.activeAccount);
       this.callers.add(this.here);
+      this.memberComputers = config.isShared ? new MemberComputers(this) : undefined;
       this.teammates = new Teammates(this);
       this.tasks = new ScheduledTasks(this);
       this.signIn = new SignIn(this);
@@ -206,6 +210,7 @@ export class LocalCore {
 
   leave(caller: Caller): void {
     this.callers.delete(caller);
+    this.memberComputers?.left(caller);
   }
 
   /** Nobody stays whose sign-in has ended. */
@@ -282,6 +287,8 @@ export class LocalCore {
   query(context: string, name: string, args: string, caller = this.here): Promise<string> {
     return this.answer(caller, context, args, (call, parsed) => {
       const elsewhere = this.elsewhere(caller);
+      const here = elsewhere && this.services?.answerHere(elsewhere, context, name, parsed);
+      if (here) return here;
       if (elsewhere && isSharedQuery(name, parsed)) return elsewhere.query(context, name, args);
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
@@ -293,6 +300,8 @@ export class LocalCore {
   command(context: string, name: string, args: string, caller = this.here): Promise<string> {
     return this.answer(caller, context, args, async (call, parsed) => {
       const elsewhere = this.elsewhere(caller);
+      const here = elsewhere && this.services?.answerHere(elsewhere, context, name, parsed);
+      if (here) return here;
       if (elsewhere && isSharedCommand(name, parsed))
         return elsewhere.command(context, name, parsed);
       const lasting = lastingCommands.get(name);
@@ -489,6 +498,7 @@ export class LocalCore {
     clearTimeout(this.newsTimer);
     this.stopCheck();
     this.teammates.stop();
+    this.memberComputers?.stop();
     this.tasks.stop();
     this.signIn.stop();
     this.programs.stop();

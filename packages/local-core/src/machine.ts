@@ -9,7 +9,8 @@ import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
 import { installId, isPaused } from "./computer/installation.ts";
-import { link, linkOf, linkToChange, unlink } from "./computer/links.ts";
+import { type LinkRow, link, linkOf, linkToChange, unlink } from "./computer/links.ts";
+import type { LocalCore } from "./core.ts";
 import { fail, notFound } from "./failure.ts";
 import { flag, optionalText, text, type Unchecked } from "./input.ts";
 import { requireRole } from "./workspace/access.ts";
@@ -19,8 +20,12 @@ import { activeWorkspaceOf } from "./workspace/workspaces.ts";
 export const screenMissing = (): never =>
   fail("not_found", "host_not_running", "Agents can't use the screen of this computer");
 
-function statusOf({ core, store }: Pick<Call, "core" | "store">, workspaceId: string): HostStatus {
-  const link = linkOf(store, workspaceId);
+/** Of a workspace here or at a service, where this computer may have a name. */
+export function hostStatusIn(
+  core: LocalCore,
+  workspaceId: string,
+  link: Pick<LinkRow, "id"> | undefined,
+): HostStatus {
   return {
     workspace_link: {
       workspace_id: workspaceId,
@@ -35,6 +40,9 @@ function statusOf({ core, store }: Pick<Call, "core" | "store">, workspaceId: st
     permissions: {},
   };
 }
+
+const statusOf = ({ core, store }: Pick<Call, "core" | "store">, workspaceId: string) =>
+  hostStatusIn(core, workspaceId, linkOf(store, workspaceId));
 
 export const setKeepAwake: Command<"host.setKeepAwakeOnAc"> = (call, args, changes) => {
   const { awake } = call.core;
@@ -118,6 +126,7 @@ export const setPaused: Command<"computer.setPaused"> = (call, args, changes) =>
   changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
   changes.lists("/api/app/computers");
   if (isPaused(call.core)) changes.afterwards(() => call.core.teammates.stopPrograms());
+  changes.afterwards(() => call.core.services?.computerChanged());
 };
 
 export function setComputerFlags(

@@ -98,6 +98,8 @@ export const sharedRoutes: ReadonlySet<string> = new Set<WebRouteName>([
   "GET /api/app/scheduled-tasks/{id}/runs",
 
   "GET /api/app/computers",
+  "PATCH /api/app/computers/{id}",
+  "DELETE /api/app/computers/{id}",
   "GET /api/app/computer-approvals/{id}",
   "POST /api/app/computer-approvals/{id}/approve",
   "POST /api/app/computer-approvals/{id}/reject",

@@ -37,6 +37,15 @@ export interface ServiceFunctions {
   windowFocused(windowId: string | null): void;
   foregrounded(): void;
   notificationOpened(convStreamId: string | null): void;
+
+  /** A computer that a member's application runs on joins a workspace; gives its name there. */
+  connectComputer(workspaceId: string, about: string): Promise<string>;
+  /** Which of them are there, and what runs on them. Gives all that is wanted of them. */
+  offerComputers(offer: string): Promise<string>;
+  /** The program is ready; gives what it is asked, or null when nobody wants it any more. */
+  beginWork(workId: string, session: string): Promise<string | null>;
+  /** News are numbered: what comes twice counts once. False when nobody wants the rest. */
+  tellWork(workId: string, number: number, news: string): Promise<boolean>;
 }
 
 /** Changes whenever an older side would misunderstand the newer one. */
@@ -44,3 +53,5 @@ export const SERVICE_PROTOCOL = 1;
 /** Where the connection is made, and the header that names the protocol. */
 export const SERVICE_LINK_PATH = "/api/link";
 export const PROTOCOL_HEADER = "orvane-protocol";
+/** By it, a service says that agents on its members' computers can answer there. */
+export const COMPUTERS_HEADER = "orvane-computers";

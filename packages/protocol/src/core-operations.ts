@@ -297,7 +297,7 @@ export type CoreCommands = Operations<{
   "host.connectSpace": {
     params: InWorkspace & { readonly computerUse: boolean };
     answer: Done;
-    errors: HostErrors | "HOST_CONNECT_CANCELLED";
+    errors: HostErrors | "HOST_CONNECT_CANCELLED" | "service_outdated";
   };
   "host.setComputerUse": {
     params: InWorkspace & { readonly enabled: boolean };

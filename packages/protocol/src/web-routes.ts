@@ -84,7 +84,7 @@ export type WebRoutes = Routes<{
     workspace: true;
     body: People & { readonly name: string; readonly visibility: GroupVisibility };
     answer: { readonly group: { readonly id: string } };
-    errors: "foreign_member";
+    errors: "foreign_member" | "computer_not_yours";
   };
   "PATCH /api/app/groups/{id}": { workspace: true; body: GroupChanges; answer: Done };
   "DELETE /api/app/groups/{id}": { workspace: true; answer: Done };
@@ -92,7 +92,7 @@ export type WebRoutes = Routes<{
     workspace: true;
     body: People;
     answer: Done;
-    errors: "foreign_member";
+    errors: "foreign_member" | "computer_not_yours";
   };
   "DELETE /api/app/groups/{id}/members/{memberId}": {
     workspace: true;
@@ -298,7 +298,7 @@ export type WebRoutes = Routes<{
   "GET /api/app/computer-approvals/{id}": { workspace: true; answer: ComputerApproval };
   "POST /api/app/computer-approvals/{id}/approve": {
     workspace: true;
-    body?: { readonly remember: "conversation" | "computer" | "always" };
+    body?: { readonly remember: "conversation" | "computer" | "always" | "same" };
     answer: ComputerApproval;
     errors: "already_decided";
   };

@@ -48,7 +48,8 @@ export class BadLine {
     from.on("error", () => to.destroy());
     from.on("close", () => {
       this.sockets.delete(from);
-      to.destroy();
+      // What it had said still arrives.
+      void last.then(() => to.destroy());
     });
   }
 

@@ -3,6 +3,7 @@
 
 import type { Socket } from "node:net";
 import type { LocalCore } from "@orvane/local-core/core";
+import { notFound } from "@orvane/local-core/failure";
 import type { CoreNews, FunctionCall, ServiceFunctions } from "@orvane/protocol/core-messages";
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { WebSocket } from "ws";
@@ -40,6 +41,7 @@ export function serveClient(
   const events = core.onEvent((text) => calm.hear(text), caller);
 
   core.newsSoon();
+  const computers = core.memberComputers ?? notFound("Computers of members");
 
   const functions: ServiceFunctions = {
     query: (context, name, args) => core.query(context, name, args, caller),
@@ -51,6 +53,10 @@ export function serveClient(
     windowFocused: (windowId) => core.windowFocused(windowId, caller),
     foregrounded: () => core.foregrounded(caller),
     notificationOpened: (convStreamId) => core.notificationOpened(convStreamId, caller),
+    connectComputer: async (workspaceId, about) => computers.connect(caller, workspaceId, about),
+    offerComputers: async (offer) => computers.offer(caller, offer),
+    beginWork: (workId, session) => computers.begin(caller, workId, session),
+    tellWork: async (workId, number, news) => computers.tell(caller, workId, number, news),
   };
 
   socket.on("message", async (data, isBinary) => {
@@ -90,6 +96,10 @@ const shapes: { readonly [Name in keyof ServiceFunctions]: Shape } = {
   windowFocused: ["text?"],
   foregrounded: [],
   notificationOpened: ["text?"],
+  connectComputer: ["text", "text"],
+  offerComputers: ["text"],
+  beginWork: ["text", "text"],
+  tellWork: ["text", "number", "text"],
 };
 
 function readCall(text: string): Call | undefined {

@@ -12,6 +12,7 @@ import type { LocalCore } from "@orvane/local-core/core";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
 import { linkScheme } from "@orvane/protocol/app-links";
 import {
+  COMPUTERS_HEADER,
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
   SERVICE_PROTOCOL,
@@ -26,8 +27,9 @@ import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
 
 /** Recordings are the largest that a call carries; files come by themselves. */
 const MOST_CALL_BYTES = 32 * 1024 * 1024;
-/** Who is silent for two beats has gone. */
-const BEAT_MS = 15_000;
+/** Who is silent for some beats has gone, and others are to see it soon. */
+const BEAT_MS = 5000;
+const SILENT_BEATS = 3;
 const SILENCE_MS = 60_000;
 
 export interface ServiceStart extends ServiceOptions {
@@ -43,7 +45,8 @@ export class Service {
     perMessageDeflate: false,
   });
   private readonly server;
-  private readonly answering = new Set<WebSocket>();
+  /** For how many beats each has been silent. */
+  private readonly silence = new Map<WebSocket, number>();
   private readonly beat: NodeJS.Timeout;
 
   private constructor(
@@ -65,6 +68,7 @@ export class Service {
     this.server.on("upgrade", (request, socket: Socket, head) =>
       this.connect(request, socket, head),
     );
+    this.sockets.on("headers", (headers) => headers.push(`${COMPUTERS_HEADER}: 1`));
     this.beat = setInterval(() => this.dropSilent(), BEAT_MS);
   }
 
@@ -99,7 +103,9 @@ export class Service {
 
   private dropSilent(): void {
     for (const client of this.sockets.clients) {
-      if (!this.answering.delete(client)) client.terminate();
+      const beats = this.silence.get(client) ?? 0;
+      this.silence.set(client, beats + 1);
+      if (beats >= SILENT_BEATS) client.terminate();
       else client.ping();
     }
   }
@@ -136,8 +142,14 @@ export class Service {
       return;
     }
     this.sockets.handleUpgrade(request, socket, head, (client) => {
-      this.answering.add(client);
-      client.on("pong", () => this.answering.add(client));
+      const hear = () => this.silence.set(client, 0);
+      hear();
+      // Also a part of something long is a sign.
+      socket.on("data", hear);
+      client.on("close", () => {
+        socket.off("data", hear);
+        this.silence.delete(client);
+      });
       serveClient(this.core, signIn, client, socket);
     });
   }

@@ -36,7 +36,8 @@ export function linkById({ store }: Pick<Call, "store">, id: string): LinkRow {
 }
 
 export function hasLinks(store: Store): boolean {
-  return store.value("SELECT 1 FROM computers LIMIT 1") !== undefined;
+  const sql = "SELECT 1 FROM computers UNION ALL SELECT 1 FROM lent_computers LIMIT 1";
+  return store.value(sql) !== undefined;
 }
 
 /** Only who connected it, or leads the workspace, changes it. */

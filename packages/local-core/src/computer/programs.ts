@@ -71,6 +71,7 @@ export class LocalPrograms {
     this.core.setState("found_programs", JSON.stringify(programs));
     this.lastFound = programs;
     changes.lists("/api/app/computers");
+    changes.afterwards(() => this.core.services?.computerChanged());
   }
 
   async add(executable: string): Promise<void> {

@@ -7,7 +7,7 @@ import { fail, notFound } from "../failure.ts";
 import { record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
-import { agentIn } from "../workspace/agents.ts";
+import { agentIn, mayTalkTo } from "../workspace/agents.ts";
 import { findPlace } from "./access.ts";
 
 export const prepareSession: Command<"conv.prepareSession"> = (
@@ -21,6 +21,8 @@ export const prepareSession: Command<"conv.prepareSession"> = (
   if (!/^[\w-]{1,64}$/.test(sessionId))
     fail("validation", "invalid_argument", "sessionId must be an identifier");
   const agent = agentIn(store, workspaceId, text(record(args.agent), "id"));
+  if (!mayTalkTo(agent, account.id))
+    fail("permission", "forbidden", "This agent works on somebody else's computer");
   const convStreamId = `session:${sessionId}`;
   addSession(store, { id: convStreamId, workspaceId, ownerId: account.id, agentId: agent.id });
   // Somebody else's session may have the id already.

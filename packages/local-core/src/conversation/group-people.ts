@@ -1,5 +1,5 @@
-// Who belongs to a group. Everybody of the workspace belongs to a public one;
-// a private one has memberships.
+// Who belongs to a group. Everybody of the workspace belongs to a public one; a private one
+// has memberships, and so have agents on somebody's own computer, wherever they are.
 
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import { type GroupRow, parseStored } from "../store/rows.ts";
@@ -44,13 +44,14 @@ export function groupPeople(store: Store, group: GroupRow): GroupMeta["members"]
     member_id: string | null;
   }>(
     `SELECT p.kind, p.id, p.name, p.avatar, s.member_id FROM (
-       SELECT 'user' AS kind, a.id, a.name, a.avatar_url AS avatar, m.created_at
+       SELECT 'user' AS kind, a.id, a.name, a.avatar_url AS avatar, m.created_at, 0 AS is_distant
        FROM members m JOIN accounts a ON a.id = m.account_id WHERE m.workspace_id = @workspace
        UNION ALL
-       SELECT 'agent', id, callsign, avatar, created_at FROM agents
+       SELECT 'agent', id, callsign, avatar, created_at, program IS NOT NULL AND folder IS NULL
+       FROM agents
        WHERE workspace_id = @workspace AND archived_at IS NULL
      ) p LEFT JOIN group_members s ON s.group_id = @group AND s.kind = p.kind AND s.person_id = p.id
-     WHERE @everybody OR s.member_id IS NOT NULL ORDER BY p.kind DESC, p.created_at`,
+     WHERE @everybody AND NOT p.is_distant OR s.member_id IS NOT NULL ORDER BY p.kind DESC, p.created_at`,
     {
       workspace: group.workspace_id,
       group: group.id,

@@ -12,6 +12,7 @@ import { ServiceAccount } from "./service-account.ts";
 let service: WebSocketServer;
 let account: ServiceAccount;
 const told = vi.fn(() => 1);
+const follow = () => undefined;
 
 beforeEach(async () => {
   service = new WebSocketServer({ port: 0, host: "127.0.0.1" });
@@ -20,7 +21,7 @@ beforeEach(async () => {
   const row = { key: "a", origin, user_id: "a", token: "t", shell: null };
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
-  account = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1 });
+  account = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1, follow });
 });
 afterEach(() => {
   account.close();
@@ -75,7 +76,7 @@ test.each([
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const answer = '{"ok":true,"rev":7,"data":["seen"]}';
   const seen = { get: () => answer, keep: () => undefined } as unknown as SeenAnswers;
-  const stranger = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1 });
+  const stranger = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1, follow });
   stranger.link.connect();
   await vi.waitFor(() =>
     expect(stranger.currentShell).toMatchObject({ online: false, service_version: state }),

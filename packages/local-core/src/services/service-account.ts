@@ -14,7 +14,7 @@ import { idsIn, Posts } from "./posts.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
-import { upload } from "./transfers.ts";
+import { bytesOf, upload } from "./transfers.ts";
 
 export interface ServiceAccountRow {
   readonly key: string;
@@ -30,6 +30,8 @@ export interface ServiceAccountWatch {
   /** Tells the pages while they show this account, and gives the revision. */
   tell(account: ServiceAccount, event: Omit<DomainEvent, "rev">): number;
   revision(): number;
+  /** The service may want something of this computer, or has just been reached. */
+  follow(account: ServiceAccount): void;
 }
 
 type Context = string;
@@ -124,6 +126,7 @@ export class ServiceAccount {
   }
 
   private hear({ rev, topic, kind, payload }: DomainEvent): void {
+    if (kind === "work_changed") this.watch.follow(this);
     if (!sharedNews.has(kind)) return;
     let told = payload;
     if (kind === "shell_updated") {
@@ -139,6 +142,7 @@ export class ServiceAccount {
       this.scale.restart(this.watch.revision());
       if (this.focusedWindow) this.link.tell("windowFocused", this.focusedWindow);
       this.connected.resolve();
+      this.watch.follow(this);
       void this.posts.deliver().then(() => this.sendDrafts());
       // Whatever changed meanwhile is asked for again.
       this.tell("resync", "connected");
@@ -284,7 +288,7 @@ export class ServiceAccount {
     const sent = isOne ? files[0] : { ...args, files };
     const answer = this.forward(context, name, JSON.stringify(sent));
     const send = async () => {
-      for (const [handle, path] of paths) await upload(this.row, handle, path);
+      for (const [handle, path] of paths) await upload(this.row, handle, () => bytesOf(path));
     };
     // A picture is answered once it is there; files of a message arrive meanwhile.
     if (isOne || SUCCESS.test(await answer)) void send();

@@ -2,6 +2,7 @@
 // A call that was cut off fails: only its caller knows whether it may be made twice.
 
 import {
+  COMPUTERS_HEADER,
   type CoreNews,
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
@@ -37,11 +38,13 @@ export class ConnectionLost extends Error {
 
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
-/** The service gives a sign every 15 seconds. */
+/** The service gives a sign every few seconds. */
 const SILENCE_MS = 40_000;
 
 export class ServiceLink {
   state: LinkState = "connecting";
+  /** Agents of its members' computers can answer there: older services know nothing of them. */
+  takesComputers = false;
   private socket: WebSocket | undefined;
   private readonly waiting = new Map<number, Waiting>();
   private lastId = 0;
@@ -73,6 +76,9 @@ export class ServiceLink {
       this.pause = FIRST_PAUSE_MS;
       this.listen();
       this.enter("connected");
+    });
+    socket.on("upgrade", ({ headers }) => {
+      this.takesComputers = headers[COMPUTERS_HEADER] !== undefined;
     });
     socket.on("ping", () => this.listen());
     socket.on("message", (data) => {

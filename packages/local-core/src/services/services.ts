@@ -14,8 +14,11 @@ import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { saveWhole } from "../files/save-whole.ts";
+import type { Arguments } from "../input.ts";
 import { deviceName } from "../sign-in/device.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
+import { answerHere } from "./answer-here.ts";
+import { LentComputer } from "./lent-computer.ts";
 import { SeenAnswers } from "./seen-answers.ts";
 import { offlineFailure, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
 import { download, fetchMedia } from "./transfers.ts";
@@ -37,6 +40,8 @@ export interface InviteCheck {
 
 export class Services {
   private readonly accounts = new Map<string, ServiceAccount>();
+  /** This computer, as each of them knows it. */
+  private readonly computers = new Map<ServiceAccount, LentComputer>();
   private readonly seen: SeenAnswers;
   private attempt: Attempt | undefined;
 
@@ -58,6 +63,22 @@ export class Services {
     return [...this.accounts.values()].map(({ record }) => record);
   }
 
+  /** What is about this very computer is answered here, also in a service's workspace. */
+  answerHere(
+    account: ServiceAccount,
+    context: string,
+    name: string,
+    args: Arguments,
+  ): Promise<string> | undefined {
+    const computer = this.computers.get(account);
+    return computer && answerHere(this.core, computer, context, name, args);
+  }
+
+  /** Access to it was turned off or on, or its programs are others. */
+  computerChanged(): void {
+    for (const computer of this.computers.values()) void computer.follow();
+  }
+
   has(key: string): boolean {
     return this.accounts.has(key);
   }
@@ -68,7 +89,9 @@ export class Services {
       seen: this.seen,
       revision: () => this.core.revision,
       tell: (teller, event) => this.tell(teller, event),
+      follow: (follower) => void this.computers.get(follower)?.follow(),
     });
+    this.computers.set(account, new LentComputer(this.core, account, this.seen));
     this.accounts.set(row.key, account);
     return account;
   }
@@ -166,7 +189,8 @@ export class Services {
       token,
       Date.now(),
     );
-    this.accounts.get(key)?.close();
+    const before = this.accounts.get(key);
+    if (before) this.close(before);
     const row = this.core.store.get<ServiceAccountRow>(
       "SELECT * FROM service_accounts WHERE key = ?",
       key,
@@ -209,7 +233,7 @@ export class Services {
       .endSignIn()
       .catch((error) => console.warn("[Core] a service was not told of the sign-out:", error))
       .finally(() => {
-        account.close();
+        this.close(account);
         this.seen.forget(key);
       });
     this.core.store.run("DELETE FROM service_accounts WHERE key = ?", key);
@@ -246,7 +270,13 @@ export class Services {
   }
 
   stop(): void {
-    for (const account of this.accounts.values()) account.close();
+    for (const account of this.accounts.values()) this.close(account);
     this.seen.close();
+  }
+
+  private close(account: ServiceAccount): void {
+    this.computers.get(account)?.close();
+    this.computers.delete(account);
+    account.close();
   }
 }

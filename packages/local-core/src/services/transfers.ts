@@ -50,20 +50,22 @@ const TRIES = 20;
 const PAUSE_MS = 2000;
 
 /** Tried again for a while: connections break, and the service waits for the file. */
-export async function upload(place: Place, handle: string, path: string): Promise<void> {
+export async function upload(place: Place, handle: string, open: () => unknown): Promise<void> {
   for (let left = TRIES; ; left -= 1) {
-    const status = await put(place, handle, path).catch(() => 0);
+    const status = await put(place, handle, open()).catch(() => 0);
     const isOver = (status >= 200 && status < 300) || (status >= 400 && status < 500);
     if (isOver || left === 1) return;
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS).unref());
   }
 }
 
-async function put(place: Place, handle: string, path: string): Promise<number> {
+export const bytesOf = (path: string) => Readable.toWeb(createReadStream(path));
+
+async function put(place: Place, handle: string, body: unknown): Promise<number> {
   const answer = await fetch(`${place.origin}/api/uploads/${handle}`, {
     method: "PUT",
     headers: headersFor(place),
-    body: Readable.toWeb(createReadStream(path)) as never,
+    body: body as never,
     redirect: "error",
     duplex: "half",
   } as RequestInit);

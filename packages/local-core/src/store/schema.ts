@@ -356,4 +356,36 @@ export const schemaSteps: readonly string[] = [
   -- How often a task runs in all; without end by default.
   ALTER TABLE scheduled_tasks ADD COLUMN repeat INTEGER;
   `,
+  `
+  -- A shared core's: computers of its members, and what their applications said of them.
+  CREATE TABLE member_computers (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL, account_id TEXT NOT NULL,
+    install_id TEXT NOT NULL, name TEXT NOT NULL, description TEXT NOT NULL DEFAULT '',
+    about TEXT NOT NULL, created_at INTEGER NOT NULL, seen_at INTEGER NOT NULL,
+    UNIQUE (workspace_id, account_id, install_id),
+    FOREIGN KEY (workspace_id, account_id) REFERENCES members ON DELETE CASCADE
+  );
+
+  -- The other side of it: this computer, as workspaces of services know it.
+  CREATE TABLE lent_computers (
+    id TEXT PRIMARY KEY, account_key TEXT NOT NULL REFERENCES service_accounts ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL, folder TEXT NOT NULL, programs TEXT NOT NULL DEFAULT '[]',
+    UNIQUE (account_key, workspace_id)
+  );
+  CREATE TABLE lent_folders (
+    computer_id TEXT NOT NULL REFERENCES lent_computers ON DELETE CASCADE,
+    agent_id TEXT NOT NULL, folder TEXT NOT NULL, PRIMARY KEY (computer_id, agent_id)
+  );
+  CREATE TABLE lent_sessions (
+    computer_id TEXT NOT NULL REFERENCES lent_computers ON DELETE CASCADE,
+    agent_id TEXT NOT NULL, session_id TEXT NOT NULL, PRIMARY KEY (computer_id, agent_id, session_id)
+  );
+  -- What its person always allows: exactly this, to this agent.
+  CREATE TABLE lent_grants (
+    id TEXT PRIMARY KEY, computer_id TEXT NOT NULL REFERENCES lent_computers ON DELETE CASCADE,
+    agent_id TEXT NOT NULL, agent TEXT NOT NULL, wish TEXT NOT NULL, created_at INTEGER NOT NULL,
+    UNIQUE (computer_id, agent_id, wish)
+  );
+  ALTER TABLE service_accounts DROP COLUMN ended_at;
+  `,
 ];

@@ -16,11 +16,12 @@ import type {
   MarketplaceApproval,
 } from "@orvane/protocol/records/approvals";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { folderList } from "../computer/folder-list.ts";
 import { isPaused } from "../computer/installation.ts";
-import { conversationById, placeIn } from "../conversation/access.ts";
+import { conversationById, placeIn, takesPart } from "../conversation/access.ts";
 import type { LocalCore } from "../core.ts";
 import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
@@ -94,9 +95,10 @@ export function askApproval(
   changes: Changes,
 ): { readonly id: string; readonly notice: MessageBlock } {
   const { store, tools } = core;
-  const ownerId = ownerOf(core, wish, personId);
+  const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
+  const ownerId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
   const asking = { conversation, agent, ownerId };
-  const id = randomUUID();
+  const id = elsewhere?.id ?? randomUUID();
   const { shown, notice } = questionOf(store, id, wish, asking);
   // A tool that is always allowed runs at once, and its card tells what it did.
   const runs = wish.kind === "connector" && isAllowed(store, asking, wish);
@@ -133,10 +135,14 @@ function questionOf(
 ): { readonly shown: ApprovalRecord; readonly notice: MessageBlock } {
   switch (wish.kind) {
     case "computer": {
-      const { tool, summary, input } = wish;
-      const computer = hostname();
+      const { tool, summary, input, elsewhere } = wish;
+      const computer = elsewhere?.computer ?? hostname();
+      const waits_for = elsewhere && (accountById(store, elsewhere.ownerId)?.name ?? "");
       return {
-        shown: { tool, computer_name: computer, status: "pending", summary, input },
+        shown: {
+          ...{ tool, computer_name: computer, status: "pending", summary, input },
+          ...(waits_for !== undefined && { waits_for }),
+        },
         notice: { type: "notice", key: "computer_approval", approval: { id, tool, computer } },
       };
     }
@@ -188,6 +194,21 @@ const requestNotice = (
   host: address ? new URL(address).host : null,
 });
 
+/** Of a question at a member's own computer, all who take part see how it stands. */
+export function readComputerApproval(
+  call: Pick<Call, "store" | "account">,
+  id: string,
+): ComputerApproval {
+  const { store, account } = call;
+  const row = store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", id);
+  const isSeen =
+    row && isElsewhere(JSON.parse(row.record)) && takesPart(store, row.conversation_id, account.id);
+  const reader = isSeen ? { ...account, id: row.account_id } : account;
+  return findApproval({ store, account: reader }, "computer", id).record;
+}
+
+const isElsewhere = ({ wish }: Kept) => wish.kind === "computer" && wish.elsewhere !== undefined;
+
 export function findApproval<Kind extends keyof ApprovalRecords>(
   { store, account }: Pick<Call, "store" | "account">,
   kind: Kind,
@@ -229,6 +250,8 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   const { row, kept, record } = findApproval(call, kind, id);
   if (record.status !== "pending")
     fail("conflict", "already_decided", "This question was answered already, or has lapsed");
+  if (isElsewhere(kept))
+    fail("permission", "forbidden", "Only the computer that it is about takes an answer");
   if (isApproved && remember !== null) keepGrant(store, askingOf(store, row), kept.wish, remember);
   if (isApproved && kept.wish.kind === "connector") {
     changes.afterwards(() => void core.tools.run(id));
@@ -319,15 +342,22 @@ function answerProgram<Shown extends ApprovalRecord>(
   return noteStatus(store, row, kept, isAllowed ? "running" : "rejected", changes);
 }
 
+/** What its owner decided at the computer that it is about. */
+export function decideElsewhere(core: LocalCore, id: string, isAllowed: boolean): void {
+  endQuestion(core, id, isAllowed ? "running" : "rejected");
+  core.teammates.questions.tell(id, isAllowed);
+}
+
 /** How it went with what a program asked for. What was decided otherwise stays. */
 export function endQuestion(
   core: LocalCore,
   id: string,
-  status: "done" | "failed" | "expired",
+  status: "running" | "rejected" | "done" | "failed" | "expired",
 ): void {
   core.attempt(() =>
     core.change((changes) => {
-      const wanted = status === "expired" ? "pending" : "running";
+      const isAfterYes = status === "done" || status === "failed";
+      const wanted = isAfterYes ? "running" : "pending";
       const row = core.store.get<ApprovalRow>(
         "SELECT * FROM approvals WHERE id = ? AND status = ?",
         id,
@@ -344,6 +374,11 @@ export function endCutOffQuestions(store: Store): void {
     `UPDATE approvals SET status = 'failed' WHERE kind = 'computer' AND status = 'running'
        AND id NOT IN (SELECT ifnull(note ->> '$.approvalId', '') FROM turns)`,
   );
+  // Those of other computers were asked for an answer that nobody waits for any more.
+  store.run(
+    `UPDATE approvals SET status = 'expired' WHERE kind = 'computer' AND status = 'pending'
+       AND record ->> '$.wish.elsewhere.id' IS NOT NULL`,
+  );
 }
 
 /** The teammate goes on where it asked. */
@@ -359,14 +394,14 @@ export function speakOn(
   core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes);
 }
 
-/** What waits for this person alone in a conversation that others read, too. */
+/** What waits for this person alone in a conversation that others read, and what all see. */
 export function openQuestions(
   { store, account }: Pick<Call, "store" | "account">,
   conversationId: string,
 ): GroupConnectorCards {
   const rows = store.all<ApprovalRow>(
-    `SELECT * FROM approvals WHERE conversation_id = ? AND account_id = ?
-       AND kind IN ('connector', 'request') AND status IN ('pending', 'running', 'requested')
+    `SELECT * FROM approvals WHERE conversation_id = ? AND status IN ('pending', 'running', 'requested')
+       AND (kind = 'computer' OR account_id = ? AND kind IN ('connector', 'request'))
      ORDER BY created_at`,
     conversationId,
     account.id,
@@ -376,6 +411,11 @@ export function openQuestions(
     const isOpen = !hasLapsed(row, kept) && Date.now() - row.created_at < QUESTION_LIFETIME_MS;
     return isOpen ? [{ id: row.id, wish: kept.wish }] : [];
   });
+  const computers = open.flatMap(({ id, wish }) =>
+    wish.kind === "computer" && wish.elsewhere
+      ? [{ id, tool: wish.tool, computer: wish.elsewhere.computer }]
+      : [],
+  );
   return {
     approvals: open.flatMap(({ id, wish }) =>
       wish.kind === "connector" ? [connectorNotice(id, wish)] : [],
@@ -383,6 +423,7 @@ export function openQuestions(
     requests: open.flatMap(({ id, wish }) =>
       wish.kind === "request" ? [requestNotice(id, wish)] : [],
     ),
+    ...(computers.length > 0 && { computers }),
   };
 }
 

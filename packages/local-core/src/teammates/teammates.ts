@@ -234,6 +234,7 @@ export class Teammates {
     try {
       reply = await (await this.mindOf(turn)).answer(turn, sheet);
     } catch (error) {
+      if (this.core.isClosed) return;
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
@@ -328,20 +329,32 @@ export class Teammates {
       turn.note = { text: note.text, runId: note.runId };
       return { isAllowed: true, report: reportOn(note.approvalId ?? "") };
     }
-    if (isAllowedAhead(core, asking, wish)) return without(true);
-    // Nobody but its owner says what happens on a computer.
-    const owner = linkOf(core.store, conversation.workspace_id)?.account_id;
-    if (conversation.kind === "group" || asking.ownerId !== owner) return without(false);
+    const isElsewhere = wish.elsewhere !== undefined;
+    if (!isElsewhere) {
+      if (isAllowedAhead(core, asking, wish)) return without(true);
+      // Nobody but its owner says what happens on a computer.
+      const owner = linkOf(core.store, conversation.workspace_id)?.account_id;
+      if (conversation.kind === "group" || asking.ownerId !== owner) return without(false);
+    }
     const approvalId = core.change((changes) => this.leaveQuestion(turn, draft, wish, changes));
-    beginAnew();
-    this.show(turn, { reply: { text: "" }, stage: "asking" });
+    const isGroup = conversation.kind === "group";
+    if (!isGroup) beginAnew();
+    // With us, the answer at another computer would be lost: the next start is to say so.
+    if (isElsewhere && !isGroup) core.attempt(() => this.keepTurn(turn));
+    this.showStage(turn, "asking");
     const isAllowed = await questions.wait(approvalId, turn.stop.signal);
-    if (core.isClosed) return without(false);
+    if (core.isClosed || !this.turns.get(conversation.id)?.includes(turn)) return without(false);
     if (turn.stop.signal.aborted) endQuestion(core, approvalId, "expired");
-    core.attempt(() => this.keepTurn(turn));
-    turn.keptAt = 0;
-    this.show(turn, { reply: { text: "" }, stage: "working" });
+    if (!isElsewhere) core.attempt(() => this.keepTurn(turn));
+    this.showStage(turn, "working");
     return { isAllowed, report: reportOn(approvalId) };
+  }
+
+  /** Groups see the question itself, and the answer goes on in its place. */
+  private showStage(turn: Turn, stage: string): void {
+    if (turn.place.conversation.kind === "group") return;
+    turn.keptAt = 0;
+    this.show(turn, { reply: { text: "" }, stage });
   }
 
   /**
@@ -353,6 +366,7 @@ export class Teammates {
     const { conversation, streamId } = place;
     const asking = { conversation, agent, personId: personOf(place, draft) };
     const { id, notice } = askApproval(this.core, asking, wish, streamId, changes);
+    if (conversation.kind === "group") return id;
     const reply = { ...draft, blocks: [...(draft.blocks ?? []), notice] };
     tellReaders(this.core, conversation, this.leaveMessage(turn, reply, changes), changes);
     this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id);

@@ -15,6 +15,7 @@ import {
   agentRecord,
   freeFace,
   isCallsignTaken,
+  isDistant,
 } from "../workspace/agents.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
@@ -83,24 +84,37 @@ function readAgentFile({ call }: WebRequest, agentId: string, path: string): str
   );
 }
 
+interface WishedPlace {
+  readonly computerId: string;
+  readonly program: string;
+  /** For the agents' folders. A member's own computer keeps that to itself. */
+  readonly folder: string | null;
+}
+
 /** Only who connected a computer puts agents on it. */
-function placeFrom({ call, workspaceId }: WebRequest, asked: AskedPlace) {
+function placeFrom({ call, workspaceId }: WebRequest, asked: AskedPlace): WishedPlace {
+  const program = optionalText(asked, "local_agent_driver") ?? "";
+  const { memberComputers } = call.core;
+  if (memberComputers) {
+    const computerId = optionalText(asked, "local_runtime_id") ?? "";
+    memberComputers.requirePlace(call, computerId, program);
+    return { computerId, program, folder: null };
+  }
   const link = linkOf(call.store, workspaceId);
   if (!link || link.id !== asked.local_runtime_id || isPaused(call.core))
     fail("conflict", "computer_offline", "That computer is not connected");
   if (link.account_id !== call.account.id)
     fail("permission", "computer_not_yours", "Somebody else connected this computer");
-  const program = optionalText(asked, "local_agent_driver") ?? "";
   if (!call.core.programs.found.some(({ id }) => id === program))
     fail("conflict", "computer_capability_missing", "This computer doesn't have that program");
-  return { link, program };
+  return { computerId: link.id, program, folder: link.folder };
 }
 
 type AskedPlace = Unchecked<Pick<AgentRecord, "local_runtime_id" | "local_agent_driver">>;
 
 function newPlace(request: WebRequest & { readonly body: AskedPlace }, callsign: string) {
-  const { link, program } = placeFrom(request, request.body);
-  return { computerId: link.id, program, folder: freeFolder(link.folder, callsign) };
+  const { folder, ...place } = placeFrom(request, request.body);
+  return { ...place, folder: folder && freeFolder(folder, callsign) };
 }
 
 export const agentRoutes = {
@@ -139,7 +153,10 @@ export const agentRoutes = {
     const moves = agent.program !== null && Object.hasOwn(body, "local_agent_driver");
     const place = moves
       ? placeFrom({ ...request, workspaceId: agent.workspace_id }, body)
-      : { link: { id: agent.computer_id }, program: agent.program };
+      : { computerId: agent.computer_id, program: agent.program };
+    // Who may ask it hangs on whose it is.
+    if (moves && isDistant(agent) && agent.created_by !== call.account.id)
+      fail("permission", "computer_not_yours", "Only whoever made this agent can move it");
     call.store.run(
       `UPDATE agents SET callsign = ?, tagline = ?, description = ?, avatar = ?, model = ?,
          thinking_level = ?, monthly_budget_credits = ?, archived_at = ?, computer_id = ?, program = ?
@@ -156,7 +173,7 @@ export const agentRoutes = {
         agent.monthly_budget_credits,
       ),
       archived === undefined ? agent.archived_at : archived ? Date.now() : null,
-      place.link.id,
+      place.computerId,
       place.program,
       agent.id,
     );

@@ -1,7 +1,12 @@
 // What teammates ask before they act. An answer is final.
 
 import { optionalText } from "../input.ts";
-import { type ApprovalRecords, decideApproval, findApproval } from "../teammates/approvals.ts";
+import {
+  type ApprovalRecords,
+  decideApproval,
+  findApproval,
+  readComputerApproval,
+} from "../teammates/approvals.ts";
 import { computerGrants, takeBackGrant } from "../teammates/grants.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
@@ -24,7 +29,8 @@ const decide =
     );
 
 export const approvalRoutes = {
-  "GET /api/app/computer-approvals/{id}": read("computer"),
+  "GET /api/app/computer-approvals/{id}": ({ call, params }) =>
+    readComputerApproval(call, params.id),
   "POST /api/app/computer-approvals/{id}/approve": decide("computer", true),
   "POST /api/app/computer-approvals/{id}/reject": decide("computer", false),
   "GET /api/app/computer-grants": ({ call, workspaceId }) => ({

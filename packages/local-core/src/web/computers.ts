@@ -32,16 +32,31 @@ export const computerRoutes = {
   "GET /api/app/computers": ({ call, workspaceId }) => {
     requireRole(call.store, workspaceId, call.account.id);
     const link = linkOf(call.store, workspaceId);
-    return { computers: link ? [computerRecord(call, link)] : [], can_pair: false };
+    const own = link ? [computerRecord(call, link)] : [];
+    const others = call.core.memberComputers?.of(call, workspaceId) ?? [];
+    return { computers: [...own, ...others], can_pair: false };
   },
   "POST /api/app/computers": onlyThisOne,
   "PATCH /api/app/computers/{id}": (request) => {
     const { call, params, body } = request;
+    const name = trimmedText(body, "name").slice(0, NAME_LENGTH);
+    const description = optionalText(body, "description")?.slice(0, DESCRIPTION_LENGTH);
+    const member = call.core.memberComputers?.toChange(call, params.id);
+    if (member) {
+      call.store.run(
+        "UPDATE member_computers SET name = ?, description = ? WHERE id = ?",
+        name,
+        description ?? member.description,
+        member.id,
+      );
+      request.changes.lists("/api/app/computers");
+      return {};
+    }
     const link = linkToChange(call, params.id);
     call.store.run(
       "UPDATE computers SET name = ?, description = ?, logo_url = ? WHERE id = ?",
-      trimmedText(body, "name").slice(0, NAME_LENGTH),
-      (optionalText(body, "description") ?? link.description).slice(0, DESCRIPTION_LENGTH),
+      name,
+      description ?? link.description,
       Object.hasOwn(body, "logo_url") ? optionalText(body, "logo_url") : link.logo_url,
       link.id,
     );
@@ -49,7 +64,14 @@ export const computerRoutes = {
     return {};
   },
   "DELETE /api/app/computers/{id}": (request) => {
-    unlink(request.call, linkToChange(request.call, request.params.id));
+    const { call, params, changes } = request;
+    const member = call.core.memberComputers?.toChange(call, params.id);
+    if (member) {
+      call.core.memberComputers?.remove(member);
+      changes.lists("/api/app/computers");
+      return {};
+    }
+    unlink(call, linkToChange(call, params.id));
     tell(request);
     return {};
   },

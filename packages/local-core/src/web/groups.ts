@@ -8,7 +8,7 @@ import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, texts, trimmedText, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored, toStored } from "../store/rows.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
-import { agentIn } from "../workspace/agents.ts";
+import { agentIn, mayTalkTo } from "../workspace/agents.ts";
 import {
   addGroup,
   addGroupMember,
@@ -77,8 +77,14 @@ function addPeople(
       group.workspace_id,
     );
     if (!known) foreign();
-    const { callsign, tagline } = agentIn(store, group.workspace_id, id);
-    add("agent", id, callsign, tagline);
+    const agent = agentIn(store, group.workspace_id, id);
+    if (!mayTalkTo(agent, account.id))
+      fail(
+        "permission",
+        "computer_not_yours",
+        `${agent.callsign} works on somebody else's computer`,
+      );
+    add("agent", id, agent.callsign, agent.tagline);
   }
   for (const id of texts(body, "user_ids")) {
     if (!roleIn(store, group.workspace_id, id)) foreign();
@@ -172,7 +178,13 @@ export const groupRoutes = {
         group.id,
         memberId,
       ) ?? notFound("The member");
-    if (personId !== account.id) groupToChange(request);
+    // Whoever put an agent of their own computer there can take it out again.
+    const isOwnAgent = store.value(
+      `SELECT 1 FROM agents WHERE id = ? AND created_by = ? AND program IS NOT NULL`,
+      personId,
+      account.id,
+    );
+    if (personId !== account.id && isOwnAgent === undefined) groupToChange(request);
     if (isLastPersonOf(store, group, personId))
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);

@@ -50,16 +50,27 @@ export function agentRecord(agent: AgentRow, accountId: string, role: Role): Age
     system_owned: agent.system_owned === 1,
     created_by: agent.created_by,
     created_at: agent.created_at,
-    can: { edit: leads(role) || agent.created_by === accountId, talk: agent.archived_at === null },
+    can: {
+      edit: leads(role) || agent.created_by === accountId,
+      talk: agent.archived_at === null && mayTalkTo(agent, accountId),
+    },
   };
 }
+
+/** One on somebody's own computer is theirs to talk to; others ask it in groups that it is in. */
+export const mayTalkTo = (agent: AgentRow, accountId: string) =>
+  !isDistant(agent) || agent.created_by === accountId;
 
 /** Where an agent works whose thinking a program does. */
 export interface AgentPlace {
   readonly computerId: string;
   readonly program: string;
-  readonly folder: string;
+  /** Null on a member's own computer, which keeps that to itself. */
+  readonly folder: string | null;
 }
+
+export const isDistant = ({ program, folder }: Pick<AgentRow, "program" | "folder">) =>
+  program !== null && folder === null;
 
 export interface NewAgentRow {
   readonly callsign: string;

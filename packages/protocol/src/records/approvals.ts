@@ -17,6 +17,10 @@ export interface ComputerApproval {
   /** What a command does, in plain words. */
   readonly summary?: string | null;
   readonly input: Readonly<Record<string, unknown>>;
+  /** Somebody's own computer asks them, and takes nobody else's answer. */
+  readonly waits_for?: string;
+  /** Others can ask this agent, too: a yes reaches no further than this. */
+  readonly reach?: "once" | "same";
 }
 
 export interface MarketplaceApprovalNotice {
@@ -83,6 +87,8 @@ export interface ConnectorRequest {
 export interface GroupConnectorCards {
   readonly approvals: readonly ConnectorApprovalNotice[];
   readonly requests: readonly ConnectorRequestNotice[];
+  /** Those of members' own computers, which all see. */
+  readonly computers?: readonly ComputerApprovalNotice[];
 }
 
 /** "browser", or anything else for a computer. */

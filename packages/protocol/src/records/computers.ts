@@ -145,8 +145,8 @@ export interface HostStatus {
 /** What teammates may do on this computer without asking, within one conversation. */
 export interface ComputerGrant {
   readonly id: string;
-  /** All of it, or one application or web site. */
-  readonly kind: "computer" | "app" | "site";
+  /** All of it, one application or web site, or the very same thing again. */
+  readonly kind: "computer" | "app" | "site" | "same";
   readonly name: string;
   /** Who may, and in which conversation. */
   readonly agent: string;

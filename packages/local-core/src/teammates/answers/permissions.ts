@@ -34,7 +34,7 @@ export const calendarAnswer: Answer = (question) =>
 export const setupAnswer: Answer = ({ content, hasComputer, atService }) => {
   if (atService)
     return {
-      text: "This workspace is kept by a service, and I can't reach your computer from there.",
+      text: "This workspace is kept by a service, and I work there. Agent programs that you have on your computer can join us, though: connect it under *Settings*, at *Space computers*.",
     };
   const kind = /\b(?:browser|tabs?)\b/i.test(content) ? "browser" : "computer";
   if (hasComputer && kind === "computer")

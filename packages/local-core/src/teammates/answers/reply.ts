@@ -69,6 +69,12 @@ export type Wish =
       readonly input: Readonly<Record<string, unknown>>;
       /** It is done here; a program goes on by itself. */
       readonly isScripted?: true;
+      /** A member's own computer asks its owner, under this name. Here nobody can answer. */
+      readonly elsewhere?: {
+        readonly id: string;
+        readonly computer: string;
+        readonly ownerId: string;
+      };
     }
   | ToolWish
   | RequestWish

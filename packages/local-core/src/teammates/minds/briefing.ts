@@ -2,13 +2,9 @@
 // was said since it last spoke, and what people attached.
 
 import { createHash } from "node:crypto";
-import { existsSync, lstatSync, mkdirSync, rmSync } from "node:fs";
-import { dirname, join } from "node:path";
 import type { PromptPart } from "@orvane/agent-host";
 import type { ChatBody, GroupBody } from "../../conversation/messages.ts";
-import type { LocalCore } from "../../core.ts";
-import { safeFileName } from "../../files/names.ts";
-import type { AgentRow, FileRow, MessageRow } from "../../store/rows.ts";
+import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { groupById } from "../../workspace/groups.ts";
 import type { Task } from "./mind.ts";
@@ -30,12 +26,12 @@ export interface Briefing extends Known {
 }
 
 export async function briefingFor(
-  core: LocalCore,
+  store: Store,
   task: Task,
   known: Known | undefined,
+  attach: (file: FileRow) => Promise<PromptPart>,
 ): Promise<Briefing> {
-  const { store } = core;
-  const { agent, note } = task;
+  const { note } = task;
   const instructions = [instructionsFor(store, task, ownFolder), notesTold(store, task)]
     .filter(Boolean)
     .join("\n\n");
@@ -59,9 +55,7 @@ export async function briefingFor(
     ...(note ? [note.text] : []),
   ];
   const files = await Promise.all(
-    messages
-      .flatMap((message) => filesOf(store, message))
-      .map((file) => fileFor(core, agent, file)),
+    messages.flatMap((message) => filesOf(store, message)).map(attach),
   );
   return {
     told: mark,
@@ -141,19 +135,4 @@ export function filesOf(store: Store, { body, author_kind }: MessageRow): FileRo
     "SELECT * FROM files WHERE key IN (SELECT value FROM json_each(?))",
     JSON.stringify(keys),
   );
-}
-
-/** A copy in the agent's own folder, where it needs no yes to read it. */
-async function fileFor(core: LocalCore, agent: AgentRow, file: FileRow): Promise<PromptPart> {
-  const folder = join(agent.folder ?? "", "Attachments");
-  const name = safeFileName(file.name);
-  // What was fetched into the agent's folder may have put a link there, to anywhere.
-  if (lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink()) rmSync(folder);
-  // Another one of this name may have been worked on since.
-  const path = existsSync(join(folder, name))
-    ? join(folder, file.key.slice(0, 8), name)
-    : join(folder, name);
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  await core.files.saveAs(file, path);
-  return { kind: "file", path, name: file.name, mimeType: file.mime_type };
 }

@@ -1,25 +1,14 @@
-// Agents whose thinking a program of this computer does. Each has a folder to work in,
-// and a session with the program for every conversation, which outlasts both.
+// Agents whose thinking a program does, on this computer or on a member's own one. Each
+// has a folder to work in, and a session with the program for every conversation, which
+// outlasts both.
 
-import { isAbsolute, join } from "node:path";
-import {
-  type AgentSession,
-  isInside,
-  ProgramTrouble,
-  type Step,
-  type TroubleKind,
-  truePath,
-} from "@orvane/agent-host";
-import { isPaused } from "../../computer/installation.ts";
+import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "@orvane/agent-host";
 import type { LocalCore } from "../../core.ts";
-import { fail } from "../../failure.ts";
 import type { Reply } from "../answers/reply.ts";
-import { askerOf } from "../asker.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
 import type { Mind, Permission, Sheet, Task } from "./mind.ts";
-import { filesIn, newFiles } from "./new-files.ts";
-import { wishOf } from "./program-wish.ts";
+import { thisWorkplace, type Workplace } from "./workplace.ts";
 
 interface SessionRow {
   readonly program: string;
@@ -36,6 +25,7 @@ const codes: Readonly<Record<TroubleKind, string>> = {
   folder: "local_workspace_failed",
   crashed: "local_process_crashed",
   missing: "local_program_missing",
+  offline: "local_computer_offline",
   silent: "turn_limit",
   refused: "content_blocked",
   other: "local_execution_failed",
@@ -45,6 +35,7 @@ const codes: Readonly<Record<TroubleKind, string>> = {
 const plainCodes: readonly string[] = [
   "local_auth_failed",
   "local_program_missing",
+  "local_computer_offline",
   "turn_limit",
   "content_blocked",
 ];
@@ -52,26 +43,26 @@ const plainCodes: readonly string[] = [
 export function programMind(core: LocalCore): Mind {
   return {
     async answer(task, sheet) {
-      const folder = task.agent.folder ?? fail("internal", "not_found", "The agent has no folder");
+      const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
       const draft = new AnswerDraft();
-      const before = filesIn(folder);
       const isStopped = new Promise<void>((resolve) =>
         sheet.stopped.addEventListener("abort", () => resolve(), { once: true }),
       );
       let trouble: Partial<Reply> = {};
       try {
         sheet.show({ reply: { text: "" }, stage: "received" });
-        const answer = isPaused(core) ? undefined : converse(core, task, sheet, draft);
+        const answer = place.refusal() ? undefined : converse(core, task, place, sheet, draft);
         // One that can't be stopped goes on by itself, unheard.
         await Promise.race([answer, isStopped.then(() => waitFor(STOPPING_MS))]);
       } catch (error) {
         trouble = troubleOf(error);
       }
       // Before, or meanwhile: what ran was stopped with that.
-      if (isPaused(core)) trouble = { error: "local_computer_off" };
+      const refusal = place.refusal();
+      if (refusal) trouble = { error: refusal };
       const reply = draft.reply();
       const blocks = [...(reply.blocks ?? []), ...(trouble.blocks ?? [])];
-      return { ...reply, ...trouble, blocks, files: newFiles(folder, before) };
+      return { ...reply, ...trouble, blocks, files: place.made() };
     },
   };
 }
@@ -85,21 +76,24 @@ const LONGEST_ANSWER = 2_000_000;
 async function converse(
   core: LocalCore,
   task: Task,
+  place: Workplace,
   sheet: Sheet,
   draft: AnswerDraft,
 ): Promise<void> {
   const known = knownSession(core, task);
-  const session = await openSession(core, task, known?.session_id ?? null);
+  const session = await place.open(known?.session_id ?? null, sheet.stopped);
+  if (sheet.stopped.aborted) return;
   const remembered = session.isContinued ? known : undefined;
   const briefing = await briefingFor(
-    core,
+    core.store,
     task,
     remembered && { told: remembered.told, heardSeq: remembered.heard_seq },
+    (file) => place.attach(file),
   );
   if (sheet.stopped.aborted) return;
   keepSession(core, task, session, briefing);
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
-  const permissions = new Permissions(task, sheet, draft);
+  const permissions = new Permissions(place, sheet, draft);
   let isDone = false;
   let length = 0;
   try {
@@ -127,7 +121,7 @@ class Permissions {
   private readonly running = new Map<string, Permission["report"]>();
 
   constructor(
-    private readonly task: Task,
+    private readonly place: Workplace,
     private readonly sheet: Sheet,
     private readonly draft: AnswerDraft,
   ) {}
@@ -139,11 +133,10 @@ class Permissions {
   }
 
   private async askNow(step: Step): Promise<boolean> {
-    const { sheet, draft, task } = this;
+    const { sheet, draft, place } = this;
     if (sheet.stopped.aborted) return false;
     const said = draft.reply(step.id);
-    const folder = task.agent.folder ?? "";
-    const wish = wishOf(await withTruePlaces(step, folder), folder);
+    const wish = await place.wishOf(step);
     const asked = sheet.ask(said, wish, () => draft.clear());
     const { isAllowed, report } = await asked;
     if (isAllowed) this.running.set(step.id, report);
@@ -163,21 +156,6 @@ class Permissions {
   }
 }
 
-/** A link in the agent's folder may lead anywhere: what counts is the file that it leads to. */
-async function withTruePlaces(step: Step, folder: string): Promise<Step> {
-  const placeOf = async (path: string) => {
-    const whole = isAbsolute(path) ? path : join(folder, path);
-    return (await isInside(folder, whole)) ? path : truePath(whole);
-  };
-  return {
-    ...step,
-    paths: await Promise.all(step.paths.map(placeOf)),
-    changes: await Promise.all(
-      step.changes.map(async (change) => ({ ...change, path: await placeOf(change.path) })),
-    ),
-  };
-}
-
 function knownSession({ store }: LocalCore, { agent, place }: Task): SessionRow | undefined {
   return store.get<SessionRow>(
     "SELECT * FROM program_sessions WHERE agent_id = ? AND stream_id = ? AND program = ?",
@@ -185,29 +163,6 @@ function knownSession({ store }: LocalCore, { agent, place }: Task): SessionRow 
     place.streamId,
     agent.program,
   );
-}
-
-async function openSession(
-  core: LocalCore,
-  task: Task,
-  sessionId: string | null,
-): Promise<AgentSession> {
-  const { model, thinking_level: thinkingLevel, folder, program } = task.agent;
-  return core.programs.host.open({
-    programId: program ?? "",
-    folder: folder ?? "",
-    sessionId,
-    model,
-    thinkingLevel,
-    toolServers: await toolServersFor(core, task),
-  });
-}
-
-/** Of the accounts that the person connected. */
-function toolServersFor(core: LocalCore, task: Task) {
-  const { agent, place } = task;
-  const personId = askerOf(core.store, task) ?? "";
-  return core.tools.serverFor({ agent, place, personId });
 }
 
 /** Before it is asked: should it end now, it has heard the question all the same. */

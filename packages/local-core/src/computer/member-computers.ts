@@ -1,0 +1,284 @@
+// Computers of members, whose agents answer in the workspaces of a shared core. Work waits
+// for the one connection that its computer's owner made from there; that application fetches
+// it, does it and tells how it goes. Nothing that is said here is ever a yes over there.
+
+import { randomUUID } from "node:crypto";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { Call } from "../call.ts";
+import type { Caller } from "../caller.ts";
+import { takesPart } from "../conversation/access.ts";
+import type { LocalCore } from "../core.ts";
+import { fail, notFound } from "../failure.ts";
+import type { AccountRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import type { Task } from "../teammates/minds/mind.ts";
+import type { Workplace } from "../teammates/minds/workplace.ts";
+import { leads, requireRole, roleIn } from "../workspace/access.ts";
+import { DistantWork } from "./distant-work.ts";
+import { type ComputerAbout, readAbout, readNews, readOffer, type Wanted } from "./work.ts";
+
+interface MemberComputerRow {
+  readonly id: string;
+  readonly workspace_id: string;
+  readonly account_id: string;
+  readonly name: string;
+  readonly description: string;
+  /** As `ComputerAbout`. */
+  readonly about: string;
+  readonly created_at: number;
+  readonly seen_at: number;
+}
+
+/** A connection that breaks comes back within that time, or its computer is gone. */
+const PATIENCE_MS = 10_000;
+/** Applications try again more and more rarely while the service is away. */
+const START_MS = 30_000;
+
+export class MemberComputers {
+  /** Those that are there, with the connection that each was offered by. */
+  private readonly present = new Map<string, Caller>();
+  private readonly lostAt = new Map<string, number>();
+  private readonly works = new Map<string, DistantWork>();
+  private readonly awaitedFrom = Date.now() + START_MS;
+
+  constructor(private readonly core: LocalCore) {}
+
+  private get store(): Store {
+    return this.core.store;
+  }
+
+  connect(caller: Caller, workspaceId: string, aboutText: string): string {
+    const account = accountOf(caller);
+    requireRole(this.store, workspaceId, account.id);
+    const about = readAbout(JSON.parse(aboutText));
+    return this.core.change((changes) => {
+      changes.lists("/api/app/computers");
+      return this.store.value<string>(
+        `INSERT INTO member_computers
+           (id, workspace_id, account_id, install_id, name, about, created_at, seen_at)
+         VALUES (@id, @workspaceId, @accountId, @installId, @name, @about, @now, @now)
+         ON CONFLICT (workspace_id, account_id, install_id) DO UPDATE SET about = excluded.about
+         RETURNING id`,
+        {
+          id: randomUUID(),
+          workspaceId,
+          accountId: account.id,
+          installId: about.installId,
+          name: about.name,
+          about: JSON.stringify(about),
+          now: Date.now(),
+        },
+      ) as string;
+    });
+  }
+
+  /** What this application offers from here on, and what is wanted of it. */
+  offer(caller: Caller, offerText: string): string {
+    const account = accountOf(caller);
+    const { computers, running } = readOffer(offerText);
+    const own = computers.filter(({ id }) => this.rowOf(id)?.account_id === account.id);
+    const isNew = own.some(({ id }) => !this.present.has(id));
+    for (const [id, owner] of this.present)
+      if (owner === caller && !own.some((one) => one.id === id)) this.lose(id, 0);
+    for (const { id, about } of own) {
+      this.present.set(id, caller);
+      this.keepAbout(id, about, isNew);
+    }
+    const open = () =>
+      [...this.works.values()].filter(
+        ({ order, isClosed }) => !isClosed && this.present.get(order.computerId) === caller,
+      );
+    // Of those that it had begun before it was started anew, the application knows nothing.
+    for (const work of open()) if (!running.includes(work.order.id)) work.forgotten();
+    const wanted: Wanted = {
+      works: open().map(({ order }) => order),
+      gone: computers.filter((one) => !own.includes(one)).map(({ id }) => id),
+    };
+    return JSON.stringify(wanted);
+  }
+
+  private keepAbout(id: string, about: ComputerAbout, isNew: boolean): void {
+    const text = JSON.stringify(about);
+    const isKnown = this.rowOf(id)?.about === text;
+    if (isKnown && !isNew) return;
+    this.core.change((changes) => {
+      this.store.run(
+        "UPDATE member_computers SET about = ?, seen_at = ? WHERE id = ?",
+        text,
+        Date.now(),
+        id,
+      );
+      changes.lists("/api/app/computers");
+    });
+  }
+
+  async begin(caller: Caller, workId: string, sessionText: string): Promise<string | null> {
+    const parts = await this.workOf(caller, workId)?.begin(sessionText);
+    return parts ? JSON.stringify(parts) : null;
+  }
+
+  tell(caller: Caller, workId: string, number: number, newsText: string): boolean {
+    const work = this.workOf(caller, workId);
+    work?.hear(number, () => readNews(newsText));
+    return work !== undefined;
+  }
+
+  /** Nobody but the connection that its computer was offered by has to do with it. */
+  private workOf(caller: Caller, id: string): DistantWork | undefined {
+    const work = this.works.get(id);
+    return work && this.present.get(work.order.computerId) === caller ? work : undefined;
+  }
+
+  left(caller: Caller): void {
+    for (const [id, owner] of this.present) if (owner === caller) this.lose(id, Date.now());
+  }
+
+  /** Of one that was taken away, nobody waits for the return. */
+  private lose(id: string, lostAt: number): void {
+    this.present.delete(id);
+    this.lostAt.set(id, lostAt);
+    if (this.core.isClosed) return;
+    this.core.announce((changes) => changes.lists("/api/app/computers"));
+    this.giveUpLater(id);
+  }
+
+  /** A connection that breaks for a moment costs no answer. */
+  private giveUpLater(computerId: string): void {
+    const end = (this.lostAt.get(computerId) ?? this.awaitedFrom) + PATIENCE_MS;
+    const giveUp = () => {
+      if (this.present.has(computerId)) return;
+      for (const work of this.works.values())
+        if (work.order.computerId === computerId) work.fail("offline", "The computer is offline");
+    };
+    setTimeout(giveUp, Math.max(0, end - Date.now())).unref();
+  }
+
+  private rowOf(id: string): MemberComputerRow | undefined {
+    return this.store.get<MemberComputerRow>("SELECT * FROM member_computers WHERE id = ?", id);
+  }
+
+  /** Where an agent works that somebody put on a computer of their own. */
+  workplace({ agent, place }: Task): Workplace {
+    const computerId = agent.computer_id ?? "";
+    const row = this.rowOf(computerId);
+    const { conversation } = place;
+    let work: DistantWork | undefined;
+    return {
+      refusal: () =>
+        !row || takesPart(this.store, conversation.id, row.account_id)
+          ? undefined
+          : "local_not_shared",
+      open: (sessionId, stopped) => {
+        const order = {
+          id: randomUUID(),
+          computerId,
+          agentId: agent.id,
+          agentName: agent.callsign,
+          program: agent.program ?? "",
+          sessionId,
+          model: agent.model,
+          thinkingLevel: agent.thinking_level,
+        };
+        const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
+        const begun = new DistantWork(this.core, order, owner);
+        work = begun;
+        this.works.set(order.id, begun);
+        void begun.over.then(() => {
+          this.works.delete(order.id);
+          this.call(owner.id);
+        });
+        stopped.addEventListener("abort", () => begun.stop(), { once: true });
+        if (!this.present.has(computerId)) this.giveUpLater(computerId);
+        this.call(owner.id);
+        return begun.session;
+      },
+      attach: async ({ key, name, mime_type }) => ({
+        kind: "file",
+        path: `/_media/files/${key}`,
+        name,
+        mimeType: mime_type,
+      }),
+      wishOf: async (step) => work?.wishOf(step) ?? notFound("The question"),
+      made: () => work?.made ?? [],
+    };
+  }
+
+  /** Has their applications look at what is wanted of them. */
+  private call(accountId: string): void {
+    this.core.announce((changes) => changes.tellPerson(accountId, "work", "work_changed"));
+  }
+
+  of({ account }: Pick<Call, "account">, workspaceId: string): ComputerRecord[] {
+    return this.store
+      .all<MemberComputerRow>(
+        "SELECT * FROM member_computers WHERE workspace_id = ? ORDER BY created_at",
+        workspaceId,
+      )
+      .map((row) => this.recordOf(row, account));
+  }
+
+  private recordOf(row: MemberComputerRow, account: AccountRow): ComputerRecord {
+    const about = JSON.parse(row.about) as ComputerAbout;
+    const isOnline = this.present.has(row.id);
+    const mayChange = this.mayChange(row, account);
+    return {
+      id: row.id,
+      name: row.name,
+      hostname: about.name,
+      description: row.description,
+      logo_url: null,
+      platform: about.platform,
+      arch: about.arch,
+      model: "",
+      state: isOnline ? "online" : "offline",
+      version: `vyn ${about.version}`,
+      client: null,
+      vyn_update: null,
+      host_update: null,
+      last_seen_at: isOnline ? Date.now() : row.seen_at,
+      created_at: row.created_at,
+      auto_allow: false,
+      machine_id: about.installId,
+      // Only that computer itself says which of its programs work here.
+      can: { edit: mayChange, delete: mayChange, bind_agent: false, auto_allow: false },
+      capabilities: { agents: about.programs },
+    };
+  }
+
+  private mayChange({ account_id, workspace_id }: MemberComputerRow, { id }: AccountRow): boolean {
+    return account_id === id || leads(roleIn(this.store, workspace_id, id));
+  }
+
+  /** Gives the one that may be changed by this person; undefined for none of these. */
+  toChange({ account }: Pick<Call, "account">, id: string): MemberComputerRow | undefined {
+    const row = this.rowOf(id);
+    if (!row) return undefined;
+    if (!this.mayChange(row, account)) notFound("The computer");
+    return row;
+  }
+
+  /** Its agents stay, and are offline until somebody gives them another place. */
+  remove({ id, account_id }: MemberComputerRow): void {
+    this.store.run("DELETE FROM member_computers WHERE id = ?", id);
+    this.call(account_id);
+  }
+
+  /** Its owner puts agents on it, while it is there. */
+  requirePlace({ account }: Pick<Call, "account">, id: string, program: string): void {
+    const row = this.rowOf(id);
+    if (!row || !this.present.has(id))
+      fail("conflict", "computer_offline", "That computer is not connected");
+    if (row.account_id !== account.id)
+      fail("permission", "computer_not_yours", "Somebody else connected this computer");
+    const { programs } = JSON.parse(row.about) as ComputerAbout;
+    if (!programs.some((one) => one.id === program))
+      fail("conflict", "computer_capability_missing", "This computer doesn't have that program");
+  }
+
+  stop(): void {
+    for (const work of this.works.values()) work.stop();
+  }
+}
+
+const accountOf = ({ account }: Caller): AccountRow =>
+  account ?? fail("auth", "signed_out", "This sign-in has ended");

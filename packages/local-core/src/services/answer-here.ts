@@ -1,0 +1,156 @@
+// In a service's workspace, pages ask for this computer as in one of their own. It answers
+// for itself: which programs it has, and what its agents want to do. Above all, a yes is
+// taken here, from this computer's own window, and from nowhere else.
+
+import type { CoreResult } from "@orvane/protocol/core-protocol";
+import type { ComputerRecord, ComputersAnswer } from "@orvane/protocol/records/computers";
+import { isPaused } from "../computer/installation.ts";
+import type { LocalCore } from "../core.ts";
+import { type Arguments, optionalText, record, text } from "../input.ts";
+import { hostStatusIn } from "../machine.ts";
+import { findRoute } from "../web/routes.ts";
+import type { LentComputer, LentRow } from "./lent-computer.ts";
+
+interface Asked {
+  readonly core: LocalCore;
+  readonly computer: LentComputer;
+  readonly context: string;
+  readonly name: string;
+  readonly args: Arguments;
+  readonly workspaceId: string;
+  readonly params: Readonly<Record<string, string>>;
+  readonly body: Arguments;
+  /** Its name in that workspace. */
+  readonly row: LentRow | undefined;
+}
+
+type Answer = (asked: Asked) => unknown;
+
+/** What only the service can say about the rest. */
+const forward = ({ computer: { account }, context, name, args }: Asked) =>
+  args.method === "GET"
+    ? account.query(context, name, JSON.stringify(args))
+    : account.command(context, name, args);
+
+/** Undefined for what is about the workspace alone. */
+export function answerHere(
+  core: LocalCore,
+  computer: LentComputer,
+  context: string,
+  name: string,
+  args: Arguments,
+): Promise<string> | undefined {
+  const found =
+    name === "api.request" ? findRoute(args, optionalText(args, "method") ?? "GET") : undefined;
+  const answer = answers[found?.route.name ?? name];
+  const workspaceId = optionalText(args, "workspaceId") ?? "";
+  const row = computer.in(workspaceId);
+  const params = found?.params ?? {};
+  const asked = { core, computer, context, name, args, workspaceId, params, row };
+  const isOurs = answer && isAboutUs(found?.route.name, asked);
+  return isOurs ? succeed(core, answer({ ...asked, body: record(args.body) })) : undefined;
+}
+
+/** Others' computers and questions are the service's matter. */
+function isAboutUs(route: string | undefined, asked: Omit<Asked, "body">): boolean {
+  const { computer, params, row, args } = asked;
+  if (route?.includes("/computer-approvals/"))
+    return computer.questions.find(params.id ?? "") !== undefined;
+  if (route?.includes("/computers/{id}")) return row?.id === params.id;
+  if (route?.includes("/api/app/agents"))
+    return row !== undefined && record(args.body).local_runtime_id === row.id;
+  return true;
+}
+
+/** Answers that come from the service are whole already. */
+async function succeed(core: LocalCore, answer: unknown): Promise<string> {
+  const data = await answer;
+  return typeof data === "string"
+    ? data
+    : JSON.stringify({ ok: true, rev: core.revision, data: data ?? {} });
+}
+
+const answers: Readonly<Record<string, Answer | undefined>> = {
+  "host.getStatus": ({ core, workspaceId, row }) => hostStatusIn(core, workspaceId, row),
+  "host.getConnectPrompt": ({ computer: { account }, workspaceId, row }) => ({
+    kind: row ? "none" : "new",
+    site: new URL(account.row.origin).host,
+    workspace_name:
+      account.currentShell?.workspaces.find(({ id }) => id === workspaceId)?.name ?? null,
+    computer_use: null,
+  }),
+  "host.connectSpace": async (asked) => {
+    await asked.computer.connect(asked.workspaceId);
+    tellHost(asked);
+  },
+  "host.disconnectSpace": disconnect,
+  "DELETE /api/app/computers/{id}": disconnect,
+
+  "GET /api/app/computers": async (asked) => {
+    const answer = await forward(asked);
+    const result = JSON.parse(answer) as CoreResult<ComputersAnswer>;
+    if (!result.ok || !asked.row) return answer;
+    const computers = result.data.computers.map((one) => withOwnFacts(asked, one));
+    return JSON.stringify({ ...result, data: { ...result.data, computers } });
+  },
+  "POST /api/app/computers/{id}/refresh": async (asked) => {
+    await asked.core.programs.look();
+    await asked.computer.follow();
+    const { workspaceId, row, context, computer } = asked;
+    const request = { method: "GET", path: "/api/app/computers", workspaceId };
+    const list = await computer.account.query(context, "api.request", JSON.stringify(request));
+    const result = JSON.parse(list) as CoreResult<ComputersAnswer>;
+    if (!result.ok) return list;
+    const own = result.data.computers.find(({ id }) => id === row?.id);
+    return { computer: own && withOwnFacts(asked, own) };
+  },
+  "POST /api/app/computers/{id}/update": ({ core }) => ({ current: core.config.version }),
+  "POST /api/app/computers/{id}/agents": ({ core, body }) =>
+    core.programs.add(text(body, "executable")),
+  "DELETE /api/app/computers/{id}/agents/{agentId}": ({ core, params }) =>
+    core.change((changes) => core.programs.remove(params.agentId ?? "", changes)),
+
+  "POST /api/app/agents": chooseProgram,
+  "PATCH /api/app/agents/{id}": chooseProgram,
+
+  "GET /api/app/computer-approvals/{id}": ({ computer, params }) =>
+    computer.questions.find(params.id ?? ""),
+  "POST /api/app/computer-approvals/{id}/approve": ({ computer, params, body }) =>
+    computer.questions.decide(params.id ?? "", true, optionalText(body, "remember")),
+  "POST /api/app/computer-approvals/{id}/reject": ({ computer, params }) =>
+    computer.questions.decide(params.id ?? "", false, null),
+  "GET /api/app/computer-grants": ({ computer, row }) => ({
+    grants: row ? computer.questions.grants(row.id) : [],
+  }),
+  "DELETE /api/app/computer-grants/{id}": ({ computer, row, params }) =>
+    computer.questions.takeBack(row?.id ?? "", params.id ?? ""),
+};
+
+async function disconnect(asked: Asked): Promise<void> {
+  if (asked.row) await asked.computer.disconnect(asked.row);
+  tellHost({ ...asked, row: undefined });
+}
+
+/** Whoever puts an agent on this computer, from here, lets its program work there. */
+async function chooseProgram(asked: Asked): Promise<string> {
+  const program = optionalText(asked.body, "local_agent_driver");
+  if (asked.row && program !== null) await asked.computer.choose(asked.row, program);
+  return forward(asked);
+}
+
+/** All its programs are offered to its own person, and to nobody else. */
+function withOwnFacts({ core, row }: Asked, computer: ComputerRecord): ComputerRecord {
+  if (computer.id !== row?.id) return computer;
+  const isOnline = computer.state === "online" && !isPaused(core);
+  return {
+    ...computer,
+    state: isOnline ? "online" : "offline",
+    can: { ...computer.can, edit: true, bind_agent: true },
+    capabilities: { agents: core.programs.found },
+  };
+}
+
+function tellHost({ core, computer, workspaceId }: Asked): void {
+  const status = hostStatusIn(core, workspaceId, computer.in(workspaceId));
+  core.announce((changes) => changes.tell("host", "host_status_changed", { ...status }));
+}

@@ -1,0 +1,225 @@
+// This computer in the workspaces of one service. What runs here for them, and what they are
+// told of it, is settled in one exchange: we say what there is, the service what it wants.
+// The same exchange mends whatever a broken connection left behind.
+
+import { randomUUID } from "node:crypto";
+import { arch, homedir, hostname, platform } from "node:os";
+import { join } from "node:path";
+import { installId, isPaused } from "../computer/installation.ts";
+import { freeFolder } from "../computer/links.ts";
+import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
+import type { LocalCore } from "../core.ts";
+import { deferred } from "../deferred.ts";
+import { fail } from "../failure.ts";
+import { LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
+import { OwnQuestions } from "./own-questions.ts";
+import type { SeenAnswers } from "./seen-answers.ts";
+import { offlineFailure, type ServiceAccount } from "./service-account.ts";
+import { ConnectionLost } from "./service-link.ts";
+import { download, upload } from "./transfers.ts";
+
+export interface LentRow {
+  readonly id: string;
+  readonly workspace_id: string;
+  /** Holds the folders of its agents. */
+  readonly folder: string;
+  /** Which of its programs work there, as a list. */
+  readonly programs: string;
+}
+
+/** The others wait: whoever asks a hundred things at once doesn't bring the computer down. */
+const MOST_AT_ONCE = 8;
+
+export class LentComputer {
+  readonly questions: OwnQuestions;
+  private readonly office: WorkOffice;
+  private readonly works = new Map<string, LentWork>();
+  private current: Promise<void> = Promise.resolve();
+  private next: Promise<void> | undefined;
+  private reached = deferred<void>();
+  private isClosed = false;
+
+  constructor(
+    private readonly core: LocalCore,
+    readonly account: ServiceAccount,
+    seen: SeenAnswers,
+  ) {
+    this.questions = new OwnQuestions(core, seen, account.row.key);
+    this.office = {
+      questions: this.questions,
+      link: account.link,
+      reach: (call) => this.reach(call),
+      fetch: (url, path) => download(account.row, url, path),
+      send: async ({ bytes, name, mimeType }) => {
+        const handle = randomUUID();
+        await upload(account.row, handle, () => bytes);
+        return { handle, name, mimeType };
+      },
+    };
+  }
+
+  private get rows(): LentRow[] {
+    return this.core.store.all<LentRow>(
+      "SELECT * FROM lent_computers WHERE account_key = ?",
+      this.account.row.key,
+    );
+  }
+
+  in(workspaceId: string): LentRow | undefined {
+    return this.rows.find(({ workspace_id }) => workspace_id === workspaceId);
+  }
+
+  private about(chosen: readonly string[]): ComputerAbout {
+    const { core } = this;
+    return {
+      installId: installId(core),
+      name: hostname(),
+      platform: platform(),
+      arch: arch(),
+      version: core.config.version,
+      programs: core.programs.found
+        .filter(({ id }) => chosen.includes(id))
+        .map((program) => ({ ...program, error: null })),
+    };
+  }
+
+  async connect(workspaceId: string): Promise<void> {
+    const { core, account } = this;
+    const { link, row, currentShell } = account;
+    if (this.in(workspaceId)) return;
+    if (link.state === "connected" && !link.takesComputers)
+      fail("conflict", "service_outdated", "The service is of an older version");
+    const id = await link
+      .call("connectComputer", workspaceId, JSON.stringify(this.about([])))
+      .catch(orOffline);
+    const workspace = currentShell?.workspaces.find((one) => one.id === workspaceId)?.name ?? "";
+    core.store.run(
+      `INSERT OR REPLACE INTO lent_computers (id, account_key, workspace_id, folder)
+       VALUES (?, ?, ?, ?)`,
+      id,
+      row.key,
+      workspaceId,
+      freeFolder(join(homedir(), "Orvane"), workspace),
+    );
+    core.programs.lookAgain();
+    await this.follow();
+  }
+
+  /** Also without a connection: the service then finds out by itself. */
+  async disconnect({ id, workspace_id: workspaceId }: LentRow): Promise<void> {
+    this.core.store.run("DELETE FROM lent_computers WHERE id = ?", id);
+    const request = { method: "DELETE", path: `/api/app/computers/${id}`, workspaceId };
+    await this.account.command(ownContext, "api.request", request);
+    await this.follow();
+  }
+
+  /** A program that its person chose for agents there. The service hears of no other. */
+  async choose(row: LentRow, program: string): Promise<void> {
+    const chosen = new Set([...(JSON.parse(row.programs) as string[]), program]);
+    this.core.store.run(
+      "UPDATE lent_computers SET programs = ? WHERE id = ?",
+      JSON.stringify([...chosen]),
+      row.id,
+    );
+    await this.follow();
+  }
+
+  /** After anything that either side may want to know; resolves once both do. */
+  follow(): Promise<void> {
+    this.next ??= this.current.then(() => {
+      this.next = undefined;
+      this.current = this.exchange().catch((error) => {
+        if (!(error instanceof ConnectionLost))
+          console.warn("[Core] this computer could not be offered to a service:", error);
+      });
+      return this.current;
+    });
+    return this.next;
+  }
+
+  private async exchange(): Promise<void> {
+    const { core, account, works } = this;
+    const { link } = account;
+    if (this.isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
+      return;
+    const rows = isPaused(core) ? [] : this.rows;
+    const offer: Offer = {
+      computers: rows.map(({ id, programs }) => ({ id, about: this.about(JSON.parse(programs)) })),
+      running: [...works.keys()],
+    };
+    const wanted = readWanted(await link.call("offerComputers", JSON.stringify(offer)));
+    if (this.isClosed || core.isClosed) return;
+    for (const id of wanted.gone) core.store.run("DELETE FROM lent_computers WHERE id = ?", id);
+    for (const [id, work] of works) if (!wanted.works.some((order) => order.id === id)) work.stop();
+    for (const order of wanted.works) this.begin(order);
+    this.reached.resolve();
+    this.reached = deferred();
+  }
+
+  private begin(order: WorkOrder): void {
+    const { works, core } = this;
+    const row = this.rows.find(({ id }) => id === order.computerId);
+    if (!row || works.has(order.id) || works.size >= MOST_AT_ONCE) return;
+    const isChosen = (JSON.parse(row.programs) as string[]).includes(order.program);
+    // Whatever a service asks for: programs that nobody chose for it don't run.
+    const program = isChosen ? order.program : "";
+    const work = new LentWork(core, this.office, { ...order, program }, this.placeOf(row, order));
+    works.set(order.id, work);
+    void work.run().finally(() => {
+      works.delete(order.id);
+      void this.follow();
+    });
+  }
+
+  private placeOf(row: LentRow, { agentId, agentName, sessionId }: WorkOrder): WorkPlace {
+    const { store } = this.core;
+    let folder = store.value<string>(
+      "SELECT folder FROM lent_folders WHERE computer_id = ? AND agent_id = ?",
+      row.id,
+      agentId,
+    );
+    if (folder === undefined) {
+      folder = freeFolder(row.folder, agentName);
+      store.run("INSERT INTO lent_folders VALUES (?, ?, ?)", row.id, agentId, folder);
+    }
+    const isOurs = store.value(
+      "SELECT 1 FROM lent_sessions WHERE computer_id = ? AND agent_id = ? AND session_id = ?",
+      row.id,
+      agentId,
+      sessionId,
+    );
+    return {
+      folder,
+      sessionId: isOurs === 1 ? sessionId : null,
+      keepSession: (id) =>
+        store.run("INSERT OR IGNORE INTO lent_sessions VALUES (?, ?, ?)", row.id, agentId, id),
+    };
+  }
+
+  private async reach<T>(call: () => Promise<T>): Promise<T> {
+    for (;;) {
+      const { promise } = this.reached;
+      try {
+        return await call();
+      } catch (error) {
+        if (!(error instanceof ConnectionLost)) throw error;
+        await promise;
+      }
+    }
+  }
+
+  close(): void {
+    this.isClosed = true;
+    // So that nobody waits for a connection that doesn't come back.
+    if (this.account.link.takesComputers) this.account.link.tell("offerComputers", nothing);
+    for (const work of this.works.values()) work.stop();
+  }
+}
+
+const nothing = JSON.stringify({ computers: [], running: [] } satisfies Offer);
+const ownContext = JSON.stringify({ windowId: "core", traceId: "computer" });
+
+function orOffline(error: unknown): never {
+  if (error instanceof ConnectionLost) offlineFailure();
+  throw error;
+}

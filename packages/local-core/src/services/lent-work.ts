@@ -1,0 +1,225 @@
+// One answer that an agent of this computer gives in a service's workspace. The program runs
+// as it does at home; what it says goes out in numbered pieces, each again until it arrives.
+
+import { homedir } from "node:os";
+import { relative, resolve } from "node:path";
+import {
+  type AgentSession,
+  isInside,
+  ProgramTrouble,
+  type PromptPart,
+  type Step,
+} from "@orvane/agent-host";
+import { AgentFolder } from "../computer/agent-folder.ts";
+import {
+  emptyStep,
+  readParts,
+  type SentFile,
+  type SentPart,
+  type WorkNews,
+  type WorkOrder,
+} from "../computer/work.ts";
+import type { LocalCore } from "../core.ts";
+import { notFound } from "../failure.ts";
+import { fileKeyIn } from "../files/file-store.ts";
+import type { OwnQuestions } from "./own-questions.ts";
+import type { ServiceLink } from "./service-link.ts";
+
+export interface WorkPlace {
+  readonly folder: string;
+  /** Of a session that this computer began for the agent. */
+  readonly sessionId: string | null;
+  keepSession(id: string): void;
+}
+
+export interface WorkOffice {
+  readonly questions: OwnQuestions;
+  readonly link: ServiceLink;
+  /** Again after every broken connection, until it is answered. */
+  reach<T>(call: () => Promise<T>): Promise<T>;
+  fetch(url: string, path: string): Promise<void>;
+  send(file: ReturnType<AgentFolder["made"]>[number]): Promise<SentFile>;
+}
+
+const MOST_CHARACTERS_AT_ONCE = 500_000;
+/** Larger ones are shown nowhere. */
+const LONGEST_CHANGE = 200_000;
+
+export class LentWork {
+  private readonly waiting: WorkNews[] = [];
+  private readonly stopped = new AbortController();
+  /** The steps whose yes is being used. */
+  private readonly allowed = new Map<string, string>();
+  private readonly folder: AgentFolder;
+  private sending: Promise<void> = Promise.resolve();
+  private isSending = false;
+  private lastQuestion: Promise<unknown> = Promise.resolve();
+  private number = 0;
+
+  constructor(
+    private readonly core: LocalCore,
+    private readonly office: WorkOffice,
+    private readonly order: WorkOrder,
+    private readonly place: WorkPlace,
+  ) {
+    this.folder = new AgentFolder(place.folder);
+  }
+
+  /** Until the service has all of it, or wants no more. */
+  async run(): Promise<void> {
+    try {
+      this.tell(await this.answer());
+    } catch (error) {
+      const trouble = error instanceof ProgramTrouble ? error.kind : "other";
+      if (trouble === "other") console.warn("[Core] an agent could not answer a service:", error);
+      const message = this.withoutPlaces(error instanceof Error ? error.message : String(error));
+      this.tell({ kind: "trouble", trouble, message });
+    }
+    await this.sending;
+  }
+
+  private async answer(): Promise<WorkNews> {
+    const { office, order, place } = this;
+    const session = await this.core.programs.host.open({
+      programId: order.program,
+      folder: place.folder,
+      sessionId: place.sessionId,
+      model: order.model,
+      thinkingLevel: order.thinkingLevel,
+      toolServers: [],
+    });
+    place.keepSession(session.id);
+    const { id, isContinued } = session;
+    const about = JSON.stringify({ id, isContinued });
+    const asked = await office.reach(() => office.link.call("beginWork", order.id, about));
+    if (asked === null || this.stopped.signal.aborted) return over;
+    const parts = await Promise.all(readParts(asked).map((part) => this.take(part)));
+    const isDone = await this.prompt(session, parts);
+    const files = isDone ? await Promise.all(this.folder.made().map(office.send)) : [];
+    return { kind: "end", isStopped: !isDone, files };
+  }
+
+  private async prompt(session: AgentSession, parts: readonly PromptPart[]): Promise<boolean> {
+    const stop = () => session.stop();
+    this.stopped.signal.addEventListener("abort", stop, { once: true });
+    let isDone = false;
+    try {
+      const end = await session.prompt(parts, {
+        hear: (event) => {
+          if (event.kind === "step") this.follow(event.step);
+          this.tell(event);
+        },
+        ask: (step) => this.ask(step),
+      });
+      isDone = end === "done";
+      return isDone;
+    } finally {
+      for (const id of this.allowed.values())
+        this.office.questions.end(id, isDone ? "done" : "failed");
+    }
+  }
+
+  private async take(part: SentPart): Promise<PromptPart> {
+    if (part.kind === "text") return part;
+    const key = fileKeyIn(part.url) ?? notFound("The attachment");
+    return this.folder.attach({ ...part, key }, (path) => this.office.fetch(part.url, path));
+  }
+
+  /** One question at a time. */
+  private ask(step: Step): Promise<boolean> {
+    const answer = this.lastQuestion.then(() => this.askNow(step));
+    this.lastQuestion = answer.catch(() => undefined);
+    return answer;
+  }
+
+  private async askNow(step: Step): Promise<boolean> {
+    const { questions } = this.office;
+    const wish = await this.folder.wishOf(step);
+    if (this.stopped.signal.aborted) return false;
+    if (questions.isAllowedAhead(this.order, wish)) return true;
+    const { id, answer } = questions.ask(this.order, wish, this.stopped.signal);
+    this.tell({ kind: "question", id, tool: wish.tool, step });
+    const isAllowed = await answer;
+    if (isAllowed) this.allowed.set(step.id, id);
+    this.tell({ kind: "decision", id, isAllowed });
+    return isAllowed;
+  }
+
+  private follow({ id, state }: Step): void {
+    const question = this.allowed.get(id);
+    if (state === "running" || question === undefined) return;
+    this.allowed.delete(id);
+    this.office.questions.end(question, state);
+  }
+
+  private tell(news: WorkNews): void {
+    const { waiting } = this;
+    const last = waiting.at(-1);
+    const isLonger =
+      (news.kind === "text" || news.kind === "thought") &&
+      last?.kind === news.kind &&
+      last.text.length + news.text.length < MOST_CHARACTERS_AT_ONCE;
+    if (isLonger) waiting[waiting.length - 1] = { ...news, text: last.text + news.text };
+    else waiting.push(news);
+    if (!this.isSending) this.sending = this.send();
+  }
+
+  private async send(): Promise<void> {
+    const { office, order, waiting } = this;
+    this.isSending = true;
+    try {
+      // Whatever is told meanwhile goes with the next piece.
+      while (waiting.length > 0 && !this.stopped.signal.aborted) {
+        const news = JSON.stringify(
+          await Promise.all(this.nextPiece().map((one) => this.shared(one))),
+        );
+        this.number += 1;
+        const { number } = this;
+        const isWanted = await office.reach(() =>
+          office.link.call("tellWork", order.id, number, news),
+        );
+        if (!isWanted) this.stop();
+      }
+    } catch (error) {
+      console.warn("[Core] an answer could not be sent to its service:", error);
+      this.stop();
+    } finally {
+      this.isSending = false;
+    }
+  }
+
+  private nextPiece(): readonly WorkNews[] {
+    let characters = 0;
+    const end = this.waiting.findIndex((news) => {
+      characters += "text" in news ? news.text.length : 0;
+      return characters > MOST_CHARACTERS_AT_ONCE;
+    });
+    return this.waiting.splice(0, end === -1 ? this.waiting.length : Math.max(1, end));
+  }
+
+  /** Texts of files go along only from the agent's own folder, and no places of this computer. */
+  private async shared(news: WorkNews): Promise<WorkNews> {
+    if (news.kind !== "step" && news.kind !== "question") return news;
+    const { id, title, kind, state } = news.step;
+    const { path: folder } = this.folder;
+    const changes = [];
+    for (const change of news.step.changes) {
+      const path = resolve(folder, change.path);
+      const isSmall = (change.before?.length ?? 0) + change.after.length <= LONGEST_CHANGE;
+      if (isSmall && (await isInside(folder, path)))
+        changes.push({ ...change, path: relative(folder, path) });
+    }
+    const step = { ...emptyStep, id, title: this.withoutPlaces(title), kind, state, changes };
+    return { ...news, step };
+  }
+
+  private withoutPlaces(text: string): string {
+    return text.replaceAll(`${this.folder.path}/`, "").replaceAll(homedir(), "~");
+  }
+
+  stop(): void {
+    this.stopped.abort();
+  }
+}
+
+const over: WorkNews = { kind: "end", isStopped: true, files: [] };

@@ -1,0 +1,158 @@
+// What agents of this computer want to do for the workspaces of services. It is asked, shown
+// and answered here alone: a service only learns that its person is asked, and what they said.
+// Others write what these agents are told, so nothing is allowed ahead but the very same thing.
+
+import { randomUUID } from "node:crypto";
+import { hostname } from "node:os";
+import type { ApprovalStatus, ComputerApproval } from "@orvane/protocol/records/approvals";
+import type { ComputerGrant } from "@orvane/protocol/records/computers";
+import { isProtected } from "../computer/allowed.ts";
+import type { WorkOrder } from "../computer/work.ts";
+import type { LocalCore } from "../core.ts";
+import { fail, notFound } from "../failure.ts";
+import type { ComputerWish } from "../teammates/minds/mind.ts";
+import { OpenQuestions } from "../teammates/open-questions.ts";
+import type { SeenAnswers } from "./seen-answers.ts";
+
+type Asker = Pick<WorkOrder, "computerId" | "agentId" | "agentName">;
+
+interface LiveQuestion {
+  readonly asker: Asker;
+  readonly wish: ComputerWish;
+}
+
+interface GrantRow {
+  readonly id: string;
+  readonly agent: string;
+  readonly wish: string;
+}
+
+export class OwnQuestions {
+  private readonly waiting = new OpenQuestions();
+  /** Nobody has answered yet, or it runs. */
+  private readonly live = new Map<string, LiveQuestion>();
+
+  constructor(
+    private readonly core: LocalCore,
+    private readonly seen: SeenAnswers,
+    private readonly accountKey: string,
+  ) {}
+
+  isAllowedAhead({ computerId, agentId }: Asker, wish: ComputerWish): boolean {
+    const same = this.sameAs(wish);
+    const found =
+      same &&
+      this.core.store.value(
+        "SELECT 1 FROM lent_grants WHERE computer_id = ? AND agent_id = ? AND wish = ?",
+        computerId,
+        agentId,
+        same,
+      );
+    return found === 1;
+  }
+
+  /** Undefined for what is asked about every time: protected places, and changes of files. */
+  private sameAs(wish: ComputerWish): string | undefined {
+    const isChange = wish.tool === "write" || wish.tool === "edit";
+    if (isChange || isProtected(wish, this.core.config.v2DataDir)) return undefined;
+    return JSON.stringify([wish.tool, wish.input]);
+  }
+
+  ask(
+    asker: Asker,
+    wish: ComputerWish,
+    givenUp: AbortSignal,
+  ): { readonly id: string; readonly answer: Promise<boolean> } {
+    const id = randomUUID();
+    this.live.set(id, { asker, wish });
+    this.keep(id, {
+      tool: wish.tool,
+      computer_name: hostname(),
+      status: "pending",
+      summary: wish.summary,
+      input: wish.input,
+      reach: this.sameAs(wish) ? "same" : "once",
+    });
+    const answer = this.waiting.wait(id, givenUp).then((isAllowed) => {
+      // Nobody said so: it was stopped, or has lapsed.
+      if (this.find(id)?.status === "pending") this.end(id, "expired");
+      return isAllowed;
+    });
+    return { id, answer };
+  }
+
+  /** Undefined for questions of others. */
+  find(id: string): ComputerApproval | undefined {
+    const text = this.seen.get(this.accountKey, keyOf(id));
+    if (text === undefined) return undefined;
+    const record = JSON.parse(text) as ComputerApproval;
+    if (this.live.has(id)) return record;
+    // Those that the last run left behind.
+    if (record.status === "pending") return { ...record, status: "expired" };
+    return record.status === "running" ? { ...record, status: "failed" } : record;
+  }
+
+  private keep(id: string, record: ComputerApproval): void {
+    this.seen.keep(this.accountKey, keyOf(id), JSON.stringify(record));
+  }
+
+  decide(id: string, isAllowed: boolean, remember: string | null): ComputerApproval {
+    const record = this.find(id) ?? notFound("The approval");
+    const question = this.live.get(id);
+    if (!question || record.status !== "pending")
+      fail("conflict", "already_decided", "This question was answered already, or has lapsed");
+    if (isAllowed && remember !== null) this.allowAlways(question, remember);
+    const decided = { ...record, status: isAllowed ? "running" : "rejected" } as const;
+    this.keep(id, decided);
+    if (!isAllowed) this.live.delete(id);
+    this.waiting.tell(id, isAllowed);
+    return decided;
+  }
+
+  private allowAlways({ asker, wish }: LiveQuestion, remember: string): void {
+    const same = this.sameAs(wish);
+    if (remember !== "same" || same === undefined)
+      fail("validation", "invalid_argument", "This can only be allowed once");
+    this.core.store.run(
+      `INSERT OR IGNORE INTO lent_grants (id, computer_id, agent_id, agent, wish, created_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      randomUUID(),
+      asker.computerId,
+      asker.agentId,
+      asker.agentName,
+      same,
+      Date.now(),
+    );
+  }
+
+  /** How it went with what was allowed. */
+  end(id: string, status: Extract<ApprovalStatus, "done" | "failed" | "expired">): void {
+    const record = this.live.delete(id) && this.find(id);
+    if (record) this.keep(id, { ...record, status });
+  }
+
+  grants(computerId: string): ComputerGrant[] {
+    return this.core.store
+      .all<GrantRow>(
+        "SELECT * FROM lent_grants WHERE computer_id = ? ORDER BY created_at",
+        computerId,
+      )
+      .map(({ id, agent, wish }) => {
+        const [tool, input] = JSON.parse(wish) as [string, Readonly<Record<string, unknown>>];
+        return {
+          id,
+          kind: "same",
+          name: String(input.command ?? input.path ?? tool),
+          agent,
+          title: "",
+        };
+      });
+  }
+
+  takeBack(computerId: string, id: string): void {
+    const sql = "DELETE FROM lent_grants WHERE id = ? AND computer_id = ?";
+    if (this.core.store.run(sql, id, computerId) === 0) notFound("The grant");
+  }
+}
+
+const keyOf = (id: string) => `question ${id}`;

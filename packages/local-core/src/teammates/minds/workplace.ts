@@ -1,0 +1,53 @@
+// Where an agent's program works.
+
+import type { AgentSession, PromptPart, Step } from "@orvane/agent-host";
+import { AgentFolder } from "../../computer/agent-folder.ts";
+import { isPaused } from "../../computer/installation.ts";
+import type { LocalCore } from "../../core.ts";
+import { fail } from "../../failure.ts";
+import type { FileRow } from "../../store/rows.ts";
+import type { MadeFile } from "../answers/reply.ts";
+import { askerOf } from "../asker.ts";
+import type { ComputerWish, Task } from "./mind.ts";
+
+export interface Workplace {
+  /** The code that tells why nothing may be done there. */
+  refusal(): string | undefined;
+  open(sessionId: string | null, stopped: AbortSignal): Promise<AgentSession>;
+  /** Brings what somebody attached to where the agent works. */
+  attach(file: FileRow): Promise<PromptPart>;
+  /** What a step would do, as its question says it. */
+  wishOf(step: Step): Promise<ComputerWish>;
+  /** What it made meanwhile. */
+  made(): readonly MadeFile[];
+}
+
+export function thisWorkplace(core: LocalCore, task: Task): Workplace {
+  const { model, thinking_level: thinkingLevel, program } = task.agent;
+  const folder = new AgentFolder(
+    task.agent.folder ?? fail("internal", "not_found", "The agent has no folder"),
+  );
+  return {
+    refusal: () => (isPaused(core) ? "local_computer_off" : undefined),
+    open: async (sessionId) =>
+      core.programs.host.open({
+        programId: program ?? "",
+        folder: folder.path,
+        sessionId,
+        model,
+        thinkingLevel,
+        toolServers: await toolServersFor(core, task),
+      }),
+    attach: (file) =>
+      folder.attach({ ...file, mimeType: file.mime_type }, (path) => core.files.saveAs(file, path)),
+    wishOf: (step) => folder.wishOf(step),
+    made: () => folder.made(),
+  };
+}
+
+/** Of the accounts that the person connected. */
+function toolServersFor(core: LocalCore, task: Task) {
+  const { agent, place } = task;
+  const personId = askerOf(core.store, task) ?? "";
+  return core.tools.serverFor({ agent, place, personId });
+}

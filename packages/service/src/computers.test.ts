@@ -1,0 +1,255 @@
+// An agent that lives on Ann's computer, in a workspace that a service keeps: others ask it,
+// and Ann alone says what it may do.
+
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { installDoubles } from "@orvane/agent-host/test-programs";
+import { decideElsewhere } from "@orvane/local-core/teammates/approvals";
+import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
+import type { ComputerGrant, ComputerRecord } from "@orvane/protocol/records/computers";
+import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { BadLine } from "./bad-line.ts";
+import { TestService } from "./test-service.ts";
+
+let home: string;
+let house: TestService;
+let line: BadLine;
+let ann: TestCore;
+let ben: TestCore;
+let coder: AgentRecord;
+let groupId: string;
+let place: { readonly workspaceId: string; readonly convStreamId: string };
+
+async function enter(name: string, origin: string, code: string, core = new TestCore()) {
+  const inviteCode = `${origin}/app/join/${code}`;
+  const address = await core.addressFor(() => core.run("auth.startBrowserSignIn", { inviteCode }));
+  const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
+  const done = await withoutPrograms(() => fetch(address, { method: "POST", body }));
+  expect(await done.text()).toContain(`Hello, ${name}`);
+  return core;
+}
+
+const shellOf = (core: TestCore) => core.get<WorkspaceShell>("workspace.getShell");
+const computersOf = async (core: TestCore) =>
+  (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
+
+beforeEach(async () => {
+  home = mkdtempSync(join(tmpdir(), "orvane-lent-"));
+  vi.stubEnv("HOME", home);
+  house = await TestService.open();
+  line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
+  const folder = join(home, "application");
+  mkdirSync(folder);
+  const own = new TestCore(folder, installDoubles(join(home, "bin"), "opencode", "gemini"));
+  const first = house.service.entrance.makeLink(null);
+  ann = await enter("Ann", `http://127.0.0.1:${line.port}`, first, own);
+  const { active_workspace_id: workspaceId } = await shellOf(ann);
+
+  await ann.run("host.connectSpace", { workspaceId, computerUse: false });
+  const computer = async () => (await computersOf(ann))[0] as ComputerRecord;
+  await ann.until(async () => (await computer()).capabilities.agents.length === 2);
+  const body = { callsign: "Coder", runtime_kind: "local", model: "small" };
+  const where = { local_runtime_id: (await computer()).id, local_agent_driver: "opencode" };
+  coder = (await ann.call<{ agent: AgentRecord }>("POST", "/api/app/agents", { ...body, ...where }))
+    .agent;
+  const { group } = await ann.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "private",
+    agent_ids: [coder.id],
+  });
+  groupId = group.id;
+  place = { workspaceId, convStreamId: `group:${group.id}` };
+  const { invite } = await ann.call<{ invite: { code: string } }>(
+    "POST",
+    `/api/app/workspaces/${workspaceId}/invites`,
+    { max_uses: 1, expires_in_hours: 1, group_id: group.id },
+  );
+  ben = await enter("Ben", house.origin, invite.code);
+});
+afterEach(async () => {
+  for (const core of [ann, ben]) await core.discard();
+  line.close();
+  await house.discard();
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+});
+
+const answers = async (core = ben) =>
+  (await core.get<GroupSnapshot>("conv.open", place)).messages.filter(
+    ({ sender }) => sender.id === coder.id,
+  );
+const ask = (content: string, core = ben) =>
+  core.send(place.workspaceId, place.convStreamId, `@Coder ${content}`);
+
+async function answerTo(content: string) {
+  const before = (await answers()).length;
+  await ask(content);
+  await ben.until(async () => (await answers()).length > before);
+  return (await answers()).at(-1);
+}
+
+const approvalOf = (core: TestCore, id: string) =>
+  core.call<ComputerApproval>("GET", `/api/app/computer-approvals/${id}`);
+
+/** The open question, as everybody in the group sees it. */
+async function question(core = ben): Promise<string> {
+  const cards = async () =>
+    (await core.call<GroupConnectorCards>("GET", `/api/app/groups/${groupId}/connector-cards`))
+      .computers ?? [];
+  await core.until(async () => (await cards()).length === 1);
+  return (await cards())[0]?.id ?? "";
+}
+
+test("others ask it, see that it waits for its owner, and get what she allowed", async () => {
+  expect((await answerTo("say Good morning"))?.content).toBe("Good morning");
+  // The service knows of the chosen program and nothing else of the computer.
+  const [seen] = await computersOf(ben);
+  expect(seen).toMatchObject({ state: "online", can: { edit: false, bind_agent: false } });
+  const { store } = house.service.core;
+  const known = ["member_computers", "agents", "program_sessions", "turns"].map((table) =>
+    store.all(`SELECT * FROM ${table}`),
+  );
+  expect(JSON.stringify(known)).not.toContain(home);
+
+  await ask("write notes.txt Milk");
+  const id = await question();
+  expect(await approvalOf(ben, id)).toMatchObject({ waits_for: "Ann", input: {} });
+  expect(await approvalOf(ann, id)).toMatchObject({ tool: "write", input: { content: "Milk\n" } });
+  await ann.call("POST", `/api/app/computer-approvals/${id}/approve`);
+  await ben.until(async () => (await answers()).length === 2);
+  const last = (await answers()).at(-1);
+  expect(last?.content).toBe("notes.txt is written.");
+  expect(last?.attachments?.files).toMatchObject([{ name: "notes.txt" }]);
+  for (const core of [ann, ben]) expect((await approvalOf(core, id)).status).toBe("done");
+
+  await ask("write notes.txt Beer");
+  await ann.call("POST", `/api/app/computer-approvals/${await question(ann)}/reject`);
+  await ben.until(async () => (await answers()).length === 3);
+  expect((await answers()).at(-1)?.content).toBe("Then I leave it.");
+  expect(readFileSync(notes(), "utf8")).toBe("Milk\n");
+});
+
+const notes = () => join(home, "Orvane", "Ann s workspace", "Coder", "notes.txt");
+
+test("nobody else's yes counts: no member's, not the service's, and not Ann's from elsewhere", async () => {
+  const elsewhere = await house.connect(
+    await house.enter("", house.service.entrance.makeLink("ann@x.y")),
+  );
+  await ask("write notes.txt Milk");
+  const id = await question();
+  const path = `/api/app/computer-approvals/${id}/approve`;
+  await expect(ben.call("POST", path)).rejects.toThrow("not_found");
+  await expect(elsewhere.request("POST", path, place.workspaceId)).rejects.toThrow("forbidden");
+  // The service says itself that it is allowed, in every way it has.
+  const { core } = house.service;
+  decideElsewhere(core, id, true);
+  core.store.run("UPDATE approvals SET status = 'running'");
+  core.announce((changes) => {
+    changes.tell("connectors", "connectors_changed");
+    changes.tellPerson(coder.created_by ?? "", "work", "work_changed");
+  });
+  expect(await approvalOf(ann, id)).toMatchObject({ status: "pending" });
+  expect(existsSync(notes())).toBe(false);
+  await ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
+  await ben.until(async () => (await answers()).length === 1);
+  expect(existsSync(notes())).toBe(false);
+
+  // Nor does a program run that Ann never chose for this workspace.
+  core.store.run("UPDATE agents SET program = 'gemini' WHERE id = ?", coder.id);
+  expect((await answerTo("say hi"))?.error).toEqual({ code: "local_program_missing" });
+});
+
+test("always allowed is the very same thing, and it can be taken back", async () => {
+  await ask("run make");
+  const first = await question();
+  expect(await approvalOf(ann, first)).toMatchObject({ reach: "same" });
+  const approve = (id: string, remember: string) =>
+    ann.call("POST", `/api/app/computer-approvals/${id}/approve`, { remember });
+  await expect(approve(first, "conversation")).rejects.toThrow("invalid_argument");
+  await approve(first, "same");
+  await ben.until(async () => (await answers()).length === 1);
+  expect((await answerTo("run make"))?.content).toBe("I ran make.");
+  await ask("run make clean");
+  await ann.call("POST", `/api/app/computer-approvals/${await question()}/reject`);
+  await ben.until(async () => (await answers()).length === 3);
+  const { grants } = await ann.call<{ grants: ComputerGrant[] }>("GET", "/api/app/computer-grants");
+  expect(grants).toMatchObject([{ kind: "same", name: "make", agent: "Coder" }]);
+  await ann.call("DELETE", `/api/app/computer-grants/${grants[0]?.id}`);
+  await ask("run make");
+  await ann.call("POST", `/api/app/computer-approvals/${await question()}/reject`);
+});
+
+const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1).join(" ");
+const isCounting = () =>
+  ben.until(async () => (await ben.get<GroupSnapshot>("conv.open", place)).writing.length === 1);
+
+test("an answer goes on after a broken line, with nothing lost and nothing twice", async () => {
+  await ask("count 300");
+  for (let cut = 0; cut < 3; cut += 1) {
+    await isCounting();
+    line.cut();
+    await ann.until(async () => !(await shellOf(ann)).online);
+    await ann.until(async () => (await shellOf(ann)).online);
+  }
+  await ben.until(async () => (await answers()).length === 1);
+  expect(await answers()).toMatchObject([{ content: numbers(300) }]);
+});
+
+test("whichever side ends in the middle, the answer says so, and the next one comes", async () => {
+  await ask("count 100000");
+  await isCounting();
+  await house.service.close();
+  await house.reopen();
+  await ben.until(async () => (await answers().catch(() => [])).length === 1);
+  expect((await answers()).at(-1)?.error).toEqual({ code: "local_interrupted" });
+  expect((await answerTo("say hi"))?.content).toBe("hi");
+
+  await ask("count 100000");
+  await isCounting();
+  await ann.restart();
+  await ben.until(async () => (await answers()).length === 3);
+  expect((await answers()).at(-1)?.error).toEqual({ code: "local_computer_offline" });
+  const isThere = (state: string) =>
+    ben.until(async () => (await computersOf(ben))[0]?.state === state);
+  await isThere("online");
+  expect((await answerTo("say hi"))?.content).toBe("hi");
+
+  await ann.core.shutdown();
+  await isThere("offline");
+  expect((await answerTo("say hi"))?.error).toEqual({ code: "local_computer_offline" });
+  await ann.restart();
+});
+
+test("only its owner talks with it alone, puts it into groups, and takes it out", async () => {
+  await expect(ben.session(place.workspaceId, "Coder")).rejects.toThrow("forbidden");
+  const theirs = { name: "Theirs", visibility: "public", agent_ids: [coder.id] };
+  await expect(ben.call("POST", "/api/app/groups", theirs)).rejects.toThrow("computer_not_yours");
+  // A public group has all other agents, and this one only by its owner.
+  const { group } = await ben.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    ...theirs,
+    agent_ids: [],
+  });
+  const open = { workspaceId: place.workspaceId, convStreamId: `group:${group.id}` };
+  const { meta } = await ben.get<{ meta: GroupMeta }>("conv.open", open);
+  const names = meta.members.map(({ name }) => name);
+  expect(names).toContain("Wren");
+  expect(names).not.toContain("Coder");
+
+  const session = await ann.session(place.workspaceId, "Coder");
+  const chat = () => ann.get<ChatSnapshot>("conv.open", { ...place, convStreamId: session });
+  await ann.send(place.workspaceId, session, "write notes.txt Tea");
+  const cards = async () =>
+    JSON.stringify((await chat()).messages).match(/"id":"([\da-f-]{36})","tool"/);
+  await ann.until(async () => (await cards()) !== null);
+  await ann.call("POST", `/api/app/computer-approvals/${(await cards())?.[1]}/approve`);
+  await ann.until(async () => (await chat()).pending === null);
+  expect(readFileSync(notes(), "utf8")).toBe("Tea\n");
+
+  await ann.run("host.disconnectSpace", { workspaceId: place.workspaceId });
+  expect(await computersOf(ben)).toEqual([]);
+  expect((await answerTo("say hi"))?.error).toEqual({ code: "local_computer_offline" });
+});
