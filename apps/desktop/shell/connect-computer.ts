@@ -54,14 +54,14 @@ function connectDialog(
   wantsComputerUse: boolean,
 ): MessageOptions {
   const isLinked = kind === "confirm";
-  // Where no service stands between, agents get files and programs.
+  // Without a service, only people at this computer ask its agents.
   const here = site === "" ? "_here" : "";
   const text = (linked: ConfirmKey, first: ConfirmKey) =>
     shellText(`desktop.host_confirm.${isLinked ? linked : first}`, { workspace, site });
   return {
     title: text("title", "title"),
     message: text("confirm_message", `message${here}`),
-    detail: text("confirm_detail", `detail${here}`),
+    detail: text("confirm_detail", site === "" ? "detail_here" : "detail_shared"),
     ...(computer_use !== null && {
       checkbox: isLinked
         ? { label: shellText("desktop.computer.computer_use_title"), checked: computer_use }

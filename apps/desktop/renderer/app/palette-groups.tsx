@@ -180,7 +180,7 @@ function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
     return index < 0 ? rows.length : index;
   };
   const topics = agents
-    .filter(({ archived }) => !archived)
+    .filter((agent) => agent.can_talk)
     .toSorted((left, right) => firstRow(left) - firstRow(right))
     .map((agent) => ({
       key: `new-topic-${agent.id}`,

@@ -22,6 +22,8 @@ export interface WorkspaceAgent {
   readonly runtime_kind: AgentRecord["runtime_kind"];
   readonly model_id: string | null;
   readonly archived: boolean;
+  /** In a conversation of their own; groups may hold more agents than that. */
+  readonly can_talk: boolean;
 }
 
 /** Data alone: a view that doesn't show the fetching is not drawn for it. */
@@ -84,15 +86,19 @@ function oncePer<Key extends object, Value>(make: (key: Key) => Value): (key: Ke
 }
 
 const workspaceAgents = oncePer((agents: readonly AgentRecord[]): readonly WorkspaceAgent[] =>
-  agents.map((agent) => ({
-    id: agent.id,
-    name: agent.callsign,
-    summary: agent.summary,
-    avatar: agent.avatar,
-    runtime_kind: agent.runtime_kind,
-    model_id: agent.model,
-    archived: agent.archived === true || (agent.archived_at ?? null) !== null,
-  })),
+  agents.map((agent) => {
+    const archived = agent.archived === true || (agent.archived_at ?? null) !== null;
+    return {
+      id: agent.id,
+      name: agent.callsign,
+      summary: agent.summary,
+      avatar: agent.avatar,
+      runtime_kind: agent.runtime_kind,
+      model_id: agent.model,
+      archived,
+      can_talk: !archived && agent.can.talk,
+    };
+  }),
 );
 
 const agentsById = oncePer(

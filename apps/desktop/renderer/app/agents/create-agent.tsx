@@ -10,7 +10,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceAgents, useWorkspaceIdentity } from "../../data/workspace.ts";
+import { useWorkspaceAgents } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -33,6 +33,7 @@ import { CloudModelSelect } from "./model-picker.tsx";
 import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
 import { type RuntimeKind, RuntimePicker } from "./runtime-picker.tsx";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
+import { useWhoMayAsk } from "./who-may-ask.ts";
 
 export function CreateAgentDialog() {
   const core = useCoreCalls();
@@ -109,7 +110,7 @@ function CreateAgentForm({
   const nameField = useRef<HTMLInputElement>(null);
   useUnsaved([typedName, tagline, description].some((written) => written?.trim()));
 
-  const isAtService = useWorkspaceIdentity()?.at_service === true;
+  const whoMayAsk = useWhoMayAsk();
   const isLocal = kind === "local";
   const runtimes = (computers.data?.computers ?? []).filter(({ can }) => can.bind_agent);
   const binding = offeredBinding(wanted, runtimes);
@@ -171,19 +172,17 @@ function CreateAgentForm({
             </button>
           </p>
         </DialogHeader>
-        {!isAtService && (
-          <RuntimePicker
-            kind={kind}
-            onKindChange={setKind}
-            runtimes={runtimes}
-            selectedId={binding.computerId}
-            onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
-            onConnect={onConnectRuntime}
-            canConnectMore={computers.data?.can_pair !== false}
-            disabled={submitting}
-            loading={computers.isLoading && !computers.data}
-          />
-        )}
+        <RuntimePicker
+          kind={kind}
+          onKindChange={setKind}
+          runtimes={runtimes}
+          selectedId={binding.computerId}
+          onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
+          onConnect={onConnectRuntime}
+          canConnectMore={computers.data?.can_pair !== false}
+          disabled={submitting}
+          loading={computers.isLoading && !computers.data}
+        />
         {isLocal && runtime && (
           <LocalRuntimeFields
             key={runtime.id}
@@ -193,6 +192,7 @@ function CreateAgentForm({
             disabled={submitting}
           />
         )}
+        {isLocal && whoMayAsk && <p className="text-muted-foreground text-xs">{whoMayAsk}</p>}
         <Field
           label={text("field_name")}
           htmlFor={`${id}-name`}

@@ -151,9 +151,13 @@ function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
         )}
         <Facts agent={agent} computer={computer} />
         <div className="mt-4 flex flex-wrap gap-2">
-          <Button onClick={() => startSession(agent.id)}>
-            <MessageSquare /> {text(isArchived ? "profile_open_chat" : "profile_start_thread")}
-          </Button>
+          {agent.can.talk || isArchived ? (
+            <Button onClick={() => startSession(agent.id)}>
+              <MessageSquare /> {text(isArchived ? "profile_open_chat" : "profile_start_thread")}
+            </Button>
+          ) : (
+            <p className="self-center text-muted-foreground">{text("page_others_computer")}</p>
+          )}
           {canEdit && (
             <Button variant="outline" onClick={onEdit}>
               <Pencil /> {text("page_edit_profile")}

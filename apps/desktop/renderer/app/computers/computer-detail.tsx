@@ -7,7 +7,7 @@ import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { useAgentsQuery } from "../../data/workspace.ts";
+import { useAgentsQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
@@ -29,6 +29,7 @@ import {
 import { ComputerProfileDialog } from "./computer-profile.tsx";
 import { ComputerPrograms } from "./computer-programs.tsx";
 import { useComputersList } from "./computers-api.ts";
+import { ConversationGrants } from "./conversation-grants.tsx";
 import { needsReconnecting } from "./host-version.ts";
 
 interface ComputerDetailProps {
@@ -78,6 +79,7 @@ interface ComputerViewProps extends Omit<ComputerDetailProps, "id"> {
 function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
   const text = useNamespacedT("settings.computers");
   const activeWorkspaceId = useWorkspaceId();
+  const isAtService = useWorkspaceIdentity()?.at_service === true;
   const agents = useAgentsQuery(activeWorkspaceId).data?.agents ?? none;
   const assigned = agents.filter(
     (agent) => agent.runtime_kind === "local" && agent.local_runtime_id === computer.id,
@@ -99,6 +101,7 @@ function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
         {/* A code that was made for a command stays while the other tabs are looked at. */}
         <TabsContent value="connection" keepMounted className="text-ui">
           <ComputerConnection computer={computer} />
+          {isAtService && thisComputer && <ConversationGrants workspaceId={activeWorkspaceId} />}
         </TabsContent>
         <TabsContent value="agents" className="text-ui">
           <ComputerPrograms computer={computer} assigned={assigned} />
@@ -159,7 +162,7 @@ function ComputerHeader({ computer, thisComputer, onBack }: ComputerViewProps) {
         <p className="text-muted-foreground text-xs">{computerSystem(t, computer)}</p>
         <p className="mt-1">{computer.description || text("detail_description")}</p>
       </div>
-      {can.edit && (
+      {(can.edit || can.delete) && (
         <DisconnectButton computer={computer} thisComputer={thisComputer} onBack={onBack} />
       )}
       <ComputerProfileDialog computer={computer} open={editing} onOpenChange={setEditing} />

@@ -179,6 +179,7 @@ test("What is wrong with programs is told, and one in use can't be removed", asy
         local_agent_driver: "adapter",
         model: "gone",
         archived_at: 1,
+        can: { edit: true, talk: false },
       },
     ],
   };

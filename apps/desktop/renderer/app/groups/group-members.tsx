@@ -4,7 +4,12 @@ import { type ReactElement, type ReactNode, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { useAgentsById, useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
+import {
+  useAgentsById,
+  useWorkspaceAgents,
+  useWorkspaceIdentity,
+  useWorkspaceRecord,
+} from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { DialogTitle } from "../../design/dialog.tsx";
@@ -59,6 +64,10 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
   const people = shown.filter(({ kind }) => kind !== "agent");
   const isPrivate = group.visibility === "private";
   const shared = { record, onClose };
+  // Everybody is in a public group, but for agents on people's own computers.
+  const isAnyOutside = useWorkspaceAgents().some(
+    (agent) => agent.can_talk && !members.some(({ id }) => id === agent.id),
+  );
   return (
     <>
       <BackTitle onBack={onBack}>
@@ -76,7 +85,7 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
             {t("settings.chat.group_public_roster_hint")}
           </p>
         )}
-        {!wanted && isPrivate && (group.can?.edit ?? true) && (
+        {!wanted && (isPrivate || isAnyOutside) && (group.can?.edit ?? true) && (
           <ActionRow icon={<UserPlus />} onClick={onAdd}>
             {t("settings.chat.group_add_members")}
           </ActionRow>
@@ -163,7 +172,9 @@ function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClo
     t("settings.chat.action_failed"),
   );
   const { member_id: memberId, name } = member;
-  if (group.visibility !== "private" || !group.can?.manage_members || !memberId) return null;
+  const isOwnComputers = useIsOnOwnComputer(member.id);
+  const canRemove = group.visibility === "private" && group.can?.manage_members;
+  if (!memberId || !(canRemove || isOwnComputers)) return null;
   const label = t("settings.chat.group_remove_member_named", { name });
   return (
     <Button
@@ -177,6 +188,13 @@ function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClo
       <X />
     </Button>
   );
+}
+
+/** In a shared workspace, whose agent works on a computer of theirs decides where it answers. */
+function useIsOnOwnComputer(agentId: string): boolean {
+  const agent = useAgentsById().get(agentId);
+  const isShared = useWorkspaceIdentity()?.at_service === true;
+  return isShared && agent?.runtime_kind === "local" && agent.can_talk;
 }
 
 function NameButton({ member: { name }, face }: { readonly member: GroupMember; face: ReactNode }) {

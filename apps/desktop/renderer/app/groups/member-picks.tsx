@@ -31,7 +31,7 @@ export function usePickable(): Pickable {
   return useMemo(
     () => ({
       agents: agents
-        .filter(({ archived }) => !archived)
+        .filter((agent) => agent.can_talk)
         .map(({ id, name, avatar }) => ({ key: `agent:${id}`, id, name, avatar })),
       people: people.map(({ user_id: id, name, email, image }) => ({
         key: `user:${id}`,

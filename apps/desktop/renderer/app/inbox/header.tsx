@@ -178,7 +178,7 @@ function NewMenu() {
           </DropdownMenuItem>
         )}
         {agents
-          .filter(({ archived }) => !archived)
+          .filter((agent) => agent.can_talk)
           .map((agent) => (
             <DropdownMenuItem key={agent.id} onClick={() => startSession(agent.id, "")}>
               <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />

@@ -6,6 +6,7 @@ import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { Fact } from "../../design/settings.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { useWhoMayAsk } from "../agents/who-may-ask.ts";
 import { defaultModelIdOf, displayVersion } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { AddDialog } from "./add-dialog.tsx";
@@ -38,6 +39,7 @@ interface AddProgramDialogProps {
 export function AddProgramDialog({ group, suggestedName, open, onClose }: AddProgramDialogProps) {
   const text = useNamespacedT("agent-marketplace");
   const labelOf = useComputerLabel();
+  const whoMayAsk = useWhoMayAsk();
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { execute, pending } = useCoreCommand("POST /api/app/agents", {
@@ -73,7 +75,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
       face={<LocalAgentLogo driverId={id} ready={program.ready} className="size-10" />}
       title={name}
       note={displayVersion(program.version)}
-      description={text("local.description", { name, computer: computerDisplayName(computer, "") })}
+      description={`${text("local.description", { name, computer: computerDisplayName(computer, "") })} ${whoMayAsk}`}
       keepFocus
       nameLabel={text("name")}
       nameLimit={NAME_LIMIT}

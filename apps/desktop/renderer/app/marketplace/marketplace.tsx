@@ -19,7 +19,7 @@ import {
 import { useEffect, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
+import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
   DropdownMenu,
@@ -67,8 +67,7 @@ export function AgentMarketplace() {
   const [search, setSearch] = useState("");
 
   const tabs = config.data?.tabs ?? [];
-  const isAtService = useWorkspaceIdentity()?.at_service === true;
-  const hasLocal = tabs.length > 0 && canCreate && !isAtService;
+  const hasLocal = tabs.length > 0 && canCreate;
   const isOffered = wanted === LOCAL ? hasLocal : tabs.some(({ key }) => key === wanted);
   const active = isOffered ? wanted : config.data?.default_tab;
 

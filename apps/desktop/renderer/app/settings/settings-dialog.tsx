@@ -70,12 +70,7 @@ const workspaceEntries: readonly NavEntry[] = [
 ];
 
 /** Nothing of these reaches the workspaces of a service. */
-const onlyHere: ReadonlySet<string> = new Set([
-  "my-computer",
-  "browsers",
-  "connectors",
-  "computers",
-]);
+const onlyHere: ReadonlySet<string> = new Set(["my-computer", "browsers", "connectors"]);
 
 /** Pages that show under the entry of another one. */
 const highlightOf: Readonly<Record<string, string>> = { usage: "workspace" };

@@ -22,7 +22,7 @@ interface Approvals {
 
 /** No, this once, or how far a yes reaches. */
 export type Decision =
-  "reject" | "once" | "conversation" | "computer" | "always" | "account" | "tool";
+  "reject" | "once" | "conversation" | "computer" | "always" | "same" | "account" | "tool";
 
 export interface Approval<Answer> extends Pick<ApiResource<Answer>, "data" | "error" | "isError"> {
   readonly outcome: Outcome | undefined;

@@ -1,7 +1,7 @@
 // An agent asks to act on somebody's computer or browser. The card says exactly what
 // would happen, and how far a yes reaches.
 
-import type { ComputerApprovalNotice } from "@orvane/protocol/records/approvals";
+import type { ComputerApproval, ComputerApprovalNotice } from "@orvane/protocol/records/approvals";
 import {
   AppWindow,
   File,
@@ -22,7 +22,7 @@ import {
   DecisionButtons,
   useApproval,
 } from "../actions/approval.tsx";
-import { CardFrame, type Outcome } from "../actions/card-frame.tsx";
+import { CardFrame, type Outcome, Waiting } from "../actions/card-frame.tsx";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { UnsupportedCard } from "../unsupported-card.tsx";
 import { showControls } from "../visible-controls.ts";
@@ -68,6 +68,8 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
   const tool = data?.tool ?? approval.tool;
   if (!isKnownTool(tool)) return <UnsupportedCard />;
   const Icon = icons[tool];
+  // What it is about stays with its person.
+  const isTold = data !== undefined && data.waits_for === undefined;
   const summary = data?.summary && showControls(data.summary);
   const asked = {
     text,
@@ -80,16 +82,27 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
     <CardFrame
       icon={<Icon />}
       title={titleOf(asked)}
-      hint={data && <Facts {...asked} isOpen={!outcome} />}
+      hint={isTold && <Facts {...asked} isOpen={!outcome} />}
     >
       <ApprovalState
         approval={question}
         unavailable={text("unavailable")}
         running={text("running")}
         outcomeText={(end) => outcomeText(text, tool, end)}
-        decisions={<Decisions {...asked} busy={busy} onDecide={(given) => void decide(given)} />}
+        decisions={
+          data?.waits_for === undefined ? (
+            <Decisions
+              {...asked}
+              reach={data?.reach}
+              busy={busy}
+              onDecide={(given) => void decide(given)}
+            />
+          ) : (
+            <Waiting text={text("waits_for", { name: data.waits_for, computer: asked.computer })} />
+          )
+        }
       >
-        <Body {...asked} isOpen={!outcome} />
+        {isTold && <Body {...asked} isOpen={!outcome} />}
       </ApprovalState>
     </CardFrame>
   );
@@ -230,18 +243,35 @@ const choices: Readonly<
     ["once", "allow_once"],
     ["conversation", "allow_conversation"],
   ],
+  once: [["once", "allow_once"]],
+  same: [
+    ["once", "allow_once"],
+    ["same", "allow_same"],
+  ],
 };
 
 interface DecisionsProps extends Question {
+  readonly reach: ComputerApproval["reach"];
   readonly busy: Decision | undefined;
   readonly onDecide: (decision: Decision) => void;
 }
 
-function Decisions({ text, tool, computer, input, summary, busy, onDecide }: DecisionsProps) {
-  const offered = [...(choices[tool] ?? choices.other ?? []), ["reject", "reject"] as const];
+function Decisions({
+  text,
+  tool,
+  computer,
+  input,
+  summary,
+  reach,
+  busy,
+  onDecide,
+}: DecisionsProps) {
+  const allowed = choices[reach ?? tool] ?? choices.other ?? [];
+  const offered = [...allowed, ["reject", "reject"] as const];
   const looks = ["default", "outline", "ghost"] as const;
-  const hint =
-    tool === "site" || tool === "app"
+  const hint = reach
+    ? "hint_shared"
+    : tool === "site" || tool === "app"
       ? (`${tool}_hint` as const)
       : summary
         ? "hint_exec_summary"

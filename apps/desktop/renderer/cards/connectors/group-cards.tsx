@@ -1,5 +1,6 @@
 import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
+import { ComputerApprovalCard } from "../computer/approval-card.tsx";
 import { ConnectorApprovalCard } from "./approval-card.tsx";
 import type { OpenFile } from "./arguments-view.tsx";
 import { CONNECTORS_TOPIC } from "./error-text.ts";
@@ -12,7 +13,10 @@ interface GroupConnectorCardsProps {
   readonly onOpenFile?: OpenFile | undefined;
 }
 
-/** In a group, what concerns somebody's account is asked of them alone. */
+/**
+ * In a group, what concerns somebody's account is asked of them alone. That an agent waits for
+ * its owner is seen by all.
+ */
 export function GroupConnectorCards({
   groupId,
   groupName,
@@ -25,11 +29,17 @@ export function GroupConnectorCards({
     { id: groupId, workspaceId },
     { topics: [CONNECTORS_TOPIC] },
   );
-  const { approvals = [], requests = [] } = data ?? {};
-  if (approvals.length + requests.length === 0) return null;
+  const { approvals = [], requests = [], computers = [] } = data ?? {};
+  const own = approvals.length + requests.length;
+  if (own + computers.length === 0) return null;
   return (
     <div className="flex max-h-[45%] shrink-0 flex-col gap-2 overflow-y-auto border-t px-4 py-3">
-      <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
+      {computers.map((approval) => (
+        <ComputerApprovalCard key={approval.id} approval={approval} workspaceId={workspaceId} />
+      ))}
+      {own > 0 && (
+        <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
+      )}
       {approvals.map((approval) => (
         <ConnectorApprovalCard
           key={approval.id}

@@ -58,7 +58,7 @@ interface Workspace {
 /** Every conversation there is, then whoever has none yet. */
 export function forwardEntries({ rows, agents, members, viewerId }: Workspace): ForwardEntry[] {
   const met = new Set(rows.map(counterpartOf));
-  const newAgents = agents.filter(({ id, archived }) => !archived && !met.has(id));
+  const newAgents = agents.filter(({ id, can_talk }) => can_talk && !met.has(id));
   const newPeers = members.filter(({ user_id: id }) => id !== viewerId && !met.has(id)).map(peerOf);
   return [
     ...rows.map((row): ForwardEntry => {

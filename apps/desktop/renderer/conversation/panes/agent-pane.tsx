@@ -290,6 +290,7 @@ function unlisted({ id, name, avatar }: SessionMeta["agent"]): WorkspaceAgent {
     runtime_kind: "cloud",
     model_id: null,
     archived: false,
+    can_talk: true,
   };
 }
 

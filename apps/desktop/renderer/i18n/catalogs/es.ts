@@ -387,6 +387,10 @@ export const spanish: PageTranslation = {
   "settings.agents.create.runtime_connect_another": "Conectar otro ordenador",
   "settings.agents.create.runtime_required": "Elige un ordenador local conectado",
   "settings.agents.create.local_agent_label": "Agente local",
+  "settings.agents.create.who_may_ask":
+    "Solo tú puedes pedirle cosas, y los miembros de los grupos a los que lo añadas. Trabaja en tu ordenador y te pregunta allí antes de actuar.",
+  "settings.agents.page_others_computer":
+    "Trabaja en el ordenador de otra persona. Pídele cosas en un grupo en el que esté.",
   "settings.agents.create.local_agent_placeholder": "Elige un agente local",
   "settings.agents.create.local_agent_ready": "Detectado",
   "settings.agents.create.local_agent_required": "Elige un agente local y un modelo disponibles",
@@ -999,6 +1003,10 @@ export const spanish: PageTranslation = {
   "settings.computers.approval.new_text": "Por",
   "settings.computers.approval.allow_once": "Permitir una vez",
   "settings.computers.approval.allow_conversation": "Permitir en esta conversación",
+  "settings.computers.approval.allow_same": "Permitir siempre exactamente esto",
+  "settings.computers.approval.hint_shared":
+    "Otras personas también pueden pedirle cosas a este agente, así que te pregunta aquí cada vez. Solo cuenta lo que respondas en {computer}.",
+  "settings.computers.approval.waits_for": "A la espera de que {name} decida en {computer}.",
   "settings.computers.approval.reject": "Rechazar",
   "settings.computers.approval.hint":
     "«Permitir en esta conversación» deja que el agente edite archivos, ejecute comandos y use aplicaciones en {computer} sin volver a preguntar en esta conversación.",
@@ -1654,6 +1662,10 @@ export const spanish: PageTranslation = {
     "El proceso del agente local ha terminado de forma inesperada. Inténtalo de nuevo o, si se repite, comprueba el programa en el ordenador.",
   "settings.threads.turn_error.local_computer_off":
     "El acceso al ordenador del agente está desactivado. Actívalo allí en «Mi ordenador» y vuelve a enviar tu mensaje.",
+  "settings.threads.turn_error.local_computer_offline":
+    "El ordenador del agente está desconectado. Vuelve a enviar tu mensaje cuando esté de nuevo en línea.",
+  "settings.threads.turn_error.local_not_shared":
+    "Este agente trabaja en el ordenador de una persona y solo responde donde ella participa.",
   "settings.threads.turn_error.local_program_missing":
     "El programa con el que trabaja este agente ya no está en el ordenador. Instálalo de nuevo y vuelve a enviar tu mensaje.",
   "settings.threads.turn_error.local_execution_failed":

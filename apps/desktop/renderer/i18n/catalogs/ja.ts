@@ -381,6 +381,10 @@ export const japanese: PageTranslation = {
   "settings.agents.create.runtime_connect_another": "別のコンピューターを接続",
   "settings.agents.create.runtime_required": "オンラインのローカルコンピューターを選択",
   "settings.agents.create.local_agent_label": "ローカルエージェント",
+  "settings.agents.create.who_may_ask":
+    "依頼できるのは、あなたと、あなたが追加したグループのメンバーだけです。あなたのコンピューターで動き、何かをする前にそこで確認します。",
+  "settings.agents.page_others_computer":
+    "ほかの人のコンピューターで動いています。このエージェントがいるグループで依頼してください。",
   "settings.agents.create.local_agent_placeholder": "ローカルエージェントを選択",
   "settings.agents.create.local_agent_ready": "検出済み",
   "settings.agents.create.local_agent_required": "利用できるローカルエージェントとモデルを選択",
@@ -990,6 +994,10 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.new_text": "置換後",
   "settings.computers.approval.allow_once": "一度だけ許可",
   "settings.computers.approval.allow_conversation": "この会話で許可",
+  "settings.computers.approval.allow_same": "まったく同じ操作を常に許可",
+  "settings.computers.approval.hint_shared":
+    "このエージェントにはほかの人も依頼できるため、毎回ここで確認します。有効なのは {computer} でのあなたの回答だけです。",
+  "settings.computers.approval.waits_for": "{name} さんが {computer} で判断するのを待っています。",
   "settings.computers.approval.reject": "拒否",
   "settings.computers.approval.hint":
     "「この会話で許可」にすると、この会話ではエージェントが {computer} で確認なしにファイルの編集、コマンドの実行、アプリの使用をします。",
@@ -1643,6 +1651,10 @@ export const japanese: PageTranslation = {
     "ローカルエージェントのプロセスが予期せず終了しました。もう一度試し、続くようならコンピューターのプログラムを確認してください。",
   "settings.threads.turn_error.local_computer_off":
     "エージェントのコンピューターへのアクセスがオフになっています。そのコンピューターの「このコンピューター」でオンにしてから、メッセージを送り直してください。",
+  "settings.threads.turn_error.local_computer_offline":
+    "エージェントのコンピューターがオフラインです。オンラインに戻ったら、メッセージを送り直してください。",
+  "settings.threads.turn_error.local_not_shared":
+    "このエージェントは個人のコンピューターで動いていて、その人が参加している会話でだけ答えます。",
   "settings.threads.turn_error.local_program_missing":
     "このエージェントが使うプログラムが、コンピューターに見つかりません。インストールし直してから、メッセージを送り直してください。",
   "settings.threads.turn_error.local_execution_failed":

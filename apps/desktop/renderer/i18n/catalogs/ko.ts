@@ -373,6 +373,10 @@ export const korean: PageTranslation = {
   "settings.agents.create.runtime_connect_another": "다른 컴퓨터 연결",
   "settings.agents.create.runtime_required": "온라인 로컬 컴퓨터 선택",
   "settings.agents.create.local_agent_label": "로컬 에이전트",
+  "settings.agents.create.who_may_ask":
+    "나와, 내가 이 에이전트를 추가한 그룹의 멤버만 요청할 수 있습니다. 내 컴퓨터에서 작동하며, 행동하기 전에 그곳에서 나에게 묻습니다.",
+  "settings.agents.page_others_computer":
+    "다른 사람의 컴퓨터에서 작동합니다. 이 에이전트가 있는 그룹에서 요청하세요.",
   "settings.agents.create.local_agent_placeholder": "로컬 에이전트 선택",
   "settings.agents.create.local_agent_ready": "감지됨",
   "settings.agents.create.local_agent_required": "사용 가능한 로컬 에이전트와 모델 선택",
@@ -968,6 +972,11 @@ export const korean: PageTranslation = {
   "settings.computers.approval.new_text": "새 내용",
   "settings.computers.approval.allow_once": "한 번 허용",
   "settings.computers.approval.allow_conversation": "이 대화에서 허용",
+  "settings.computers.approval.allow_same": "이것과 똑같은 작업은 항상 허용",
+  "settings.computers.approval.hint_shared":
+    "다른 사람도 이 에이전트에게 요청할 수 있으므로 매번 여기에서 묻습니다. {computer}에서 한 내 대답만 유효합니다.",
+  "settings.computers.approval.waits_for":
+    "{name} 님이 {computer}에서 결정하기를 기다리는 중입니다.",
   "settings.computers.approval.reject": "거절",
   "settings.computers.approval.hint":
     "‘이 대화에서 허용’을 누르면 이 대화에서 에이전트가 다시 묻지 않고 {computer}의 파일을 편집하고 명령을 실행하고 앱을 사용합니다.",
@@ -1602,6 +1611,10 @@ export const korean: PageTranslation = {
     "로컬 에이전트 프로세스가 예기치 않게 종료되었습니다. 다시 시도하고, 계속되면 컴퓨터의 프로그램을 확인하세요.",
   "settings.threads.turn_error.local_computer_off":
     "에이전트의 컴퓨터에 대한 접근이 꺼져 있습니다. 그 컴퓨터의 ‘내 컴퓨터’에서 켠 뒤 메시지를 다시 보내세요.",
+  "settings.threads.turn_error.local_computer_offline":
+    "에이전트의 컴퓨터가 오프라인입니다. 다시 연결되면 메시지를 다시 보내 주세요.",
+  "settings.threads.turn_error.local_not_shared":
+    "이 에이전트는 누군가의 개인 컴퓨터에서 작동하며, 그 사람이 참여한 대화에서만 답합니다.",
   "settings.threads.turn_error.local_program_missing":
     "이 에이전트가 쓰는 프로그램이 컴퓨터에 더 이상 없습니다. 다시 설치한 뒤 메시지를 다시 보내세요.",
   "settings.threads.turn_error.local_execution_failed":

@@ -385,6 +385,10 @@ export const portuguese: PageTranslation = {
   "settings.agents.create.runtime_connect_another": "Conectar outro computador",
   "settings.agents.create.runtime_required": "Escolha um computador local online",
   "settings.agents.create.local_agent_label": "Agente local",
+  "settings.agents.create.who_may_ask":
+    "Só você pode pedir coisas a ele, e os membros dos grupos em que você o colocar. Ele trabalha no seu computador e pergunta a você lá antes de agir.",
+  "settings.agents.page_others_computer":
+    "Ele trabalha no computador de outra pessoa. Peça a ele em um grupo de que ele participe.",
   "settings.agents.create.local_agent_placeholder": "Escolha um agente local",
   "settings.agents.create.local_agent_ready": "Detectado",
   "settings.agents.create.local_agent_required": "Escolha um agente local e um modelo disponíveis",
@@ -997,6 +1001,10 @@ export const portuguese: PageTranslation = {
   "settings.computers.approval.new_text": "Por",
   "settings.computers.approval.allow_once": "Permitir uma vez",
   "settings.computers.approval.allow_conversation": "Permitir nesta conversa",
+  "settings.computers.approval.allow_same": "Sempre permitir exatamente isto",
+  "settings.computers.approval.hint_shared":
+    "Outras pessoas também podem pedir coisas a este agente, então ele pergunta a você aqui todas as vezes. Só vale a sua resposta em {computer}.",
+  "settings.computers.approval.waits_for": "Aguardando {name} decidir em {computer}.",
   "settings.computers.approval.reject": "Recusar",
   "settings.computers.approval.hint":
     "“Permitir nesta conversa” deixa o agente editar arquivos, executar comandos e usar apps em {computer} sem perguntar de novo nesta conversa.",
@@ -1646,6 +1654,10 @@ export const portuguese: PageTranslation = {
     "O processo do agente local terminou de forma inesperada. Tente novamente ou, se continuar, verifique o programa no computador.",
   "settings.threads.turn_error.local_computer_off":
     "O acesso ao computador do agente está desativado. Ative-o lá em “Meu computador” e envie a mensagem de novo.",
+  "settings.threads.turn_error.local_computer_offline":
+    "O computador do agente está offline. Envie sua mensagem de novo quando ele voltar.",
+  "settings.threads.turn_error.local_not_shared":
+    "Este agente trabalha no computador de uma pessoa e só responde onde ela participa.",
   "settings.threads.turn_error.local_program_missing":
     "O programa com que este agente trabalha não está mais no computador. Instale-o de novo e envie a mensagem outra vez.",
   "settings.threads.turn_error.local_execution_failed":

@@ -351,6 +351,9 @@ export const thai: PageTranslation = {
   "settings.agents.create.runtime_connect_another": "เชื่อมต่อคอมพิวเตอร์อื่น",
   "settings.agents.create.runtime_required": "เลือกคอมพิวเตอร์ในเครื่องที่ออนไลน์",
   "settings.agents.create.local_agent_label": "เอเจนต์ในเครื่อง",
+  "settings.agents.create.who_may_ask":
+    "มีเพียงคุณและสมาชิกของกลุ่มที่คุณเพิ่มเอเจนต์นี้เข้าไปเท่านั้นที่ขอได้ เอเจนต์ทำงานบนคอมพิวเตอร์ของคุณ และถามคุณที่นั่นก่อนลงมือ",
+  "settings.agents.page_others_computer": "เอเจนต์นี้ทำงานบนคอมพิวเตอร์ของคนอื่น ขอได้ในกลุ่มที่เอเจนต์นี้อยู่",
   "settings.agents.create.local_agent_placeholder": "เลือกเอเจนต์ในเครื่อง",
   "settings.agents.create.local_agent_ready": "ตรวจพบแล้ว",
   "settings.agents.create.local_agent_required": "เลือกเอเจนต์ในเครื่องและโมเดลที่ใช้ได้",
@@ -920,6 +923,10 @@ export const thai: PageTranslation = {
   "settings.computers.approval.new_text": "ด้วย",
   "settings.computers.approval.allow_once": "อนุญาตครั้งเดียว",
   "settings.computers.approval.allow_conversation": "อนุญาตสำหรับการสนทนานี้",
+  "settings.computers.approval.allow_same": "อนุญาตสิ่งเดียวกันนี้เสมอ",
+  "settings.computers.approval.hint_shared":
+    "คนอื่นก็ขอให้เอเจนต์นี้ทำงานได้ จึงต้องถามคุณที่นี่ทุกครั้ง มีเพียงคำตอบของคุณบน {computer} เท่านั้นที่มีผล",
+  "settings.computers.approval.waits_for": "กำลังรอให้ {name} ตัดสินใจบน {computer}",
   "settings.computers.approval.reject": "ปฏิเสธ",
   "settings.computers.approval.hint":
     "“อนุญาตสำหรับการสนทนานี้” ให้เอเจนต์แก้ไขไฟล์ เรียกใช้คำสั่ง และใช้แอปบน {computer} โดยไม่ถามอีกในการสนทนานี้",
@@ -1525,6 +1532,10 @@ export const thai: PageTranslation = {
     "โปรแกรมของเอเจนต์ในเครื่องปิดโดยไม่คาดคิด ลองอีกครั้ง หรือตรวจโปรแกรมบนคอมพิวเตอร์หากเกิดซ้ำ",
   "settings.threads.turn_error.local_computer_off":
     "การเข้าถึงคอมพิวเตอร์ของเอเจนต์ปิดอยู่ เปิดที่ “คอมพิวเตอร์ของฉัน” บนเครื่องนั้น แล้วส่งข้อความอีกครั้ง",
+  "settings.threads.turn_error.local_computer_offline":
+    "คอมพิวเตอร์ของเอเจนต์ออฟไลน์อยู่ ส่งข้อความอีกครั้งเมื่อกลับมาออนไลน์",
+  "settings.threads.turn_error.local_not_shared":
+    "เอเจนต์นี้ทำงานบนคอมพิวเตอร์ส่วนตัวของคนหนึ่ง และตอบเฉพาะในการสนทนาที่คนนั้นร่วมอยู่",
   "settings.threads.turn_error.local_program_missing":
     "ไม่พบโปรแกรมที่เอเจนต์นี้ใช้บนคอมพิวเตอร์แล้ว ติดตั้งอีกครั้ง แล้วส่งข้อความใหม่",
   "settings.threads.turn_error.local_execution_failed":

@@ -352,6 +352,9 @@ export const simplifiedChinese: PageTranslation = {
   "settings.agents.create.runtime_connect_another": "连接另一台电脑",
   "settings.agents.create.runtime_required": "选择一台在线的本地电脑",
   "settings.agents.create.local_agent_label": "本地 Agent",
+  "settings.agents.create.who_may_ask":
+    "只有你，以及你把它加入的群组的成员，才能向它提出请求。它在你的电脑上工作，行动前会在那里询问你。",
+  "settings.agents.page_others_computer": "它在别人的电脑上工作。请在它所在的群组中向它提出请求。",
   "settings.agents.create.local_agent_placeholder": "选择本地 Agent",
   "settings.agents.create.local_agent_ready": "已检测到",
   "settings.agents.create.local_agent_required": "选择可用的本地 Agent 和模型",
@@ -920,6 +923,10 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.new_text": "替换为",
   "settings.computers.approval.allow_once": "允许一次",
   "settings.computers.approval.allow_conversation": "允许用于此对话",
+  "settings.computers.approval.allow_same": "始终允许完全相同的操作",
+  "settings.computers.approval.hint_shared":
+    "其他人也可以向这个 Agent 提出请求，所以每次都会在这里询问你。只有你在 {computer} 上的回答才算数。",
+  "settings.computers.approval.waits_for": "正在等待 {name} 在 {computer} 上决定。",
   "settings.computers.approval.reject": "拒绝",
   "settings.computers.approval.hint":
     "“允许用于此对话”让 Agent 在此对话中无需再次询问即可在 {computer} 上编辑文件、运行命令和使用应用。",
@@ -1520,6 +1527,10 @@ export const simplifiedChinese: PageTranslation = {
     "本地 Agent 进程意外退出。请重试；如果反复发生，请检查电脑上的程序。",
   "settings.threads.turn_error.local_computer_off":
     "对此 Agent 所在电脑的访问已关闭。请在那台电脑的“我的电脑”中打开，然后重新发送消息。",
+  "settings.threads.turn_error.local_computer_offline":
+    "此 Agent 所在的电脑已离线。等它恢复连接后，请重新发送消息。",
+  "settings.threads.turn_error.local_not_shared":
+    "此 Agent 在某人自己的电脑上工作，只在那个人参与的对话中回答。",
   "settings.threads.turn_error.local_program_missing":
     "此 Agent 使用的程序已不在这台电脑上。请重新安装，然后重新发送消息。",
   "settings.threads.turn_error.local_execution_failed":

@@ -352,6 +352,9 @@ export const traditionalChinese: PageTranslation = {
   "settings.agents.create.runtime_connect_another": "連接另一台電腦",
   "settings.agents.create.runtime_required": "選擇一台在線的本地電腦",
   "settings.agents.create.local_agent_label": "本地 Agent",
+  "settings.agents.create.who_may_ask":
+    "只有你，以及你把它加入的群組的成員，才能向它提出請求。它在你的電腦上工作，行動前會在那裏詢問你。",
+  "settings.agents.page_others_computer": "它在別人的電腦上工作。請在它所在的群組中向它提出請求。",
   "settings.agents.create.local_agent_placeholder": "選擇本地 Agent",
   "settings.agents.create.local_agent_ready": "已偵測到",
   "settings.agents.create.local_agent_required": "選擇可用的本地 Agent 和模型",
@@ -920,6 +923,10 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.new_text": "取代為",
   "settings.computers.approval.allow_once": "允許一次",
   "settings.computers.approval.allow_conversation": "允許用於此對話",
+  "settings.computers.approval.allow_same": "永遠允許完全相同的操作",
+  "settings.computers.approval.hint_shared":
+    "其他人也可以向這個 Agent 提出請求，所以每次都會在這裏詢問你。只有你在 {computer} 上的回答才算數。",
+  "settings.computers.approval.waits_for": "正在等待 {name} 在 {computer} 上決定。",
   "settings.computers.approval.reject": "拒絕",
   "settings.computers.approval.hint":
     "「允許用於此對話」讓 Agent 在此對話中無需再次詢問即可在 {computer} 上編輯檔案、執行命令和使用應用。",
@@ -1520,6 +1527,10 @@ export const traditionalChinese: PageTranslation = {
     "本地 Agent 程序意外退出。請重試；如果反覆發生，請檢查電腦上的程式。",
   "settings.threads.turn_error.local_computer_off":
     "對此 Agent 所在電腦的存取已關閉。請在那部電腦的「我的電腦」中開啟，然後重新發送訊息。",
+  "settings.threads.turn_error.local_computer_offline":
+    "此 Agent 所在的電腦已離線。等它恢復連接後，請重新發送訊息。",
+  "settings.threads.turn_error.local_not_shared":
+    "此 Agent 在某人自己的電腦上工作，只在那個人參與的對話中回答。",
   "settings.threads.turn_error.local_program_missing":
     "此 Agent 使用的程式已不在這部電腦上。請重新安裝，然後重新發送訊息。",
   "settings.threads.turn_error.local_execution_failed":

@@ -36,7 +36,7 @@ export function AgentPopover({
   return (
     <ProfilePopover open={open} onOpenChange={setOpen} trigger={trigger}>
       <ProfileCardLayout
-        onMessage={action(onMessageAgent)}
+        onMessage={agent.can_talk === false ? undefined : action(onMessageAgent)}
         onOpenProfile={action(onOpenAgentProfile)}
         header={
           <>

@@ -110,6 +110,8 @@ export const desktopEnglish = {
   "desktop.error.generic": "Something went wrong. Try again.",
   "desktop.error.offline": "Can't connect. Check your network and try again.",
   "desktop.error.reauth_required": "Your sign-in has expired. Sign in again.",
+  "desktop.error.service_outdated":
+    "This service runs an older version of Orvane, which can't work with your computer yet.",
   "desktop.error.signed_out": "You're signed out. Sign in again.",
   "desktop.error.timeout": "That took too long. Try again.",
   "desktop.forward.description": "Choose a conversation to add “{name}” to its message box.",
@@ -131,6 +133,8 @@ export const desktopEnglish = {
     "Once connected, agents can help with files and apps on this Mac whenever you ask.\n\nUnapproved actions will ask for your confirmation first. Disconnect anytime in Settings › Local computers.",
   "desktop.host_confirm.detail_here":
     "Once connected, agents can work with files and run programs on this computer whenever you ask. Each agent has a folder of its own, inside “Orvane” in your home folder.\n\nUnapproved actions will ask for your confirmation first. Disconnect anytime in Settings › Space computers.",
+  "desktop.host_confirm.detail_shared":
+    "Once connected, you can put agents of this computer into that workspace. They work here, each in a folder of its own, for you and for the members of groups that you add them to.\n\nThey ask you on this computer before they act, and nobody else can answer for you. Files stay here unless they are sent. Disconnect anytime in Settings › Space computers.",
   "desktop.host_confirm.message": "Connect this computer to “{workspace}” on {site}?",
   "desktop.host_confirm.message_here": "Connect this computer to “{workspace}”?",
   "desktop.host_confirm.title": "Connect This Computer",

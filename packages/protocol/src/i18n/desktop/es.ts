@@ -114,6 +114,8 @@ export const spanish: DesktopTranslation = {
   "desktop.error.generic": "Algo salió mal. Inténtalo de nuevo.",
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",
+  "desktop.error.service_outdated":
+    "Este servicio usa una versión anterior de Orvane, que aún no puede trabajar con tu ordenador.",
   "desktop.error.signed_out": "Has cerrado la sesión. Vuelve a iniciarla.",
   "desktop.error.timeout": "Ha tardado demasiado. Inténtalo de nuevo.",
   "desktop.forward.description":
@@ -136,6 +138,8 @@ export const spanish: DesktopTranslation = {
     "Una vez conectado, los agentes pueden ayudarte con archivos y aplicaciones de este Mac cuando lo pidas.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
   "desktop.host_confirm.detail_here":
     "Una vez conectado, los agentes pueden trabajar con archivos y ejecutar programas en este equipo cuando lo pidas. Cada agente tiene su propia carpeta, dentro de «Orvane» en tu carpeta personal.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
+  "desktop.host_confirm.detail_shared":
+    "Una vez conectado, puedes llevar agentes de este equipo a ese espacio. Trabajan aquí, cada uno en su propia carpeta, para ti y para los miembros de los grupos a los que los añadas.\n\nTe preguntan en este equipo antes de actuar, y nadie más puede responder por ti. Los archivos se quedan aquí salvo que se envíen. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
   "desktop.host_confirm.message": "¿Conectar este equipo con «{workspace}» en {site}?",
   "desktop.host_confirm.message_here": "¿Conectar este equipo con «{workspace}»?",
   "desktop.host_confirm.title": "Conectar este equipo",

@@ -117,6 +117,8 @@ export const japanese: DesktopTranslation = {
   "desktop.error.generic": "問題が発生しました。もう一度お試しください。",
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",
   "desktop.error.reauth_required": "サインインの期限が切れました。もう一度サインインしてください。",
+  "desktop.error.service_outdated":
+    "このサービスの Orvane は古いバージョンのため、まだあなたのコンピューターを使えません。",
   "desktop.error.signed_out": "サインアウトしています。もう一度サインインしてください。",
   "desktop.error.timeout": "時間がかかりすぎました。もう一度お試しください。",
   "desktop.forward.description": "「{name}」を入力欄に追加する会話を選んでください。",
@@ -138,6 +140,8 @@ export const japanese: DesktopTranslation = {
     "接続すると、エージェントは頼まれたときにこの Mac のファイルやアプリで作業できます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
   "desktop.host_confirm.detail_here":
     "接続すると、エージェントは頼まれたときにこのコンピュータのファイルを扱い、プログラムを実行できます。各エージェントは、ホームフォルダの「Orvane」の中に専用のフォルダを持ちます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
+  "desktop.host_confirm.detail_shared":
+    "接続すると、このコンピュータのエージェントをそのスペースに入れられます。エージェントはここで、それぞれ専用のフォルダで、あなたと、あなたが追加したグループのメンバーのために働きます。\n\n何かをする前にこのコンピュータであなたに確認し、ほかの人が代わりに答えることはできません。ファイルは、送られないかぎりここに残ります。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
   "desktop.host_confirm.message": "このコンピュータを {site} の「{workspace}」に接続しますか？",
   "desktop.host_confirm.message_here": "このコンピュータを「{workspace}」に接続しますか？",
   "desktop.host_confirm.title": "このコンピュータを接続",

@@ -109,6 +109,8 @@ export const korean: DesktopTranslation = {
   "desktop.error.generic": "문제가 발생했습니다. 다시 시도하세요.",
   "desktop.error.offline": "연결할 수 없습니다. 네트워크를 확인하고 다시 시도하세요.",
   "desktop.error.reauth_required": "로그인이 만료되었습니다. 다시 로그인하세요.",
+  "desktop.error.service_outdated":
+    "이 서비스의 Orvane은 이전 버전이라 아직 내 컴퓨터를 사용할 수 없습니다.",
   "desktop.error.signed_out": "로그아웃되었습니다. 다시 로그인하세요.",
   "desktop.error.timeout": "시간이 너무 오래 걸렸습니다. 다시 시도하세요.",
   "desktop.forward.description": "‘{name}’을(를) 입력창에 추가할 대화를 선택하세요.",
@@ -130,6 +132,8 @@ export const korean: DesktopTranslation = {
     "연결하면 필요할 때 에이전트가 이 Mac의 파일과 앱으로 도와줄 수 있습니다.\n\n승인되지 않은 작업은 먼저 확인을 요청합니다. 설정 › 로컬 컴퓨터에서 언제든지 연결을 해제할 수 있습니다.",
   "desktop.host_confirm.detail_here":
     "연결하면 필요할 때 에이전트가 이 컴퓨터의 파일을 다루고 프로그램을 실행할 수 있습니다. 각 에이전트는 홈 폴더의 ‘Orvane’ 안에 자신만의 폴더를 가집니다.\n\n승인되지 않은 작업은 먼저 확인을 요청합니다. 설정 › 로컬 컴퓨터에서 언제든지 연결을 해제할 수 있습니다.",
+  "desktop.host_confirm.detail_shared":
+    "연결하면 이 컴퓨터의 에이전트를 그 스페이스에 넣을 수 있습니다. 에이전트는 여기에서 각자의 폴더로, 나와 내가 추가한 그룹의 멤버를 위해 일합니다.\n\n행동하기 전에 이 컴퓨터에서 나에게 묻고, 다른 사람이 대신 답할 수 없습니다. 파일은 보내지 않는 한 여기에 남습니다. 설정 › 로컬 컴퓨터에서 언제든지 연결을 해제할 수 있습니다.",
   "desktop.host_confirm.message": "이 컴퓨터를 {site}의 ‘{workspace}’에 연결할까요?",
   "desktop.host_confirm.message_here": "이 컴퓨터를 ‘{workspace}’에 연결할까요?",
   "desktop.host_confirm.title": "이 컴퓨터 연결",

@@ -116,6 +116,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.error.generic": "Algo deu errado. Tente de novo.",
   "desktop.error.offline": "Não foi possível conectar. Verifique a rede e tente de novo.",
   "desktop.error.reauth_required": "Sua sessão expirou. Entre novamente.",
+  "desktop.error.service_outdated":
+    "Este serviço usa uma versão mais antiga do Orvane, que ainda não trabalha com o seu computador.",
   "desktop.error.signed_out": "Você saiu da conta. Entre novamente.",
   "desktop.error.timeout": "Demorou demais. Tente de novo.",
   "desktop.forward.description":
@@ -138,6 +140,8 @@ export const portuguese: DesktopTranslation = {
     "Depois de conectado, os agentes podem ajudar com arquivos e aplicativos deste Mac quando você pedir.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Ajustes › Computadores locais.",
   "desktop.host_confirm.detail_here":
     "Depois de conectado, os agentes podem trabalhar com arquivos e executar programas neste computador quando você pedir. Cada agente tem uma pasta própria, dentro de “Orvane” na sua pasta pessoal.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Ajustes › Computadores locais.",
+  "desktop.host_confirm.detail_shared":
+    "Depois de conectado, você pode levar agentes deste computador para esse espaço. Eles trabalham aqui, cada um em sua própria pasta, para você e para os membros dos grupos em que você os colocar.\n\nEles perguntam a você neste computador antes de agir, e ninguém mais pode responder por você. Os arquivos ficam aqui, a menos que sejam enviados. Desconecte quando quiser em Ajustes › Computadores locais.",
   "desktop.host_confirm.message": "Conectar este computador a “{workspace}” em {site}?",
   "desktop.host_confirm.message_here": "Conectar este computador a “{workspace}”?",
   "desktop.host_confirm.title": "Conectar este computador",

@@ -103,6 +103,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.error.generic": "出了点问题。请重试。",
   "desktop.error.offline": "无法连接。请检查网络后重试。",
   "desktop.error.reauth_required": "登录已过期。请重新登录。",
+  "desktop.error.service_outdated": "此服务运行的是较旧版本的 Orvane，还不能使用你的电脑。",
   "desktop.error.signed_out": "你已退出登录。请重新登录。",
   "desktop.error.timeout": "等待时间过长。请重试。",
   "desktop.forward.description": "选择一个对话，将“{name}”添加到其输入框。",
@@ -123,6 +124,8 @@ export const simplifiedChinese: DesktopTranslation = {
     "连接后，Agent 可以在你需要时处理这台 Mac 上的文件和应用。\n\n未经批准的操作会先请你确认。你可以随时在“设置”›“本地电脑”中断开。",
   "desktop.host_confirm.detail_here":
     "连接后，Agent 可以在你需要时处理这台电脑上的文件并运行程序。每个 Agent 在你主文件夹的“Orvane”中都有自己的文件夹。\n\n未经批准的操作会先请你确认。你可以随时在“设置”›“本地电脑”中断开。",
+  "desktop.host_confirm.detail_shared":
+    "连接后，你可以把这台电脑上的 Agent 带入该空间。它们在这里工作，各有自己的文件夹，为你以及你把它们加入的群组的成员服务。\n\n它们行动前会在这台电脑上询问你，其他人不能替你回答。文件会留在这里，除非被发送。你可以随时在“设置”›“本地电脑”中断开。",
   "desktop.host_confirm.message": "将这台电脑连接到 {site} 上的“{workspace}”？",
   "desktop.host_confirm.message_here": "将这台电脑连接到“{workspace}”？",
   "desktop.host_confirm.title": "连接这台电脑",

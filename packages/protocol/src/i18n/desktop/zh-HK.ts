@@ -103,6 +103,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.error.generic": "出了點問題。請再試。",
   "desktop.error.offline": "無法連接。請檢查網絡後再試。",
   "desktop.error.reauth_required": "登入已過期。請重新登入。",
+  "desktop.error.service_outdated": "此服務運行的是較舊版本的 Orvane，還不能使用你的電腦。",
   "desktop.error.signed_out": "你已退出登入。請重新登入。",
   "desktop.error.timeout": "等待時間過長。請再試。",
   "desktop.forward.description": "選擇一個對話，將「{name}」加入到其輸入框。",
@@ -123,6 +124,8 @@ export const traditionalChinese: DesktopTranslation = {
     "連接後，Agent 可以在你需要時處理這台 Mac 上的檔案和應用程式。\n\n未經批准的操作會先請你確認。你可以隨時在「設定」›「本地電腦」中斷開。",
   "desktop.host_confirm.detail_here":
     "連接後，Agent 可以在你需要時處理這台電腦上的檔案並執行程式。每個 Agent 在你個人資料夾的「Orvane」中都有自己的資料夾。\n\n未經批准的操作會先請你確認。你可以隨時在「設定」›「本地電腦」中斷開。",
+  "desktop.host_confirm.detail_shared":
+    "連接後，你可以把這台電腦上的 Agent 帶入該空間。它們在這裏工作，各有自己的資料夾，為你以及你把它們加入的群組的成員服務。\n\n它們行動前會在這台電腦上詢問你，其他人不能替你回答。檔案會留在這裏，除非被發送。你可以隨時在「設定」›「本地電腦」中斷開。",
   "desktop.host_confirm.message": "將這台電腦連接到 {site} 上的「{workspace}」？",
   "desktop.host_confirm.message_here": "將這台電腦連接到「{workspace}」？",
   "desktop.host_confirm.title": "連接這台電腦",

@@ -280,6 +280,10 @@ export const settingsAgents = {
   "settings.agents.create.runtime_connect_another": "Connect another computer",
   "settings.agents.create.runtime_required": "Choose an online local computer",
   "settings.agents.create.local_agent_label": "Local agent",
+  "settings.agents.create.who_may_ask":
+    "Only you can ask it, and the members of groups that you add it to. It works on your computer, and asks you there before it acts.",
+  "settings.agents.page_others_computer":
+    "It works on somebody's own computer. Ask it in a group that it is in.",
   "settings.agents.create.local_agent_placeholder": "Choose a local agent",
   "settings.agents.create.local_agent_ready": "Detected",
   "settings.agents.create.local_agent_required": "Choose an available local agent and model",

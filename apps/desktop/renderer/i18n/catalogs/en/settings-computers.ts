@@ -286,6 +286,10 @@ export const settingsComputers = {
   "settings.computers.approval.new_text": "With",
   "settings.computers.approval.allow_once": "Allow once",
   "settings.computers.approval.allow_conversation": "Allow for this conversation",
+  "settings.computers.approval.allow_same": "Always allow exactly this",
+  "settings.computers.approval.hint_shared":
+    "Others can ask this agent, too, so it asks you here each time. Only your answer on {computer} counts.",
+  "settings.computers.approval.waits_for": "Waiting for {name} to decide on {computer}.",
   "settings.computers.approval.reject": "Decline",
   "settings.computers.approval.hint":
     "“Allow for this conversation” lets the agent edit files, run commands, and use apps on {computer} without asking again in this conversation.",

@@ -284,6 +284,10 @@ export const settingsThreads = {
     "The local agent process exited unexpectedly. Try again, or check the program on the computer if this keeps happening.",
   "settings.threads.turn_error.local_computer_off":
     "Access to the agent's computer is turned off. Turn it on there under “My computer”, and send your message again.",
+  "settings.threads.turn_error.local_computer_offline":
+    "The agent's computer is offline. Send your message again once it is back.",
+  "settings.threads.turn_error.local_not_shared":
+    "This agent works on somebody's own computer, and answers only where they take part.",
   "settings.threads.turn_error.local_program_missing":
     "The program that this agent works with is no longer on the computer. Install it again, and send your message once more.",
   "settings.threads.turn_error.local_execution_failed":
