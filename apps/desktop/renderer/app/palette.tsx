@@ -37,7 +37,7 @@ export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
       <DialogContent
         showCloseButton={false}
         finalFocus={finalFocus}
-        className="top-[14%] translate-y-0 gap-0 overflow-hidden p-0 sm:max-w-[560px]"
+        className="top-[14%] translate-y-0 gap-0 overflow-hidden p-0 sm:max-w-140"
       >
         <PaletteContent
           openers={openers}
@@ -147,14 +147,14 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
           onFocus={(event) => event.target.select()}
           onKeyDown={onKeyDown}
           {...list.inputProps}
-          className="min-w-0 grow bg-transparent text-sm outline-none placeholder:text-faint-foreground"
+          className="min-w-0 grow text-ellipsis bg-transparent text-sm outline-none placeholder:text-faint-foreground"
         />
         <Kbd>esc</Kbd>
       </div>
       <div
         ref={frame}
         onScroll={lines.look}
-        className="relative h-[438px] max-h-[55vh] overflow-y-auto px-2 pb-1.5"
+        className="relative h-110 max-h-[55vh] overflow-y-auto px-2 pb-1.5"
       >
         {groups.length === 0 && (
           <div role="status" className="px-4 py-8 text-center">
@@ -185,7 +185,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
           })}
         </div>
       </div>
-      <div className="flex h-9 items-center gap-4 border-t px-4 whitespace-nowrap text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
+      <div className="flex h-9 items-center gap-4 overflow-hidden border-t px-4 whitespace-nowrap text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
         <span>
           <Kbd>↑</Kbd>
           <Kbd>↓</Kbd> {t("desktop.palette.key_choose")}

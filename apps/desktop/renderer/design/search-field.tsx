@@ -43,7 +43,7 @@ export function SearchField({
       data-slot="search-field"
       className={mergeClassNames(
         "flex w-full min-w-0 items-center gap-2 rounded-lg border px-2.5 transition-colors duration-fast focus-within:border-ring focus-within:ring-2 focus-within:ring-ring/30",
-        size === "sm" ? "h-8" : "h-9",
+        size === "sm" ? "h-8 min-h-8" : "h-9 min-h-9",
         surface === "muted"
           ? "border-transparent bg-muted focus-within:bg-background"
           : "border-input bg-background",

@@ -52,13 +52,15 @@ export class ScheduledTasks {
   /** A clock that was ahead for a while leaves times further away than the schedule names. */
   private correct(now: number, skipMissed: boolean): void {
     const { store } = this.core;
-    for (const { id, schedule, next_run_at } of store.all<TaskRow>(
+    for (const { id, schedule, next_run_at, repeat, run_count } of store.all<TaskRow>(
       "SELECT * FROM scheduled_tasks WHERE enabled = 1",
     )) {
       const isMissed = next_run_at !== null && next_run_at <= now;
       const next = nextTime(schedule, now);
       const isLate = next_run_at !== null && next !== null && next_run_at > next;
-      if (isLate || (isMissed && skipMissed))
+      // What happens only once more is better late than never.
+      const isLastTime = repeat !== null && run_count >= repeat - 1;
+      if (isLate || (isMissed && skipMissed && !isLastTime))
         store.run("UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ?", next, id);
     }
   }

@@ -136,9 +136,9 @@ export function ThisComputerLinkPanel({
         </div>
       )}
       {state !== "linked" && (
-        <div className="flex items-center gap-3 rounded-xl border bg-card px-4 py-3">
+        <div className="flex flex-wrap items-center gap-3 rounded-xl border bg-card px-4 py-3">
           <Monitor className="size-5 shrink-0 text-muted-foreground" />
-          <div className="min-w-0 grow">
+          <div className="min-w-0 grow basis-48">
             <div className="font-medium">{t("desktop.computer.connect_title")}</div>
             <p className="text-muted-foreground text-xs">
               {t("desktop.computer.space_connect_hint")}

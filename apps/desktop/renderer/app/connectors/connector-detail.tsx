@@ -62,7 +62,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
       <div className="flex items-center gap-3">
         <ConnectorLogo name={name} title={title} />
         <div className="min-w-0 grow">
-          <div className="flex items-baseline gap-2">
+          <div className="flex flex-wrap items-baseline gap-x-2">
             <span className="truncate font-medium">{title}</span>
             <span
               className={`shrink-0 text-xs ${isUsable ? "text-success" : "text-muted-foreground"}`}
@@ -70,7 +70,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
               {statusOf(text, accounts)}
             </span>
           </div>
-          <p className="truncate text-muted-foreground text-xs">
+          <p className="text-muted-foreground text-xs">
             {description || text("description_generic", { title })}
           </p>
         </div>

@@ -110,56 +110,58 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
       className="flex min-h-0 flex-col gap-4"
     >
       <DialogTitle>{t("settings.chat.new_group")}</DialogTitle>
-      <div>
-        <label htmlFor={NAME_ID} className="mb-1.5 block font-medium">
-          {t("settings.chat.group_name_required_label")}
-        </label>
-        <Input
-          id={NAME_ID}
-          autoFocus
-          value={name}
-          placeholder={t("settings.chat.group_name_placeholder")}
-          aria-invalid={(touched && isNameless) || undefined}
-          onChange={(event) => setName(event.target.value)}
-          onBlur={() => name !== "" && setTouched(true)}
-        />
-        <p
-          aria-live="polite"
-          className={mergeClassNames(
-            "mt-1 h-4 text-muted-foreground text-xs",
-            touched && "text-destructive",
-          )}
-        >
-          {nameHint && t(`settings.chat.${nameHint}`)}
-        </p>
-      </div>
-      <fieldset className="grid grid-cols-2 gap-2">
-        {visibilities.map(([value, Icon]) => (
-          <label
-            key={value}
-            className="flex items-start gap-2.5 rounded-xl border p-3 has-checked:border-primary has-focus-visible:ring-2 has-checked:bg-primary-soft"
-          >
-            <input
-              type="radio"
-              name="visibility"
-              value={value}
-              checked={value === visibility}
-              onChange={() => onVisibility(value)}
-              className="sr-only"
-            />
-            <Icon className="mt-0.5 size-4 shrink-0" />
-            <span>
-              <span className="block font-medium">
-                {t(`settings.chat.group_visibility_${value}`)}
-              </span>
-              <span className="block text-muted-foreground text-xs">
-                {t(`settings.chat.group_visibility_${value}_hint`)}
-              </span>
-            </span>
+      <div className="-mx-5 flex min-h-0 flex-col gap-4 overflow-y-auto px-5 py-1">
+        <div className="shrink-0">
+          <label htmlFor={NAME_ID} className="mb-1.5 block font-medium">
+            {t("settings.chat.group_name_required_label")}
           </label>
-        ))}
-      </fieldset>
-      {isPrivate && <MemberPicks picks={picks} setPicks={setPicks} />}
+          <Input
+            id={NAME_ID}
+            autoFocus
+            value={name}
+            placeholder={t("settings.chat.group_name_placeholder")}
+            aria-invalid={(touched && isNameless) || undefined}
+            onChange={(event) => setName(event.target.value)}
+            onBlur={() => name !== "" && setTouched(true)}
+          />
+          <p
+            aria-live="polite"
+            className={mergeClassNames(
+              "mt-1 h-4 text-muted-foreground text-xs",
+              touched && "text-destructive",
+            )}
+          >
+            {nameHint && t(`settings.chat.${nameHint}`)}
+          </p>
+        </div>
+        <fieldset className="grid shrink-0 grid-cols-2 gap-2">
+          {visibilities.map(([value, Icon]) => (
+            <label
+              key={value}
+              className="flex items-start gap-2.5 rounded-xl border p-3 has-checked:border-primary has-focus-visible:ring-2 has-checked:bg-primary-soft"
+            >
+              <input
+                type="radio"
+                name="visibility"
+                value={value}
+                checked={value === visibility}
+                onChange={() => onVisibility(value)}
+                className="sr-only"
+              />
+              <Icon className="mt-0.5 size-4 shrink-0" />
+              <span>
+                <span className="block font-medium">
+                  {t(`settings.chat.group_visibility_${value}`)}
+                </span>
+                <span className="block text-muted-foreground text-xs">
+                  {t(`settings.chat.group_visibility_${value}_hint`)}
+                </span>
+              </span>
+            </label>
+          ))}
+        </fieldset>
+        {isPrivate && <MemberPicks picks={picks} setPicks={setPicks} />}
+      </div>
       <DialogFooter className="items-center">
         <span title={formatList(names)} className="mr-auto min-w-0 truncate text-muted-foreground">
           {isPrivate && formatList(names)}
@@ -201,7 +203,7 @@ const MemberPicks = memo(({ picks, setPicks }: MemberPicksProps) => {
     setSearch("");
   };
   return (
-    <div className="flex min-h-0 flex-col gap-2">
+    <div className="flex min-h-56 flex-col gap-2">
       <SearchField
         aria-label={t("settings.chat.group_add_search")}
         placeholder={t("settings.chat.group_add_search")}

@@ -65,9 +65,10 @@ export function MembersNavRow({ active, canInvite, onOpen, onInvite }: MembersNa
         type="button"
         aria-current={active ? "page" : undefined}
         onClick={onOpen}
-        className={navRow}
+        className={mergeClassNames(navRow, "min-w-0")}
       >
-        <UsersRound /> {t("settings.chat.nav_members")}
+        <UsersRound className="shrink-0" />
+        <span className="truncate">{t("settings.chat.nav_members")}</span>
       </button>
       {canInvite && (
         <button
@@ -75,7 +76,7 @@ export function MembersNavRow({ active, canInvite, onOpen, onInvite }: MembersNa
           onClick={onInvite}
           className={mergeClassNames(pill, "bg-card ring-1 ring-border hover:bg-accent")}
         >
-          <UserPlus className="size-3.5" /> {t("workspace.invite_person")}
+          <UserPlus className="@max-3xs:hidden size-3.5" /> {t("workspace.invite_person")}
         </button>
       )}
     </div>

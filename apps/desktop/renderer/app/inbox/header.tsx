@@ -59,7 +59,7 @@ export function SidebarHeader({ mode, onMode, filter, onFilter, onReadAll }: Sid
       <NewMenu />
       <div
         className={mergeClassNames(
-          "col-span-3 row-start-2 flex items-center gap-1",
+          "col-span-3 row-start-2 flex flex-wrap items-center gap-x-1",
           isActivity
             ? "@[440px]:col-span-1 @[440px]:col-start-2 @[440px]:row-start-1"
             : "@[360px]:col-span-1 @[360px]:col-start-2 @[360px]:row-start-1",
@@ -99,7 +99,7 @@ export function SidebarHeader({ mode, onMode, filter, onFilter, onReadAll }: Sid
               type="button"
               disabled={!onReadAll}
               onClick={onReadAll}
-              className="ml-auto h-7 rounded-md px-2 text-muted-foreground text-xs hover:bg-accent disabled:opacity-50"
+              className="ml-auto h-7 whitespace-nowrap rounded-md px-2 text-muted-foreground text-xs hover:bg-accent disabled:opacity-50"
             >
               {t("settings.chat.activity_read_all")}
             </button>

@@ -80,7 +80,7 @@ export function AgentMarketplace() {
   return (
     <section aria-label={text("title")} className="@container flex min-w-0 grow flex-col">
       <header className="flex h-12 shrink-0 items-center gap-3 border-b px-4 [-webkit-app-region:drag] [&>*]:[-webkit-app-region:no-drag]">
-        <h1 className="@max-sm:sr-only truncate font-semibold text-sm">{text("title")}</h1>
+        <h1 className="@max-md:sr-only shrink-0 font-semibold text-sm">{text("title")}</h1>
         <SearchField
           value={search}
           onValueChange={setSearch}

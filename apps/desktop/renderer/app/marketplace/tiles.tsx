@@ -35,7 +35,11 @@ export function Tile({ face, name, notes, description, onOpen }: TileProps) {
           {face}
           <span className="flex min-w-0 flex-col items-start">
             <span className="max-w-full truncate font-medium text-sm leading-4.5">{name}</span>
-            {notes && <span className="flex items-center gap-1.5">{notes}</span>}
+            {notes && (
+              <span className="flex flex-wrap items-center gap-x-1.5 [&>*]:whitespace-nowrap">
+                {notes}
+              </span>
+            )}
           </span>
         </span>
         <span id={descriptionId} className="line-clamp-2 text-muted-foreground">

@@ -54,7 +54,10 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
   };
   return (
     <Dialog open={open} onOpenChange={setGlobalSearchOpen}>
-      <DialogContent className="top-[18%] translate-y-0 gap-3 sm:max-w-xl" finalFocus={finalFocus}>
+      <DialogContent
+        className="top-[18%] max-h-[calc(82vh-1rem)] translate-y-0 gap-3 sm:max-w-xl"
+        finalFocus={finalFocus}
+      >
         <DialogTitle>{t("desktop.chat.search")}</DialogTitle>
         <SearchField
           autoFocus
@@ -68,7 +71,7 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
           {...inputProps}
           onKeyDown={onKeyDown}
         />
-        <div {...list.listProps} className="max-h-72 overflow-y-auto empty:hidden">
+        <div {...list.listProps} className="max-h-72 min-h-0 overflow-y-auto empty:hidden">
           {hits.map((hit, index) => (
             <button
               type="button"
@@ -94,7 +97,7 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
             {t(status)}
           </p>
         )}
-        <p className="text-faint-foreground text-xs">{t("desktop.search.hint")}</p>
+        <p className="shrink-0 text-faint-foreground text-xs">{t("desktop.search.hint")}</p>
       </DialogContent>
     </Dialog>
   );

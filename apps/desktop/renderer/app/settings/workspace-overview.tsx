@@ -37,7 +37,7 @@ export function WorkspaceOverview({ workspace, onOpen }: WorkspaceOverviewProps)
         <div className="flex items-center gap-3">
           <EntityAvatar kind="workspace" name={name} avatar={avatar} size="md" />
           <div className="mr-auto min-w-0">
-            <h2 className="truncate font-semibold text-base">{name}</h2>
+            <h2 className="wrap-anywhere font-semibold text-base">{name}</h2>
             <p className="text-muted-foreground">
               {t("workspace.your_role", { role: t(`workspace.role.${role}`) })}
             </p>
@@ -50,7 +50,7 @@ export function WorkspaceOverview({ workspace, onOpen }: WorkspaceOverviewProps)
         </div>
         <WorkspaceId id={id} />
       </div>
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(min(15rem,100%),1fr))] gap-4">
         <Counts workspace={workspace} onOpen={onOpen} />
         <Balance workspace={workspace} onOpen={onOpen} />
       </div>
@@ -73,7 +73,7 @@ function WorkspaceId({ id }: { readonly id: string }) {
   const label = t(copied ? "workspace.id_copied" : "workspace.copy_id");
   return (
     <div className="mt-3 flex items-center gap-2 text-muted-foreground text-xs">
-      {t("workspace.field_id")}
+      <span className="shrink-0">{t("workspace.field_id")}</span>
       <code className="select-all truncate text-foreground">{id}</code>
       <Button
         variant="ghost"
@@ -101,7 +101,7 @@ function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
   return (
     <section className="flex flex-col gap-3 rounded-xl border p-4">
       <h3 className="font-medium">{t("workspace.overview_title")}</h3>
-      <dl className="grid grid-cols-3 gap-2">
+      <dl className="flex flex-wrap justify-between gap-x-4 gap-y-2">
         {counts.map(([label, count]) => (
           <div key={label} className="flex flex-col-reverse justify-end">
             <dt className="text-muted-foreground text-xs">{t(label)}</dt>

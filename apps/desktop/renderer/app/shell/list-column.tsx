@@ -87,7 +87,7 @@ function WorkspaceHeaderButton({ name }: { readonly name: string }) {
       type="button"
       aria-label={t("workspace.settings")}
       onClick={() => openSettings("workspace")}
-      className="group mx-2 mt-2 flex h-9 items-center gap-2 rounded-lg px-2 text-left hover:bg-accent"
+      className="group mx-2 mt-2 flex h-9 shrink-0 items-center gap-2 rounded-lg px-2 text-left hover:bg-accent"
     >
       <span className="truncate font-semibold text-sm">{name}</span>
       <Settings className="ml-auto size-4 shrink-0 text-muted-foreground opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100" />
@@ -109,9 +109,9 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { others, invitation } = useAccounts();
   const [joining, setJoining] = useState(false);
   return (
-    <div className="flex items-center gap-2 border-t p-2">
+    <div className="@container flex items-center gap-2 border-t p-2">
       <DropdownMenu>
-        <DropdownMenuTrigger className="flex min-w-0 items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-accent data-popup-open:bg-accent not-only:w-auto only:w-full">
+        <DropdownMenuTrigger className="flex min-w-0 items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-accent data-popup-open:bg-accent not-only:w-auto not-only:shrink-0 only:w-full">
           <EntityAvatar kind="person" name={name} src={user.avatar_url} />
           {!compact && (
             <span className="min-w-0">
@@ -157,10 +157,10 @@ function ConnectAppsButton({ apps }: { readonly apps: readonly ConnectorEntry[] 
   return (
     <Button
       variant="outline"
-      className="ml-auto min-w-0 rounded-full"
+      className="ml-auto min-w-0 shrink rounded-full"
       onClick={() => openSettings("connectors")}
     >
-      <span className="flex shrink-0 -space-x-1">
+      <span className="@max-3xs:hidden flex shrink-0 -space-x-1">
         {apps.slice(0, LOGOS_SHOWN).map(({ name, title }) => (
           <ConnectorLogo
             key={name}

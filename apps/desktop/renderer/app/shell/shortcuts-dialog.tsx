@@ -94,9 +94,9 @@ export function ShortcutsDialog() {
                         {rows.map(({ id, label, keys }) => (
                           <div
                             key={id}
-                            className="flex h-8 items-center justify-between gap-4 border-b last:border-0"
+                            className="flex min-h-8 items-center justify-between gap-4 border-b last:border-0"
                           >
-                            <dt className="truncate">{label && hasText(label) && t(label)}</dt>
+                            <dt>{label && hasText(label) && t(label)}</dt>
                             <dd className="flex shrink-0 gap-1">
                               {keys.map((text) => (
                                 <Kbd key={text}>{text}</Kbd>

@@ -48,7 +48,7 @@ export function PanelHeader(props: PanelHeaderProps) {
   const summaryOf = useFileSummary();
   const { extLabel } = fileTypeInfo(file.name, file.url, file.mimeType);
   return (
-    <header className="flex h-12 shrink-0 items-center gap-0.5 border-b px-3 [-webkit-app-region:drag] [&_button]:[-webkit-app-region:no-drag]">
+    <header className="@container flex h-12 shrink-0 items-center gap-0.5 border-b px-3 [-webkit-app-region:drag] [&_button]:[-webkit-app-region:no-drag]">
       {onBackToThread && (
         <PanelHeaderButton
           icon={<ArrowLeft />}
@@ -60,9 +60,10 @@ export function PanelHeader(props: PanelHeaderProps) {
       <span title={file.name} className="ml-1 truncate font-medium">
         {middleEllipsis(file.name, 26)}
       </span>
-      <span className="mr-auto ml-2 shrink-0 text-muted-foreground text-xs">
+      <span className="@max-md:hidden ml-2 shrink-0 text-muted-foreground text-xs">
         {summaryOf(extLabel, file.sizeBytes)}
       </span>
+      <span className="ml-auto" />
       {htmlMode && <ModeSwitch mode={htmlMode} onChange={props.onHtmlMode} />}
       <PanelHeaderButton
         icon={expanded ? <Minimize2 /> : <Maximize2 />}

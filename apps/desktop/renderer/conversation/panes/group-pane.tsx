@@ -19,7 +19,12 @@ import { emptyGroup, GroupMessageList } from "../rows/group-list.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
 import { NoConversation } from "./empty-states.tsx";
-import { ConversationHeaderActions, type HeaderActionsProps, HeaderBar } from "./headers.tsx";
+import {
+  ConversationHeaderActions,
+  type HeaderActionsProps,
+  HeaderBar,
+  unlessTight,
+} from "./headers.tsx";
 import { ConversationSkeleton } from "./skeleton.tsx";
 import { ThreadPanel } from "./thread-panel.tsx";
 
@@ -180,10 +185,10 @@ function GroupHeader({ name, meta, standaloneWindow, actions }: GroupHeaderProps
         >
           <Avatar name={name} avatar={meta?.group.avatar} fallback="room" />
           <span className="truncate">{name}</span>
-          <ConversationKindBadge kind="group" visibility={meta?.group.visibility ?? "public"} />
-          {meta && (
-            <span className="font-normal text-muted-foreground">({meta.members.length})</span>
-          )}
+          <span className={`flex items-center gap-2 font-normal ${unlessTight}`}>
+            <ConversationKindBadge kind="group" visibility={meta?.group.visibility ?? "public"} />
+            {meta && <span className="text-muted-foreground">({meta.members.length})</span>}
+          </span>
         </button>
       </h1>
       <span className="ml-auto" />

@@ -8,6 +8,8 @@ import { useI18n } from "../../i18n/provider.tsx";
 
 /** Beside an open file there may be room for little more than the name. */
 export const onlyWithRoom = "@max-xs/header:hidden";
+/** What the name itself needs more. */
+export const unlessTight = "@max-3xs/header:hidden";
 
 interface HeaderBarProps {
   readonly standaloneWindow: boolean;

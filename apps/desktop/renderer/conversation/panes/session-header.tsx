@@ -25,7 +25,7 @@ import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.ts
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { DeleteSessionDialog } from "./delete-session.tsx";
-import { ConversationHeaderActions, HeaderBar, onlyWithRoom } from "./headers.tsx";
+import { ConversationHeaderActions, HeaderBar, onlyWithRoom, unlessTight } from "./headers.tsx";
 
 interface SessionHeaderProps {
   readonly workspaceId: string;
@@ -87,7 +87,7 @@ export function SessionHeader(props: SessionHeaderProps) {
   );
   return (
     <HeaderBar standaloneWindow={standaloneWindow}>
-      <h1 className="flex @max-xs/header:max-w-2/5 max-w-1/2 shrink-0">
+      <h1 className="flex @max-3xs/header:max-w-none @max-xs/header:max-w-2/5 max-w-1/2 @max-3xs/header:shrink shrink-0">
         {agentProfile ? (
           <AgentPopover agent={agentProfile} trigger={face} onOpenAgentProfile={openProfile} />
         ) : (
@@ -95,8 +95,11 @@ export function SessionHeader(props: SessionHeaderProps) {
         )}
       </h1>
       <DropdownMenu>
-        <DropdownMenuTrigger className="flex h-7 min-w-0 items-center gap-1 rounded-full bg-muted px-3 text-muted-foreground text-xs hover:bg-accent data-popup-open:bg-accent">
-          <span className="truncate">{title}</span>
+        <DropdownMenuTrigger
+          title={title}
+          className="flex h-7 @max-3xs/header:shrink-0 min-w-0 items-center gap-1 rounded-full bg-muted @max-3xs/header:px-1.5 px-3 text-muted-foreground text-xs hover:bg-accent data-popup-open:bg-accent"
+        >
+          <span className={`truncate ${unlessTight}`}>{title}</span>
           <ChevronDown className="size-3.5 shrink-0" />
         </DropdownMenuTrigger>
         <DropdownMenuContent align="start" className="max-h-96 w-72 overflow-y-auto">

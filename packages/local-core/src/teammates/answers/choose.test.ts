@@ -12,7 +12,7 @@ test.each(
 )("%s can do what it offers: %s", (_callsign, content, script) => {
   const reply = ask(content, script);
   expect(reply.text).not.toContain("does this better");
-  expect(reply.text).not.toMatch(/^(?:Noted|Good question)/);
+  expect(reply.text).not.toMatch(/in my script/);
 });
 
 test.each([
@@ -28,6 +28,10 @@ test.each([
     { wish: { ask: "add_server", title: "tools.example", address: "https://tools.example/mcp" } },
   ],
   ["connect http://tools.example/mcp", { text: /can't connect that/ }],
+  ["How do I invite a colleague?", { text: /this computer only/ }],
+  ["Change the theme to dark", { text: /Preferences/ }],
+  ["Find the contract", { text: /search above/ }],
+  ["Book me a flight", { text: /isn't in my script/ }],
   ["Please fail on purpose", { error: "internal" }],
   ["[ui-submit ref=a rev=1] Go with $18\nPrice a month: 18", { text: /\*\*Go with \$18\.\*\*/ }],
   ["@Milo thank you!", { text: /Any time/ }],

@@ -5,7 +5,8 @@ import { personas, type Script } from "../personas.ts";
 import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer } from "./code.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
 import { calendarAnswer, folderAnswer, postAnswer, setupAnswer } from "./permissions.ts";
-import { helpAnswer, newTeammateAnswer, planAnswer, reminderAnswer } from "./plans.ts";
+import { helpAnswer, newTeammateAnswer, planAnswer } from "./plans.ts";
+import { reminderAnswer } from "./reminder.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import {
   choiceAnswer,
@@ -17,6 +18,7 @@ import {
 } from "./small-talk.ts";
 import { newServerAnswer, toolAnswer, toolListAnswer } from "./tools.ts";
 import { trophyAnswer } from "./trophy.ts";
+import { inviteAnswer, looksAnswer, scriptedAnswer, searchAnswer } from "./ways.ts";
 import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./words.ts";
 
 const brokenTurn: Answer = () => ({ text: "", error: "internal" });
@@ -27,6 +29,12 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
   [/\b(?:remind|every (?:day|morning|hour|week\w*|\w+day))\b/i, reminderAnswer, "guide"],
   [/\b(?:what|which|list|show)\b.*\btools\b/i, toolListAnswer],
   [/\bwhat can (?:you|i|we)\b|^help\b|who are you/i, helpAnswer],
+  [/\binvit(?:e|ing|ation)\b/i, inviteAnswer],
+  [
+    /\b(?:theme|(?:dark|light) mode|(?:text|font) size|(?:larger|smaller|bigger) text)\b/i,
+    looksAnswer,
+  ],
+  [/\b(?:set ?up|choose|change|use|connect|which)\b.*\bmodel\b/i, scriptedAnswer],
   [/\b(?:new|another|more) (?:teammate|agent|colleague)s?\b|\bhire\b/i, newTeammateAnswer],
   [/\bmy (?:home )?folder\b|\bon my computer\b/i, folderAnswer, "engineer"],
   [/\bconnect (?:my|this|the) (?:computer|mac|pc|laptop|browser)\b/i, setupAnswer, "engineer"],
@@ -45,6 +53,7 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
   [/\b(?:code|function|helper|typescript|javascript|script|retry)\b/i, codeAnswer, "engineer"],
   [/\b(?:plan|steps?|to-?dos?|schedule|organi[sz]e)\b/i, planAnswer, "guide"],
   [/\b(?:numbers?|chart|report|metrics?|sign-?ups?|how did|week)\b/i, weekAnswer, "analyst"],
+  [/^(?:please )?(?:find|search|look for)\b|\bwhere (?:is|are|did)\b/i, searchAnswer],
   [/^(?:hi|hello|hey|good (?:morning|afternoon|evening))\b/i, helloAnswer],
   [/\b(?:thanks?|thank you|great|perfect|nice)\b/i, thanksAnswer],
 ];

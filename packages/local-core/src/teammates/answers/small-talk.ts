@@ -1,7 +1,7 @@
 // Hellos, thanks, files without a question, and all that matches nothing else.
 
 import type { Script } from "../personas.ts";
-import type { Answer, Question } from "./reply.ts";
+import type { Answer } from "./reply.ts";
 
 export const helloAnswer: Answer = ({ firstName, script }) => ({
   text: {
@@ -88,16 +88,15 @@ export const choiceAnswer: Answer = ({ content }) => {
   };
 };
 
-export const otherAnswer: Answer = ({ script, content }) => ({
+/** Nobody is to think that it was understood, or done. */
+const unknown = "That isn't in my script.";
+
+export const otherAnswer: Answer = ({ script }) => ({
   text: {
-    guide: `${opening(content)} I'm better at starting things than at small talk, so let's start one: ask for **a plan**, **a reminder**, or *“What can you all do?”*`,
-    writer: `${opening(content)} If I had to write that down, I'd ask who reads it first. Try me with **an announcement**, **a one-page brief** or **slides**.`,
-    analyst: `${opening(content)} What would you do differently if the answer were twice as high? If nothing, we can skip it. If something, ask me for **the numbers**, **a spreadsheet**, or *“What if we changed the price?”*`,
-    engineer: `${opening(content)} I'd build the smallest version that can be wrong in an interesting way. Ask me for **a page**, **some code**, or what is **in my home folder**.`,
-    general: `${opening(content)} I can take **a plan**, **the numbers**, **a page** or **a document** off your hands. Which one?`,
+    guide: `${unknown} I'm better at starting things than at small talk, so let's start one: ask for **a plan**, **a reminder**, or *“What can you all do?”*`,
+    writer: `${unknown} If I had to write that down, I'd ask who reads it first. Try me with **an announcement**, **a one-page brief** or **slides**.`,
+    analyst: `${unknown} What would you do differently if the answer were twice as high? If nothing, we can skip it. If something, ask me for **the numbers**, **a spreadsheet**, or *“What if we changed the price?”*`,
+    engineer: `${unknown} I'd build the smallest version that can be wrong in an interesting way. Ask me for **a page**, **some code**, or what is **in my home folder**.`,
+    general: `${unknown} I can take **a plan**, **the numbers**, **a page** or **a document** off your hands. Which one?`,
   }[script],
 });
-
-function opening(content: Question["content"]): string {
-  return content.trim().endsWith("?") ? "Good question." : "Noted.";
-}
