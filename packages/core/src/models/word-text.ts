@@ -1,5 +1,6 @@
 // Paragraphs and the runs in them, with every property resolved. Lengths are points.
 
+import type { Shadow } from "../drawingml/effect-records.ts";
 import type { MathNode } from "./equation.ts";
 import type { ChartRun, ImageRun, ShapeRun, UnavailableRun } from "./word-drawings.ts";
 
@@ -253,13 +254,16 @@ export interface RunFormat {
 /** It shows letters that are as white as their page. */
 export type LetterEdge =
   | { readonly kind: "embossed" | "engraved" }
-  | {
-      readonly kind: "outline";
-      readonly widthPt: number;
-      /** Absent for that of the text. */
-      readonly color?: string;
-      readonly isHollow?: true;
-    };
+  | ({ readonly shadow?: Shadow } & (
+      | { readonly kind: "plain" }
+      | {
+          readonly kind: "outline";
+          readonly widthPt: number;
+          /** Absent for that of the text. */
+          readonly color?: string;
+          readonly isHollow?: true;
+        }
+    ));
 
 export interface Ruby {
   readonly text: string;

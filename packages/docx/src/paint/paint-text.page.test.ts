@@ -2,11 +2,14 @@ import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixt
 import { expect, test } from "vitest";
 import { DocxViewer } from "../viewer/docx-viewer.ts";
 
-test("white letters are seen by their outline, or by light and shade", async () => {
+test("white letters are seen by their outline or shadow, or by light and shade", async () => {
   const outline = `<w14:textOutline w14:w="9525"><w14:solidFill><w14:schemeClr w14:val="accent1"/>
     </w14:solidFill></w14:textOutline>`;
   const hollow = `${outline}<w14:textFill><w14:noFill/></w14:textFill>`;
-  const looks = ["", outline, hollow, "<w:emboss/>", "<w:imprint/>"];
+  const shadow = `<w14:shadow w14:dist="25400" w14:dir="2700000"><w14:srgbClr w14:val="000000">
+    <w14:alpha w14:val="60000"/></w14:srgbClr></w14:shadow>`;
+  const seen = [outline, hollow, shadow, "<w:emboss/>", "<w:imprint/>", "<w:shadow/>"];
+  const looks = ["", ...seen];
   const white = '<w:color w:val="FFFFFF"/><w:sz w:val="72"/>';
   const lines = looks.map((look) => paragraph(run("Title", white + look)));
   const canvas = document.createElement("canvas");
@@ -18,6 +21,6 @@ test("white letters are seen by their outline, or by light and shade", async () 
     pixels.subarray(4 * y * width, 4 * (y + 1) * width).some((channel) => channel < 255),
   );
   const seenLines = rows.filter((hasInk, y) => hasInk && !rows[y - 1]);
-  expect(seenLines).toHaveLength(looks.length - 1);
+  expect(seenLines).toHaveLength(seen.length);
   viewer.destroy();
 });

@@ -3,6 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
 import type {
   DecorationLine,
@@ -26,6 +27,7 @@ const joiner = "\u200d";
 
 type Pen = "fillText" | "strokeText";
 const hairlinePt = 0.25;
+const emuPerPoint = 12_700;
 
 /** What text without a colour of its own is painted with. */
 export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
@@ -60,8 +62,11 @@ function paintLetters(
   const paint = (shiftPt = 0, pen?: Pen) => {
     for (const op of paintOps)
       paintOp(context, op, origin.xPt + shiftPt, origin.yPt + shiftPt, pen);
+    // What comes first casts the shadow.
+    context.shadowColor = "transparent";
   };
-  if (edge && edge.kind !== "outline") {
+  if (edge && "shadow" in edge && edge.shadow) castShadow(context, edge.shadow, 1 / emuPerPoint);
+  if (edge?.kind === "embossed" || edge?.kind === "engraved") {
     // Light falls on them from the upper left.
     const depthPt = Math.min(1.5, Math.max(0.5, fontSizePt / 24));
     const litPt = edge.kind === "embossed" ? -depthPt : depthPt;

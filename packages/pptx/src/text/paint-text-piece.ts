@@ -1,12 +1,11 @@
 // Paints one piece of text: what lies behind the letters, the letters themselves, and
 // the lines that run across them.
 
-import { determinant, identity } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import { paintStrike, paintUnderline } from "./decorations.ts";
 import { type DrawMode, roomInLine } from "./draw-text.ts";
 import { singleLineHeight, usualAscent } from "./line-box.ts";
@@ -102,15 +101,4 @@ function inkBox(context: Context2d, { text, style, x, baseline, width }: PlacedT
   const { actualBoundingBoxAscent: ascent, actualBoundingBoxDescent: descent } =
     context.measureText(text);
   return { x, y: baseline - ascent, w: width, h: ascent + descent };
-}
-
-/** Shadows know nothing of the canvas's transform, so its scale is put into their lengths. */
-function castShadow(context: Context2d, { color, alpha, blur, dist, dir }: Shadow, scale: number) {
-  const transform = currentTransform(context) ?? identity;
-  const devicePx = scale * (Math.sqrt(Math.abs(determinant(transform))) || 1);
-  const angle = (dir * Math.PI) / 180;
-  context.shadowColor = colorToCss(color, alpha);
-  context.shadowBlur = blur * devicePx;
-  context.shadowOffsetX = Math.cos(angle) * dist * devicePx;
-  context.shadowOffsetY = Math.sin(angle) * dist * devicePx;
 }

@@ -1,5 +1,6 @@
 // A run's look as its record has it. What is off or plain is left out.
 
+import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import type { FontFacts, LetterEdge, RunFormat, TextRun } from "@orvane/core/models/word-text";
 import { fontFacts, type ThemeFonts } from "./font-facts.ts";
 import { assignDefined, type RunLook } from "./run-look.ts";
@@ -19,6 +20,8 @@ export type TextFormat = FontFacts &
 
 /** Of letters that are outlined without a word on how. */
 const plainOutlinePt = 0.5;
+/** The same of a shadow. */
+const plainShadow: Shadow = { color: "000000", alpha: 0.5, blur: 0, dist: 12_700, dir: 45 };
 
 /** Remembers what it has made of a look; members without a value are dropped for good. */
 export class TextFormats {
@@ -76,10 +79,13 @@ function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
 }
 
 function letterEdgeOf(look: RunLook): LetterEdge | undefined {
-  const { embossed, engraved, outlined, letterOutline, isUnfilled } = look;
+  const { embossed, engraved, outlined, shadowed, letterOutline, letterShadow, isUnfilled } = look;
   if (embossed) return { kind: "embossed" };
   if (engraved) return { kind: "engraved" };
+  const cast = letterShadow ?? (shadowed ? plainShadow : undefined);
+  const shadow = cast && cast !== "none" ? { shadow: cast } : undefined;
   if (letterOutline && letterOutline !== "none")
-    return { kind: "outline", ...letterOutline, ...(isUnfilled && { isHollow: true }) };
-  return outlined ? { kind: "outline", widthPt: plainOutlinePt, isHollow: true } : undefined;
+    return { kind: "outline", ...letterOutline, ...(isUnfilled && { isHollow: true }), ...shadow };
+  if (outlined) return { kind: "outline", widthPt: plainOutlinePt, isHollow: true, ...shadow };
+  return shadow && { kind: "plain", ...shadow };
 }

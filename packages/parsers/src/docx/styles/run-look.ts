@@ -2,13 +2,14 @@
 // a member that a stronger look has replaces the weaker one's. Toggles are different,
 // since a toggle in a style turns over what the styles below it say.
 
+import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import type { Border, RunFormat } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import { halfPointsAttribute, isOn, oneOf, roundPoints, twipsAttribute } from "../word-values.ts";
 import { readBorder } from "./borders.ts";
 import { highlightColor } from "./highlight-colours.ts";
-import { type LetterOutline, readLetterOutline } from "./letter-outline.ts";
+import { type LetterOutline, readLetterOutline, readLetterShadow } from "./letter-outline.ts";
 import {
   lineColor,
   readShading,
@@ -36,6 +37,7 @@ export interface Toggles {
   outlined?: boolean;
   embossed?: boolean;
   engraved?: boolean;
+  shadowed?: boolean;
 }
 
 export interface RunLook extends Toggles {
@@ -68,6 +70,7 @@ export interface RunLook extends Toggles {
   snapToGrid?: boolean;
   emphasisMark?: RunFormat["emphasisMark"] | "none";
   letterOutline?: LetterOutline | "none";
+  letterShadow?: Shadow | "none";
   isUnfilled?: boolean;
   fitText?: { readonly widthTwips: number; readonly id?: string };
   eastAsianLayout?: "vert" | "vertCompress" | "combine" | "none";
@@ -85,6 +88,7 @@ const toggles: ReadonlyMap<string, keyof Toggles> = new Map([
   ["w:outline", "outlined"],
   ["w:emboss", "embossed"],
   ["w:imprint", "engraved"],
+  ["w:shadow", "shadowed"],
 ]);
 
 const toggleNames: readonly (keyof Toggles)[] = [...toggles.values()];
@@ -176,6 +180,9 @@ function readProperty(look: RunLook, element: XmlElement, context: ColorContext)
       break;
     case "w14:textOutline":
       look.letterOutline = readLetterOutline(element, context);
+      break;
+    case "w14:shadow":
+      look.letterShadow = readLetterShadow(element, context);
       break;
     case "w14:textFill":
       look.isUnfilled = child(element, "w14:noFill") !== undefined;
