@@ -11,10 +11,16 @@ if (files.length === 0) {
   console.error("usage: print-metric-profile.mjs SOURCE FONT...");
   process.exit(1);
 }
-const reader = fileURLToPath(new URL("../src/fonts/tables/sfnt-metrics.ts", import.meta.url));
-const { module } = await runnerImport(reader);
-const { readSfntMetrics, readSfntTables } =
-  /** @type {typeof import("../src/fonts/tables/sfnt-metrics.ts")} */ (module);
+/** @param {string} name */
+const load = async (name) =>
+  (await runnerImport(fileURLToPath(new URL(`../src/fonts/tables/${name}`, import.meta.url))))
+    .module;
+const { readSfntMetrics } = /** @type {typeof import("../src/fonts/tables/sfnt-metrics.ts")} */ (
+  await load("sfnt-metrics.ts")
+);
+const { readSfntTables } = /** @type {typeof import("../src/fonts/tables/sfnt-tables.ts")} */ (
+  await load("sfnt-tables.ts")
+);
 
 const verticalCharacters = [
   ..."()<>[]{}…‥‐←→↑↓―∥、。ー～＝＿￣｜（）〔〕［］｛｝〈〉《》「」『』【】〖〗",
@@ -90,7 +96,7 @@ function readNames(view, table) {
  * Which of the characters have vertical forms, from the single substitutions of
  * the face's vert and vrt2 features.
  * @param {DataView} view
- * @param {import("../src/fonts/tables/sfnt-metrics.ts").SfntTables | undefined} tables
+ * @param {import("../src/fonts/tables/sfnt-tables.ts").SfntTables | undefined} tables
  */
 function readVerticalForms(view, tables) {
   const gsub = tables?.get("GSUB")?.offset;

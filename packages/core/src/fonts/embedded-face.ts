@@ -5,18 +5,13 @@
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
 import { canCreateFontFaces, defaultFontSet } from "./font-set.ts";
 import type { FaceStyle } from "./metric-profiles.ts";
-import { isCheapToCheck } from "./tables/checking-cost.ts";
 import { readSfntMetrics, type SfntMetrics } from "./tables/sfnt-metrics.ts";
 
-export const embeddedFaceByteLimit = 30 * 1024 * 1024;
-
 export interface EmbeddedFaceSource {
-  readonly family: string;
   readonly weight: number;
   readonly style: FaceStyle;
+  /** As the document's worker prepared them. */
   readonly bytes: Uint8Array<ArrayBuffer>;
-  /** The GUID with which the start of the file is scrambled, if it is. */
-  readonly scrambleKey?: string | undefined;
 }
 
 export type EmbeddedFace =
@@ -39,19 +34,11 @@ export function embeddedFamilyName(): string {
 }
 
 export async function loadEmbeddedFace(
-  source: EmbeddedFaceSource,
+  { weight, style, bytes }: EmbeddedFaceSource,
   fontSet: FontFaceSet | undefined = defaultFontSet(),
   family = embeddedFamilyName(),
 ): Promise<EmbeddedFace> {
   if (!fontSet || !canCreateFontFaces()) return refused("no font set to add it to");
-  if (source.bytes.length > embeddedFaceByteLimit) return refused("larger than 30 MiB");
-  const bytes = source.scrambleKey
-    ? unscrambleFont(source.bytes, source.scrambleKey)
-    : source.bytes;
-  if (!bytes) return refused("its key is not a GUID");
-  if (!isCheapToCheck(bytes)) return refused("no font, or one that is made to keep the page busy");
-
-  const { weight, style } = source;
   const key = `embedded-face:${family}:${weight}:${style}`;
   const { face } = acquireRegisteredFace(key, fontSet, () => {
     const created = new FontFace(family, bytes, { weight: String(weight), style });
@@ -66,19 +53,4 @@ export async function loadEmbeddedFace(
 
 function refused(reason: string): EmbeddedFace {
   return { kind: "refused", reason };
-}
-
-/** The first 32 bytes are combined with the GUID, last digits first. */
-export function unscrambleFont(
-  scrambled: Uint8Array,
-  key: string,
-): Uint8Array<ArrayBuffer> | undefined {
-  const digits = key.replace(/[{}-]/g, "");
-  if (!/^[0-9a-f]{32}$/i.test(digits)) return undefined;
-  const bytes = new Uint8Array(scrambled);
-  for (let at = 0; at < Math.min(32, bytes.length); at++) {
-    const digit = 30 - (at % 16) * 2;
-    bytes[at]! ^= Number.parseInt(digits.slice(digit, digit + 2), 16);
-  }
-  return bytes;
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { cssFamilyName } from "./css-family.ts";
-import { loadEmbeddedFace, unscrambleFont } from "./embedded-face.ts";
+import { loadEmbeddedFace } from "./embedded-face.ts";
 import { releaseRegisteredFaces } from "./face-registry.ts";
 import { InstalledFamilyFilter } from "./installed-family-filter.ts";
 import {
@@ -141,17 +141,14 @@ test("a family name cannot add declarations to the text that holds it", () => {
   expect(Array.from(element.style)).toEqual(["font-family"]);
 });
 
-test("a document's face loads under a name of its own, and a broken one is refused", async () => {
+test("a document's face is on the page while it is held, and a broken one is refused", async () => {
   const { advance, ascent, descent, inkUp, inkDown } = ROUTE_SENTINELS[0];
   const bytes = buildSentinelFont(advance, ascent, descent, inkUp, inkDown, "x");
-  const scrambleKey = "{00112233-4455-6677-8899-AABBCCDDEEFF}";
-  const scrambled = unscrambleFont(bytes, scrambleKey)!;
-  expect([...scrambled.slice(0, 2)]).toEqual([0x00 ^ 0xff, 0x01 ^ 0xee]);
-  const source = { family: "Arial", weight: 400, style: "normal" } as const;
-  const loaded = await loadEmbeddedFace({ ...source, bytes: scrambled, scrambleKey });
+  const face = { weight: 400, style: "normal" } as const;
+  const loaded = await loadEmbeddedFace({ ...face, bytes });
   if (loaded.kind !== "loaded") throw new Error(loaded.reason);
-  expect(loaded.family).not.toContain("Arial");
   expect(loaded.metrics?.hheaAscent).toBe(ascent);
   releaseRegisteredFaces([loaded.face]);
-  expect((await loadEmbeddedFace({ ...source, bytes: scrambled })).kind).toBe("refused");
+  expect([...document.fonts]).not.toContain(loaded.face);
+  expect((await loadEmbeddedFace({ ...face, bytes: bytes.slice(9) })).kind).toBe("refused");
 });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { buildSentinelFont, ROUTE_SENTINELS } from "./route-sentinels.ts";
-import { readSfntMetrics, readSfntTables } from "./tables/sfnt-metrics.ts";
+import { readSfntMetrics } from "./tables/sfnt-metrics.ts";
+import { readSfntTables } from "./tables/sfnt-tables.ts";
 
 function wordSum(view: DataView, start: number, end: number): number {
   let sum = 0;

@@ -6,6 +6,7 @@ import type { Context2d } from "../canvas/context-2d.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
 import { canCreateFontFaces } from "./font-set.ts";
+import { joinBytes, writeFont } from "./tables/write-font.ts";
 
 export interface RouteSentinel {
   readonly family: string;
@@ -99,7 +100,7 @@ export function buildSentinelFont(
   inkDown: number,
   name: string,
 ): Uint8Array<ArrayBuffer> {
-  return assembleFont({
+  const tables = {
     "OS/2": join(
       u16(4, advance, 400, 5, 0),
       u16(0, 0, 0, 0, 0, 0, 0, 0),
@@ -120,14 +121,13 @@ export function buildSentinelFont(
       u32(0x0000, 0xd7ff, 1),
       u32(0xe000, 0x10ffff, 1),
     ),
-    glyf: padded(
-      join(
-        u16(1, 0, -inkDown, advance, inkUp),
-        u16(3, 0),
-        new Uint8Array([1, 1, 1, 1]),
-        u16(0, advance, 0, -advance),
-        u16(-inkDown, 0, inkUp + inkDown, 0),
-      ),
+    glyf: join(
+      u16(1, 0, -inkDown, advance, inkUp),
+      u16(3, 0),
+      new Uint8Array([1, 1, 1, 1]),
+      u16(0, advance, 0, -advance),
+      u16(-inkDown, 0, inkUp + inkDown, 0),
+      new Uint8Array(2),
     ),
     head: join(
       u32(0x00010000, 0x00010000, 0, 0x5f0f3cf5),
@@ -146,7 +146,8 @@ export function buildSentinelFont(
     maxp: join(u32(0x00010000), u16(2, 4, 1, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0)),
     name: nameTable(name),
     post: join(u32(0x00030000, 0), u16(-100, 50), u32(0, 0, 0, 0, 0)),
-  });
+  };
+  return writeFont(new Map(Object.entries(tables)));
 }
 
 function nameTable(name: string): Uint8Array {
@@ -164,33 +165,6 @@ function nameTable(name: string): Uint8Array {
   }
   const units = strings.map(([, text]) => u16(...Array.from(text, (c) => c.charCodeAt(0))));
   return join(u16(0, 4, 54), ...records, ...units);
-}
-
-function assembleFont(tables: Readonly<Record<string, Uint8Array>>): Uint8Array<ArrayBuffer> {
-  const tags = Object.keys(tables).sort();
-  const directory: Uint8Array[] = [u32(0x00010000), u16(tags.length, 128, 3, 32)];
-  const data: Uint8Array[] = [];
-  let offset = 12 + tags.length * 16;
-  let headOffset = 0;
-  for (const tag of tags) {
-    const table = tables[tag]!;
-    const stored = padded(table);
-    if (tag === "head") headOffset = offset;
-    directory.push(ascii(tag), u32(checksum(stored), offset, table.length));
-    data.push(stored);
-    offset += stored.length;
-  }
-  const font = join(...directory, ...data);
-  new DataView(font.buffer).setUint32(headOffset + 8, 0xb1b0afba - checksum(font));
-  return font;
-}
-
-/** The sum of the 32-bit words; the length is a multiple of 4. */
-function checksum(bytes: Uint8Array): number {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  let sum = 0;
-  for (let at = 0; at < bytes.length; at += 4) sum = (sum + view.getUint32(at)) >>> 0;
-  return sum;
 }
 
 /** Negative values come out as their two's complement. */
@@ -214,18 +188,6 @@ function ascii(text: string): Uint8Array {
   return Uint8Array.from(text, (character) => character.charCodeAt(0));
 }
 
-function padded(bytes: Uint8Array): Uint8Array {
-  const whole = new Uint8Array(Math.ceil(bytes.length / 4) * 4);
-  whole.set(bytes);
-  return whole;
-}
-
-function join(...parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
-  let at = 0;
-  for (const part of parts) {
-    whole.set(part, at);
-    at += part.length;
-  }
-  return whole;
+function join(...parts: readonly Uint8Array[]): Uint8Array {
+  return joinBytes(parts);
 }

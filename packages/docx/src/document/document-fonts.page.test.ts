@@ -1,4 +1,4 @@
-import { unscrambleFont } from "@orvane/core/fonts/embedded-face";
+import { unscrambleFont } from "@orvane/core/fonts/document-font";
 import { buildSentinelFont, ROUTE_SENTINELS } from "@orvane/core/fonts/route-sentinels";
 import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";

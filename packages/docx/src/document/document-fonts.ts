@@ -18,14 +18,15 @@ export interface DocumentFonts {
 
 export async function loadDocumentFonts(
   { embeddedFonts = [] }: DocModel,
-  extractPart: (path: string) => Promise<ArrayBuffer>,
+  extractFont: (font: EmbeddedFont) => Promise<ArrayBuffer>,
 ): Promise<DocumentFonts> {
   const loaded: FontFace[] = [];
   const faces: RegisteredFace[] = [];
   const records: FontMetricRecord[] = [];
-  const load = async ({ family, weight, style, partPath, fontKey }: EmbeddedFont) => {
-    const bytes = new Uint8Array(await extractPart(partPath));
-    const font = await loadEmbeddedFace({ family, weight, style, bytes, scrambleKey: fontKey });
+  const load = async (embedded: EmbeddedFont) => {
+    const { family, weight, style, partPath } = embedded;
+    const bytes = new Uint8Array(await extractFont(embedded));
+    const font = await loadEmbeddedFace({ weight, style, bytes });
     if (font.kind === "refused") throw new Error(font.reason);
     loaded.push(font.face);
     const names = { requestedFamily: family, resolvedFamily: font.family };

@@ -1,7 +1,7 @@
 // A document's file, open in a worker.
 
 import { DocumentBody, type DocumentPiece } from "@orvane/core/models/document-pieces";
-import type { DocModel } from "@orvane/core/models/word-document";
+import type { DocModel, EmbeddedFont } from "@orvane/core/models/word-document";
 import { DocumentWorker, type DocumentWorkerOptions } from "@orvane/core/worker/document-worker";
 import { largestByteCredit } from "@orvane/core/worker/pull-protocol";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
@@ -36,6 +36,10 @@ export class DocumentReader {
 
   extractPart(path: string): Promise<ArrayBuffer> {
     return this.#worker.call("extractPart", path);
+  }
+
+  extractFont({ partPath, fontKey }: EmbeddedFont): Promise<ArrayBuffer> {
+    return this.#worker.call("extractFont", { partPath, fontKey });
   }
 
   close(): void {

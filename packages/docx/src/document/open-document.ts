@@ -110,7 +110,7 @@ export async function openDocument(
     const resources = await inSlices(collectPaintResources(prepared), signal);
     const demand = await inSlices(documentFontDemand(parsed), signal);
     const needs = demand.map(({ fontFamilies: families, text }): FontNeed => ({ families, text }));
-    const ownFonts = loadDocumentFonts(parsed, (path) => reader.extractPart(path));
+    const ownFonts = loadDocumentFonts(parsed, (font) => reader.extractFont(font));
     const installedFonts = findInstalledFonts(officeFontRequests(demand));
     registered.push(
       ownFonts.then(({ loaded }) => loaded),

@@ -2,6 +2,8 @@
 // stored in: it opens one file, hands it out in pieces, and its pictures by name.
 
 import { readResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { everySign, prepareDocumentFont } from "@orvane/core/fonts/document-font";
+import type { EmbeddedFont } from "@orvane/core/models/word-document";
 import type { PullIdentity } from "@orvane/core/worker/pull-protocol";
 import type { PullDriver } from "@orvane/core/worker/pull-session-host";
 import { PullSessions } from "@orvane/core/worker/pull-sessions";
@@ -22,7 +24,9 @@ export interface WordArchive {
   cancel_document_cursor(): void;
   close_document_session(): void;
   document_cursor_resource_usage?(): Uint8Array;
-  extract_image(path: string): Uint8Array;
+  extract_image(path: string): Uint8Array<ArrayBuffer>;
+  /** East Asian characters that its text may have; without it a font keeps all of them. */
+  written_signs?(): ReadonlySet<number>;
   /** The author left the changes visible, for print too. */
   revision_markup_in_print?(): boolean;
   has_revision_marks?(): boolean;
@@ -36,8 +40,10 @@ export type WordDocumentCalls = {
   parse(input: { readonly file: ArrayBuffer; readonly resourcePolicy: ResourcePolicy }): WordFacts;
   /** Begins a pull session; its chunks are the pieces of the document. */
   openDocument(): PullIdentity;
-  /** A picture or a font of the file. */
+  /** A picture of the file. */
   extractPart(path: string): ArrayBuffer;
+  /** Made ready for the page. */
+  extractFont(font: Pick<EmbeddedFont, "partPath" | "fontKey">): ArrayBuffer;
 };
 
 interface OpenFile {
@@ -71,6 +77,12 @@ export function serveWordDocument(
         });
       },
       extractPart: (path) => ownBuffer(loaded().archive.extract_image(path)),
+      extractFont({ partPath, fontKey }) {
+        const { archive } = loaded();
+        const stored = archive.extract_image(partPath);
+        const signs = () => archive.written_signs?.() ?? everySign;
+        return ownBuffer(prepareDocumentFont(stored, signs, fontKey));
+      },
     },
     (command) => loaded().sessions.answer(command),
   );

@@ -18,6 +18,7 @@ import {
   ParserLimitError,
   packageLimits,
 } from "../package/parser-limits.ts";
+import { findWrittenSigns } from "../package/written-signs.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 import { writeMarkdown } from "./markdown.ts";
@@ -41,6 +42,7 @@ interface Cursor {
 export class DocumentArchive {
   private document: DocumentFile | undefined;
   private cursor: Cursor | undefined;
+  private signs: ReadonlySet<number> | undefined;
   private readonly largestDocument: number;
 
   constructor(bytes: Uint8Array, ...limits: ArchiveLimits) {
@@ -110,6 +112,14 @@ export class DocumentArchive {
     const { file } = this.opened();
     file.beginOperation();
     return this.call("image", () => file.read(path));
+  }
+
+  /** East Asian characters that its text may have. */
+  written_signs(): ReadonlySet<number> {
+    const { file } = this.opened();
+    file.beginOperation();
+    this.signs ??= this.call("font", () => findWrittenSigns(file));
+    return this.signs;
   }
 
   document_cursor_resource_usage(): Uint8Array<ArrayBuffer> {

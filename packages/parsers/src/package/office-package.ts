@@ -102,6 +102,10 @@ export class OfficePackage {
     this.parsedBytes = 0;
   }
 
+  get partNames(): Iterable<string> {
+    return this.zip.names;
+  }
+
   read(part: string): Uint8Array<ArrayBuffer> {
     return this.zip.read(part);
   }

@@ -6,6 +6,7 @@ import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { callArchive, encodeRecord, insufficientCredit } from "../package/archive-call.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { type ArchiveLimits, packageLimits } from "../package/parser-limits.ts";
+import { findWrittenSigns } from "../package/written-signs.ts";
 import { readBootstrap } from "./deck-bootstrap.ts";
 import { DeckFile } from "./deck-file.ts";
 import { readEmbeddedFont } from "./embedded-fonts.ts";
@@ -14,6 +15,7 @@ import { readSlide } from "./slide.ts";
 
 export class PresentationArchive {
   private deck: DeckFile | undefined;
+  private signs: ReadonlySet<number> | undefined;
   private pending: { readonly slideIndex: number; readonly bytes: Uint8Array } | undefined;
 
   constructor(bytes: Uint8Array, ...limits: ArchiveLimits) {
@@ -72,6 +74,12 @@ export class PresentationArchive {
   /** By the identifier in the deck's list of embedded fonts. */
   extract_font(id: string): Uint8Array<ArrayBuffer> {
     return this.run("font", ({ file }) => readEmbeddedFont(file.read(id)));
+  }
+
+  /** East Asian characters that its text may have. */
+  written_signs(): ReadonlySet<number> {
+    this.signs ??= this.run("font", ({ file }) => findWrittenSigns(file));
+    return this.signs;
   }
 
   slide_cursor_resource_usage(): Uint8Array<ArrayBuffer> {

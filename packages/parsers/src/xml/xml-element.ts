@@ -173,7 +173,7 @@ function resolveAlternates({ children }: OpenElement): readonly OpenElement[] {
 const forbiddenCharacters = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g;
 
 /** Parts are UTF-8 or UTF-16, told apart by their first bytes. */
-function decodeXml(bytes: Uint8Array): string {
+export function decodeXml(bytes: Uint8Array): string {
   const [first, second] = bytes;
   const isBigEndian = first === 0xfe || (first === 0 && second === 0x3c);
   const isLittleEndian = first === 0xff || (first === 0x3c && second === 0);

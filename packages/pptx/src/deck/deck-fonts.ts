@@ -31,7 +31,7 @@ export async function loadDeckFonts(
     const name = names.get(key) ?? embeddedFamilyName();
     names.set(key, name);
     const bytes = new Uint8Array(await extractFont(id));
-    const loaded = await loadEmbeddedFace({ family, weight, style, bytes }, undefined, name);
+    const loaded = await loadEmbeddedFace({ weight, style, bytes }, undefined, name);
     if (loaded.kind === "refused") throw new Error(loaded.reason);
     faces.push(loaded.face);
     embeddedFontAliases.set(key, name);

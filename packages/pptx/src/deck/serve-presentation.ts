@@ -2,6 +2,7 @@
 // it opens one file, hands out its slides in order, and its pictures and media by name.
 
 import { readResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { everySign, prepareDocumentFont } from "@orvane/core/fonts/document-font";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import type { PullIdentity } from "@orvane/core/worker/pull-protocol";
 import type { PullDriver } from "@orvane/core/worker/pull-session-host";
@@ -19,7 +20,9 @@ export interface SlideArchive {
   slide_cursor_resource_usage(): Uint8Array;
   extract_image(path: string): Uint8Array;
   extract_media?(path: string): Uint8Array;
-  extract_font?(id: string): Uint8Array;
+  extract_font?(id: string): Uint8Array<ArrayBuffer>;
+  /** East Asian characters that its text may have; without it a font keeps all of them. */
+  written_signs?(): ReadonlySet<number>;
 }
 
 export type PresentationCalls = {
@@ -31,7 +34,7 @@ export type PresentationCalls = {
   openSlides(firstSlide: number): PullIdentity;
   extractImage(path: string): ArrayBuffer;
   extractMedia(path: string): ArrayBuffer;
-  /** By its identifier in the deck's list. */
+  /** By its identifier in the deck's list; made ready for the page. */
   extractFont(id: string): ArrayBuffer;
 };
 
@@ -67,8 +70,11 @@ export function servePresentation(
       extractImage: (path) => ownBuffer(loaded().archive.extract_image(path)),
       extractMedia: (path) =>
         ownBuffer(loaded().archive.extract_media?.(path) ?? unsupported("media extraction")),
-      extractFont: (id) =>
-        ownBuffer(loaded().archive.extract_font?.(id) ?? unsupported("font extraction")),
+      extractFont(id) {
+        const { archive } = loaded();
+        const stored = archive.extract_font?.(id) ?? unsupported("font extraction");
+        return ownBuffer(prepareDocumentFont(stored, () => archive.written_signs?.() ?? everySign));
+      },
     },
     (command) => loaded().sessions.answer(command),
   );

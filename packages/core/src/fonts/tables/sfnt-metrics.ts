@@ -2,12 +2,8 @@
 // OS/2 and cmap tables. Fonts come from documents and from the network: whatever
 // does not fit its table gives nothing.
 
-export interface SfntTable {
-  readonly offset: number;
-  readonly length: number;
-}
-
-export type SfntTables = ReadonlyMap<string, SfntTable>;
+import { readCharacterMap } from "./character-map.ts";
+import { readSfntTables, type SfntTable, type SfntTables } from "./sfnt-tables.ts";
 
 /** Inclusive code points. */
 export type UnicodeRange = readonly [first: number, last: number];
@@ -76,26 +72,6 @@ export function readSfntMetrics<Variation = undefined>(
   }
 }
 
-/** The table directory; of a collection, that of its first face. */
-export function readSfntTables(view: DataView): SfntTables | undefined {
-  const isCollection = readTag(view, 0) === "ttcf";
-  const start = isCollection ? view.getUint32(12) : 0;
-  const version = view.getUint32(start);
-  if (version !== 0x00010000 && !["OTTO", "true"].includes(readTag(view, start))) return undefined;
-  const tables = new Map<string, SfntTable>();
-  const count = view.getUint16(start + 4);
-  for (let index = 0; index < count; index++) {
-    const record = start + 12 + index * 16;
-    const table = { offset: view.getUint32(record + 8), length: view.getUint32(record + 12) };
-    if (table.offset + table.length <= view.byteLength) tables.set(readTag(view, record), table);
-  }
-  return tables;
-}
-
-function readTag(view: DataView, offset: number): string {
-  return String.fromCharCode(...[0, 1, 2, 3].map((index) => view.getUint8(offset + index)));
-}
-
 function readOs2(view: DataView, table: SfntTable | undefined): Partial<SfntMetrics> {
   if (!table || table.length < 78) return {};
   const { offset, length } = table;
@@ -131,77 +107,13 @@ export function isWithin(ranges: readonly UnicodeRange[], code: number): boolean
   return false;
 }
 
-/** No more than a face has glyphs. */
-const mostGroups = 0x10000;
-
 /** What the fullest Unicode character map of the face covers. */
 function readUnicodeRanges(view: DataView, cmap: SfntTable): UnicodeRange[] {
-  const formats = new Map<number, number>();
-  const count = view.getUint16(cmap.offset + 2);
-  for (let index = 0; index < count; index++) {
-    const record = cmap.offset + 4 + index * 8;
-    const platform = view.getUint16(record);
-    const encoding = view.getUint16(record + 2);
-    if (platform !== 0 && !(platform === 3 && [0, 1, 10].includes(encoding))) continue;
-    const subtable = cmap.offset + view.getUint32(record + 4);
-    formats.set(view.getUint16(subtable), subtable);
-  }
-  const grouped = formats.get(12) ?? formats.get(13);
-  if (grouped !== undefined) return readGroups(view, grouped);
-  const segmented = formats.get(4);
-  return segmented === undefined ? [] : readSegments(view, segmented);
-}
-
-function readGroups(view: DataView, subtable: number): UnicodeRange[] {
-  const ranges: UnicodeRange[] = [];
-  const count = Math.min(view.getUint32(subtable + 12), mostGroups);
-  for (let index = 0; index < count; index++) {
-    const group = subtable + 16 + index * 12;
-    const first = view.getUint32(group);
-    const last = view.getUint32(group + 4);
-    if (!isBehind(ranges, first)) continue;
-    // Glyph 0 stands for a missing character.
-    const isMissing = view.getUint32(group + 8) === 0;
-    addRange(ranges, isMissing ? first + 1 : first, Math.min(last, 0x10ffff));
+  const ranges: [number, number][] = [];
+  for (const { first, last } of readCharacterMap(view, cmap).groups) {
+    const previous = ranges.at(-1);
+    if (previous && first === previous[1] + 1) previous[1] = last;
+    else ranges.push([first, last]);
   }
   return ranges;
-}
-
-function readSegments(view: DataView, subtable: number): UnicodeRange[] {
-  const ranges: UnicodeRange[] = [];
-  const size = view.getUint16(subtable + 6);
-  let walked = -1;
-  for (let at = 0; at < size; at += 2) {
-    const last = view.getUint16(subtable + 14 + at);
-    const first = view.getUint16(subtable + 16 + size + at);
-    const delta = view.getUint16(subtable + 16 + 2 * size + at);
-    // Segments that overlap, or end before they begin, would let others be walked again.
-    if (first <= walked || last < first) continue;
-    walked = last;
-    const rangeOffsetAt = subtable + 16 + 3 * size + at;
-    const rangeOffset = view.getUint16(rangeOffsetAt);
-    for (let code = first; code <= last && code < 0xffff; code++) {
-      const glyph =
-        rangeOffset === 0
-          ? code + delta
-          : view.getUint16(rangeOffsetAt + rangeOffset + 2 * (code - first));
-      if ((glyph & 0xffff) !== 0) addRange(ranges, code, code);
-    }
-  }
-  return ranges;
-}
-
-function isBehind(ranges: readonly UnicodeRange[], first: number): boolean {
-  const last = ranges.at(-1)?.[1];
-  return last === undefined || first > last;
-}
-
-function addRange(ranges: UnicodeRange[], first: number, last: number): void {
-  if (last < first) return;
-  const previous = ranges.at(-1);
-  if (previous && first <= previous[1] + 1) {
-    ranges[ranges.length - 1] = [previous[0], Math.max(previous[1], last)];
-  } else {
-    ranges.push([first, last]);
-  }
 }
