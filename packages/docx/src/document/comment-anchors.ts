@@ -26,16 +26,26 @@ interface Mark {
 type MarkKind = NonNullable<Paragraph["commentMarks"]>[number]["kind"];
 type Marks = Record<MarkKind, Mark[]>;
 
-export function resolveCommentAnchors(document: DocModel): CommentAnchors {
+/** Deleted text is seen only where tracked changes are. */
+export function resolveCommentAnchors(
+  document: DocModel,
+  showTrackedChanges: boolean,
+): CommentAnchors {
   const anchors = new Map<string, CommentedRuns[]>();
   if (!document.comments?.length) return anchors;
+  const isSeen = (run: Run) => isVisible(run, showTrackedChanges);
+  const ids = new Set<string>();
+  const repeated = new Set<string>();
+  for (const { id } of document.comments) (ids.has(id) ? repeated : ids).add(id);
   const paragraphs: [Paragraph, StorySource][] = [];
   const walk = visitParagraphs(document, (paragraph, sourceOf) =>
     paragraphs.push([paragraph, sourceOf()]),
   );
   finish(walk);
   for (const [commentId, marks] of collectMarks(paragraphs)) {
-    for (const [place, { start, end }] of commentedRuns(paragraphs, marks)) {
+    // Nobody knows which of two comments with one name is meant.
+    if (repeated.has(commentId)) continue;
+    for (const [place, { start, end }] of commentedRuns(paragraphs, marks, isSeen)) {
       const key = sourceKey(paragraphs[place]![1]);
       const known = anchors.get(key) ?? [];
       known.push({ commentId, start, end });
@@ -65,6 +75,7 @@ type RunRange = Pick<CommentedRuns, "start" | "end">;
 function commentedRuns(
   paragraphs: Paragraphs,
   { rangeStart, rangeEnd, reference }: Marks,
+  isSeen: (run: Run) => boolean,
 ): readonly (readonly [place: number, range: RunRange])[] {
   const [mark] = reference;
   if (!mark || reference.length > 1 || rangeStart.length > 1 || rangeEnd.length > 1) return [];
@@ -79,17 +90,32 @@ function commentedRuns(
     if (runs.slice(start, end).some(isSeen)) ranges.push([place, { start, end }]);
   }
   if (ranges.length > 0) return ranges;
-  // About nothing that is seen: what stands nearest to the mark has to do.
-  const { runs } = paragraphs[mark.place]![0];
-  const before = runs.findLastIndex((run, index) => index < mark.runIndex && isSeen(run));
-  const nearest = before < 0 ? runs.findIndex(isSeen) : before;
-  return nearest < 0 ? [] : [[mark.place, { start: nearest, end: nearest + 1 }]];
+  // About nothing that is seen: what stands nearest has to do, after a mere point in the text,
+  // or before the mark of a range, and else wherever there is something in its story.
+  const isPoint = first.place === last.place && first.runIndex === last.runIndex;
+  const at = isPoint ? first : mark;
+  const { runs } = paragraphs[at.place]![0];
+  const before = runs.findLastIndex((run, index) => index < at.runIndex && isSeen(run));
+  const after = runs.findIndex((run, index) => index >= at.runIndex && isSeen(run));
+  const beside = (isPoint ? [after, before] : [before, after]).find((index) => index >= 0);
+  if (beside !== undefined) return [[at.place, { start: beside, end: beside + 1 }]];
+  const { story, storyInstance } = paragraphs[at.place]![1];
+  const holds = ([{ runs }, source]: Paragraphs[number]) =>
+    source.story === story && source.storyInstance === storyInstance && runs.some(isSeen);
+  const earlier = paragraphs.slice(0, at.place).findLastIndex(holds);
+  const place = earlier < 0 ? paragraphs.findIndex(holds) : earlier;
+  if (place < 0) return [];
+  const others = paragraphs[place]![0].runs;
+  const run = earlier < 0 ? others.findIndex(isSeen) : others.findLastIndex(isSeen);
+  return [[place, { start: run, end: run + 1 }]];
 }
 
 function isBefore(one: Mark, other: Mark): boolean {
   return one.place < other.place || (one.place === other.place && one.runIndex < other.runIndex);
 }
 
-function isSeen(run: Run): boolean {
+function isVisible(run: Run, showTrackedChanges: boolean): boolean {
+  const kind = "revision" in run ? run.revision?.kind : undefined;
+  if (!showTrackedChanges && (kind === "deletion" || kind === "moveFrom")) return false;
   return run.type === "text" ? run.text !== "" : run.type !== "break";
 }

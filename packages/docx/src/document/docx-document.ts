@@ -48,13 +48,13 @@ export class DocxDocument {
     () => "document",
     () => 0,
   );
-  readonly commentAnchors: CommentAnchors;
   readonly #opened: OpenDocument;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #pictures: PictureSources;
   readonly #keeper: PageKeeper;
   readonly #mostPages: number;
   #view: DocumentView;
+  #commentAnchors: CommentAnchors;
   /** Raised by whatever makes a running layout pointless. */
   #layoutTurn = 0;
   #pages: readonly StoredPage[] = [];
@@ -120,8 +120,8 @@ export class DocxDocument {
     this.#pictures = { resources, formulas, ...loading };
     const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
     if (hasCharts) preloadClassicChartRenderer();
-    this.commentAnchors = resolveCommentAnchors(source.document);
-    this.#keeper = new PageKeeper(this.commentAnchors);
+    this.#commentAnchors = resolveCommentAnchors(source.document, opened.view.showTrackedChanges);
+    this.#keeper = new PageKeeper(() => this.#commentAnchors);
   }
 
   /** Grows until the layout is complete. */
@@ -160,6 +160,10 @@ export class DocxDocument {
     return this.#opened.source.document.comments ?? [];
   }
 
+  get commentAnchors(): CommentAnchors {
+    return this.#commentAnchors;
+  }
+
   /** The first page on which something is seen of what the comment is about. */
   getCommentPage(id: string): number | undefined {
     return this.#pageWhere(({ comments }) => comments.includes(id));
@@ -181,6 +185,8 @@ export class DocxDocument {
       next.currentDateMs === view.currentDateMs;
     if (!isSame) {
       this.#view = next;
+      const { document } = this.#opened.source;
+      this.#commentAnchors = resolveCommentAnchors(document, next.showTrackedChanges);
       this.publications.restart();
       void this.#layOut();
     }

@@ -9,7 +9,7 @@ import { randomDocument } from "./random-document.fixture.ts";
 test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)", (seed) => {
   const { body, parts } = randomDocument(seed);
   const { openPass, pageFields } = openDocument(readDocument(body, parts));
-  const keeper = new PageKeeper(new Map(), 2);
+  const keeper = new PageKeeper(() => new Map(), 2);
   const first: LaidOutPage[] = [];
   const stored = [...paginateDocument(openPass, pageFields)].flatMap((fresh) => {
     if (!fresh) return [];

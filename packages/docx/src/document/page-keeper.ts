@@ -19,10 +19,10 @@ export interface StoredPage extends Pick<LaidOutPage, "widthPt" | "heightPt"> {
 export class PageKeeper {
   /** The one that was opened last stands last. */
   readonly #kept = new Map<StoredPage, LaidOutPage>();
-  readonly #commentAnchors: CommentAnchors;
+  readonly #commentAnchors: () => CommentAnchors;
   readonly #mostKept: number;
 
-  constructor(commentAnchors: CommentAnchors, mostKept = MOST_KEPT) {
+  constructor(commentAnchors: () => CommentAnchors, mostKept = MOST_KEPT) {
     this.#commentAnchors = commentAnchors;
     this.#mostKept = mostKept;
   }
@@ -30,7 +30,7 @@ export class PageKeeper {
   store({ page, layOutAgain }: FreshPage): StoredPage {
     const { pageIndex, widthPt, heightPt } = page;
     const bookmarks = bookmarksOf(page);
-    const comments = [...commentAreas(page, this.#commentAnchors).keys()];
+    const comments = [...commentAreas(page, this.#commentAnchors()).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
     return stored;
