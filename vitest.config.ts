@@ -35,8 +35,17 @@ export default defineConfig({
       },
       {
         plugins: [react(), tailwindcss()],
-        // Only workers import it. Found late, it would reload pages whose tests are running.
-        optimizeDeps: { include: ["three/addons/environments/RoomEnvironment.js"] },
+        // Only workers import them. Found late, they would reload pages whose tests are running.
+        optimizeDeps: {
+          include: [
+            "three/addons/environments/RoomEnvironment.js",
+            "shiki/core",
+            "shiki/engine/javascript",
+            "shiki/langs",
+            "shiki/themes/github-light.mjs",
+            "shiki/themes/github-dark.mjs",
+          ],
+        },
         ...(isBench && {
           mode: "production",
           define: { "process.env.NODE_ENV": JSON.stringify("production") },

@@ -1,132 +1,101 @@
-// Colours for code. The highlighter and each language load when they are first
-// needed; until then code shows plain. It works on the platform's own regular
-// expressions, since the page policy allows no WebAssembly.
+// Colours for code. They are found in a worker and come a little later than the text,
+// which shows plain until then.
 
-import type { GrammarState, HighlighterCore, ThemedToken } from "shiki/core";
-import type { CodeHighlighterPlugin, HighlightOptions, HighlightResult } from "streamdown";
+import { startTransition } from "react";
+import type { CodeHighlighterPlugin, HighlightResult } from "streamdown";
 
-type Deliver = (result: HighlightResult) => void;
-type Language = HighlightOptions["language"];
+export type CodeLine = HighlightResult["tokens"][number];
 
-const themes = ["github-light", "github-dark"] as const;
-
-interface Loaded {
-  readonly core: HighlighterCore;
-  readonly languages: Readonly<Record<string, LanguageImport>>;
+export interface ColourRequest {
+  readonly id: number;
+  /** Null when the colours aren't wanted any more. */
+  readonly text: { readonly code: string; readonly language: string } | null;
 }
-type LanguageImport = () => Promise<{ default: Parameters<HighlighterCore["loadLanguage"]>[0] }>;
 
-let loaded: Loaded | undefined;
-let loading: Promise<Loaded> | undefined;
+export interface ColourAnswer {
+  readonly id: number;
+  /** The next lines; null behind the last. */
+  readonly lines: readonly CodeLine[] | null;
+}
 
-async function load(): Promise<Loaded> {
-  const [
-    { createHighlighterCore },
-    { createJavaScriptRegexEngine },
-    { bundledLanguages },
-    light,
-    dark,
-  ] = await Promise.all([
-    import("shiki/core"),
-    import("shiki/engine/javascript"),
-    import("shiki/langs"),
-    import("shiki/themes/github-light.mjs"),
-    import("shiki/themes/github-dark.mjs"),
-  ]);
-  const core = await createHighlighterCore({
-    themes: [light.default, dark.default],
-    engine: createJavaScriptRegexEngine({ forgiving: true }),
+type Take = (lines: ColourAnswer["lines"]) => void;
+
+const waiting = new Map<number, Take>();
+let worker: Worker | undefined;
+let lastId = 0;
+
+function startWorker(): Worker {
+  const started = new Worker(new URL("./highlighter.worker.ts", import.meta.url), {
+    type: "module",
   });
-  // Texts name languages as they like: "constructor" must not find what every object has.
-  const languages = Object.assign(Object.create(null), bundledLanguages);
-  loaded = { core, languages };
-  return loaded;
+  started.onmessage = ({ data: { id, lines } }: MessageEvent<ColourAnswer>) => {
+    const take = waiting.get(id);
+    if (!lines) waiting.delete(id);
+    take?.(lines);
+  };
+  started.onerror = ({ message }) => console.warn("[Page] code stays plain:", message);
+  return started;
 }
+
+/** Hands over lines as they come, until it is told to stop. */
+export function colourCode(code: string, language: string, take: Take): () => void {
+  worker ??= startWorker();
+  lastId += 1;
+  const id = lastId;
+  waiting.set(id, take);
+  const ask = (text: ColourRequest["text"]) =>
+    worker?.postMessage({ id, text } satisfies ColourRequest);
+  ask({ code, language });
+  return () => {
+    if (waiting.delete(id)) ask(null);
+  };
+}
+
+interface Coloured {
+  readonly language: string;
+  readonly code: string;
+  readonly lines: readonly CodeLine[];
+}
+
+/** The latest first; what is shown again has its colours at once. */
+let known: readonly Coloured[] = [];
+const MOST_KNOWN = 100;
+const MOST_LETTERS = 200_000;
+
+function remember(coloured: Coloured): void {
+  const { language, code } = coloured;
+  let room = MOST_LETTERS;
+  known = [
+    coloured,
+    // Code that was being written is only a part by now.
+    ...known.filter((other) => other.language !== language || !code.startsWith(other.code)),
+  ].filter((one, at) => {
+    room -= one.code.length;
+    return at === 0 || (room >= 0 && at < MOST_KNOWN);
+  });
+}
+
+const plain = (code: string): CodeLine[] => code.split("\n").map((content) => [{ content }]);
 
 export const codeHighlighter: CodeHighlighterPlugin = {
   name: "shiki",
   type: "code-highlighter",
-  getThemes: () => [...themes],
-  getSupportedLanguages: () => Object.keys(loaded?.languages ?? {}) as Language[],
-  supportsLanguage: (language) => loaded === undefined || language in loaded.languages,
-  highlight(request, deliver) {
-    if (loaded) return highlight(loaded, request, deliver);
-    loading ??= load();
-    loading.then(
-      (ready) => {
-        const result = highlight(ready, request, deliver);
-        if (result) deliver?.(result);
-      },
-      () => {
-        // The chunk is missing: code stays plain, which is how it already shows.
-      },
-    );
-    return null;
+  getThemes: () => ["github-light", "github-dark"],
+  getSupportedLanguages: () => [],
+  supportsLanguage: () => true,
+  highlight({ code, language }, deliver) {
+    const start = known.find((one) => one.language === language && code.startsWith(one.code));
+    if (start?.code === code) return { tokens: [...start.lines] };
+    const lines: CodeLine[] = [];
+    colourCode(code, language, (more) => {
+      if (more) lines.push(...more);
+      else if (lines.length > 0) {
+        remember({ language, code, lines });
+        startTransition(() => deliver?.({ tokens: lines }));
+      }
+    });
+    // Of code that is being written only the end waits for its colours.
+    const lineStart = start ? start.code.lastIndexOf("\n") + 1 : 0;
+    return { tokens: [...(start?.lines.slice(0, -1) ?? []), ...plain(code.slice(lineStart))] };
   },
 };
-
-export type CodeLine = HighlightResult["tokens"][number];
-
-/** Letters that are coloured at once; the page is free in between. */
-const STEP = 4000;
-/** A longer line stays plain. */
-const MOST_LINE = 4000;
-
-/**
- * Colours a whole file, some lines at a time. Tokens say where they begin in the file.
- * Nothing comes for a language that isn't known.
- */
-export async function* highlightLines(
-  code: string,
-  language: string,
-): AsyncGenerator<readonly CodeLine[]> {
-  loading ??= load();
-  const { core, languages } = await loading;
-  const grammar = await languages[language]?.();
-  if (!grammar) return;
-  await core.loadLanguage(grammar.default);
-  let grammarState: GrammarState | undefined;
-  for (let at = 0; at < code.length; ) {
-    const lineEnd = code.indexOf("\n", Math.min(code.length, at + STEP));
-    const end = lineEnd < 0 ? code.length : lineEnd;
-    const result = core.codeToTokens(code.slice(at, end), {
-      lang: language,
-      themes: { light: themes[0], dark: themes[1] },
-      tokenizeMaxLineLength: MOST_LINE,
-      ...(grammarState && { grammarState }),
-    });
-    grammarState = result.grammarState;
-    const start = at;
-    yield result.tokens.map((line) =>
-      line.map((token) => ({ ...token, offset: token.offset + start })),
-    ) as readonly CodeLine[];
-    at = end + 1;
-    await new Promise((resolve) => setTimeout(resolve));
-  }
-}
-
-function highlight({ core, languages }: Loaded, request: HighlightOptions, deliver?: Deliver) {
-  const { language } = request;
-  if (core.getLoadedLanguages().includes(language)) return tokens(core, request);
-  const fetchLanguage = languages[language];
-  if (!fetchLanguage) return plain(request.code);
-  fetchLanguage()
-    .then((grammar) => core.loadLanguage(grammar.default))
-    .then(
-      () => deliver?.(tokens(core, request)),
-      () => deliver?.(plain(request.code)),
-    );
-  return null;
-}
-
-function tokens(core: HighlighterCore, { code, language }: HighlightOptions): HighlightResult {
-  return core.codeToTokens(code, {
-    lang: language,
-    themes: { light: themes[0], dark: themes[1] },
-  }) as HighlightResult;
-}
-
-function plain(code: string): HighlightResult {
-  const line = (content: string): ThemedToken[] => [{ content, offset: 0 }];
-  return { tokens: code.split("\n").map(line) } as HighlightResult;
-}

@@ -76,6 +76,9 @@ const HUGE = 1_000_000;
 /** Far below the end of what a page can measure, everything would stand at one place. */
 const MOST_LINES = 200_000;
 
+/** Lines of a passage that takes longer to draw than a reader should wait for a page. */
+const LARGE = 400;
+
 const noMentions: readonly MentionRange[] = [];
 
 export const MessageProse = memo(function MessageProse({
@@ -185,7 +188,7 @@ interface MarkdownPassageProps {
 /** Until it comes near, a passage stands as it was written. */
 function MarkdownPassage({ isNearAtFirst, lines, ...props }: MarkdownPassageProps) {
   const element = useRef<HTMLDivElement>(null);
-  const isNear = useNearView(element, isNearAtFirst);
+  const isNear = useNearView(element, isNearAtFirst, lines > LARGE);
   if (isNear) return <DrawnPassage {...props} />;
   return (
     <WrittenPassage ref={element} lines={lines}>

@@ -43,12 +43,17 @@ function lookBeforePaint(element: Element, onNear: () => void): void {
   });
 }
 
-/** Stays true. What only comes near is drawn in steps that hold nobody up. */
-export function useNearView(element: RefObject<Element | null>, isNearAtFirst: boolean): boolean {
+/** Stays true. What only comes near, or is large, is drawn in steps that hold nobody up. */
+export function useNearView(
+  element: RefObject<Element | null>,
+  isNearAtFirst: boolean,
+  isLarge = false,
+): boolean {
   const [isNear, setIsNear] = useState(isNearAtFirst);
   useLayoutEffect(() => {
-    if (!isNear && element.current) lookBeforePaint(element.current, () => setIsNear(true));
-  }, [element, isNear]);
+    if (!isNear && !isLarge && element.current)
+      lookBeforePaint(element.current, () => setIsNear(true));
+  }, [element, isNear, isLarge]);
   useEffect(() => {
     if (isNear || !element.current) return undefined;
     return watch(element.current, () => startTransition(() => setIsNear(true)));

@@ -22,7 +22,7 @@ const USUAL_BLOCKS = 16;
 const MOST_LENGTH = 24_000;
 const MOST_WEIGHT = 200;
 const MOST_CODE = 40_000;
-const MOST_CODE_LINES = 2000;
+const MOST_CODE_LINES = 1000;
 /** More of them before a word are a passage of their own, however many there are. */
 const MOST_BLANKS = 1000;
 /** A longer line is cut between words. */

@@ -2,7 +2,7 @@
 // wrapped: no browser draws one of many megabytes.
 
 import { memo, useCallback, useEffect, useState } from "react";
-import { type CodeLine, highlightLines } from "../../prose/highlighter.ts";
+import { type CodeLine, colourCode } from "../../prose/highlighter.ts";
 import type { SelectedRows, TextPoint } from "./row-selection.ts";
 import { RowsArea } from "./rows-area.tsx";
 import type { TextReader } from "./text-reader.ts";
@@ -145,19 +145,12 @@ function useHighlight(text: TextReader, language: string): Coloured["lines"] {
   const [result, setResult] = useState<Coloured>();
   useEffect(() => {
     if (language === "text" || text.length > MOST_COLOURED) return undefined;
-    let current = true;
-    const colour = async () => {
-      let lines = none;
-      for await (const more of highlightLines(text.whole(), language)) {
-        if (!current) return;
-        lines = [...lines, ...more];
-        setResult({ of: text, language, lines });
-      }
-    };
-    colour().catch((error: unknown) => console.warn("[Files] code stays plain:", error));
-    return () => {
-      current = false;
-    };
+    let lines = none;
+    return colourCode(text.whole(), language, (more) => {
+      if (!more) return;
+      lines = [...lines, ...more];
+      setResult({ of: text, language, lines });
+    });
   }, [text, language]);
   return result?.of === text && result.language === language ? result.lines : none;
 }

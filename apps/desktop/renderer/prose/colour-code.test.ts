@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { colourLines } from "./colour-code.ts";
+
+async function colour(code: string, language = "js") {
+  const lines = [];
+  for await (const more of colourLines(code, language)) lines.push(...more);
+  return lines;
+}
+
+test("code shows plain when its language is called like what every object has", async () => {
+  for (const language of ["constructor", "toString", "__proto__"])
+    expect(await colour("let a", language)).toEqual([]);
+});
+
+test("code that grows has the colours that it has as a whole", async () => {
+  const start = `/* a comment\n${"that goes on\n".repeat(500)}`;
+  const code = `${start}and ends */ let a = `;
+  const whole = await colour(`${code}1`);
+  expect(whole.map((line) => line.map(({ content }) => content).join("")).join("\n")).toBe(
+    `${code}1`,
+  );
+  for (const part of ["let b", `${start}and`, code]) await colour(part);
+  expect(await colour(`${code}1`)).toEqual(whole);
+  const lookOf = (line: number, token: number) => whole.at(line)?.at(token)?.htmlStyle;
+  expect(lookOf(-1, 0)).toEqual(lookOf(300, 0));
+  expect(lookOf(-1, 1)).not.toEqual(lookOf(300, 0));
+});
