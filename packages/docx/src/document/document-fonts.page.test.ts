@@ -1,23 +1,27 @@
 import { unscrambleFont } from "@orvane/core/fonts/document-font";
 import { buildSentinelFont, ROUTE_SENTINELS } from "@orvane/core/fonts/route-sentinels";
+import { fontFiles } from "@orvane/core/fonts/sources/font-sources";
+import { readSfntTables } from "@orvane/core/fonts/tables/sfnt-tables";
 import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test } from "vitest";
 import { DocxDocument } from "./docx-document.ts";
 
+const font = ({ ascent }: { readonly ascent: number }) => {
+  const { advance, descent, inkUp, inkDown } = ROUTE_SENTINELS[0];
+  return buildSentinelFont(advance, ascent, descent, inkUp, inkDown, "x");
+};
 const ownFaces = () =>
   [...document.fonts].filter(({ family }) => family.includes("embedded")).length;
 
 test("a document's faces leave the page with it, and when it cannot be opened", async () => {
   const key = "{00112233-4455-6677-8899-AABBCCDDEEFF}";
-  const { advance, ascent, descent, inkUp, inkDown } = ROUTE_SENTINELS[0];
-  const font = buildSentinelFont(advance, ascent, descent, inkUp, inkDown, "x");
   const file = () =>
     documentFile("<w:p><w:r><w:t>x</w:t></w:r></w:p>", {
       fontTable: `<w:font w:name="Own"><w:embedRegular r:id="own" w:fontKey="${key}"/></w:font>`,
       files: {
         "word/_rels/fontTable.xml.rels": relationships("own font own.odttf"),
-        "word/own.odttf": unscrambleFont(font, key)!,
+        "word/own.odttf": unscrambleFont(font({ ascent: 716 }), key)!,
       },
     }).slice().buffer;
   const opened = await DocxDocument.load(file());
@@ -26,4 +30,20 @@ test("a document's faces leave the page with it, and when it cannot be opened", 
   expect(ownFaces()).toBe(0);
   await expect(DocxDocument.load(file(), { regionalFormat: "no tag" })).rejects.toThrow();
   await expect.poll(ownFaces).toBe(0);
+});
+
+test("lines are as high as the Windows heights in the file of a source's font", async () => {
+  const body = '<w:p><w:r><w:rPr><w:rFonts w:ascii="Far Face"/></w:rPr><w:t>a</w:t></w:r></w:p>';
+  const data = font({ ascent: 716 });
+  const { offset } = readSfntTables(new DataView(data.buffer))!.get("OS/2")!;
+  new DataView(data.buffer).setUint16(offset + 74, 3000);
+  const source = fontFiles({ faces: [{ family: "Far Face", data: data.buffer }] });
+  const opened = await DocxDocument.load(documentFile(body).slice().buffer, { fonts: [source] });
+  const [root] = opened.pageAt(0)!.roots;
+  const node = root?.node;
+  expect(node?.kind === "paragraph" && node.lines[0]?.advancePt).toBeCloseTo(
+    ((3000 + 204) / 1024) * 10,
+    1,
+  );
+  opened.destroy();
 });

@@ -5,15 +5,14 @@ import { loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
 import type { DocModel, EmbeddedFont } from "@orvane/core/models/word-document";
 import { faceLineMetricRecord } from "../text/shaping/face-metric-records.ts";
 import type { RegisteredFace } from "../text/shaping/font-routes.ts";
-import { indexFontMetrics } from "../text/shaping/route-line-metrics.ts";
-import type { FontMetricRecord, FontMetrics } from "../text/shaping/shaping-records.ts";
+import type { FontMetricRecord } from "../text/shaping/shaping-records.ts";
 
 export interface DocumentFonts {
   /** The caller gives them back with `releaseRegisteredFaces`. */
   readonly loaded: readonly FontFace[];
   readonly faces: readonly RegisteredFace[];
   /** What their files say about the height of lines. */
-  readonly metrics: FontMetrics;
+  readonly metrics: readonly FontMetricRecord[];
 }
 
 export async function loadDocumentFonts(
@@ -42,5 +41,5 @@ export async function loadDocumentFonts(
       ),
     ),
   );
-  return { loaded, faces, metrics: indexFontMetrics(records) };
+  return { loaded, faces, metrics: records };
 }

@@ -26,6 +26,9 @@ import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
 import { collectPaintResources } from "../paint/collect-resources.ts";
 import type { FontDemandEntry } from "../text/segments/font-demand.ts";
 import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
+import { faceLineMetricRecord } from "../text/shaping/face-metric-records.ts";
+import { indexFontMetrics } from "../text/shaping/route-line-metrics.ts";
+import type { FontMetricRecord } from "../text/shaping/shaping-records.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 import { type DocumentFonts, loadDocumentFonts } from "./document-fonts.ts";
 import { type Formulas, metricsOfFormulas, typesetFormulas } from "./document-formulas.ts";
@@ -74,6 +77,13 @@ function officeFontRequests(demand: readonly FontDemandEntry[]): readonly Office
     }
   }
   return [...requests.values()];
+}
+
+function sourceFaceRecords({ metrics }: SourceFonts): FontMetricRecord[] {
+  return metrics.flatMap(({ face, metrics: tables }) => {
+    const { resolvedFamily: family, weight, style } = face;
+    return faceLineMetricRecord({ family, weight, style }, tables) ?? [];
+  });
 }
 
 export const documentWorker = new WorkerAhead(
@@ -134,7 +144,7 @@ export async function openDocument(
       context: createSurface(1, 1)?.context,
       document,
       faces,
-      fontMetrics: fonts.metrics,
+      fontMetrics: indexFontMetrics([...fonts.metrics, ...sourceFaceRecords(sourceFonts)]),
       mathMetrics: metricsOfFormulas(formulas),
     });
     const { currentDate = new Date(), showTrackedChanges = facts.showsRevisions } = options;

@@ -1,3 +1,4 @@
+import packedCarlito from "@fontsource/carlito/files/carlito-latin-400-normal.woff?url";
 import carlito from "@fontsource/carlito/files/carlito-latin-400-normal.woff2?url";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
@@ -48,11 +49,12 @@ const sheet = (family: string) => `
 
 test("a document has the faces of its sources, and they leave with it", async () => {
   const fonts = await load(
-    [fontFiles({ faces: [{ family: "My Face", url: carlito }] })],
+    [fontFiles({ faces: [{ family: "My Face", url: packedCarlito }] })],
     "My Face",
   );
   const name = fonts.names.get("my face")!;
   expect(fonts.rewriteFamilies('"My Face", serif')).toBe(`"${name}", "My Face", serif`);
+  expect(fonts.metrics).toMatchObject([{ metrics: { winAscent: 1950 } }]);
   const has = () => [...document.fonts].some(({ family }) => family.includes(name));
   expect(has()).toBe(true);
   fonts.release();

@@ -14,6 +14,8 @@ import { InstalledFamilyFilter } from "../installed-family-filter.ts";
 import type { FaceStyle } from "../metric-profiles.ts";
 import type { FontNeed } from "../stand-in-fonts.ts";
 import { scriptConditionHolds } from "../substitution-scripts.ts";
+import { readFaceMetrics } from "../tables/face-metrics.ts";
+import type { SfntMetrics } from "../tables/sfnt-metrics.ts";
 import { fetchWithin } from "./fetch-within.ts";
 import {
   checkDeclarationCount,
@@ -32,6 +34,11 @@ export interface SourceFace {
   readonly source: "local";
   readonly weight: number;
   readonly style: FaceStyle;
+}
+
+export interface SourceFaceMetrics {
+  readonly face: SourceFace;
+  readonly metrics: SfntMetrics;
 }
 
 /** How long the text waits for its faces. */
@@ -54,6 +61,8 @@ export class SourceFonts {
   /** From a family's key to the name of its faces. */
   readonly names = new Map<string, string>();
   readonly faces: SourceFace[] = [];
+  /** What the files say about the height of lines; one face may come in many files. */
+  readonly metrics: SourceFaceMetrics[] = [];
   readonly #sources: readonly FontSourceDescriptor[];
   readonly #installed = new InstalledFamilyFilter();
   readonly #closing = new AbortController();
@@ -144,7 +153,8 @@ export class SourceFonts {
     for (const face of needed) this.#settled.add(face);
     const name = registeredName(source, key);
     await inTurns(needed, downloadsAtOnce(source), async (declaration) => {
-      const face = await acquireFace(declaration, name, source, signal);
+      const { face, bytes } = await acquireFace(declaration, name, source, signal);
+      const metricsAt = await readFaceMetrics(bytes);
       if (signal.aborted) {
         releaseRegisteredFaces([face]);
         return;
@@ -153,12 +163,15 @@ export class SourceFonts {
       this.names.set(key, name);
       for (const weight of weightsOf(declaration)) {
         const style = declaration.style?.startsWith("normal") === false ? "italic" : "normal";
-        const known = this.faces.some(
+        const known = this.faces.find(
           (other) =>
             other.resolvedFamily === name && other.weight === weight && other.style === style,
         );
         const names = { requestedFamily: family, resolvedFamily: name };
-        if (!known) this.faces.push({ ...names, source: "local", weight, style });
+        const own = known ?? { ...names, source: "local", weight, style };
+        if (!known) this.faces.push(own);
+        const metrics = metricsAt?.(weight, style === "italic");
+        if (metrics) this.metrics.push({ face: own, metrics });
       }
     });
   }
@@ -326,7 +339,7 @@ async function acquireFace(
   name: string,
   source: FontSourceDescriptor,
   signal: AbortSignal,
-): Promise<FontFace> {
+): Promise<{ readonly face: FontFace; readonly bytes: ArrayBuffer }> {
   const fontSet = defaultFontSet()!;
   const { url, data, weight, style, stretch, unicodeRange } = declaration;
   const credentials = ("credentials" in source && source.credentials) || "same-origin";
@@ -344,7 +357,7 @@ async function acquireFace(
   });
   try {
     await face.load();
-    return face;
+    return { face, bytes };
   } catch {
     releaseRegisteredFaces([face]);
     throw new Error("font load failed");

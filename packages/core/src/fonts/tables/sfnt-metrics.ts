@@ -3,13 +3,13 @@
 // does not fit its table gives nothing.
 
 import { readCharacterMap } from "./character-map.ts";
-import { readSfntTables, type SfntTable, type SfntTables } from "./sfnt-tables.ts";
+import { readSfntTables, type SfntTable } from "./sfnt-tables.ts";
 
 /** Inclusive code points. */
 export type UnicodeRange = readonly [first: number, last: number];
 
 /** Font units; descents as the tables have them, so hhea and typographic ones are negative. */
-export interface SfntMetrics<Variation = undefined> {
+export interface SfntMetrics {
   readonly unitsPerEm: number;
   readonly hheaAscent: number;
   readonly hheaDescent: number;
@@ -25,25 +25,12 @@ export interface SfntMetrics<Variation = undefined> {
   readonly farEastCodePage?: boolean;
   readonly hasEastAsianCmap: boolean;
   readonly unicodeRanges: readonly UnicodeRange[];
-  readonly variation?: Variation;
-}
-
-export interface SfntReaderOptions<Variation> {
-  /** Reads what the face varies; `keyOf` gives the key of a tag in the table map. */
-  readonly variations?: (
-    view: DataView,
-    tables: SfntTables,
-    keyOf: (tag: string) => string,
-  ) => Variation;
 }
 
 /** Code pages 932, 936, 949, 950 and 1361. */
 const farEastCodePages = 0x3e0000;
 
-export function readSfntMetrics<Variation = undefined>(
-  bytes: Uint8Array,
-  { variations }: SfntReaderOptions<Variation> = {},
-): SfntMetrics<Variation> | undefined {
+export function readSfntMetrics(bytes: Uint8Array): SfntMetrics | undefined {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   try {
     const tables = readSfntTables(view);
@@ -63,7 +50,6 @@ export function readSfntMetrics<Variation = undefined>(
       ...readOs2(view, tables.get("OS/2")),
       hasEastAsianCmap: eastAsianSamples.some((code) => isWithin(unicodeRanges, code)),
       unicodeRanges,
-      ...(variations && { variation: variations(view, tables, (tag) => tag) }),
     };
   } catch (error) {
     // A table that ends too early; anything else is a fault of the reader.

@@ -6,7 +6,7 @@ import type { FontMetricRecord } from "./shaping-records.ts";
 
 export function faceLineMetricRecord(
   face: Pick<FontMetricRecord, "family" | "weight" | "style" | "sourceIdentity">,
-  tables: SfntMetrics<unknown>,
+  tables: SfntMetrics,
 ): FontMetricRecord | undefined {
   const { farEastCodePage = false, hasEastAsianCmap, unicodeRanges } = tables;
   const { averageCharWidth = 0, unitsPerEm } = tables;
