@@ -2,6 +2,8 @@
 // part, as pages ask for them, and each page breaks as many into lines as it can hold: what
 // a paragraph costs grows with its length alone, and its first page waits for no other.
 
+import { lineBreakOpportunities, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { MeasuredLine } from "../text/lines/line-records.ts";
 import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segments/segment-records.ts";
 import { type LinesRequest, segmentsOf } from "./lines-request.ts";
@@ -10,11 +12,15 @@ import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 
 /** In characters; each run counts as some more. A page holds about two. */
-const PART = 2500;
+const PART = 2000;
 const LONG_TEXT = 6000;
 const RUN = 4;
-/** A segment is a word, more or less: these fill most pages. */
-const WINDOW = 800;
+/** Of which runs are cut where their words end. */
+const SEAM_REACH = 400;
+/** What most pages are filled with. */
+const WINDOW = 4500;
+/** Pages overlap in parts, and are tried more than once. */
+const PARTS_KEPT = 4;
 /** Widows and breaks look ahead; the last lines of a window end for want of text. */
 const SPARE_LINES = 5;
 
@@ -30,14 +36,15 @@ interface LongText {
   readonly context: LinesRequest["context"];
   /** As far as pages have asked. */
   readonly parts: TextPart[];
-  /** As many segments as the last page had use for. */
+  /** As many characters as the last page had use for. */
   window: number;
-  /** The part that was cut last, which the next page goes on in. */
-  latest?: {
-    readonly index: number;
-    readonly environment: LayoutEnvironment;
-    readonly cut: readonly MeasuredSegment[];
-  };
+  /** The parts that were cut last, the latest first. */
+  latest: readonly CutPart[];
+}
+interface CutPart {
+  readonly index: number;
+  readonly environment: LayoutEnvironment;
+  readonly cut: readonly MeasuredSegment[];
 }
 const longTexts = new WeakMap<ParagraphAcquisitionInput, LongText>();
 const lengths = new WeakMap<Runs, number>();
@@ -77,8 +84,8 @@ export function breakWithinReach(
   // Objects hang on lines further on, and ruby makes all lines as high as the highest.
   const isPlain = !context.hasRuby && !paragraph.runs.some(({ type }) => type === "anchorHost");
   const first = isPlain ? Math.max(0, (start?.segIndex ?? 0) - 1) : 0;
-  for (let count = isPlain ? text.window : Number.POSITIVE_INFINITY; ; count *= 2) {
-    const { segments, isEnd } = segmentsFrom(text, request, first, first + count);
+  for (let length = isPlain ? text.window : Number.POSITIVE_INFINITY; ; length *= 2) {
+    const { segments, isEnd } = segmentsFrom(text, request, first, length);
     const ownStart = start && { ...start, segIndex: start.segIndex - first };
     const lines = breakLines(segments, ownStart).map((line): MeasuredLine => {
       const { consumedEnd } = line;
@@ -90,7 +97,7 @@ export function breakWithinReach(
     if (overPt <= 0) continue;
     const reachPt = placement.neededYPt - placement.startYPt;
     const share = reachPt / (reachPt + overPt);
-    text.window = Math.max(WINDOW / 4, Math.ceil(count * (share * 1.1 + 0.05)));
+    text.window = Math.max(WINDOW / 8, Math.ceil(length * (share * 1.1 + 0.05)));
     return { lines: whole, goesOn: true };
   }
 }
@@ -98,7 +105,7 @@ export function breakWithinReach(
 function longTextOf({ paragraph, context }: LinesRequest): LongText {
   const known = longTexts.get(paragraph);
   if (known && isSetAlike(known.context, context)) return known;
-  const made = { context, parts: [], window: WINDOW };
+  const made = { context, parts: [], window: WINDOW, latest: [] };
   longTexts.set(paragraph, made);
   return made;
 }
@@ -117,30 +124,31 @@ function segmentsFrom(
   text: LongText,
   request: LinesRequest,
   first: number,
-  end: number,
+  mostLength: number,
 ): { readonly segments: readonly MeasuredSegment[]; readonly isEnd: boolean } {
   const { parts } = text;
   const { runs } = request.paragraph;
   const segments: MeasuredSegment[] = [];
+  let length = 0;
   for (let index = 0; ; index += 1) {
     const known = parts[index];
     const before = parts[index - 1];
     const isLast = known?.endRun === runs.length;
     if (known && !isLast && known.start + known.count <= first) continue;
     const start = before ? before.start + before.count : 0;
-    const span = known ?? nextSpan(request, before?.endRun ?? 0);
+    const span = known ?? nextSpan(request, before);
     const cut = cutPart(text, request, span, index);
     // Fields may have more words than on an earlier page: what follows is counted again.
     if (known?.count !== cut.length) parts.length = index;
     parts[index] = { ...span, start, count: cut.length };
-    for (let at = Math.max(0, first - start); at < Math.min(cut.length, end - start); at += 1)
+    for (let at = Math.max(0, first - start); at < cut.length; at += 1) {
+      if (length >= mostLength) return { segments, isEnd: false };
+      const segment = cut[at]!;
+      length += segment.kind === "text" ? Math.max(1, segment.text.length) : 1;
       // Spread copies grow so slowly in some engines that text takes three times as long.
-      segments.push(Object.assign({}, cut[at]!));
-    if (start + cut.length > end) return { segments, isEnd: false };
-    if (span.endRun === runs.length) {
-      delete text.latest;
-      return { segments, isEnd: true };
+      segments.push(Object.assign({}, segment));
     }
+    if (span.endRun === runs.length) return { segments, isEnd: true };
   }
 }
 
@@ -151,24 +159,71 @@ function cutPart(
   index: number,
 ): readonly MeasuredSegment[] {
   const { paragraph, environment } = request;
-  const { latest } = text;
-  const isKnown = latest?.index === index;
-  if (latest && isKnown && showsSameText(paragraph, latest.environment, environment))
-    return latest.cut;
+  const known = text.latest.find((part) => part.index === index);
+  if (known && showsSameText(paragraph, known.environment, environment)) return known.cut;
   const cut = withObjectLineHeights(segmentsOf(request, span), request, index === 0);
-  text.latest = { index, environment, cut };
+  const others = text.latest.filter((part) => part !== known);
+  text.latest = [{ index, environment, cut }, ...others].slice(0, PARTS_KEPT);
   return cut;
 }
 
-function nextSpan({ paragraph: { runs }, context }: LinesRequest, firstRun: number): RunSpan {
-  let [endRun, length] = [firstRun, 0];
-  while (endRun < runs.length) {
-    const isFull = length >= PART && !context.hasEastAsianText && !isJoined(runs, endRun);
-    if (isFull) break;
-    length += lengthOf(runs[endRun]!);
-    endRun += 1;
+function nextSpan({ paragraph: { runs }, environment }: LinesRequest, before?: RunSpan): RunSpan {
+  const { endRun: firstRun = 0, endOffset: firstOffset = 0 } = before ?? {};
+  const start = { firstRun, ...(firstOffset > 0 && { firstOffset }) };
+  // Some old documents narrow spaces by what else the paragraph holds.
+  const { compressedSpaceLineFitMode, balanceSingleByteDoubleByteWidth } = environment.compat;
+  if (compressedSpaceLineFitMode && balanceSingleByteDoubleByteWidth)
+    return { ...start, endRun: runs.length };
+  let length = 0;
+  for (let endRun = firstRun; endRun < runs.length; endRun += 1) {
+    const run = runs[endRun]!;
+    const offset = endRun === firstRun ? firstOffset : 0;
+    const isFull = length >= PART && offset === 0;
+    if (isFull && (!isJoined(runs, endRun) || (length >= 2 * PART && isPlainText(run))))
+      return { ...start, endRun };
+    const from = offset + Math.max(0, PART - length);
+    const endOffset = isPlainText(run) ? seamBehind(run.text, from) : undefined;
+    if (endOffset !== undefined) return { ...start, endRun, endOffset };
+    length += lengthOf(run) - offset;
   }
-  return { firstRun, endRun };
+  return { ...start, endRun: runs.length };
+}
+
+/** Nothing but its characters decides about it. */
+function isPlainText(run: Runs[number]): run is Extract<Runs[number], { type: "text" }> {
+  return (
+    run.type === "text" &&
+    !run.optionalHyphen &&
+    !run.noteRef &&
+    !run.noteSeparatorMarker &&
+    !run.ruby &&
+    !run.rubyBaseContinuation &&
+    !run.fitTextVal &&
+    !run.eastAsianVert
+  );
+}
+
+const betweenWords = /[\p{L}\p{N}!-~] (?=[\p{L}\p{N}])/u;
+const ideographs = "[\\u3041-\\u3096\\u30a1-\\u30fa\\u4e00-\\u9fff\\uac00-\\ud7a3]";
+const betweenIdeographs = new RegExp(`${ideographs}(?=${ideographs})`);
+const insideWord = /[\p{L}\p{N}](?=[\p{L}\p{N}])/u;
+
+/** Where the text can be cut with the least to pass on; a short rest stays with what is before. */
+function seamBehind(text: string, from: number): number | undefined {
+  if (text.length - from < 2 * SEAM_REACH) return undefined;
+  const part = text.slice(from, from + SEAM_REACH);
+  for (const seam of [betweenWords, betweenIdeographs]) {
+    const match = seam.exec(part);
+    if (match) return from + match.index + match[0].length;
+  }
+  if (needsLineBreakAlgorithm(part)) {
+    const [first] = lineBreakOpportunities(part, { cjk: true });
+    if (first !== undefined) return from + first;
+  }
+  const inWord = insideWord.exec(part);
+  if (inWord) return from + inWord.index + inWord[0].length;
+  const [first] = graphemeClusterOffsets(part);
+  return first === undefined ? undefined : from + first;
 }
 
 /** Runs that lines are broken, shaped or spaced across. */

@@ -12,11 +12,14 @@ import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segmen
 import { compressPunctuation } from "./punctuation-compression.ts";
 import { defaultFontSizePt } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
-import { findSeaBreaks, joinSegments } from "./segment-joins.ts";
+import { findSeaBreaks, joinSegments, type TextAround } from "./segment-joins.ts";
 import type { MeasuredSegment, RunSpan } from "./segment-records.ts";
 import { metricProbes, tabSegment, textRunSegments } from "./text-run-segments.ts";
 import { type CutRun, startRun } from "./text-segments.ts";
 import { balanceWidths } from "./width-balance.ts";
+
+/** As many as tell how two characters meet, marks included. */
+const MOST_BESIDE = 16;
 
 export function buildSegments(
   runs: readonly ParagraphRun[],
@@ -27,7 +30,8 @@ export function buildSegments(
   const fitTextRegions: FitTextRegions = { count: 0 };
   let joinsNext = false;
   let beside = textBeside(runs, span.firstRun) ?? environment.paragraphMark;
-  for (const merged of mergeRuns(runs, environment, span)) {
+  const mergedRuns = mergeRuns(runs, environment, span);
+  for (const merged of mergedRuns) {
     const { run } = merged;
     if (run.type === "text") {
       beside = run;
@@ -51,15 +55,31 @@ export function buildSegments(
       joinsNext = false;
     }
   }
-  findExplicitBreaks(runs, segments, span);
+  findExplicitBreaks(mergedRuns, segments);
   balanceWidths(segments, environment);
-  joinSegments(segments);
+  joinSegments(segments, textAround(runs, span));
   findSeaBreaks(segments);
   compressPunctuation(segments, environment);
   narrowClosingPairs(segments, environment);
   addAutoSpace(segments, environment);
   keepSpacesAfterMarks(segments);
   return segments;
+}
+
+/** The characters that the span was parted from. */
+function textAround(runs: readonly ParagraphRun[], span: RunSpan): TextAround {
+  const { firstRun, endRun, firstOffset = 0, endOffset = 0 } = span;
+  const textOf = (run: ParagraphRun | undefined) => (run?.type === "text" ? run.text : "");
+  const previous = firstOffset > 0 ? undefined : runs[firstRun - 1];
+  const isBehindHyphen = previous?.type === "text" && previous.optionalHyphen === true;
+  const before = firstOffset > 0 ? runs[firstRun] : isBehindHyphen ? runs[firstRun - 2] : previous;
+  return {
+    before: textOf(before)
+      .slice(0, firstOffset || undefined)
+      .slice(-MOST_BESIDE),
+    after: textOf(runs[endRun]).slice(endOffset, endOffset + MOST_BESIDE),
+    isBehindHyphen,
+  };
 }
 
 /** What has no font of its own takes after the text before it, or else behind it. */

@@ -4,8 +4,9 @@
 
 import { lineBreakClassOf } from "@orvane/core/text/unicode/character-properties";
 import { capitalized } from "../runs/capitals.ts";
-import type { ParagraphRun } from "../runs/paragraph-run.ts";
-import type { MeasuredSegment, RunSpan, TextSegment } from "./segment-records.ts";
+import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
+import type { MergedRun } from "./run-merging.ts";
+import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 
 /** Neighbouring segments of text, and where in the text each begins. */
 interface Stretch {
@@ -15,13 +16,11 @@ interface Stretch {
 }
 
 export function findExplicitBreaks(
-  runs: readonly ParagraphRun[],
+  runs: readonly MergedRun[],
   segments: readonly MeasuredSegment[],
-  { firstRun, endRun }: RunSpan,
 ): void {
-  for (let index = firstRun; index < endRun; index += 1) {
-    const run = runs[index]!;
-    if (run.type === "text" && run.noBreakRanges?.length) protectRanges(run, index, segments);
+  for (const { run, runIndex } of runs) {
+    if (run.type === "text" && run.noBreakRanges?.length) protectRanges(run, runIndex, segments);
   }
   if (segments.some((segment) => segment.kind === "text" && segment.text.includes("-"))) {
     for (const stretch of stretchesOf(segments, (segment) => isPlain(segment) || undefined)) {
@@ -35,7 +34,7 @@ export function findExplicitBreaks(
 
 /** Hyphens that hold their word together. */
 function protectRanges(
-  run: Extract<ParagraphRun, { type: "text" }>,
+  run: ParagraphTextRun,
   runIndex: number,
   segments: readonly MeasuredSegment[],
 ): void {

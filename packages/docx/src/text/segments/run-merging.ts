@@ -17,8 +17,10 @@ export interface MergedRun {
   readonly run: SettledRun;
   /** Of several, the first. */
   readonly runIndex: number;
-  /** Absent for a run that stands alone. */
+  /** Absent for a whole run that stands alone. */
   readonly sources?: readonly SourcePiece[];
+  /** Where its text begins in them, when the first one is cut. */
+  readonly offset?: number;
   readonly optionalHyphens?: readonly HyphenRun[];
 }
 
@@ -35,6 +37,7 @@ export interface HyphenRun {
 interface OpenRun {
   readonly runIndex: number;
   readonly run: ParagraphTextRun;
+  readonly offset: number | undefined;
   text: string;
   length: number;
   readonly sources: SourcePiece[];
@@ -45,8 +48,9 @@ interface OpenRun {
 export function mergeRuns(
   runs: readonly ParagraphRun[],
   environment: SegmentEnvironment,
-  { firstRun, endRun }: RunSpan,
+  span: RunSpan,
 ): MergedRun[] {
+  const endRun = span.endRun + (span.endOffset ? 1 : 0);
   const merged: MergedRun[] = [];
   let open: OpenRun | undefined;
   const close = () => {
@@ -54,8 +58,8 @@ export function mergeRuns(
     open = undefined;
   };
 
-  for (let runIndex = firstRun; runIndex < endRun; runIndex += 1) {
-    const source = runs[runIndex]!;
+  for (let runIndex = span.firstRun; runIndex < endRun; runIndex += 1) {
+    const { run: source, offset } = cutRun(runs, runIndex, span);
     if (isHiddenRevision(source, environment)) continue;
     const run = settleField(source, environment);
     if (open && run.type === "text" && run.optionalHyphen) {
@@ -64,12 +68,14 @@ export function mergeRuns(
       open.sources.push({ runIndex, start: length, end: length });
     } else if (!isMergeable(run)) {
       close();
-      merged.push({ run, runIndex });
+      merged.push(standsAlone(run, runIndex, offset));
     } else {
       if (open && !isContinued(open, run, environment)) close();
-      open ??= { runIndex, run, text: "", length: 0, sources: [], optionalHyphens: [] };
+      open ??= openRun(run, runIndex, offset);
       const end = open.length + capitalized(run.text, run).length;
-      open.sources.push({ runIndex, start: open.length, end });
+      // What comes before a cut run counts as its own.
+      const start = open.sources.length === 0 ? 0 : open.length;
+      open.sources.push({ runIndex, start, end });
       open.text += run.text;
       open.length = end;
     }
@@ -78,9 +84,39 @@ export function mergeRuns(
   return merged;
 }
 
-function closeRun({ run, runIndex, text, sources, optionalHyphens }: OpenRun): MergedRun {
-  if (sources.length === 1) return { run, runIndex };
-  return { run: { ...run, text }, runIndex, sources, optionalHyphens };
+function openRun(run: ParagraphTextRun, runIndex: number, offset: number | undefined): OpenRun {
+  const length = offset ?? 0;
+  return { runIndex, run, offset, text: "", length, sources: [], optionalHyphens: [] };
+}
+
+function standsAlone(run: SettledRun, runIndex: number, offset: number | undefined): MergedRun {
+  if (offset === undefined || run.type !== "text") return { run, runIndex };
+  const end = offset + capitalized(run.text, run).length;
+  return { run, runIndex, offset, sources: [{ runIndex, start: 0, end }] };
+}
+
+function closeRun({ run, runIndex, offset, text, ...others }: OpenRun): MergedRun {
+  const { sources, optionalHyphens } = others;
+  if (sources.length === 1 && offset === undefined) return { run, runIndex };
+  return { run: { ...run, text }, runIndex, sources, optionalHyphens, ...(offset && { offset }) };
+}
+
+/** The part of a run that belongs to the span, and where it begins; no offset for a whole one. */
+function cutRun(
+  runs: readonly ParagraphRun[],
+  runIndex: number,
+  { firstRun, endRun, firstOffset = 0, endOffset }: RunSpan,
+): { readonly run: ParagraphRun; readonly offset?: number } {
+  const run = runs[runIndex]!;
+  const from = runIndex === firstRun ? firstOffset : 0;
+  const isEndCut = runIndex === endRun;
+  if (run.type !== "text" || (from === 0 && !isEndCut)) return { run };
+  const to = (isEndCut && endOffset) || run.text.length;
+  const noBreakRanges = run.noBreakRanges
+    ?.filter(({ start, end }) => start >= from && end <= to)
+    .map(({ start, end }) => ({ start: start - from, end: end - from }));
+  const part = { ...run, text: run.text.slice(from, to), ...(noBreakRanges && { noBreakRanges }) };
+  return { run: part, offset: capitalized(run.text.slice(0, from), run).length };
 }
 
 function isHiddenRevision(run: ParagraphRun, { showTrackedChanges }: SegmentEnvironment): boolean {
@@ -115,7 +151,7 @@ function isContinued(open: OpenRun, run: ParagraphTextRun, environment: SegmentE
   return (
     sameTypography(open.run, run, environment) &&
     // Spelling checkers guess a language for each word, and sometimes for half of one.
-    (languageKey(open.run) === languageKey(run) || isInsideWord(open.text.slice(-2), run.text))
+    (hasSameLanguages(open.run, run) || isInsideWord(open.text.slice(-2), run.text))
   );
 }
 
@@ -197,6 +233,21 @@ function sameValue(one: unknown, other: unknown): boolean {
 function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
   return typeof value === "object" && value !== null;
 }
+
+function hasSameLanguages(one: ParagraphTextRun, other: ParagraphTextRun): boolean {
+  return (
+    languages.every((name) => one[name] === other[name]) || languageKey(one) === languageKey(other)
+  );
+}
+
+const languages = [
+  "lang",
+  "langEastAsia",
+  "langBidi",
+  "langScriptClass",
+  "langEastAsiaAutomatic",
+  "langBidiAutomatic",
+] as const;
 
 function languageKey(run: ParagraphTextRun): string {
   const { langEastAsia, langBidi, langScriptClass } = run;

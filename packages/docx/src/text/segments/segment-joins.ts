@@ -12,8 +12,25 @@ import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
 import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";
 
-export function joinSegments(segments: readonly MeasuredSegment[]): void {
+/** Of a paragraph that is cut in parts, the characters beside this one; empty at an object. */
+export interface TextAround {
+  readonly before: string;
+  readonly after: string;
+  /** The word before may be hyphenated at its end. */
+  readonly isBehindHyphen?: boolean;
+}
+
+export function joinSegments(
+  segments: readonly MeasuredSegment[],
+  { before, after, isBehindHyphen }: TextAround = { before: "", after: "" },
+): void {
+  const [first] = segments;
   let previous: TextSegment | undefined;
+  if (before !== "" && first?.kind === "text") {
+    const hyphen = { offset: before.length, glyph: first };
+    const optionalHyphenBreaks = isBehindHyphen ? [hyphen] : undefined;
+    previous = { ...first, text: before, optionalHyphen: undefined, optionalHyphenBreaks };
+  }
   let hasOptionalHyphens = false;
   for (const segment of segments) {
     if (segment.kind !== "text") {
@@ -25,6 +42,9 @@ export function joinSegments(segments: readonly MeasuredSegment[]): void {
     hasOptionalHyphens ||= hasOptionalHyphen(segment);
     // The place of an anchored object does not part a word.
     if (!previous || segment.text !== "" || segment.optionalHyphen) previous = segment;
+  }
+  if (previous && joinsLetters(previous.text, after)) {
+    previous.textShapeRequest = { ...previous.textShapeRequest, joinsNext: true };
   }
   if (hasOptionalHyphens) markHyphenatedWords(segments);
 }

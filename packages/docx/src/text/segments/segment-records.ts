@@ -199,10 +199,14 @@ export interface SnapGridPlace {
   readonly clusterCells?: readonly number[];
 }
 
-/** Some runs of a paragraph that nothing joins to those around them. */
+/** Some runs of a paragraph, of which the outer ones may be cut. */
 export interface RunSpan {
   readonly firstRun: number;
   readonly endRun: number;
+  /** How much of the first run's text comes before. */
+  readonly firstOffset?: number;
+  /** How much of the text of the run at the end belongs to them. */
+  readonly endOffset?: number;
 }
 
 export interface SourcePiece extends TextRange {

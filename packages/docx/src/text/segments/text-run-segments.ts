@@ -42,7 +42,7 @@ function cutAroundTabs(cut: CutRun, text: string, fitTextRegions: FitTextRegions
   const { run, sources } = cut;
   const segments: PlainSegment[] = [];
   let tab: TabSegment | undefined;
-  let offset = 0;
+  let { offset = 0 } = cut;
   for (const [index, piece] of text.split("\t").entries()) {
     if (index > 0) {
       nextFitText(fitTextRegions, undefined);

@@ -5,11 +5,16 @@ import { addToLine, textSegmentBox } from "../lines/add-to-line.ts";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { flush } from "../lines/flush-line.ts";
 import { fitsLatinSpaces } from "../lines/latin-spaces.ts";
-import { fitsLine, lineTrailingSpaceWidth, rtlWithoutVisiblePrefix } from "../lines/line-widths.ts";
+import {
+  availW,
+  fitsLine,
+  lineTrailingSpaceWidth,
+  rtlWithoutVisiblePrefix,
+} from "../lines/line-widths.ts";
 import type { OptionalHyphenBreak, TextSegment } from "../segments/segment-records.ts";
 import { advanceBoundary, sliceSegment } from "../segments/slice-segment.ts";
 import { widestWord } from "./joined-words.ts";
-import { queueEmergencyTail } from "./text-splits.ts";
+import { lastFitting, queueEmergencyTail } from "./text-splits.ts";
 
 const noBox = { height: 0, ascent: 0, descent: 0 };
 
@@ -22,13 +27,14 @@ export function placeOptionalHyphenWord(breaker: Breaker, segment: TextSegment):
   const pieces = [segment, ...joinedPieces(breaker, measurer.advance(segment))];
   let chosen: HyphenPlace | undefined;
   let width = 0;
+  let hasLetters = false;
   for (const [index, piece] of pieces.entries()) {
-    for (const hyphen of hyphensOf(piece)) {
-      if (!mayBreakAt(breaker, pieces, index, hyphen.offset)) continue;
-      const head = measurer.advance(piece, 0, hyphen.offset) + measurer.advance(hyphen.glyph);
-      if (fitsLine(breaker, width + head)) chosen = { ...hyphen, index };
+    if (fitsLine(breaker, width)) {
+      const hyphen = lastFittingHyphen(breaker, pieces, index, { width, hasLetters });
+      if (hyphen) chosen = { ...hyphen, index };
     }
     width += measurer.advance(piece);
+    hasLetters ||= /\S/.test(piece.text);
   }
   if (!rtlWithoutVisiblePrefix(breaker)) width -= lineTrailingSpaceWidth(breaker, pieces);
   if (fitsLine(breaker, width) || fitsLatinSpaces(breaker, segment, width)) return false;
@@ -58,6 +64,31 @@ function joinedPieces(breaker: Breaker, ownWidth: number): TextSegment[] {
   return pieces;
 }
 
+interface WordBefore {
+  readonly width: number;
+  readonly hasLetters: boolean;
+}
+
+function lastFittingHyphen(
+  breaker: Breaker,
+  pieces: readonly TextSegment[],
+  index: number,
+  { width, hasLetters }: WordBefore,
+): OptionalHyphenBreak | undefined {
+  const piece = pieces[index]!;
+  const hyphens = hyphensOf(piece).filter(({ offset }) =>
+    mayBreakAt(breaker, pieces, index, offset, hasLetters),
+  );
+  const [first] = hyphens;
+  if (!first) return undefined;
+  const hyphenWidth = breaker.measurer.advance(first.glyph);
+  if (piece.text === "") return fitsLine(breaker, width + hyphenWidth) ? first : undefined;
+  const room = availW(breaker) - breaker.state.currentWidth - width - hyphenWidth;
+  const ends = hyphens.map(({ offset }) => offset);
+  const end = lastFitting(breaker, piece, ends, room);
+  return hyphens.find(({ offset }) => offset === end);
+}
+
 function hyphensOf({ optionalHyphen, optionalHyphenBreaks = [] }: TextSegment) {
   return optionalHyphen ? [{ offset: 0, glyph: optionalHyphen }] : optionalHyphenBreaks;
 }
@@ -67,17 +98,15 @@ function mayBreakAt(
   pieces: readonly TextSegment[],
   index: number,
   offset: number,
+  hasLetters: boolean,
 ): boolean {
   const piece = pieces[index]!;
-  const before = pieces
-    .slice(0, index)
-    .map(({ text }) => text)
-    .join("");
-  const following = pieces.slice(index + 1).find(({ text }) => text !== "");
   const isAtEnd = offset === piece.text.length;
-  const after = isAtEnd ? following?.text : piece.text.slice(offset);
-  if (!after || /^\s/.test(after) || !/\S/.test(before + piece.text.slice(0, offset))) return false;
-  if (piece.hardJoinPrev || (isAtEnd && following?.hardJoinPrev)) return false;
+  const following = isAtEnd ? pieces.find(({ text }, at) => at > index && text !== "") : undefined;
+  const after = isAtEnd ? following?.text.charAt(0) : piece.text.charAt(offset);
+  if (!after || /\s/.test(after)) return false;
+  if (!hasLetters && !/\S/.test(piece.text.slice(0, offset))) return false;
+  if (piece.hardJoinPrev || following?.hardJoinPrev) return false;
   return !lineEdgeRules.enabled || !lineEdgeRules.lineStartForbidden.has(after.codePointAt(0)!);
 }
 
