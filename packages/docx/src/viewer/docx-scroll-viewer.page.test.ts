@@ -60,8 +60,9 @@ test("found text is marked where it stands, and the reader is taken to it", asyn
   const link = `<w:p><w:hyperlink w:anchor="end"><w:r><w:t>Go on</w:t></w:r></w:hyperlink></w:p>`;
   const target = `<w:p><w:bookmarkStart w:id="1" w:name="end"/><w:r><w:t>The end</w:t></w:r></w:p>`;
   await open(`${link}${pageBreak}${text("filler")}${pageBreak}${target}`);
-  expect(await viewer.findText("end")).toEqual([
-    { matchIndex: 0, text: "end", location: { page: 2 } },
+  // One mark for both words.
+  expect(await viewer.findText("the end")).toEqual([
+    { matchIndex: 0, text: "The end", location: { page: 2 } },
   ]);
   viewer.findNext();
   await vi.waitFor(() => {

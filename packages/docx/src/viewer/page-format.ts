@@ -29,7 +29,7 @@ import {
   type PageSelectionContext,
   readDocxTextSelectionContext,
 } from "./page-context.ts";
-import { buildDocxHighlightLayer, buildDocxTextLayer, sliceBounds } from "./page-layers.ts";
+import { buildDocxHighlightLayer, buildDocxTextLayer, sliceBoxes } from "./page-layers.ts";
 
 export interface PageLocation {
   readonly page: number;
@@ -107,7 +107,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
   acceptMatch(runs: readonly PageRun[], { slices }: TextMatch): boolean {
     return slices.some((slice) => {
       const run = runs[slice.runIndex];
-      return run && (!run.visibleBounds || sliceBounds(run, slice));
+      return run && (!run.visibleBounds || sliceBoxes(run, slice).length > 0);
     });
   }
 

@@ -112,38 +112,71 @@ export function buildDocxHighlightLayer(
   const { match = "rgba(255, 214, 0, 0.42)", active = "rgba(255, 140, 0, 0.55)" } = colors;
   layer.replaceChildren();
   for (const { slices, active: isActive } of highlights) {
+    const places = new Map<PageRun["pointToPage"], Rect[]>();
     for (const slice of slices) {
       const run = runs[slice.runIndex];
-      const rect = run && sliceBounds(run, slice);
-      if (!run || !rect) continue;
-      const mark = layer.ownerDocument.createElement("div");
-      mark.style.cssText = "position:absolute;pointer-events:none;transform-origin:0 0";
-      mark.style.background = isActive ? active : match;
-      place(mark, page, run, rect);
-      layer.append(mark);
+      if (!run) continue;
+      const known = places.get(run.pointToPage) ?? [];
+      known.push(...sliceBoxes(run, slice));
+      places.set(run.pointToPage, known);
+    }
+    for (const [pointToPage, boxes] of places) {
+      for (const rect of joinBoxes(boxes)) {
+        const mark = layer.ownerDocument.createElement("div");
+        mark.style.cssText = "position:absolute;pointer-events:none;transform-origin:0 0";
+        mark.style.background = isActive ? active : match;
+        place(mark, page, { pointToPage }, rect);
+        layer.append(mark);
+      }
     }
   }
 }
 
-/** What is seen of a part of a run; nothing when it is cut off. */
-export function sliceBounds(
+/** What is seen of a part of a run, grapheme by grapheme; nothing when it is cut off. */
+export function sliceBoxes(
   { clusterBoxes, textBounds, visibleBounds }: PageRun,
   { start, end }: Pick<MatchSlice, "start" | "end">,
-): Rect | undefined {
-  const found = clusterBoxes.filter((box) => box.start < end && box.end > start);
-  if (found.length === 0) return undefined;
-  const left = Math.min(...found.map(({ xPt }) => xPt));
-  const right = Math.max(...found.map(({ xPt, widthPt }) => xPt + widthPt));
-  const rect = { ...textBounds, xPt: textBounds.xPt + left, widthPt: right - left };
-  const seen = visibleBounds ? intersectionOf(rect, visibleBounds) : rect;
-  return seen.widthPt > 0 && seen.heightPt > 0 ? seen : undefined;
+): readonly Rect[] {
+  return clusterBoxes.flatMap((box) => {
+    const length = Math.max(1, box.end - box.start);
+    // Letters that are joined into one have their shares of it.
+    const from = (Math.max(start, box.start) - box.start) / length;
+    const to = (Math.min(end, box.end) - box.start) / length;
+    if (to <= from) return [];
+    const xPt = textBounds.xPt + box.xPt + box.widthPt * (box.rtl ? 1 - to : from);
+    const rect = { ...textBounds, xPt, widthPt: box.widthPt * (to - from) };
+    const seen = visibleBounds ? intersectionOf(rect, visibleBounds) : rect;
+    return seen.widthPt > 0 && seen.heightPt > 0 ? [seen] : [];
+  });
+}
+
+const touchingPt = 0.05;
+
+/** Side by side, their edges would show. */
+function joinBoxes(boxes: readonly Rect[]): readonly Rect[] {
+  const joined: Rect[] = [];
+  for (const box of boxes.toSorted((one, other) => one.yPt - other.yPt || one.xPt - other.xPt)) {
+    const last = joined.at(-1);
+    const isNext =
+      last &&
+      last.yPt === box.yPt &&
+      last.heightPt === box.heightPt &&
+      box.xPt <= last.xPt + last.widthPt + touchingPt;
+    if (!isNext) {
+      joined.push(box);
+      continue;
+    }
+    const right = Math.max(last.xPt + last.widthPt, box.xPt + box.widthPt);
+    joined[joined.length - 1] = { ...last, widthPt: right - last.xPt };
+  }
+  return joined;
 }
 
 /** With a scale, what is inside is that much wider than it was laid out. */
 function place(
   element: HTMLElement,
   { widthPt, heightPt }: PageSize,
-  { pointToPage }: PageRun,
+  { pointToPage }: Pick<PageRun, "pointToPage">,
   rect: Rect,
   scaleX = 1,
 ): void {
