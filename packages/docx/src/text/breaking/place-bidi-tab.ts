@@ -46,6 +46,9 @@ export function placeBidiTab(breaker: Breaker, tab: TabSegment): void {
     placeAt(breaker, tab, target - pen, fits);
     return;
   }
+  // Tabs behind the last stop would pile up there.
+  const isBehindTab = state.currentLine.at(-1)?.kind === "tab";
+  if (isLeading && !fits && isBehindTab && breakBefore(breaker, tab)) return;
   if (runsOverFloat(breaker, tab)) {
     tab.windowOverflow = true;
     addTab(breaker, tab, 0);

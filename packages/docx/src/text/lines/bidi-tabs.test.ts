@@ -30,6 +30,10 @@ test.each<[string, string, TabStop[], number[]]>([
   expect(pens(text, stops)).toEqual([expected]);
 });
 
+test("tabs go on in the next line where one is full", () => {
+  expect(pens(`א${"\t".repeat(8)}ב`, [])).toEqual([[0], [108]]);
+});
+
 test("left-to-right text takes the room of the tab before it", () => {
   const name = textRun("a name that fills its whole line", { rtl: false });
   const [line, ...others] = retainedLinesOf([textRun("אב\t", { rtl: true }), name], {

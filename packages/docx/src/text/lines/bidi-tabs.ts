@@ -78,15 +78,20 @@ export function settleBidiTabs(breaker: Breaker): void {
   const frame = bidiTabFrame(breaker);
   let pen = frame.startPen;
   for (const [index, item] of currentLine.entries()) {
-    if (item.kind === "tab") {
-      const following = currentLine.slice(index + 1);
+    if (item.kind === "tab" && item.readingGap === undefined) {
+      const following = itemsFrom(currentLine, index + 1);
       const cell = measureTabCell(breaker, following, ({ measuredWidth }) => measuredWidth);
-      const width = item.readingGap ?? settledWidth(breaker, item, frame, pen, cell);
+      const width = settledWidth(breaker, item, frame, pen, cell);
+      if (cell.endsAtTab) item.readingGap = width;
       state.currentWidth += width - item.measuredWidth;
       item.measuredWidth = width;
     }
     pen += item.measuredWidth;
   }
+}
+
+function* itemsFrom<Item>(items: readonly Item[], start: number): Generator<Item> {
+  for (let index = start; index < items.length; index++) yield items[index]!;
 }
 
 function settledWidth(
