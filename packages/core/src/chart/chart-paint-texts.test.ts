@@ -1,10 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { formatNumberText } from "../excel-number-format/format-number.ts";
-import {
-  collectChartPaintTexts,
-  isKnownChartImage,
-  verticalFormCharacters,
-} from "./chart-paint-texts.ts";
+import { collectChartPaintTexts, isKnownChartImage } from "./chart-paint-texts.ts";
 
 const characters = (chart: unknown, locale: string) => {
   const texts = collectChartPaintTexts(chart, locale);
@@ -106,5 +102,4 @@ test("known pictures are told by ending or type", () => {
   expect(isKnownChartImage("b.EMF", undefined)).toBe(true);
   expect(isKnownChartImage("a.png", "image/PNG")).toBe(true);
   expect(isKnownChartImage("a.png", undefined)).toBe(false);
-  expect([...verticalFormCharacters]).toHaveLength(42);
 });

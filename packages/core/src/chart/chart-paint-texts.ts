@@ -17,11 +17,6 @@ const printableAscii = Array.from({ length: 95 }, (_, at) => String.fromCharCode
 );
 const fixedCharacters = `${printableAscii}…≤≥−²�`;
 
-export const verticalFormCharacters = [
-  ...Array.from({ length: 10 }, (_, at) => String.fromCharCode(0xfe10 + at)),
-  ...Array.from({ length: 32 }, (_, at) => String.fromCharCode(0xfe30 + at)),
-].join("");
-
 const imageTypes = new Set(
   "png jpeg jpg gif bmp webp tiff svg+xml wmf emf".split(" ").map((type) => `image/${type}`),
 );

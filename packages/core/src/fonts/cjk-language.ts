@@ -6,93 +6,35 @@ export type CjkLanguage = "kr" | "sc" | "tc" | "hk" | "jp";
 
 const languageOrder: readonly CjkLanguage[] = ["kr", "sc", "tc", "hk", "jp"];
 
-/** Notes the scripts of a body of text and names the families that cover them. */
-export class CjkLanguageGuesser {
-  hasHan = false;
-  hasHangul = false;
-  hasKana = false;
-  hasArabic = false;
-  hasThai = false;
-  hasHebrew = false;
-  hasDevanagari = false;
-  hasCyrGreek = false;
+type Script = CjkLanguage | "han" | "other" | "arabic" | "thai" | "hebrew" | "devanagari";
 
-  constructor(readonly cjkLang?: CjkLanguage | null) {}
+const familiesOfScripts: readonly (readonly [Script, readonly string[]])[] = [
+  ...languageOrder.map((language) => {
+    const name = language.toUpperCase();
+    const serif = language === "hk" ? [] : [`Noto Serif ${name}`];
+    return [language, [`Noto Sans ${name}`, ...serif]] as const;
+  }),
+  ["other", ["Noto Sans", "Noto Serif"]],
+  ["arabic", ["Noto Naskh Arabic", "Noto Sans Arabic"]],
+  ["thai", ["Noto Sans Thai"]],
+  ["hebrew", ["Noto Sans Hebrew", "Noto Serif Hebrew"]],
+  ["devanagari", ["Noto Sans Devanagari"]],
+];
 
-  clone(): CjkLanguageGuesser {
-    return Object.assign(new CjkLanguageGuesser(this.cjkLang), this);
-  }
-
-  addText(texts: Iterable<string | null | undefined>): void {
-    for (const text of texts) {
-      if (this.#hasAll()) return;
-      for (const character of text ?? "") {
-        const code = character.codePointAt(0)!;
-        if (code <= 0x24f) continue;
-        if (this.#note(code, character) && this.#hasAll()) return;
-      }
-    }
-  }
-
-  scriptCjkLanguage(): CjkLanguage | undefined {
-    if (this.hasHangul) return "kr";
-    return this.hasKana ? "jp" : undefined;
-  }
-
-  preferredCjkLanguage(): CjkLanguage {
-    return this.scriptCjkLanguage() ?? this.cjkLang ?? "jp";
-  }
-
-  /** With `includeHan`, ideographs ask for the preferred language beside Hangul or kana. */
-  names(includeHan = false): string[] {
-    const wanted = new Set<CjkLanguage>();
-    if (this.hasHangul) wanted.add("kr");
-    if (this.hasKana) wanted.add("jp");
-    if (this.hasHan && (wanted.size === 0 || includeHan)) wanted.add(this.cjkLang ?? "jp");
-
-    const names: string[] = [];
-    for (const language of languageOrder) {
-      if (!wanted.has(language)) continue;
-      names.push(`Noto Sans ${language.toUpperCase()}`);
-      if (language !== "hk") names.push(`Noto Serif ${language.toUpperCase()}`);
-    }
-    if (this.hasCyrGreek) names.push("Noto Sans", "Noto Serif");
-    if (this.hasArabic) names.push("Noto Naskh Arabic", "Noto Sans Arabic");
-    if (this.hasThai) names.push("Noto Sans Thai");
-    if (this.hasHebrew) names.push("Noto Sans Hebrew", "Noto Serif Hebrew");
-    if (this.hasDevanagari) names.push("Noto Sans Devanagari");
-    return names;
-  }
-
-  /** True when the character showed a script for the first time. */
-  #note(code: number, character: string): boolean {
-    const flag = scriptFlagOf(code, character);
-    if (!flag || this[flag]) return false;
-    this[flag] = true;
-    return true;
-  }
-
-  #hasAll(): boolean {
-    return scriptFlags.every((flag) => this[flag]);
-  }
+/** Families that cover the scripts of a text. Ideographs beside Hangul or kana are of their language. */
+export function scriptFamilies(text: string, preferred: CjkLanguage = "jp"): string[] {
+  const scripts = new Set<Script | undefined>();
+  for (const character of text) scripts.add(scriptOf(character));
+  if (scripts.has("han") && !scripts.has("kr") && !scripts.has("jp")) scripts.add(preferred);
+  return familiesOfScripts.flatMap(([script, families]) => (scripts.has(script) ? families : []));
 }
 
-const scriptFlags = [
-  "hasHan",
-  "hasHangul",
-  "hasKana",
-  "hasArabic",
-  "hasThai",
-  "hasHebrew",
-  "hasDevanagari",
-  "hasCyrGreek",
-] as const;
-type ScriptFlag = (typeof scriptFlags)[number];
-
-function scriptFlagOf(code: number, character: string): ScriptFlag | undefined {
-  if (isHangul(code)) return "hasHangul";
-  if (isKana(code)) return "hasKana";
-  if (/\p{Script=Han}/u.test(character)) return "hasHan";
+function scriptOf(character: string): Script | undefined {
+  const code = character.codePointAt(0)!;
+  if (code <= 0x24f) return undefined;
+  if (isHangul(code)) return "kr";
+  if (isKana(code)) return "jp";
+  if (/\p{Script=Han}/u.test(character)) return "han";
   if (
     isWithin(code, 0x600, 0x6ff) ||
     isWithin(code, 0x750, 0x77f) ||
@@ -100,12 +42,12 @@ function scriptFlagOf(code: number, character: string): ScriptFlag | undefined {
     isWithin(code, 0xfb50, 0xfdff) ||
     isWithin(code, 0xfe70, 0xfeff)
   ) {
-    return "hasArabic";
+    return "arabic";
   }
-  if (isWithin(code, 0xe00, 0xe7f)) return "hasThai";
-  if (isWithin(code, 0x590, 0x5ff) || isWithin(code, 0xfb1d, 0xfb4f)) return "hasHebrew";
-  if (isWithin(code, 0x900, 0x97f)) return "hasDevanagari";
-  if (isWithin(code, 0x370, 0x4ff)) return "hasCyrGreek";
+  if (isWithin(code, 0xe00, 0xe7f)) return "thai";
+  if (isWithin(code, 0x590, 0x5ff) || isWithin(code, 0xfb1d, 0xfb4f)) return "hebrew";
+  if (isWithin(code, 0x900, 0x97f)) return "devanagari";
+  if (isWithin(code, 0x370, 0x4ff)) return "other";
   return undefined;
 }
 
@@ -123,30 +65,6 @@ function isHangul(code: number): boolean {
 
 function isKana(code: number): boolean {
   return isWithin(code, 0x3040, 0x30ff);
-}
-
-export function guessCjkLanguage(
-  texts: Iterable<string | null | undefined>,
-  preferred?: CjkLanguage | null,
-): CjkLanguage {
-  return guesserOf(texts, preferred).preferredCjkLanguage();
-}
-
-export function cjkLanguageNames(
-  texts: Iterable<string | null | undefined>,
-  preferred?: CjkLanguage | null,
-  includeHan = false,
-): string[] {
-  return guesserOf(texts, preferred).names(includeHan);
-}
-
-function guesserOf(
-  texts: Iterable<string | null | undefined>,
-  preferred?: CjkLanguage | null,
-): CjkLanguageGuesser {
-  const guesser = new CjkLanguageGuesser(preferred);
-  guesser.addText(texts);
-  return guesser;
 }
 
 // The order of the rules matters: "kaiti tc" is traditional, any other kaiti

@@ -1,12 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { chartFontFamilies } from "./chart-font-families.ts";
-import {
-  CjkLanguageGuesser,
-  cjkLanguageNames,
-  cjkLanguageOfFamily,
-  guessCjkLanguage,
-  regionOfLanguage,
-} from "./cjk-language.ts";
+import { cjkLanguageOfFamily, regionOfLanguage, scriptFamilies } from "./cjk-language.ts";
 import { cssString } from "./css-family.ts";
 import { classifyFamily } from "./family-class.ts";
 import { fontFamilyKey, normalizeFamilyKey } from "./family-key.ts";
@@ -61,28 +55,15 @@ test.each([
   expect(cjkLanguageOfFamily(family)).toBe(language);
 });
 
-test("the scripts of a text choose its fallback families", () => {
-  expect(cjkLanguageNames(["漢字"])).toEqual(["Noto Sans JP", "Noto Serif JP"]);
-  expect(cjkLanguageNames(["漢字"], "tc")).toEqual(["Noto Sans TC", "Noto Serif TC"]);
-  expect(cjkLanguageNames(["漢字"], "hk")).toEqual(["Noto Sans HK"]);
-  expect(cjkLanguageNames(["漢字 한글"], "sc")).toEqual(["Noto Sans KR", "Noto Serif KR"]);
-  expect(cjkLanguageNames(["漢字 한글"], "sc", true)).toEqual([
-    "Noto Sans KR",
-    "Noto Serif KR",
-    "Noto Sans SC",
-    "Noto Serif SC",
-  ]);
-  expect(cjkLanguageNames(["Ünïcödé", "", null])).toEqual([]);
-  expect(cjkLanguageNames(["Ελλάς"])).toEqual(["Noto Sans", "Noto Serif"]);
-  expect(guessCjkLanguage(["漢字 かな"], "sc")).toBe("jp");
-});
-
-test("a cloned guesser goes on by itself", () => {
-  const guesser = new CjkLanguageGuesser("tc");
-  guesser.addText(["漢"]);
-  const clone = guesser.clone();
-  clone.addText(["한"]);
-  expect([guesser.preferredCjkLanguage(), clone.preferredCjkLanguage()]).toEqual(["tc", "kr"]);
+test.each([
+  ["漢字", undefined, ["Noto Sans JP", "Noto Serif JP"]],
+  ["漢字", "tc", ["Noto Sans TC", "Noto Serif TC"]],
+  ["漢字", "hk", ["Noto Sans HK"]],
+  ["漢字 한글", "sc", ["Noto Sans KR", "Noto Serif KR"]],
+  ["Ünïcödé", undefined, []],
+  ["Ελλάς ไทย", undefined, ["Noto Sans", "Noto Serif", "Noto Sans Thai"]],
+] as const)("%s in a document of %s asks for %o", (text, language, families) => {
+  expect(scriptFamilies(text, language)).toEqual(families);
 });
 
 test.each([

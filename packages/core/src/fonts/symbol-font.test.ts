@@ -6,7 +6,6 @@ import {
   mapSymbolFontChar,
   mapSymbolFontRuns,
   mapSymbolFontText,
-  symbolCharCandidates,
 } from "./symbol-font.ts";
 
 const yes = () => true;
@@ -73,9 +72,4 @@ test("a text falls into runs of ordinary and authored characters", () => {
   ]);
   expect(mapSymbolFontRuns("AB", "Arial")).toEqual([{ text: "AB", mapped: false }]);
   expect(mapSymbolFontText("\uf0a7", "Symbol")).toBe("♣\ufe0e");
-});
-
-test("the candidates of a character hold every form that it may take", () => {
-  expect(symbolCharCandidates("\u00fc", "wingdings")).toBe("\u00fc\uf0fc✓✓");
-  expect(symbolCharCandidates("\u0100", "wingdings")).toBe("\u0100");
 });

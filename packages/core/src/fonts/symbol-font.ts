@@ -97,18 +97,6 @@ export function mapSymbolFontChar(
   return isMonochrome ? { text, mapped: true } : undefined;
 }
 
-/** The character and every form it may be drawn as, for the choice of fonts to fetch. */
-export function symbolCharCandidates(character: string, key: SymbolFontKey): string {
-  const symbol = readSymbol(character);
-  if (!symbol) return character;
-  const { code, isShifted } = symbol;
-  const replacements = [primarySymbols[key].get(code), alternateSymbols[key]?.get(code)]
-    .filter((text) => text !== undefined)
-    .map((text) => (emoji.test(text) ? text + asText : text));
-  const shifted = isShifted ? "" : String.fromCodePoint(shift + code);
-  return character + shifted + replacements.join("");
-}
-
 function readSymbol(character: string): { code: number; isShifted: boolean } | undefined {
   const codePoint = character.codePointAt(0) ?? 0;
   const isShifted = codePoint >= 0xf020 && codePoint <= 0xf0ff;

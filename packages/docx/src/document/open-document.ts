@@ -132,7 +132,7 @@ export async function openDocument(
       installedFonts,
       probeNativeRouteSentinels(document.fonts),
       loadStandInFonts(needs),
-      sourceFonts.ensure(needs),
+      sourceFonts.ensure(needs, parsed.cjkLanguage),
     ]);
     const installedFaces = Array.from(installed.routes.values(), ({ family, ...route }) => ({
       ...route,
@@ -144,6 +144,7 @@ export async function openDocument(
       context: createSurface(1, 1)?.context,
       document,
       faces,
+      rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
       fontMetrics: indexFontMetrics([...fonts.metrics, ...sourceFaceRecords(sourceFonts)]),
       mathMetrics: metricsOfFormulas(formulas),
     });

@@ -83,7 +83,7 @@ export async function openDeck(
       ...fonts.routes,
       fontSources: {
         names: sourceFonts.names,
-        ensure: (needs) => sourceFonts.ensure(needs),
+        ensure: (needs) => sourceFonts.ensure(needs, facts.cjkLanguage),
         rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
       },
       officeFonts,

@@ -110,6 +110,19 @@ test("a function of the page is asked once for all families", async () => {
   expect([...fonts.names.keys()]).toEqual(["one"]);
 });
 
+test("signs that few fonts have are drawn in a family for them, behind all others", async () => {
+  const sans = { family: "Noto Sans TC", url: carlito };
+  const fonts = new SourceFonts([
+    fontFiles({ faces: [sans, { ...sans, family: "Noto Sans JP" }] }),
+  ]);
+  opened.push(fonts);
+  await fonts.ensure([{ families: ["Nowhere"], text: "漢字" }], "tc");
+  const name = fonts.names.get("noto sans tc");
+  expect(fonts.names.size).toBe(1);
+  expect(fonts.rewriteFamilies('"Nowhere", serif')).toBe(`"Nowhere", serif, "${name}"`);
+  expect(warn).not.toHaveBeenCalled();
+});
+
 test.each([
   [undefined, true],
   ["U+41-5A, U+62", true],

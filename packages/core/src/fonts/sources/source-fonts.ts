@@ -4,6 +4,7 @@
 // leave the page with the document. What isn't there in time, the text does without.
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
+import { type CjkLanguage, scriptFamilies } from "../cjk-language.ts";
 import { cssFamilyName } from "../css-family.ts";
 import type { FaceNames } from "../face-names.ts";
 import { acquireRegisteredFace, fontDeadlineMs, releaseRegisteredFaces } from "../face-registry.ts";
@@ -49,7 +50,9 @@ const usualDownloads = 6;
 
 interface Wanted {
   readonly family: string;
-  text: string;
+  readonly text: string;
+  /** No text names it, but some has characters that few fonts have. */
+  readonly isFallback?: boolean;
 }
 
 interface Claim {
@@ -68,6 +71,7 @@ export class SourceFonts {
   readonly #closing = new AbortController();
   readonly #claims = new Map<string, Promise<Claim | undefined>>();
   readonly #settled = new Set<FontFaceDeclaration>();
+  readonly #fallbackNames = new Set<string>();
   readonly #held: FontFace[] = [];
   readonly #warned = new Set<string>();
 
@@ -75,11 +79,18 @@ export class SourceFonts {
     this.#sources = normalizeFontSources(fonts);
   }
 
-  /** Ends when the faces are there, or when the text can wait no longer. */
-  async ensure(needs: Iterable<FontNeed>): Promise<void> {
+  /**
+   * Ends when the faces are there, or when the text can wait no longer. The language is that of
+   * ideographs whose text does not say it.
+   */
+  async ensure(needs: Iterable<FontNeed>, language?: CjkLanguage): Promise<void> {
     if (this.#sources.length === 0 || !defaultFontSet()) return;
     const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(deadlineMs)]);
-    const wanted = await this.#withoutInstalled(collectWanted(needs), signal);
+    const authored = collectWanted(needs);
+    const wanted = await this.#withoutInstalled(
+      [...authored, ...fallbacksFor(authored, language)],
+      signal,
+    );
     const failures: string[] = [];
     const fail = (family: string, error: unknown) => {
       const key = fontFamilyKey(family);
@@ -93,7 +104,7 @@ export class SourceFonts {
         try {
           await inTime(this.#load(one, signal), signal);
         } catch (error) {
-          fail(one.family, error);
+          if (!one.isFallback) fail(one.family, error);
         }
       }),
     );
@@ -109,7 +120,10 @@ export class SourceFonts {
     return this.names;
   }
 
-  /** The same list with the document's own faces before the families that they are of. */
+  /**
+   * The same list with the document's own faces before the families that they are of, and at its
+   * end those that have what no other does.
+   */
   rewriteFamilies(families: string): string {
     if (this.names.size === 0) return families;
     return (parseFontFamilyList(families) ?? [])
@@ -117,6 +131,7 @@ export class SourceFonts {
         const own = generic ? undefined : this.names.get(fontFamilyKey(name));
         return own === undefined ? [text] : [cssFamilyName(own), text];
       })
+      .concat(Array.from(this.#fallbackNames, cssFamilyName))
       .join(", ");
   }
 
@@ -124,6 +139,7 @@ export class SourceFonts {
     this.#closing.abort();
     releaseRegisteredFaces(this.#held.splice(0));
     this.names.clear();
+    this.#fallbackNames.clear();
   }
 
   /** When the machine doesn't answer in time, all are late, and told of as such. */
@@ -137,12 +153,13 @@ export class SourceFonts {
     return wanted.filter(({ family }) => missing.has(family));
   }
 
-  async #load({ family, text }: Wanted, signal: AbortSignal): Promise<void> {
+  async #load(wanted: Wanted, signal: AbortSignal): Promise<void> {
+    const { family, text, isFallback } = wanted;
     const key = fontFamilyKey(family);
     if (!this.#claims.has(key) && this.#claims.size >= mostFamilies) {
       throw fontSourceLimitError("families", mostFamilies, this.#claims.size + 1);
     }
-    const pending = this.#claims.get(key) ?? this.#claim(family, text, signal);
+    const pending = this.#claims.get(key) ?? this.#claim(wanted, signal);
     this.#claims.set(key, pending);
     const claim = await pending;
     if (!claim) return;
@@ -161,6 +178,7 @@ export class SourceFonts {
       }
       this.#held.push(face);
       this.names.set(key, name);
+      if (isFallback) this.#fallbackNames.add(name);
       for (const weight of weightsOf(declaration)) {
         const style = declaration.style?.startsWith("normal") === false ? "italic" : "normal";
         const known = this.faces.find(
@@ -177,10 +195,11 @@ export class SourceFonts {
   }
 
   /** By the first source that has the family, or one that may stand in for it. */
-  async #claim(family: string, text: string, signal: AbortSignal): Promise<Claim | undefined> {
+  async #claim(wanted: Wanted, signal: AbortSignal): Promise<Claim | undefined> {
+    const { family, text } = wanted;
     for (const source of this.#sources) {
       const names = [family, ...substitutesOf(source, family, text)];
-      const declarations = await declarationsFor(source, names, signal);
+      const declarations = await declarationsFor(source, names, wanted, signal);
       for (const name of names) {
         const own = declarations.filter(
           (face) => fontFamilyKey(face.family) === fontFamilyKey(name),
@@ -207,6 +226,15 @@ function collectWanted(needs: Iterable<FontNeed>): Wanted[] {
     family,
     text: [...characters].join(""),
   }));
+}
+
+function fallbacksFor(authored: readonly Wanted[], language?: CjkLanguage): Wanted[] {
+  const characters = new Set(authored.flatMap(({ text }) => [...text]));
+  const text = [...characters].filter((character) => character > "\u024f").join("");
+  const known = new Set(authored.map(({ family }) => fontFamilyKey(family)));
+  return scriptFamilies(text, language)
+    .filter((family) => !known.has(fontFamilyKey(family)))
+    .map((family) => ({ family, text, isFallback: true }));
 }
 
 function substitutesOf({ substitutions = [] }: FontSourceDescriptor, family: string, text: string) {
@@ -239,6 +267,7 @@ async function readStylesheet(
 async function declarationsFor(
   source: FontSourceDescriptor,
   names: readonly string[],
+  wanted: Wanted,
   signal: AbortSignal,
 ): Promise<readonly FontFaceDeclaration[]> {
   switch (source.kind) {
@@ -249,14 +278,15 @@ async function declarationsFor(
     case "font-css-api":
       return askService(source, names);
     case "font-resolver":
-      return askResolver(source, names[0] ?? "", signal);
+      return askResolver(source, wanted, signal);
   }
 }
 
 type ResolverSource = Extract<FontSourceDescriptor, { kind: "font-resolver" }>;
 
 interface Question {
-  readonly families: string[];
+  readonly authoredFamilies: string[];
+  readonly fallbackFamilies: string[];
   readonly answer: Promise<readonly FontFaceDeclaration[]>;
 }
 
@@ -265,18 +295,22 @@ const questions = new WeakMap<AbortSignal, Map<ResolverSource, Question>>();
 
 function askResolver(
   source: ResolverSource,
-  family: string,
+  { family, isFallback = false }: Wanted,
   signal: AbortSignal,
 ): Promise<readonly FontFaceDeclaration[]> {
   const open = questions.get(signal) ?? new Map<ResolverSource, Question>();
   questions.set(signal, open);
   const known = open.get(source);
-  known?.families.push(family);
-  if (known) return known.answer;
-  const families = [family];
+  if (known) {
+    (isFallback ? known.fallbackFamilies : known.authoredFamilies).push(family);
+    return known.answer;
+  }
+  const demand = {
+    authoredFamilies: isFallback ? [] : [family],
+    fallbackFamilies: isFallback ? [family] : [],
+  };
   const answer = Promise.resolve().then(async () => {
     open.delete(source);
-    const demand = { authoredFamilies: families, fallbackFamilies: [] };
     const faces: unknown = await source.resolver(Object.freeze(demand), { signal });
     if (!Array.isArray(faces)) throw new Error("resolver did not return an array");
     checkDeclarationCount(faces.length);
@@ -284,7 +318,7 @@ function askResolver(
       checkFontFaceDeclaration(face, `font resolver declaration ${index}`, undefined, true),
     );
   });
-  open.set(source, { families, answer });
+  open.set(source, { ...demand, answer });
   return answer;
 }
 

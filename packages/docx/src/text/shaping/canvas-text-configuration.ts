@@ -29,12 +29,21 @@ export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> 
   /** The page's own, which knows how far apart the lines of a font stand. */
   readonly document?: Document;
   readonly fontMetrics?: FontMetrics;
+  /** Puts fetched faces into a CSS list of families. */
+  readonly rewriteFamilies?: (families: string) => string;
   readonly symbolProbe?: NativeRouteProbeOptions;
 }
 
 export function createCanvasTextService(
   source: TextSource,
-  { context, document, fontMetrics, symbolProbe, ...fontSources }: CanvasTextOptions = {},
+  {
+    context,
+    document,
+    fontMetrics,
+    rewriteFamilies = (families) => families,
+    symbolProbe,
+    ...fontSources
+  }: CanvasTextOptions = {},
 ): TextLayoutService {
   const table = readFontTable(source);
   return createTextLayoutService({
@@ -47,7 +56,7 @@ export function createCanvasTextService(
       : estimatingTextMeasurer,
     fonts: createFontRouteResolver({
       ...fontSources,
-      familyList: (family, region) => fallbackFamilyList(family, table, region),
+      familyList: (family, region) => rewriteFamilies(fallbackFamilyList(family, table, region)),
     }),
     genericFamilyOf: (family) => genericFamilyOf(family, table),
     eastAsiaFontCharsets: table.charsets,
