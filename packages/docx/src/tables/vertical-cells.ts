@@ -12,18 +12,29 @@ export type VerticalMode = "vert" | "vert270" | "eaVert";
 const longestLinePt = 1584;
 const precisionPt = 0.5;
 
-export function verticalModeOf({ textDirection, content }: TableCell): VerticalMode | undefined {
-  if (content.some(({ type }) => type === "table")) return undefined;
-  switch (textDirection) {
-    case "tbRl":
-      return "vert";
-    case "btLr":
-      return "vert270";
-    case "tbRlV":
-      return "eaVert";
-    default:
-      return undefined;
-  }
+const modes: ReadonlyMap<TableCell["textDirection"], VerticalMode> = new Map([
+  ["tbRl", "vert"],
+  ["btLr", "vert270"],
+  ["tbRlV", "eaVert"],
+]);
+
+/**
+ * Every turned cell is laid out several times. One that holds others of its kind stands
+ * upright, as nested ones would take longer with every level.
+ */
+export function verticalModeOf(cell: TableCell): VerticalMode | undefined {
+  const mode = modes.get(cell.textDirection);
+  return mode && !holdsTurnedCell(cell) ? mode : undefined;
+}
+
+function holdsTurnedCell({ content }: TableCell): boolean {
+  return content.some(
+    (block) =>
+      block.type === "table" &&
+      block.rows.some(({ cells }) =>
+        cells.some((cell) => modes.has(cell.textDirection) || holdsTurnedCell(cell)),
+      ),
+  );
 }
 
 export function layoutVerticalText(
@@ -40,7 +51,8 @@ export function layoutVerticalText(
   let [lowPt, highPt] = [lineLengthPt, Math.min(longestLinePt, longestLineOf(endless))];
   content = layoutAt(highPt);
   lineLengthPt = highPt;
-  if (!fits(content)) return { content, lineLengthPt };
+  const holdsTable = content.blocks.some(({ kind }) => kind === "table");
+  if (holdsTable || !fits(content)) return { content, lineLengthPt };
   while (highPt - lowPt > precisionPt) {
     const middlePt = (lowPt + highPt) / 2;
     const tried = layoutAt(middlePt);
@@ -59,7 +71,7 @@ function longestLineOf({ blocks }: FlowPart): number {
       ? block.lines.flatMap(({ placements }) =>
           placements.map(({ bounds }) => bounds.xPt + bounds.widthPt - block.flowBounds.xPt),
         )
-      : [],
+      : [block.flowBounds.xPt + block.flowBounds.widthPt],
   );
   return Math.max(1, ...ends) + 0.01;
 }

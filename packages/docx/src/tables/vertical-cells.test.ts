@@ -1,0 +1,33 @@
+import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+
+const turned = '<w:textDirection w:val="btLr"/>';
+const table = (width: number, content: string, properties = "") =>
+  `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="${20 * width}"/></w:tblGrid><w:tr><w:tc><w:tcPr>
+    <w:tcW w:w="${20 * width}" w:type="dxa"/>${properties}</w:tcPr>${content}${paragraph("")}</w:tc></w:tr></w:tbl>`;
+
+/** Whether the cell of each table is turned, from the outside in. */
+function turnsOf(markup: string): boolean[] {
+  const [root] = pagesOf(markup + paragraph(run("end")))[0]!.roots;
+  const turns: boolean[] = [];
+  let node = root?.node;
+  while (node?.kind === "table") {
+    const cell = node.rows[0]?.cells[0];
+    turns.push(cell?.verticalText !== undefined);
+    node = cell?.blocks[0]?.layout;
+  }
+  return turns;
+}
+
+test("a turned cell turns the table that it holds", () => {
+  expect(turnsOf(table(200, table(60, paragraph(run("inside"))), turned))).toEqual([true, false]);
+});
+
+// Each level is laid out several times, and would multiply those of the next.
+test("of turned cells inside each other only the innermost is turned", () => {
+  const depth = 12;
+  let markup = paragraph(run("deep"));
+  for (let level = 0; level < depth; level++) markup = table(100 + 20 * level, markup, turned);
+  expect(turnsOf(markup)).toEqual([...Array(depth - 1).fill(false), true]);
+});
