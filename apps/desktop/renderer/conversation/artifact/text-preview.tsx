@@ -2,12 +2,13 @@
 // as it was written.
 
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { useEffect, useMemo, useState } from "react";
+import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { pictureAddress } from "../../data/outside-pictures.ts";
 import { isHtmlName, isMarkdownName, withMediaMode } from "../../design/files/names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
+import type { MessageProseActions } from "../../prose/prose-context.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 import { httpFailureKind, useFilePreviewTracker } from "../files/preview-telemetry.ts";
 import { ImageZoomViewer } from "../files/zoom-images.tsx";
@@ -197,20 +198,34 @@ function LoadedText({
   }
   if (isMarkdownName(name) && isDrawn && !showSource) {
     return (
-      <div className="min-h-0 grow select-text overflow-auto p-5 text-prose">
-        <MessageProse
-          content={page.html}
-          variant="agent"
-          currentWorkspaceId={workspaceId}
-          onNavigateLink={openLink}
-          onOpenImage={openImage}
-        />
-      </div>
+      <MarkdownFile
+        markdown={page.html}
+        currentWorkspaceId={workspaceId}
+        onNavigateLink={openLink}
+        onOpenImage={openImage}
+      />
     );
   }
   if (table === undefined) return <LoadingState label={t("settings.threads.preview_loading")} />;
   if (table) return <DelimitedTablePreview label={name} text={text} table={table} />;
   return <CodeViewer {...code} language={codeLanguageOf(name)} />;
+}
+
+const FIRST_LETTERS = 30_000;
+
+interface MarkdownFileProps extends MessageProseActions {
+  readonly markdown: string;
+}
+
+/** The rest of a long report comes when its start is shown. */
+function MarkdownFile({ markdown, ...actions }: MarkdownFileProps) {
+  const end = markdown.indexOf("\n\n", FIRST_LETTERS);
+  const content = useDeferredValue(markdown, end < 0 ? markdown : markdown.slice(0, end));
+  return (
+    <div className="min-h-0 grow select-text overflow-auto p-5 text-prose">
+      <MessageProse content={content} variant="agent" {...actions} />
+    </div>
+  );
 }
 
 export function SvgArtifactPreview(props: TextPreviewProps) {
