@@ -21,6 +21,8 @@ export interface WorkspaceAgent {
   readonly avatar: AgentRecord["avatar"];
   readonly runtime_kind: AgentRecord["runtime_kind"];
   readonly model_id: string | null;
+  /** Of those that work on somebody's computer. */
+  readonly computer_id: string | null;
   readonly archived: boolean;
   /** In a conversation of their own; groups may hold more agents than that. */
   readonly can_talk: boolean;
@@ -95,6 +97,7 @@ const workspaceAgents = oncePer((agents: readonly AgentRecord[]): readonly Works
       avatar: agent.avatar,
       runtime_kind: agent.runtime_kind,
       model_id: agent.model,
+      computer_id: agent.local_runtime_id,
       archived,
       can_talk: !archived && agent.can.talk,
     };

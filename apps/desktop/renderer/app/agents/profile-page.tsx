@@ -16,6 +16,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { OfflineBadge } from "../../prose/people/offline-badge.tsx";
 import { useComputersList } from "../computers/computers-api.ts";
 import { AgentActivity } from "./agent-activity.tsx";
 import { AgentOverview } from "./agent-overview.tsx";
@@ -209,6 +210,7 @@ function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
       <Badge>
         <Icon className="size-3" /> {runtime}
       </Badge>
+      <OfflineBadge computerId={agent.local_runtime_id} />
       <span>{[origin, text("member_joined", { date: joined })].filter(Boolean).join(" · ")}</span>
       {isBusy && (
         <span className="inline-flex items-center gap-1.5 text-link">

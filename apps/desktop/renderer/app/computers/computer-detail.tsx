@@ -99,7 +99,7 @@ function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
           </TabsTrigger>
         </TabsList>
         {/* A code that was made for a command stays while the other tabs are looked at. */}
-        <TabsContent value="connection" keepMounted className="text-ui">
+        <TabsContent value="connection" keepMounted className="flex flex-col gap-5 text-ui">
           <ComputerConnection computer={computer} />
           {isAtService && thisComputer && <ConversationGrants workspaceId={activeWorkspaceId} />}
         </TabsContent>

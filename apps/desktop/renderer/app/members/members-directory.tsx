@@ -19,6 +19,7 @@ import { Collapsible } from "../../design/collapsible.tsx";
 import { useLinesInSight } from "../../design/lines-in-sight.ts";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { OfflineBadge } from "../../prose/people/offline-badge.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import {
   type DirectorySection,
@@ -276,7 +277,7 @@ interface DirectoryAgentListProps {
 function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) {
   const { t } = useI18n();
   const goTo = useGoTo();
-  return agents.map(({ id, name, summary, avatar, archived }) => (
+  return agents.map(({ id, name, summary, avatar, archived, computer_id: computerId }) => (
     <DirectoryRow
       key={id}
       active={id === activeAgentId}
@@ -288,7 +289,11 @@ function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) 
           <span className={mergeClassNames("truncate", archived && "text-muted-foreground")}>
             {name}
           </span>
-          {archived && <Badge>{t("settings.agents.badge_archived")}</Badge>}
+          {archived ? (
+            <Badge>{t("settings.agents.badge_archived")}</Badge>
+          ) : (
+            <OfflineBadge computerId={computerId} />
+          )}
         </>
       }
       about={summary}

@@ -289,6 +289,7 @@ function unlisted({ id, name, avatar }: SessionMeta["agent"]): WorkspaceAgent {
     summary: "",
     runtime_kind: "cloud",
     model_id: null,
+    computer_id: null,
     archived: false,
     can_talk: true,
   };

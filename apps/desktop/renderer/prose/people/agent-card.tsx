@@ -5,6 +5,7 @@ import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { OfflineBadge } from "./offline-badge.tsx";
 import { ProfileCardLayout, ProfilePopover } from "./profile-popover.tsx";
 
 interface AgentPopoverProps {
@@ -45,6 +46,7 @@ export function AgentPopover({
               <span className="flex items-center gap-2">
                 <span className="truncate font-semibold text-sm">{agent.name}</span>
                 <RoleBadge kind={isLocal ? "local" : "cloud"} />
+                {open && <OfflineBadge computerId={agent.computer_id} />}
               </span>
             </span>
           </>
