@@ -126,11 +126,20 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   expect(last?.attachments?.files).toMatchObject([{ name: "notes.txt" }]);
   for (const core of [ann, ben]) expect((await approvalOf(core, id)).status).toBe("done");
 
+  const isTold = (name: string) =>
+    ann.events.some(({ payload }) => payload.kind === "question" && payload.name === name);
+  expect(isTold("Coder")).toBe(true);
+
   await ask("write notes.txt Beer");
   await ann.call("POST", `/api/app/computer-approvals/${await question(ann)}/reject`);
   await ben.until(async () => (await answers()).length === 3);
   expect((await answers()).at(-1)?.content).toBe("Then I leave it.");
   expect(readFileSync(notes(), "utf8")).toBe("Milk\n");
+
+  // Also while she uses another account.
+  await ann.signIn("ann@home.x", "Ann");
+  await ask("run make");
+  await ann.until(() => isTold(`Coder · 127.0.0.1:${line.port}`));
 });
 
 const notes = () => join(home, "Orvane", "Ann s workspace", "Coder", "notes.txt");

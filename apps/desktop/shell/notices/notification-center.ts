@@ -9,7 +9,7 @@ import type { WindowManager } from "../windows/window-manager.ts";
 import { stripPreviewMarkup } from "./preview-text.ts";
 
 export interface NotificationDue {
-  /** "many" conversations, a "mention", or any other news. */
+  /** "many" conversations, a "mention", a "question" about this computer, or any other news. */
   readonly kind: string;
   readonly count?: number;
   readonly name?: string;
@@ -89,11 +89,13 @@ export class NotificationCenter {
 
 function wording({ kind, count = 0, name = "", preview = "" }: NotificationDue) {
   const text = stripPreviewMarkup(preview);
-  return {
-    title: kind === "many" ? shellText("desktop.notification.many", { count }) : name,
-    body:
-      kind === "mention"
-        ? shellText("desktop.notification.mentioned", { preview: text }).trim()
-        : text,
-  };
+  const title = kind === "many" ? shellText("desktop.notification.many", { count }) : name;
+  switch (kind) {
+    case "mention":
+      return { title, body: shellText("desktop.notification.mentioned", { preview: text }).trim() };
+    case "question":
+      return { title, body: shellText("desktop.notification.question") };
+    default:
+      return { title, body: text };
+  }
 }

@@ -23,6 +23,7 @@ interface MemberComputerRow {
   readonly account_id: string;
   readonly name: string;
   readonly description: string;
+  readonly logo_url: string | null;
   /** As `ComputerAbout`. */
   readonly about: string;
   readonly created_at: number;
@@ -220,27 +221,29 @@ export class MemberComputers {
   private recordOf(row: MemberComputerRow, account: AccountRow): ComputerRecord {
     const about = JSON.parse(row.about) as ComputerAbout;
     const isOnline = this.present.has(row.id);
-    const mayChange = this.mayChange(row, account);
     return {
       id: row.id,
       name: row.name,
       hostname: about.name,
       description: row.description,
-      logo_url: null,
+      logo_url: row.logo_url,
       platform: about.platform,
       arch: about.arch,
       model: "",
       state: isOnline ? "online" : "offline",
       version: `vyn ${about.version}`,
-      client: null,
+      client: { name: "orvane-desktop", dev: false, version: about.version },
       vyn_update: null,
       host_update: null,
       last_seen_at: isOnline ? Date.now() : row.seen_at,
       created_at: row.created_at,
       auto_allow: false,
       machine_id: about.installId,
-      // Only that computer itself says which of its programs work here.
-      can: { edit: mayChange, delete: mayChange, bind_agent: false, auto_allow: false },
+      // The rest is for whoever sits at it: it adds that to the record by itself.
+      can: {
+        ...{ edit: false, bind_agent: false, auto_allow: false },
+        delete: this.mayChange(row, account),
+      },
       capabilities: { agents: about.programs },
     };
   }

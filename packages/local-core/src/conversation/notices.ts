@@ -27,6 +27,22 @@ export function tellReaders(
   }
 }
 
+/** Of a question to one person in a group, which no message tells. */
+export function tellAsked(
+  { callers }: Pick<LocalCore, "callers">,
+  { id, workspace_id: workspaceId }: ConversationRow,
+  personId: string,
+  name: string,
+  changes: Changes,
+): void {
+  const isReading = [...callers].some(
+    ({ account, open }) => account?.id === personId && open.beingRead().has(id),
+  );
+  if (isReading) return;
+  const notice = { kind: "question", name, workspaceId, convStreamId: id };
+  changes.tellPerson(personId, "notices", "notification_due", notice);
+}
+
 function tellOne(
   store: Store,
   readerId: string,

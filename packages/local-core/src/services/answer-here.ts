@@ -145,7 +145,7 @@ function withOwnFacts({ core, row }: Asked, computer: ComputerRecord): ComputerR
   return {
     ...computer,
     state: isOnline ? "online" : "offline",
-    can: { ...computer.can, edit: true, bind_agent: true },
+    can: { ...computer.can, edit: isOnline, bind_agent: true },
     capabilities: { agents: core.programs.found },
   };
 }

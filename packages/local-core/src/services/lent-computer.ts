@@ -37,6 +37,7 @@ export class LentComputer {
   private current: Promise<void> = Promise.resolve();
   private next: Promise<void> | undefined;
   private reached = deferred<void>();
+  private isOffered = false;
   private isClosed = false;
 
   constructor(
@@ -54,6 +55,13 @@ export class LentComputer {
         const handle = randomUUID();
         await upload(account.row, handle, () => bytes);
         return { handle, name, mimeType };
+      },
+      tellElsewhere: ({ agentName }) => {
+        const { services } = core;
+        if (!services || services.active === account) return;
+        const name = `${agentName} · ${new URL(account.row.origin).host}`;
+        const notice = { kind: "question", name, workspaceId: services.shownWorkspaceId };
+        core.announce((changes) => changes.tell("notices", "notification_due", notice));
       },
     };
   }
@@ -143,6 +151,8 @@ export class LentComputer {
     if (this.isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
       return;
     const rows = isPaused(core) ? [] : this.rows;
+    if (rows.length === 0 && !this.isOffered) return;
+    this.isOffered = rows.length > 0;
     const offer: Offer = {
       computers: rows.map(({ id, programs }) => ({ id, about: this.about(JSON.parse(programs)) })),
       running: [...works.keys()],

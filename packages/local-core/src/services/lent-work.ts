@@ -39,6 +39,8 @@ export interface WorkOffice {
   reach<T>(call: () => Promise<T>): Promise<T>;
   fetch(url: string, path: string): Promise<void>;
   send(file: ReturnType<AgentFolder["made"]>[number]): Promise<SentFile>;
+  /** The service's notices don't reach a person who uses another account. */
+  tellElsewhere(asker: WorkOrder): void;
 }
 
 const MOST_CHARACTERS_AT_ONCE = 500_000;
@@ -138,6 +140,7 @@ export class LentWork {
     if (this.stopped.signal.aborted) return false;
     if (questions.isAllowedAhead(this.order, wish)) return true;
     const { id, answer } = questions.ask(this.order, wish, this.stopped.signal);
+    this.office.tellElsewhere(this.order);
     this.tell({ kind: "question", id, tool: wish.tool, step });
     const isAllowed = await answer;
     if (isAllowed) this.allowed.set(step.id, id);

@@ -17,6 +17,7 @@ import { saveWhole } from "../files/save-whole.ts";
 import type { Arguments } from "../input.ts";
 import { deviceName } from "../sign-in/device.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
+import { activeWorkspaceOf } from "../workspace/workspaces.ts";
 import { answerHere } from "./answer-here.ts";
 import { LentComputer } from "./lent-computer.ts";
 import { SeenAnswers } from "./seen-answers.ts";
@@ -57,6 +58,14 @@ export class Services {
   get active(): ServiceAccount | undefined {
     if (this.accounts.size === 0) return undefined;
     return this.accounts.get(this.core.state("active_account") ?? "");
+  }
+
+  /** In whichever account it is. */
+  get shownWorkspaceId(): string {
+    const { active, core } = this;
+    const account = core.activeAccount;
+    if (active) return active.currentShell?.active_workspace_id ?? "";
+    return account ? activeWorkspaceOf(core.store, account.id) : "";
   }
 
   get records(): BootstrapData["accounts"] {

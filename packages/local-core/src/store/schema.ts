@@ -388,4 +388,7 @@ export const schemaSteps: readonly string[] = [
   );
   ALTER TABLE service_accounts DROP COLUMN ended_at;
   `,
+  `
+  ALTER TABLE member_computers ADD COLUMN logo_url TEXT;
+  `,
 ];

@@ -15,7 +15,7 @@ import { isPaused } from "../computer/installation.ts";
 import { linkOf } from "../computer/links.ts";
 import { conversationById, type Place, placeIn, threadOf } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
-import { tellReaders } from "../conversation/notices.ts";
+import { tellAsked, tellReaders } from "../conversation/notices.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow, AgentRow, MessageRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
@@ -366,7 +366,11 @@ export class Teammates {
     const { conversation, streamId } = place;
     const asking = { conversation, agent, personId: personOf(place, draft) };
     const { id, notice } = askApproval(this.core, asking, wish, streamId, changes);
-    if (conversation.kind === "group") return id;
+    if (conversation.kind === "group") {
+      const askedId = wish.elsewhere?.ownerId ?? asking.personId;
+      tellAsked(this.core, conversation, askedId, agent.callsign, changes);
+      return id;
+    }
     const reply = { ...draft, blocks: [...(draft.blocks ?? []), notice] };
     tellReaders(this.core, conversation, this.leaveMessage(turn, reply, changes), changes);
     this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id);

@@ -44,9 +44,10 @@ export const computerRoutes = {
     const member = call.core.memberComputers?.toChange(call, params.id);
     if (member) {
       call.store.run(
-        "UPDATE member_computers SET name = ?, description = ? WHERE id = ?",
+        "UPDATE member_computers SET name = ?, description = ?, logo_url = ? WHERE id = ?",
         name,
         description ?? member.description,
+        Object.hasOwn(body, "logo_url") ? optionalText(body, "logo_url") : member.logo_url,
         member.id,
       );
       request.changes.lists("/api/app/computers");

@@ -252,6 +252,8 @@ export const desktopEnglish = {
   "desktop.my_computer.grants_title": "Allowed without asking, by conversation",
   "desktop.notification.many": "{count} conversations have new messages",
   "desktop.notification.mentioned": "[Mentioned you] {preview}",
+  "desktop.notification.question":
+    "Wants to do something on your computer, and waits for your answer.",
   "desktop.palette.agent_profile": "Agent profile: {name}",
   "desktop.palette.all_shortcuts": "All shortcuts",
   "desktop.palette.current": "Current",

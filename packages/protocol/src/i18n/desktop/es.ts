@@ -257,6 +257,7 @@ export const spanish: DesktopTranslation = {
   "desktop.my_computer.grants_title": "Permitido sin preguntar, por conversación",
   "desktop.notification.many": "{count} conversaciones con mensajes nuevos",
   "desktop.notification.mentioned": "[Te ha mencionado] {preview}",
+  "desktop.notification.question": "Quiere hacer algo en tu ordenador y espera tu respuesta.",
   "desktop.palette.agent_profile": "Perfil del agente: {name}",
   "desktop.palette.all_shortcuts": "Todos los atajos",
   "desktop.palette.current": "Actual",

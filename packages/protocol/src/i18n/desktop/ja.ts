@@ -259,6 +259,8 @@ export const japanese: DesktopTranslation = {
   "desktop.my_computer.grants_title": "確認なしで許可した会話",
   "desktop.notification.many": "{count} 件の会話に新しいメッセージがあります",
   "desktop.notification.mentioned": "[あなたへのメンション] {preview}",
+  "desktop.notification.question":
+    "あなたのコンピュータで操作をしようとしていて、回答を待っています。",
   "desktop.palette.agent_profile": "エージェントのプロフィール：{name}",
   "desktop.palette.all_shortcuts": "すべてのショートカット",
   "desktop.palette.current": "現在",

@@ -251,6 +251,7 @@ export const korean: DesktopTranslation = {
   "desktop.my_computer.grants_title": "대화별로 묻지 않고 허용한 항목",
   "desktop.notification.many": "대화 {count}개에 새 메시지가 있습니다",
   "desktop.notification.mentioned": "[나를 멘션함] {preview}",
+  "desktop.notification.question": "내 컴퓨터에서 작업하려고 하며 대답을 기다리고 있습니다.",
   "desktop.palette.agent_profile": "에이전트 프로필: {name}",
   "desktop.palette.all_shortcuts": "모든 단축키",
   "desktop.palette.current": "현재",

@@ -259,6 +259,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.my_computer.grants_title": "Permitido sem perguntar, por conversa",
   "desktop.notification.many": "{count} conversas têm mensagens novas",
   "desktop.notification.mentioned": "[Mencionou você] {preview}",
+  "desktop.notification.question": "Quer fazer algo no seu computador e espera a sua resposta.",
   "desktop.palette.agent_profile": "Perfil do agente: {name}",
   "desktop.palette.all_shortcuts": "Todos os atalhos",
   "desktop.palette.current": "Atual",

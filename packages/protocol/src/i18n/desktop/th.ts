@@ -244,6 +244,7 @@ export const thai: DesktopTranslation = {
   "desktop.my_computer.grants_title": "สิ่งที่อนุญาตโดยไม่ต้องถาม แยกตามการสนทนา",
   "desktop.notification.many": "{count} การสนทนามีข้อความใหม่",
   "desktop.notification.mentioned": "[กล่าวถึงคุณ] {preview}",
+  "desktop.notification.question": "ต้องการทำบางอย่างบนคอมพิวเตอร์ของคุณ และกำลังรอคำตอบจากคุณ",
   "desktop.palette.agent_profile": "โปรไฟล์เอเจนต์: {name}",
   "desktop.palette.all_shortcuts": "ทางลัดทั้งหมด",
   "desktop.palette.current": "ปัจจุบัน",

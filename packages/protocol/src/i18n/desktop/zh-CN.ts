@@ -241,6 +241,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.my_computer.grants_title": "按对话允许、无需询问的操作",
   "desktop.notification.many": "{count} 个对话有新消息",
   "desktop.notification.mentioned": "[提到了你] {preview}",
+  "desktop.notification.question": "想在你的电脑上执行操作，正在等待你的回答。",
   "desktop.palette.agent_profile": "Agent 资料：{name}",
   "desktop.palette.all_shortcuts": "所有快捷键",
   "desktop.palette.current": "当前",

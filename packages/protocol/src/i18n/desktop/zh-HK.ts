@@ -241,6 +241,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.my_computer.grants_title": "按對話允許、無需詢問的操作",
   "desktop.notification.many": "{count} 個對話有新訊息",
   "desktop.notification.mentioned": "[提到了你] {preview}",
+  "desktop.notification.question": "想在你的電腦上執行操作，正在等待你的回答。",
   "desktop.palette.agent_profile": "Agent 資料：{name}",
   "desktop.palette.all_shortcuts": "所有快速鍵",
   "desktop.palette.current": "當前",
