@@ -6,25 +6,24 @@ import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import type { BorderLine } from "../blocks/border-lines.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paintPageBackground } from "../blocks/page-background.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
 import { sheetOf, standUp } from "../blocks/vertical-section.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import { alignPage } from "./align-page.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import { risenNoteTops } from "./note-stack.ts";
 import { planPageBorders } from "./page-borders.ts";
-import type { PageDraft, PageRegion, PlacedNode, PlacedStory } from "./page-draft.ts";
+import type { PageDraft, PageRegion, PlacedStory } from "./page-draft.ts";
 import { deepestPt } from "./page-regions.ts";
 
 const COLUMN_RULE_PT = 0.75;
 
 export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutPage {
-  const { start, scene, header, footer, nodes, noteAreas, regions } = draft;
+  const { start, scene, header, footer, noteAreas, regions } = draft;
   const { section } = start;
-  const shiftPt = alignmentShift(draft);
+  const { nodes, endnotes, endnoteRules } = alignPage(draft);
   const tops = risenNoteTops(draft);
   const { context } = section;
   const flowRoots = (layer: PageLayer, placed: PlacedStory, topPt?: number) =>
@@ -43,18 +42,18 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
     pageNumber: scene.pageNumber,
     roots: [
       ...storyRoots("header", header),
-      ...joinBoxes(nodes.map((placed) => alignNode(placed, shiftPt))).flatMap((node) =>
+      ...joinBoxes(nodes).flatMap((node) =>
         standing(context, { layer: "body", node, pointToPage: identity }),
       ),
       ...noteAreas.flatMap((area) =>
         area.parts.flatMap((part) => flowRoots("notes", part, tops.get(area))),
       ),
-      ...draft.endnotes.flatMap((part) => flowRoots("notes", part)),
+      ...endnotes.flatMap((part) => flowRoots("notes", part)),
       ...storyRoots("footer", footer),
     ],
     rules: [
       ...regions.flatMap(columnRules).map((line) => flowRule(line)),
-      ...draft.endnoteRules.map((line) => flowRule(line)),
+      ...endnoteRules.map((line) => flowRule(line)),
       ...noteAreas.flatMap((area) => area.rules.map((line) => flowRule(line, tops.get(area)))),
     ],
     ...(background && { background }),
@@ -132,19 +131,4 @@ function columnRules(region: PageRegion): BorderLine[] {
       style: "solid",
     };
   });
-}
-
-/** Where a section sets its text in the middle or at the foot of a page that is not full. */
-function alignmentShift({ regions, contentBottomPt, noteAreas }: PageDraft): number {
-  const [region, second] = regions;
-  if (!region || second || noteAreas.length > 0) return 0;
-  const { verticalAlignment } = region.section.context;
-  const restPt = Math.max(0, contentBottomPt - deepestPt(region));
-  if (verticalAlignment === "bottom") return restPt;
-  return verticalAlignment === "center" ? restPt / 2 : 0;
-}
-
-/** Only what follows the text moves with it. */
-function alignNode({ node, placement }: PlacedNode, shiftPt: number): BlockNode {
-  return placement?.sectionFlowOwnership === "page" ? node : translateBlock(node, 0, shiftPt);
 }

@@ -75,7 +75,7 @@ function reachesNote(float: Rect, { story, origin }: PlacedStory): boolean {
   );
 }
 
-function overlap(one: Rect, other: Rect): boolean {
+export function overlap(one: Rect, other: Rect): boolean {
   return (
     one.xPt < other.xPt + other.widthPt - 0.01 &&
     other.xPt < one.xPt + one.widthPt - 0.01 &&

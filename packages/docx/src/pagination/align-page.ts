@@ -1,0 +1,75 @@
+// Some sections set their text in the middle or at the foot of a page that is not full. What
+// follows the text moves with it; what stands on the page itself stays.
+
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import { translateBlock } from "../blocks/translate-nodes.ts";
+import type { Rect } from "../text/rects.ts";
+import type { PageDraft, PlacedNode } from "./page-draft.ts";
+import { overlap } from "./page-hints.ts";
+import { deepestPt } from "./page-regions.ts";
+
+type AlignedPage = Pick<PageDraft, "endnotes" | "endnoteRules"> & {
+  readonly nodes: readonly BlockNode[];
+};
+
+export function alignPage(draft: PageDraft): AlignedPage {
+  const shiftPt = alignmentShift(draft);
+  const { nodes, endnotes, endnoteRules } = draft;
+  if (shiftPt === 0) return { nodes: nodes.map(({ node }) => node), endnotes, endnoteRules };
+  const down = <P extends { readonly yPt: number }>(at: P): P => ({ ...at, yPt: at.yPt + shiftPt });
+  return {
+    nodes: nodes.map((placed) =>
+      standsOnPage(placed) ? placed.node : translateBlock(placed.node, 0, shiftPt),
+    ),
+    endnotes: endnotes.map((one) => ({ ...one, origin: down(one.origin) })),
+    endnoteRules: endnoteRules.map((line) => ({
+      ...line,
+      from: down(line.from),
+      to: down(line.to),
+    })),
+  };
+}
+
+function alignmentShift(draft: PageDraft): number {
+  const { regions, contentBottomPt, noteAreas, nodes } = draft;
+  const [region, second] = regions;
+  if (!region || second || noteAreas.length > 0) return 0;
+  const { verticalAlignment } = region.section.context;
+  if (verticalAlignment === "top") return 0;
+  const moving = nodes.filter((placed) => !standsOnPage(placed));
+  const ends = moving.flatMap(({ node, placement, floats }) => [
+    ...(placement ? [endOf(node.flowBounds)] : []),
+    ...floats.flatMap((float) =>
+      float.kind === "shape" && float.verticalOwnership !== "host" ? [] : endOf(float.bounds),
+    ),
+  ]);
+  const restPt = Math.max(0, contentBottomPt - Math.max(deepestPt(region), ...ends));
+  const shiftPt = verticalAlignment === "bottom" ? restPt : restPt / 2;
+  // Text that has found its way around an object would come to stand on it.
+  const fixed = fixedObjects(draft);
+  const isInWay = moving.some(({ node }) =>
+    textOf(node).some((box) =>
+      fixed.some((object) => overlap({ ...box, yPt: box.yPt + shiftPt }, object)),
+    ),
+  );
+  return isInWay ? 0 : shiftPt;
+}
+
+function standsOnPage({ placement }: PlacedNode): boolean {
+  return placement?.sectionFlowOwnership === "page";
+}
+
+function fixedObjects({ scene, nodes }: PageDraft): readonly Rect[] {
+  const shapes = scene.floats.flatMap((float) =>
+    float.kind === "shape" && float.verticalOwnership !== "host" ? float.exclusionBounds : [],
+  );
+  return [...shapes, ...nodes.filter(standsOnPage).map(({ node }) => node.flowBounds)];
+}
+
+function textOf(node: BlockNode): readonly Rect[] {
+  return node.kind === "paragraph" ? node.lines.map(({ bounds }) => bounds) : [node.flowBounds];
+}
+
+function endOf({ yPt, heightPt }: Rect): number {
+  return yPt + heightPt;
+}
