@@ -204,7 +204,7 @@ function isPlainText(run: Runs[number]): run is Extract<Runs[number], { type: "t
 }
 
 const betweenWords = /[\p{L}\p{N}!-~] (?=[\p{L}\p{N}])/u;
-const ideographs = "[\\u3041-\\u3096\\u30a1-\\u30fa\\u4e00-\\u9fff\\uac00-\\ud7a3]";
+const ideographs = "[\\u3041-\\u3096\\u30a1-\\u30fa\\u4e00-\\u9fff]";
 const betweenIdeographs = new RegExp(`${ideographs}(?=${ideographs})`);
 const insideWord = /[\p{L}\p{N}](?=[\p{L}\p{N}])/u;
 

@@ -53,6 +53,18 @@ test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[
     Array.from({ length: 6 }, () => "一二三四五六七八九十".repeat(10)),
   ],
   [
+    "Korean words stay whole, whatever runs they lie in",
+    ["오랜 토론 끝에 모든 결", textRun("정을", { bold: true }), " 봄까지 연기"],
+    { maxWidth: 70 },
+    ["오랜 토론 끝에 모든 ", "결정을 봄까지 연기"],
+  ],
+  [
+    "and are cut where the paragraph asks for it",
+    "오랜 토론 끝에 결정했다.",
+    { maxWidth: 65, breaksWords: true },
+    ["오랜 토론 끝에 결정했", "다."],
+  ],
+  [
     "a line may not begin with a closing mark",
     "一二三四五六七八九十。次の行",
     { maxWidth: 50 },

@@ -11,7 +11,7 @@ import {
 import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
-import { hasEastAsianCharacter } from "../shaping/text-classes.ts";
+import { hasEastAsianCharacter, isFreeCharacter } from "../shaping/text-classes.ts";
 import type { Breaker } from "./breaker-records.ts";
 import type { LineGapModel, LineGapPlan } from "./line-records.ts";
 
@@ -138,7 +138,8 @@ function expansionGaps(segments: readonly MeasuredSegment[]): readonly Justifica
     const isOnGrid = segment.kind === "text" && segment.snapGrid !== undefined;
     return isOnGrid ? {} : { text: gapText(segment) };
   });
-  const { gaps } = collectJustificationGaps(items, { lastDrawnSi: items.length });
+  const options = { lastDrawnSi: items.length, isGapChar: isFreeCharacter };
+  const { gaps } = collectJustificationGaps(items, options);
   const isWide = ({ codePoint }: JustificationGap) => codePoint === 0x3000;
   if (!gaps.some(isWide) || items.some(({ text }) => text && hasRtlText(text))) return gaps;
   return gaps.filter((gap) => !isWide(gap) || standsBesideEastAsian(items, gap));

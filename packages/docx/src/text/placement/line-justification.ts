@@ -8,6 +8,7 @@ import {
 } from "@orvane/core/text/justification-gaps";
 import type { JustificationMode } from "../lines/line-edge-policy.ts";
 import type { LineGapPlan } from "../lines/line-records.ts";
+import { isFreeCharacter } from "../shaping/text-classes.ts";
 import {
   alignGapPlanToClusters,
   justificationGapItems,
@@ -217,7 +218,7 @@ function fillFreeGaps(request: LinePlacementRequest, state: JustificationState):
       firstContentSi: Math.max(firstContentOf(state), firstGap),
       lastDrawnSi: segments.length,
       minPerGap: (line.topPt - line.baselinePt) * mostShrinking,
-      isGapChar: opensCharacters ? undefined : () => false,
+      isGapChar: opensCharacters ? isFreeCharacter : () => false,
       seaClusterGaps: isThai && isStretching,
       gapWidth: thaiWidths,
     },

@@ -7,7 +7,7 @@ import {
   lineBreakOpportunities,
   needsLineBreakAlgorithm,
 } from "@orvane/core/text/line-breaks";
-import { breakableEastAsianText, joinsLetters } from "../shaping/text-classes.ts";
+import { breakableEastAsianText, hasHangul, joinsLetters } from "../shaping/text-classes.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
 import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";
@@ -87,7 +87,12 @@ function joinForms(previous: TextSegment, segment: TextSegment): void {
 function mayPart(before: string, after: string): boolean {
   if (needsLineBreakAlgorithm(before) || needsLineBreakAlgorithm(after)) return true;
   if (breakableEastAsianText(before) || breakableEastAsianText(after)) return true;
-  return !isNoBreakPair(lastCodePoint(before), after.codePointAt(0)!);
+  return !isNoBreakPair(asLetter(lastCodePoint(before)), asLetter(after.codePointAt(0)!));
+}
+
+/** Lines end between Korean words as they do between Latin ones. */
+function asLetter(codePoint: number): number {
+  return hasHangul(String.fromCodePoint(codePoint)) ? 0x61 : codePoint;
 }
 
 function lastCodePoint(text: string): number {

@@ -12,12 +12,22 @@ export function hasEastAsianCharacter(text: string): boolean {
   return eastAsianCharPattern.test(text);
 }
 
+const hangul = /[\u1100-\u11ff\u3130-\u318f\ua960-\ua97f\uac00-\ud7ff]/;
+
+export function hasHangul(text: string): boolean {
+  return hangul.test(text);
+}
+
+/** Korean has spaces between its words, and keeps these whole. */
+export function isFreeCharacter(codePoint: number): boolean {
+  const isCandidate = codePoint >= 0x1100 && isBreakAnywhereCharacter(codePoint);
+  return isCandidate && !hangul.test(String.fromCodePoint(codePoint));
+}
+
 /** Whether a line may end between any two characters of the text. */
 export function breakableEastAsianText(text: string): boolean {
   for (let at = 0; at < text.length; at++) {
-    if (text.charCodeAt(at) >= 0x1100 && isBreakAnywhereCharacter(text.codePointAt(at)!)) {
-      return true;
-    }
+    if (text.charCodeAt(at) >= 0x1100 && isFreeCharacter(text.codePointAt(at)!)) return true;
   }
   return false;
 }

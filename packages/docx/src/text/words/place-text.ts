@@ -18,7 +18,11 @@ import { boundPieces, fitsMixedSpaces } from "../lines/mixed-spaces.ts";
 import { decimalPlace } from "../segments/decimal-place.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
 import { sliceSegment } from "../segments/slice-segment.ts";
-import { breakableEastAsianText, hasEastAsianCharacter } from "../shaping/text-classes.ts";
+import {
+  breakableEastAsianText,
+  hasEastAsianCharacter,
+  hasHangul,
+} from "../shaping/text-classes.ts";
 import { placeOptionalHyphenWord } from "./hyphenated-words.ts";
 import { admitJustifiedUnit } from "./interword-compression.ts";
 import { defersWordAfterClassChange } from "./joined-words.ts";
@@ -75,6 +79,10 @@ function cutWordAnywhere(breaker: Breaker, candidate: TextCandidate): boolean {
   const isWord = !segment.hardJoinPrev && !breakableEastAsianText(segment.text);
   if (!breaker.request.breaksWords || !isWord) return false;
   if (fitsLine(breaker, fitWidthOf(breaker, candidate))) return false;
+  if (hasHangul(segment.text)) {
+    splitEastAsianText(breaker, candidate);
+    return true;
+  }
   const end = emergencyTextSplit(breaker, segment, roomBehind(breaker, segment));
   if (end > 0) placeHead(breaker, candidate, end);
   return end > 0;
