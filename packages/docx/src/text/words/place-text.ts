@@ -171,7 +171,7 @@ function goOnWithWord(breaker: Breaker, candidate: TextCandidate, room: number):
   forcedPlacement(breaker, width + minimalLegalTextWidth(breaker, candidate.segment), first);
   const end = emergencyTextSplit(breaker, candidate.segment, room);
   if (end > 0) placeHead(breaker, candidate, end);
-  else breakLineBefore(breaker, candidate.segment, candidate.width);
+  else leaveLine(breaker, candidate, candidate.width);
 }
 
 function lastWordOfLine({ state: { currentLine } }: Breaker) {

@@ -12,7 +12,7 @@ import {
 } from "../lines/line-widths.ts";
 import { fitsMixedSpaces } from "../lines/mixed-spaces.ts";
 import { sliceSegment } from "../segments/slice-segment.ts";
-import { breakableEastAsianText } from "../shaping/text-classes.ts";
+import { breakableEastAsianText, hasHangul } from "../shaping/text-classes.ts";
 import {
   defersWordAfterClassChange,
   type JoinedWordRequest,
@@ -35,7 +35,10 @@ export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): b
 
   const followsBreak = defers && next?.kind === "text" && next.explicitBreakBefore;
   const startsWord = !segment.joinPrev && state.currentLine.length > 0;
-  const mayBreakInside = breakableEastAsianText(segment.text) || segment.seaBreaks !== undefined;
+  const mayBreakInside =
+    breakableEastAsianText(segment.text) ||
+    segment.seaBreaks !== undefined ||
+    (breaker.request.breaksWords === true && hasHangul(segment.text));
   if (startsWord && (joined || followsBreak) && (joined?.hardJoinPrev || !mayBreakInside)) {
     const { pieces, width } = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
     const fits = fitsLine(breaker, width) || fitsMixedSpaces(breaker, pieces, width);
