@@ -1,7 +1,7 @@
 // A new AI teammate, in the cloud or on a computer, and the first conversation with it.
 
 import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
-import { type FormEvent, useId, useRef, useState } from "react";
+import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import {
@@ -85,10 +85,11 @@ function CreateAgentForm({
   const text = useAgentText();
   const id = useId();
   const workspaceId = useWorkspaceId();
+  const nameTaken = t("agent-marketplace.local.name_taken");
   const creation = useCoreCommand("POST /api/app/agents", {
     failed: text("create.create_failed"),
     reasons: {
-      callsign_taken: t("agent-marketplace.local.name_taken"),
+      callsign_taken: nameTaken,
       agent_limit_reached: t("agent-marketplace.limit_reached"),
       computer_offline: t("agent-marketplace.local.computer_offline"),
     },
@@ -106,8 +107,11 @@ function CreateAgentForm({
   const [tagline, setTagline] = useState("");
   const [description, setDescription] = useState("");
   const [submitting, setSubmitting] = useState(false);
-  const [isNameless, setIsNameless] = useState(false);
+  const [nameProblem, setNameProblem] = useState<string>();
   const nameField = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (nameProblem && !submitting) nameField.current?.focus();
+  }, [nameProblem, submitting]);
   useUnsaved([typedName, tagline, description].some((written) => written?.trim()));
 
   const whoMayAsk = useWhoMayAsk();
@@ -133,7 +137,7 @@ function CreateAgentForm({
     event.preventDefault();
     if (submitting || !isPlaced) return;
     const callsign = name.trim();
-    setIsNameless(!callsign);
+    setNameProblem(callsign ? undefined : text("create.name_required"));
     if (!callsign) {
       nameField.current?.focus();
       return;
@@ -151,6 +155,7 @@ function CreateAgentForm({
       },
     });
     if (result.ok) await onCreated(result.data.agent);
+    else if (result.error.code === "callsign_taken") setNameProblem(nameTaken);
     else if (runtimeFailures.includes(result.error.code)) setWanted({ ...binding, programId: "" });
     setSubmitting(false);
   };
@@ -193,16 +198,12 @@ function CreateAgentForm({
           />
         )}
         {isLocal && whoMayAsk && <p className="text-muted-foreground text-xs">{whoMayAsk}</p>}
-        <Field
-          label={text("field_name")}
-          htmlFor={`${id}-name`}
-          problem={isNameless ? text("create.name_required") : undefined}
-        >
+        <Field label={text("field_name")} htmlFor={`${id}-name`} problem={nameProblem}>
           <Input
             ref={nameField}
             autoFocus
-            aria-invalid={isNameless || undefined}
-            aria-describedby={isNameless ? `${id}-name-problem` : undefined}
+            aria-invalid={nameProblem !== undefined || undefined}
+            aria-describedby={nameProblem ? `${id}-name-problem` : undefined}
             id={`${id}-name`}
             required
             disabled={submitting}
@@ -210,7 +211,7 @@ function CreateAgentForm({
             placeholder={text("create.name_placeholder")}
             onChange={(event) => {
               setTypedName(event.target.value);
-              setIsNameless(false);
+              setNameProblem(undefined);
             }}
           />
         </Field>
@@ -255,7 +256,7 @@ function CreateAgentForm({
         )}
       </div>
       <DialogFooter className="items-center">
-        {creation.problem && (
+        {creation.problem && creation.problem !== nameTaken && (
           <p role="alert" className="mr-auto text-destructive">
             {creation.problem}
           </p>

@@ -167,6 +167,12 @@ function useRules({ group }: GroupMeta): Rules {
   const stored = (group.standing_instructions ?? "").trim();
   const [text, setText] = useState(stored);
   const [saved, setSaved] = useState(stored);
+  const [lastStored, setLastStored] = useState(stored);
+  if (stored !== lastStored) {
+    setLastStored(stored);
+    setSaved(stored);
+    if (text.trim() === saved) setText(stored);
+  }
   const save = useLatest(() => {
     const wanted = text.trim();
     if (wanted === saved) return;

@@ -1,5 +1,5 @@
 import { Bot, ChevronDown, MessagesSquare, Plus, Search } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
@@ -146,13 +146,7 @@ function ChoiceMenu<T extends string>({
 function NewMenu() {
   const { t } = useI18n();
   const { setNewChatOpen, setCreateAgentOpen } = useWorkbenchActions();
-  const startSession = useStartAgentSession();
-  const agents = useWorkspaceAgents();
-  const members = useWorkspaceMembers();
-  const viewer = useWorkspaceIdentity();
   const canCreateAgent = useWorkspaceRecord()?.can.create_agent ?? false;
-  const openDirect = useOpenDirect();
-  const others = members.filter(({ user_id }) => user_id !== viewer?.user_id);
   return (
     <DropdownMenu>
       <TooltipHint
@@ -177,27 +171,54 @@ function NewMenu() {
             <Bot /> {t("settings.chat.new_agent")}
           </DropdownMenuItem>
         )}
-        {agents
-          .filter((agent) => agent.can_talk)
-          .map((agent) => (
-            <DropdownMenuItem key={agent.id} onClick={() => startSession(agent.id, "")}>
-              <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />
-              <span className="truncate">{agent.name}</span>
-            </DropdownMenuItem>
-          ))}
-        {others.length > 0 && <DropdownMenuSeparator />}
-        {others.map((member) => (
-          <DropdownMenuItem key={member.user_id} onClick={() => openDirect(peerOf(member))}>
-            <EntityAvatar
-              kind="person"
-              name={member.name || member.email}
-              src={member.image}
-              size="xs"
-            />
-            <span className="truncate">{member.name || member.email}</span>
-          </DropdownMenuItem>
-        ))}
+        <EverybodyToWriteTo />
       </DropdownMenuContent>
     </DropdownMenu>
+  );
+}
+
+/** A workspace may have a thousand agents: more are drawn as the end comes into sight. */
+const DRAWN_AT_ONCE = 40;
+
+function EverybodyToWriteTo() {
+  const startSession = useStartAgentSession();
+  const openDirect = useOpenDirect();
+  const agents = useWorkspaceAgents().filter((agent) => agent.can_talk);
+  const viewer = useWorkspaceIdentity();
+  const others = useWorkspaceMembers().filter(({ user_id }) => user_id !== viewer?.user_id);
+  const [drawn, setDrawn] = useState(DRAWN_AT_ONCE);
+  const end = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end may be in sight still
+  useEffect(() => {
+    if (!end.current) return undefined;
+    const observer = new IntersectionObserver(([entry]) => {
+      if (entry?.isIntersecting) setDrawn((count) => count + DRAWN_AT_ONCE);
+    });
+    observer.observe(end.current);
+    return () => observer.disconnect();
+  }, [drawn]);
+  const people = others.slice(0, Math.max(0, drawn - agents.length));
+  return (
+    <>
+      {agents.slice(0, drawn).map((agent) => (
+        <DropdownMenuItem key={agent.id} onClick={() => startSession(agent.id, "")}>
+          <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />
+          <span className="truncate">{agent.name}</span>
+        </DropdownMenuItem>
+      ))}
+      {people.length > 0 && <DropdownMenuSeparator />}
+      {people.map((member) => (
+        <DropdownMenuItem key={member.user_id} onClick={() => openDirect(peerOf(member))}>
+          <EntityAvatar
+            kind="person"
+            name={member.name || member.email}
+            src={member.image}
+            size="xs"
+          />
+          <span className="truncate">{member.name || member.email}</span>
+        </DropdownMenuItem>
+      ))}
+      {drawn < agents.length + others.length && <div ref={end} className="h-px" />}
+    </>
   );
 }

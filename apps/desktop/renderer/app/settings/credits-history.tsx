@@ -222,7 +222,7 @@ function UsageRow({ row }: { readonly row: BillingMemberRow }) {
         <div className="truncate font-medium">{name}</div>
         <div className="truncate text-muted-foreground text-xs">{email}</div>
       </div>
-      <div className="text-right tabular-nums">
+      <div className="shrink-0 text-right tabular-nums">
         <div className={mergeClassNames("font-medium", isLimitReached(row) && "text-warning")}>
           {formatCredits(used, locale, "up")}
         </div>

@@ -142,10 +142,10 @@ function SettingsNav({ current, currentEntry }: SettingsNavProps) {
             type="button"
             aria-current={tab === current ? "page" : undefined}
             onClick={() => openSettings(tab)}
-            className="flex h-8 items-center gap-2.5 rounded-lg px-2 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
+            className="flex min-h-8 items-center gap-2.5 rounded-lg px-2 py-1 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
           >
             <Icon className="size-4 shrink-0 text-muted-foreground" />
-            <span className="truncate">{t(label)}</span>
+            <span className="min-w-0 wrap-break-word leading-tight">{t(label)}</span>
           </button>
         ))}
     </section>

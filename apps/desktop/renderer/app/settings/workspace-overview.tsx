@@ -101,7 +101,7 @@ function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
   return (
     <section className="flex flex-col gap-3 rounded-xl border p-4">
       <h3 className="font-medium">{t("workspace.overview_title")}</h3>
-      <dl className="flex flex-wrap justify-between gap-x-4 gap-y-2">
+      <dl className="flex flex-wrap gap-x-6 gap-y-2">
         {counts.map(([label, count]) => (
           <div key={label} className="flex flex-col-reverse justify-end">
             <dt className="text-muted-foreground text-xs">{t(label)}</dt>

@@ -109,7 +109,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { others, invitation } = useAccounts();
   const [joining, setJoining] = useState(false);
   return (
-    <div className="@container flex items-center gap-2 border-t p-2">
+    <div className="flex items-center gap-2 border-t p-2">
       <DropdownMenu>
         <DropdownMenuTrigger className="flex min-w-0 items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-accent data-popup-open:bg-accent not-only:w-auto not-only:shrink-0 only:w-full">
           <EntityAvatar kind="person" name={name} src={user.avatar_url} />
@@ -160,17 +160,20 @@ function ConnectAppsButton({ apps }: { readonly apps: readonly ConnectorEntry[] 
       className="ml-auto min-w-0 shrink rounded-full"
       onClick={() => openSettings("connectors")}
     >
-      <span className="@max-3xs:hidden flex shrink-0 -space-x-1">
-        {apps.slice(0, LOGOS_SHOWN).map(({ name, title }) => (
-          <ConnectorLogo
-            key={name}
-            name={name}
-            title={title}
-            className="size-4.5 rounded text-[0.625rem] ring-1 ring-border"
-          />
-        ))}
+      {/* The logos wrap out of sight where there is no room for them. */}
+      <span className="flex h-5 min-w-0 flex-row-reverse flex-wrap justify-center gap-x-2 overflow-hidden leading-5">
+        <span className="truncate">{t("workspace.connect_apps")}</span>
+        <span className="flex h-5 items-center -space-x-1">
+          {apps.slice(0, LOGOS_SHOWN).map(({ name, title }) => (
+            <ConnectorLogo
+              key={name}
+              name={name}
+              title={title}
+              className="size-4.5 rounded text-[0.625rem] ring-1 ring-border"
+            />
+          ))}
+        </span>
       </span>
-      <span className="truncate">{t("workspace.connect_apps")}</span>
     </Button>
   );
 }
