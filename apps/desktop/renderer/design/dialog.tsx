@@ -160,7 +160,8 @@ export function DialogFooter({
     <div
       data-slot="dialog-footer"
       className={mergeClassNames(
-        "-mx-5 -mb-5 flex flex-col-reverse gap-2 border-t bg-muted/50 px-5 py-3 sm:flex-row sm:justify-end",
+        // However much there is above them, the buttons stay in sight.
+        "sticky -bottom-5.5 z-10 -mx-5 -mb-5 flex shrink-0 flex-col-reverse gap-2 border-t bg-[color-mix(in_oklab,var(--muted)_50%,var(--popover))] px-5 py-3 sm:flex-row sm:justify-end",
         className,
       )}
       {...props}

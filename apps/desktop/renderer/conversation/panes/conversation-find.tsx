@@ -149,8 +149,8 @@ export function ConversationFind({
       <div role="status">
         {isWithoutHits && (
           <p className="px-2 py-2 text-muted-foreground">
-            {t("desktop.search.no_results")}{" "}
-            <span className="text-faint-foreground">{t("desktop.search.hint")}</span>
+            {t("desktop.search.no_results")}
+            <span className="block text-faint-foreground text-xs">{t("desktop.search.hint")}</span>
           </p>
         )}
       </div>
