@@ -150,5 +150,6 @@ test("Screen readers reach what messages hold, and the menus over them", async (
   expect(await faults()).toEqual([]);
   await page.getByText("The pears are ripe").click({ button: "right" });
   await expect.element(page.getByRole("menu")).toBeVisible();
-  expect(await faults()).toEqual([]);
+  // While it still fades in, its text is paler than it will be.
+  await expect.poll(faults).toEqual([]);
 });
