@@ -137,6 +137,16 @@ test("one underline runs through all words of a run and ends with the last of th
   expect(ends).toEqual([[[0, 95]], [[0, 20]]]);
 });
 
+test("nothing is marked behind the last word of a right-to-left line", () => {
+  const runs = [marked("אבגד אבגד "), textRun("one two", { highlight: "ffff00" })];
+  const [line] = retainedLinesOf(runs, { widthPt: 70, context: isRtl });
+  const fills = textsOf(line!).map((text) => [text.text, text.highlightFragments?.length]);
+  expect(fills.slice(0, 2)).toEqual([
+    [" ", 0],
+    ["one", 1],
+  ]);
+});
+
 test("Arabic words are lengthened before their spaces are widened", () => {
   const text = "محمد كتاب محمد كتاب محمد كتاب محمد";
   const [line] = retainedLinesOf([textRun(text, rtl)], {

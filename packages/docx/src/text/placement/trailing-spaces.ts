@@ -58,9 +58,10 @@ export function trimTrailingSpaceDecorations(
     decorations: isBlank
       ? decorations.filter(isKept)
       : decorations.map((line) => (isKept(line) ? line : trimDecorationEnd(line, widthPt))),
-    highlightFragments: isBlank
-      ? undefined
-      : highlightFragments?.map((fragment) => ({ ...fragment, rect: narrow(fragment.rect) })),
+    // None at all would stand for the whole text.
+    highlightFragments:
+      highlightFragments &&
+      (isBlank ? [] : highlightFragments.map((it) => ({ ...it, rect: narrow(it.rect) }))),
     highlightBounds: narrow(placement.highlightBounds),
   };
 }
