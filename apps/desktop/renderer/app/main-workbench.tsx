@@ -9,8 +9,7 @@ import { CreateGroupDialog } from "./groups/create-group.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { InboxSidebar } from "./inbox/sidebar.tsx";
 import { AgentMarketplace } from "./marketplace/marketplace.tsx";
-import { MemberPage } from "./members/member-page.tsx";
-import { AgentDetailView, MembersView } from "./members/members-view.tsx";
+import { MembersView } from "./members/members-view.tsx";
 import { ScheduledTasksPage } from "./scheduled/scheduled-tasks-page.tsx";
 import { SettingsDialog } from "./settings/settings-dialog.tsx";
 import { CloseRequestChain } from "./shell/close-chain.ts";
@@ -43,12 +42,16 @@ function MainArea() {
   const activeWorkspaceId = useWorkspaceId();
   const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   switch (page?.kind) {
+    // One view for all: the directory keeps its place, and what is looked for in it.
     case "members":
-      return <MembersView />;
     case "agent-detail":
-      return <AgentDetailView agentId={page.agentId} />;
     case "person-detail":
-      return <MemberPage userId={page.userId} />;
+      return (
+        <MembersView
+          activeAgentId={page.kind === "agent-detail" ? page.agentId : undefined}
+          activePersonId={page.kind === "person-detail" ? page.userId : undefined}
+        />
+      );
     case "agent-form":
       return page.agentId ? (
         <div className="min-w-0 grow overflow-y-auto">

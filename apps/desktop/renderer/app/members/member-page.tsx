@@ -15,7 +15,6 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { displayNameOf } from "./directory-groups.ts";
-import { DirectoryLayout } from "./members-view.tsx";
 
 export function MemberPage({ userId }: { readonly userId: string }) {
   const { t } = useI18n();
@@ -32,56 +31,54 @@ export function MemberPage({ userId }: { readonly userId: string }) {
   );
   const person = data?.member ?? known;
   const { computers = [], agents = [] } = data ?? {};
-  if (!person) return <DirectoryLayout activePersonId={userId}>{null}</DirectoryLayout>;
+  if (!person) return null;
   const name = displayNameOf(person);
   const isViewer = person.user_id === viewerId;
   return (
-    <DirectoryLayout activePersonId={person.user_id}>
-      <article className="mx-auto flex max-w-[760px] flex-col gap-8 px-6 py-10">
-        <header className="flex @xl:flex-row flex-col items-center gap-5 @xl:text-left text-center">
-          <EntityAvatar kind="person" name={name} src={person.image} size="xl" />
-          <div className="min-w-0 grow">
-            <div className="flex flex-wrap items-center @xl:justify-start justify-center gap-2">
-              <h1 className="min-w-0 truncate font-semibold text-xl">{name}</h1>
-              {isViewer && <RoleBadge label={t("settings.agents.directory_you")} />}
-              <RoleBadge label={t(`workspace.role.${person.role}`)} />
-            </div>
-            <p className="mt-0.5 select-text truncate text-muted-foreground">{person.email}</p>
+    <article className="mx-auto flex max-w-[760px] flex-col gap-8 px-6 py-10">
+      <header className="flex @xl:flex-row flex-col items-center gap-5 @xl:text-left text-center">
+        <EntityAvatar kind="person" name={name} src={person.image} size="xl" />
+        <div className="min-w-0 grow">
+          <div className="flex flex-wrap items-center @xl:justify-start justify-center gap-2">
+            <h1 className="min-w-0 truncate font-semibold text-xl">{name}</h1>
+            {isViewer && <RoleBadge label={t("settings.agents.directory_you")} />}
+            <RoleBadge label={t(`workspace.role.${person.role}`)} />
           </div>
-          {!isViewer && (
-            <Button onClick={() => openDirect(peerOf(person))}>
-              <MessageSquare /> {t("settings.agents.profile_start_thread")}
-            </Button>
-          )}
-        </header>
-        <MemberSection
-          icon={Monitor}
-          title={t("settings.agents.member_computers")}
-          aside={computers.length}
-        >
-          <Cards empty={t("settings.agents.member_computers_empty")}>
-            {computers.map((computer) => (
-              <ComputerCard
-                key={computer.id}
-                computer={computer}
-                onOpen={() => openSettings("computers")}
-              />
-            ))}
-          </Cards>
-        </MemberSection>
-        <MemberSection icon={Bot} title={t("settings.agents.member_agents")} aside={agents.length}>
-          <Cards empty={t("settings.agents.member_agents_empty")}>
-            {agents.map((agent) => (
-              <AgentCard
-                key={agent.id}
-                agent={agent}
-                onOpen={() => goTo({ page: { kind: "agent-detail", agentId: agent.id } })}
-              />
-            ))}
-          </Cards>
-        </MemberSection>
-      </article>
-    </DirectoryLayout>
+          <p className="mt-0.5 select-text truncate text-muted-foreground">{person.email}</p>
+        </div>
+        {!isViewer && (
+          <Button onClick={() => openDirect(peerOf(person))}>
+            <MessageSquare /> {t("settings.agents.profile_start_thread")}
+          </Button>
+        )}
+      </header>
+      <MemberSection
+        icon={Monitor}
+        title={t("settings.agents.member_computers")}
+        aside={computers.length}
+      >
+        <Cards empty={t("settings.agents.member_computers_empty")}>
+          {computers.map((computer) => (
+            <ComputerCard
+              key={computer.id}
+              computer={computer}
+              onOpen={() => openSettings("computers")}
+            />
+          ))}
+        </Cards>
+      </MemberSection>
+      <MemberSection icon={Bot} title={t("settings.agents.member_agents")} aside={agents.length}>
+        <Cards empty={t("settings.agents.member_agents_empty")}>
+          {agents.map((agent) => (
+            <AgentCard
+              key={agent.id}
+              agent={agent}
+              onOpen={() => goTo({ page: { kind: "agent-detail", agentId: agent.id } })}
+            />
+          ))}
+        </Cards>
+      </MemberSection>
+    </article>
   );
 }
 

@@ -1,36 +1,33 @@
 // The pages of the members: the directory beside whoever was chosen from it.
 
 import { ChevronLeft, UsersRound } from "lucide-react";
-import type { ReactNode } from "react";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentProfilePage } from "../agents/profile-page.tsx";
+import { MemberPage } from "./member-page.tsx";
 import { type DirectoryChoice, MembersDirectory } from "./members-directory.tsx";
 
-interface DirectoryLayoutProps extends DirectoryChoice {
-  readonly children: ReactNode;
-}
-
 /** Where there is no room for both, whoever was chosen takes the place of the directory. */
-export function DirectoryLayout({ children, ...choice }: DirectoryLayoutProps) {
+export function MembersView({ activeAgentId, activePersonId }: DirectoryChoice) {
   const { t } = useI18n();
   const goTo = useGoTo();
-  const isChosen = Boolean(choice.activeAgentId || choice.activePersonId);
+  const chosen = activeAgentId || activePersonId;
   return (
     <div className="@container/members flex h-full min-w-0 grow">
       <MembersDirectory
-        {...choice}
+        {...{ activeAgentId, activePersonId }}
         className={mergeClassNames(
           "w-[276px] shrink-0 border-r",
-          isChosen ? "@max-xl/members:hidden" : "@max-xl/members:w-full",
+          chosen ? "@max-xl/members:hidden" : "@max-xl/members:w-full",
         )}
       />
       <section
+        key={chosen}
         className={mergeClassNames(
           "@container min-w-0 grow overflow-y-auto",
-          !isChosen && "@max-xl/members:hidden",
+          !chosen && "@max-xl/members:hidden",
         )}
       >
         <Button
@@ -40,28 +37,24 @@ export function DirectoryLayout({ children, ...choice }: DirectoryLayoutProps) {
         >
           <ChevronLeft /> {t("settings.agents.profile_back")}
         </Button>
-        {children}
+        {activeAgentId ? (
+          <AgentProfilePage agentId={activeAgentId} />
+        ) : activePersonId ? (
+          <MemberPage userId={activePersonId} />
+        ) : (
+          <NobodyChosen />
+        )}
       </section>
     </div>
   );
 }
 
-export function MembersView() {
+function NobodyChosen() {
   const { t } = useI18n();
   return (
-    <DirectoryLayout>
-      <div className="flex h-full flex-col items-center justify-center gap-3 p-8 text-center text-muted-foreground">
-        <UsersRound className="size-8 text-faint-foreground" strokeWidth={1.5} />
-        <p>{t("settings.agents.directory_pick")}</p>
-      </div>
-    </DirectoryLayout>
-  );
-}
-
-export function AgentDetailView({ agentId }: { readonly agentId: string }) {
-  return (
-    <DirectoryLayout activeAgentId={agentId}>
-      <AgentProfilePage key={agentId} agentId={agentId} />
-    </DirectoryLayout>
+    <div className="flex h-full flex-col items-center justify-center gap-3 p-8 text-center text-muted-foreground">
+      <UsersRound className="size-8 text-faint-foreground" strokeWidth={1.5} />
+      <p>{t("settings.agents.directory_pick")}</p>
+    </div>
   );
 }

@@ -115,6 +115,16 @@ test("Of a thousand agents those in sight are drawn, down to the last, with larg
   document.documentElement.style.fontSize = "";
 });
 
+test("The directory keeps its search while one goes through what it found", async () => {
+  const search = directory().getByRole("textbox");
+  await search.fill("o");
+  await entry(/bo@example.com/).click();
+  await expect.element(page.getByRole("heading", { name: "bo@example.com" })).toBeVisible();
+  await openFern();
+  await expect.element(page.getByRole("heading", { name: "Fern" })).toBeVisible();
+  await expect.element(search).toHaveValue("o");
+});
+
 test("From a person's page one goes on to their agents, and asks one something", async () => {
   await entry(/bo@example.com/).click();
   await expect.element(page.getByRole("heading", { name: "bo@example.com" })).toBeVisible();
