@@ -1,6 +1,7 @@
 // The windows with a workbench behind them: all of it, or one conversation taken out.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { useEffect } from "react";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
@@ -10,6 +11,7 @@ import {
   useWorkspaceId,
   WorkbenchStoreProvider,
 } from "../data/store/workbench-store.tsx";
+import { keepFocus } from "../design/focus.ts";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { CloseRequestChain } from "./shell/close-chain.ts";
@@ -25,6 +27,7 @@ export default function WorkbenchSurface({
   initialWorkspaceId,
   initialConvStreamId,
 }: SurfaceProps) {
+  useEffect(keepFocus, []);
   return (
     <WorkbenchStoreProvider
       initialWorkspaceId={initialWorkspaceId}

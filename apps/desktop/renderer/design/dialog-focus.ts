@@ -2,9 +2,15 @@
 // dialog took over.
 
 import { type RefObject, useRef } from "react";
-import { focusComposer } from "./focus.ts";
+import { focusWhatShows } from "./focus.ts";
 
 export type HandOff = RefObject<boolean>;
+
+/** What was chosen in a menu goes with it; the button that opened the menu stays. */
+function openerOf(element: Element | null): Element | null {
+  const trigger = element?.closest("[role=menu]")?.getAttribute("aria-labelledby");
+  return (trigger && document.getElementById(trigger)) || element;
+}
 
 export function useDialogFocusReturn(
   open: boolean,
@@ -15,7 +21,7 @@ export function useDialogFocusReturn(
   if (open !== wasOpen.current) {
     wasOpen.current = open;
     if (open) {
-      before.current = document.activeElement;
+      before.current = openerOf(document.activeElement);
       if (handedOff) handedOff.current = false;
     }
   }
@@ -24,7 +30,7 @@ export function useDialogFocusReturn(
     const element = before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body)
       return element;
-    focusComposer("main");
+    focusWhatShows();
     return false;
   };
 }

@@ -11,6 +11,7 @@ import {
 import { useComponentText, useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
+import { useDialogFocusReturn } from "./dialog-focus.ts";
 import { InsideFloating, usePortalPlace } from "./portal-place.ts";
 
 interface DialogProps extends Omit<Kit.Root.Props, "children"> {
@@ -31,7 +32,10 @@ export function useUnsaved(isUnsaved: boolean): void {
   }, [isUnsaved, unsaved]);
 }
 
+const FinalFocusContext = createContext<Kit.Popup.Props["finalFocus"]>(undefined);
+
 export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
+  const finalFocus = useDialogFocusReturn(props.open === true);
   const [unsaved] = useState(() => new Set<object>());
   const [close, setClose] = useState<() => void>();
   const change = (open: boolean, details: Kit.Root.ChangeEventDetails) => {
@@ -42,7 +46,10 @@ export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
   return (
     <Kit.Root onOpenChange={change} {...props}>
       <UnsavedContext value={unsaved}>
-        {children}
+        {/* A dialog that a button of its own opens goes back to that by itself. */}
+        <FinalFocusContext value={props.open === undefined ? undefined : finalFocus}>
+          {children}
+        </FinalFocusContext>
         <DiscardQuestion onDiscard={close} onKeep={() => setClose(undefined)} />
       </UnsavedContext>
     </Kit.Root>
@@ -63,9 +70,10 @@ interface DiscardQuestionProps {
 
 function DiscardQuestion({ onDiscard, onKeep }: DiscardQuestionProps) {
   const { t } = useI18n();
+  const finalFocus = useDialogFocusReturn(onDiscard !== undefined);
   return (
     <Kit.Root open={onDiscard !== undefined} onOpenChange={onKeep}>
-      <DialogContent showCloseButton={false} className="sm:max-w-sm">
+      <DialogContent showCloseButton={false} finalFocus={finalFocus} className="sm:max-w-sm">
         <DialogHeader className="pr-0">
           <DialogTitle>{t("desktop.unsaved.title")}</DialogTitle>
           <DialogDescription>{t("desktop.unsaved.body")}</DialogDescription>
@@ -105,6 +113,7 @@ export function DialogContent({
 }: DialogContentProps) {
   const text = useComponentText();
   const place = usePortalPlace();
+  const finalFocus = useContext(FinalFocusContext);
   return (
     <Kit.Portal {...place}>
       <Kit.Backdrop
@@ -114,6 +123,7 @@ export function DialogContent({
       />
       <Kit.Popup
         data-slot="dialog-content"
+        finalFocus={finalFocus}
         className={mergeClassNames(
           "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border data-nested-dialog-open:scale-98 sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
           className,

@@ -7,7 +7,8 @@ export function focusZoneOf(element: Element | null): FocusZone | "keep" {
   if (!element) return "keep";
   if (element.closest("[data-artifact-panel]")) return "artifact";
   if (element.closest("[data-thread-panel]")) return "thread";
-  return !element.closest("#root") || element.closest('[role="dialog"]') ? "keep" : null;
+  const floats = element.closest('[data-base-ui-portal], [role="dialog"]') !== null;
+  return floats || !element.closest("#root") ? "keep" : null;
 }
 
 export type ComposerSurface = "main" | "thread";
@@ -21,4 +22,56 @@ export function focusComposer(surface: ComposerSurface): void {
   composer?.focus();
   if (!composer || document.activeElement !== composer)
     requestAnimationFrame(() => find()?.focus());
+}
+
+const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
+const isLost = () => document.activeElement === document.body && document.hasFocus();
+
+/** The last dialog, or the message box. */
+function frontOf(): HTMLElement | null {
+  const dialogs = document.querySelectorAll<HTMLElement>("[data-slot=dialog-content][data-open]");
+  return (
+    [...dialogs].at(-1) ??
+    document.querySelector('[data-composer-surface="main"] textarea[data-composer]')
+  );
+}
+
+/** A conversation that opens has its message box a few frames later. */
+const LATEST_MS = 500;
+
+/** To what is in front; on a page without a message box that is its first control. */
+export function focusWhatShows(since = performance.now()): void {
+  const front = frontOf();
+  if (!front && performance.now() - since < LATEST_MS) {
+    requestAnimationFrame(() => isLost() && focusWhatShows(since));
+    return;
+  }
+  const controls = document.querySelectorAll<HTMLElement>(
+    "main :is(button, input, textarea):enabled:not([tabindex='-1'])",
+  );
+  (front ?? [...controls].find(isSeen))?.focus();
+}
+
+/**
+ * Leaves nobody without the focus. The browser drops it when what had it goes away or
+ * is disabled, and tells so by a blur that leads nowhere.
+ */
+export function keepFocus(): () => void {
+  const replace = (lost: HTMLElement) => {
+    if (!isLost()) return;
+    if (!lost.isConnected || !isSeen(lost)) focusWhatShows();
+    if (!lost.matches(":disabled")) return;
+    const whenEnabled = new MutationObserver(() => {
+      whenEnabled.disconnect();
+      if (isLost()) lost.focus();
+    });
+    whenEnabled.observe(lost, { attributeFilter: ["disabled"] });
+  };
+  const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
+    if (relatedTarget || !(target instanceof HTMLElement)) return;
+    // Whoever took it away may give it to something else in the same frame or the next.
+    requestAnimationFrame(() => requestAnimationFrame(() => replace(target)));
+  };
+  document.addEventListener("focusout", onFocusOut);
+  return () => document.removeEventListener("focusout", onFocusOut);
 }

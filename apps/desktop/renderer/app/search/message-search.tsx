@@ -7,7 +7,6 @@ import {
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
-import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
 import { useListboxNavigation } from "../../design/listbox.ts";
 import { SearchField } from "../../design/search-field.tsx";
@@ -35,7 +34,6 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
   const { term, current, inputProps } = search;
   const hits = term.trim() ? (search.hits ?? []) : [];
   const list = useListboxNavigation(hits.length, search.hits);
-  const finalFocus = useDialogFocusReturn(open);
   const status = statusKey(search);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a term is handed over once
@@ -54,10 +52,7 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
   };
   return (
     <Dialog open={open} onOpenChange={setGlobalSearchOpen}>
-      <DialogContent
-        className="top-[18%] max-h-[calc(82vh-1rem)] translate-y-0 gap-3 sm:max-w-xl"
-        finalFocus={finalFocus}
-      >
+      <DialogContent className="top-[18%] max-h-[calc(82vh-1rem)] translate-y-0 gap-3 sm:max-w-xl">
         <DialogTitle>{t("desktop.chat.search")}</DialogTitle>
         <SearchField
           autoFocus

@@ -14,7 +14,6 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
-import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { Kbd } from "../../design/kbd.tsx";
 import { formatChord, platformName, shortcutLabels } from "../../design/keys.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
@@ -66,10 +65,9 @@ export function ShortcutsDialog() {
   const open = useWorkbenchState((state) => state.shortcutsOpen);
   const { setShortcutsOpen } = useWorkbenchActions();
   const { data: quickAsk } = useCoreQuery([], "system.getQuickAskShortcut", {}, { enabled: open });
-  const finalFocus = useDialogFocusReturn(open);
   return (
     <Dialog open={open} onOpenChange={setShortcutsOpen}>
-      <DialogContent className="sm:max-w-180" finalFocus={finalFocus}>
+      <DialogContent className="sm:max-w-180">
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
             <Keyboard className="size-4 text-muted-foreground" /> {t("desktop.shortcuts.title")}

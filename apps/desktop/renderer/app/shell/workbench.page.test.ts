@@ -236,3 +236,18 @@ test("The rail stays while another space's answer is slow", async () => {
   await expect.element(space("Orchard")).toBeVisible();
   release();
 });
+
+test("The focus goes on when what had it goes away", async () => {
+  await open();
+  const composer = page.getByRole("textbox");
+  const press = async (name: string) => {
+    (page.getByRole("button", { name, exact: true }).element() as HTMLElement).focus();
+    await userEvent.keyboard("{Enter}");
+  };
+  await press("Members");
+  await press("Close");
+  await expect.element(composer).toHaveFocus();
+  (page.getByRole("button", { name: "Members" }).element() as HTMLElement).focus();
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: "toggle_sidebar" });
+  await expect.element(composer).toHaveFocus();
+});
