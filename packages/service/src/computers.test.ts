@@ -11,6 +11,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ComputerGrant, ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
@@ -82,8 +83,8 @@ const answers = async (core = ben) =>
   (await core.get<GroupSnapshot>("conv.open", place)).messages.filter(
     ({ sender }) => sender.id === coder.id,
   );
-const ask = (content: string, core = ben) =>
-  core.send(place.workspaceId, place.convStreamId, `@Coder ${content}`);
+const ask = (content: string, more: object = {}) =>
+  ben.send(place.workspaceId, place.convStreamId, `@Coder ${content}`, more);
 
 async function answerTo(content: string) {
   const before = (await answers()).length;
@@ -115,8 +116,13 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   );
   expect(JSON.stringify(known)).not.toContain(home);
 
-  await ask("write notes.txt Milk");
+  const files = [{ name: "list.txt", mimeType: "text/plain", data: btoa("Milk") }];
+  await ben.run("conv.stageAttachment", { ...place, files });
+  const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged[0];
+  await ben.until(async () => (await staged())?.status === "ready");
+  await ask("write notes.txt Milk", { attachmentIds: [(await staged())?.attachment_id] });
   const id = await question();
+  expect(readFileSync(join(notes(), "..", "Attachments", "list.txt"), "utf8")).toBe("Milk");
   expect(await approvalOf(ben, id)).toMatchObject({ waits_for: "Ann", input: {} });
   expect(await approvalOf(ann, id)).toMatchObject({ tool: "write", input: { content: "Milk\n" } });
   await ann.call("POST", `/api/app/computer-approvals/${id}/approve`);
@@ -166,6 +172,27 @@ test("nobody else's yes counts: no member's, not the service's, and not Ann's fr
   await ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
   await ben.until(async () => (await answers()).length === 1);
   expect(existsSync(notes())).toBe(false);
+
+  // Another account neither gets her work nor speaks for her computer.
+  await ask("run make");
+  const open = await question();
+  const works = Reflect.get(core.memberComputers ?? {}, "works") as ReadonlyMap<string, unknown>;
+  const workId = [...works.keys()][0] ?? "";
+  const computer = (await computersOf(ben))[0]?.id;
+  const eve = await house.connect(await house.enter("Eve"));
+  const facts = ["installId", "name", "platform", "arch", "version"].map((name) => [name, "x"]);
+  const about = Object.fromEntries(facts);
+  await expect(
+    eve.call("connectComputer", place.workspaceId, JSON.stringify(about)),
+  ).rejects.toThrow("failure");
+  const offer = { computers: [{ id: computer, about }], running: [] };
+  const wanted = await eve.call("offerComputers", JSON.stringify(offer));
+  expect(JSON.parse(String(wanted))).toEqual({ works: [], gone: [computer] });
+  expect(await eve.call("beginWork", workId, '{"id":"x"}')).toBeNull();
+  expect(await eve.call("tellWork", workId, 99, '[{"kind":"text","text":"forged"}]')).toBe(false);
+  await ann.call("POST", `/api/app/computer-approvals/${open}/reject`);
+  await ben.until(async () => (await answers()).length === 2);
+  expect((await answers()).at(-1)?.content).toBe("Then I leave it.");
 
   // Nor does a program run that Ann never chose for this workspace.
   core.store.run("UPDATE agents SET program = 'gemini' WHERE id = ?", coder.id);
@@ -261,4 +288,20 @@ test("only its owner talks with it alone, puts it into groups, and takes it out"
   await ann.run("host.disconnectSpace", { workspaceId: place.workspaceId });
   expect(await computersOf(ben)).toEqual([]);
   expect((await answerTo("say hi"))?.error).toEqual({ code: "local_computer_offline" });
+});
+
+test("a service from before says that it can't, and the rest goes on", async () => {
+  const { workspaceId } = place;
+  await ann.run("host.disconnectSpace", { workspaceId });
+  const sockets = Reflect.get(house.service, "sockets") as {
+    removeAllListeners(name: string): void;
+  };
+  sockets.removeAllListeners("headers");
+  line.cut();
+  await ann.until(async () => !(await shellOf(ann)).online);
+  await ann.until(async () => (await shellOf(ann)).online);
+  await expect(ann.run("host.connectSpace", { workspaceId })).rejects.toThrow("service_outdated");
+  await ann.send(workspaceId, place.convStreamId, "Hello");
+  const { messages } = await ben.get<GroupSnapshot>("conv.open", place);
+  expect(messages.at(-1)?.content).toBe("Hello");
 });
