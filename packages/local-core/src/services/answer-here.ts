@@ -7,7 +7,6 @@ import type { ComputerRecord, ComputersAnswer } from "@orvane/protocol/records/c
 import { isPaused } from "../computer/installation.ts";
 import type { LocalCore } from "../core.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
-import { hostStatusIn } from "../machine.ts";
 import { findRoute } from "../web/routes.ts";
 import type { LentComputer, LentRow } from "./lent-computer.ts";
 
@@ -71,7 +70,7 @@ async function succeed(core: LocalCore, answer: unknown): Promise<string> {
 }
 
 const answers: Readonly<Record<string, Answer | undefined>> = {
-  "host.getStatus": ({ core, workspaceId, row }) => hostStatusIn(core, workspaceId, row),
+  "host.getStatus": ({ computer, workspaceId }) => computer.status(workspaceId),
   "host.getConnectPrompt": ({ computer: { account }, workspaceId, row }) => ({
     kind: row ? "none" : "new",
     site: new URL(account.row.origin).host,
@@ -79,10 +78,7 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
       account.currentShell?.workspaces.find(({ id }) => id === workspaceId)?.name ?? null,
     computer_use: null,
   }),
-  "host.connectSpace": async (asked) => {
-    await asked.computer.connect(asked.workspaceId);
-    tellHost(asked);
-  },
+  "host.connectSpace": ({ computer, workspaceId }) => computer.connect(workspaceId),
   "host.disconnectSpace": disconnect,
   "DELETE /api/app/computers/{id}": disconnect,
 
@@ -126,9 +122,8 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
     computer.questions.takeBack(row?.id ?? "", params.id ?? ""),
 };
 
-async function disconnect(asked: Asked): Promise<void> {
-  if (asked.row) await asked.computer.disconnect(asked.row);
-  tellHost({ ...asked, row: undefined });
+async function disconnect({ computer, row }: Asked): Promise<void> {
+  if (row) await computer.disconnect(row);
 }
 
 /** Whoever puts an agent on this computer, from here, lets its program work there. */
@@ -148,9 +143,4 @@ function withOwnFacts({ core, row }: Asked, computer: ComputerRecord): ComputerR
     can: { ...computer.can, edit: isOnline, bind_agent: true },
     capabilities: { agents: core.programs.found },
   };
-}
-
-function tellHost({ core, computer, workspaceId }: Asked): void {
-  const status = hostStatusIn(core, workspaceId, computer.in(workspaceId));
-  core.announce((changes) => changes.tell("host", "host_status_changed", { ...status }));
 }

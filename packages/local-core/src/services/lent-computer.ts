@@ -5,12 +5,14 @@
 import { randomUUID } from "node:crypto";
 import { arch, homedir, hostname, platform } from "node:os";
 import { join } from "node:path";
+import type { HostStatus } from "@orvane/protocol/records/computers";
 import { installId, isPaused } from "../computer/installation.ts";
 import { freeFolder } from "../computer/links.ts";
 import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
 import type { LocalCore } from "../core.ts";
 import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
+import { hostStatusIn } from "../machine.ts";
 import { LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
 import { OwnQuestions } from "./own-questions.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
@@ -111,6 +113,7 @@ export class LentComputer {
     );
     core.programs.lookAgain();
     await this.follow();
+    this.tellHost(workspaceId);
   }
 
   /** Also without a connection: the service then finds out by itself. */
@@ -119,6 +122,7 @@ export class LentComputer {
     const request = { method: "DELETE", path: `/api/app/computers/${id}`, workspaceId };
     await this.account.command(ownContext, "api.request", request);
     await this.follow();
+    this.tellHost(workspaceId);
   }
 
   /** A program that its person chose for agents there. The service hears of no other. */
@@ -130,6 +134,15 @@ export class LentComputer {
       row.id,
     );
     await this.follow();
+  }
+
+  status(workspaceId: string): HostStatus {
+    return hostStatusIn(this.core, workspaceId, this.in(workspaceId));
+  }
+
+  private tellHost(workspaceId: string): void {
+    const status = this.status(workspaceId);
+    this.core.announce((changes) => changes.tell("host", "host_status_changed", { ...status }));
   }
 
   /** After anything that either side may want to know; resolves once both do. */
@@ -159,7 +172,10 @@ export class LentComputer {
     };
     const wanted = readWanted(await link.call("offerComputers", JSON.stringify(offer)));
     if (this.isClosed || core.isClosed) return;
-    for (const id of wanted.gone) core.store.run("DELETE FROM lent_computers WHERE id = ?", id);
+    for (const row of rows.filter(({ id }) => wanted.gone.includes(id))) {
+      core.store.run("DELETE FROM lent_computers WHERE id = ?", row.id);
+      this.tellHost(row.workspace_id);
+    }
     for (const [id, work] of works) if (!wanted.works.some((order) => order.id === id)) work.stop();
     for (const order of wanted.works) this.begin(order);
     this.reached.resolve();

@@ -343,8 +343,10 @@ export class Teammates {
     if (isElsewhere && !isGroup) core.attempt(() => this.keepTurn(turn));
     this.showStage(turn, "asking");
     const isAllowed = await questions.wait(approvalId, turn.stop.signal);
-    if (core.isClosed || !this.turns.get(conversation.id)?.includes(turn)) return without(false);
+    if (core.isClosed) return without(false);
     if (turn.stop.signal.aborted) endQuestion(core, approvalId, "expired");
+    // The program may have ended meanwhile, and the answer with it.
+    if (!this.turns.get(conversation.id)?.includes(turn)) return without(false);
     if (!isElsewhere) core.attempt(() => this.keepTurn(turn));
     this.showStage(turn, "working");
     return { isAllowed, report: reportOn(approvalId) };
