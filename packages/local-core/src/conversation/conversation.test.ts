@@ -50,6 +50,27 @@ test("a card that nests without an end keeps no conversation from opening", asyn
   expect(await core.core.readCardHtml(null, id, messageId, 0)).toBeNull();
 });
 
+test("the list reads no message of megabytes to show its beginning", async () => {
+  const id = `group:${await groupId()}`;
+  const { store } = core.core;
+  const conversation = store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
+  const shown = async (content: string) => {
+    addMessage(
+      store,
+      { conversation: conversation as ConversationRow, threadRootId: null, streamId: id },
+      {
+        author: { kind: "agent", id: null, name: "Wren" },
+        body: { content, entities: [{ type: "mention" }] },
+        now: Date.now(),
+      },
+    );
+    const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupRow;
+    return [row.preview.length, row.preview_entities.length];
+  };
+  expect(await shown("short")).toEqual([5, 1]);
+  expect(await shown("long ".repeat(1e5))).toEqual([300, 0]);
+});
+
 test("an answer streams in and ends as one message; unread follows the focus", async () => {
   const id = await core.session(workspaceId);
   await chat(id);

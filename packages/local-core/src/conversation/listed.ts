@@ -6,6 +6,9 @@ import type { Store } from "../store/store.ts";
 
 export const PREVIEW_LENGTH = 300;
 
+/** Bytes of a message. Whoever sends megabytes would make every list wait for them. */
+const MOST_READ = 100_000;
+
 /** The key of the conversation's row in the inbox: an agent's sessions share one. */
 export const rowKey = "CASE c.kind WHEN 'session' THEN 'agent:' || c.agent_id ELSE c.id END";
 
@@ -40,7 +43,8 @@ export function describe(
     `SELECT c.*, coalesce(a.callsign, g.name, o.name, '') AS name,
        CASE c.kind WHEN 'session' THEN a.avatar WHEN 'group' THEN g.avatar ELSE o.avatar_url END AS picture,
        o.id AS peer, substr(m.plain_text, 1, ${PREVIEW_LENGTH}) AS preview,
-       CASE c.kind WHEN 'group' THEN m.body END AS preview_body, m.author_kind AS preview_kind,
+       CASE WHEN c.kind = 'group' AND octet_length(m.body) <= ${MOST_READ} THEN m.body END AS preview_body,
+       m.author_kind AS preview_kind,
        m.author_id AS preview_author, m.author_name AS preview_name,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
        c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned
