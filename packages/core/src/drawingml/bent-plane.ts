@@ -24,6 +24,8 @@ const fewestSlices = 8;
 /** Device pixels. Thinner slices would not be seen. */
 const thinnestSlice = 1;
 const largestError = 0.2;
+/** As many as a large canvas is wide; a bend may lead far out of it. */
+const mostSlices = 4096;
 
 /**
  * `paint` is called for every slice. On a mask slices may add up: two share the pixels
@@ -76,7 +78,8 @@ function clipToSlice(
 /** The fewest in which every point is near enough to its place. */
 function countSlices(plane: BentPlane, from: number, width: number, devicePixels: number): number {
   const { a, b } = plane.bend(from + width / 2);
-  const most = Math.ceil((width * Math.hypot(a, b) * devicePixels) / thinnestSlice);
+  const seen = Math.ceil((width * Math.hypot(a, b) * devicePixels) / thinnestSlice);
+  const most = Math.min(mostSlices, seen || 0);
   let count = Math.min(fewestSlices, most);
   while (count < most && worstError(plane, from, width, count) * devicePixels > largestError) {
     count = Math.min(2 * count, most);
