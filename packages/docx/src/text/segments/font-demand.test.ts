@@ -9,6 +9,7 @@ test("a paragraph asks for the fonts of its text, its label and its mark", () =>
     paragraphMarkFontFacts: { fontFamily: "Arial" },
     runs: [
       { type: "text", text: "plain" },
+      { type: "text", text: "ÿ", smallCaps: true },
       {
         type: "text",
         text: "שלום",
@@ -36,6 +37,7 @@ test("a paragraph asks for the fonts of its text, its label and its mark", () =>
     "Arial",
     "1. Wingdings",
     "plain Calibri",
+    "ÿŸ Calibri",
     "שלום Times",
     "שלום David bold",
     "漢 Mincho",

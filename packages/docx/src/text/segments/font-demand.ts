@@ -48,7 +48,7 @@ export function* runFontDemand(run: Run): FontDemand {
   }
   switch (run.type) {
     case "text":
-      yield* textFontDemand(run.text, run);
+      yield* textFontDemand(writtenText(run), run);
       yield* guideFontDemand(run);
       break;
     case "field":
@@ -57,6 +57,11 @@ export function* runFontDemand(run: Run): FontDemand {
     case "anchorHost":
       yield* textFontDemand("", run);
   }
+}
+
+/** Fonts come in parts, and capitals need not be in the same one as their letters. */
+function writtenText({ text, allCaps, smallCaps }: Extract<Run, { type: "text" }>): string {
+  return allCaps || smallCaps ? text + text.toUpperCase() : text;
 }
 
 /** A guide text has fonts of its own, or else those of the text under it. */
