@@ -92,6 +92,12 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 1), ...named("b", 1), ...named("z", 90)],
   ],
   [
+    "a frame that no page can hold, also in a note",
+    text("a", 200, "", frame) + text("z", 9, mention(2)) + section(one),
+    { footnotes: note(2, text("n", 200, "", frame) + text("m", 1)) },
+    [...named("a", 200), ...named("z", 9), ...named("n", 200), ...named("m", 1)],
+  ],
+  [
     "a frame where a floating table stands",
     floating(row(cell(text("a", 9)))) + text("b", 1, "", frame) + text("z", 9) + section(one),
     {},

@@ -21,6 +21,7 @@ import { numbersOnPage } from "../notes/note-numbers.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "../tables/float-registry.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
+import { FrameContents, type LayoutMember } from "./frame-contents.ts";
 import type {
   LayoutSession,
   PageScene,
@@ -48,6 +49,7 @@ export function openLayoutSession(
   const { document, input, options, services } = source;
   const stories = collectStories(document);
   const paragraphs = new ParagraphLayouter();
+  const frameContents = new FrameContents();
   const frames = groupFrameParagraphs(document.body);
   const { noteLayoutSettings } = input;
   const { footnote, endnote } = noteLayoutSettings.numbering;
@@ -143,7 +145,7 @@ export function openLayoutSession(
       if (frame) {
         const { floats, frozenAnchorFrames: frozen } = scene;
         const place = { ...location, frozen, floats };
-        return measureFrameMember(frame, block.source.path[0] ?? 0, place, (member, widthPt) => {
+        const layoutMember: LayoutMember = (member, widthPt) => {
           const source = { ...block.source, path: [member.index] };
           // All members have to come out alike, whichever of them is asked for.
           const place = {
@@ -158,7 +160,12 @@ export function openLayoutSession(
             placement: { ...layoutRequest.placement, ...place },
             exclusions: [],
           }).layout;
-        });
+        };
+        const within = [layoutRequest.environment, section, flowDomainId];
+        const framed = measureFrameMember(frame, block.source.path[0] ?? 0, place, (widthPt) =>
+          frameContents.of(frame, widthPt, within, layoutMember),
+        );
+        if (framed) return framed;
       }
       const { layout, lineEnds } = paragraphs.layout(acquired, layoutRequest, cursor);
       return {

@@ -57,6 +57,7 @@ import type {
 import { measureUprightTable } from "../tables/upright-table.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
+import { FrameContents, type LayoutMember } from "./frame-contents.ts";
 import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
@@ -121,6 +122,7 @@ export class StoryLayouter {
   readonly #parts: StoryLayouterParts;
   readonly #contexts = new Map<string, StoryContext>();
   readonly #tables = new WeakMap<Table, KnownTable>();
+  readonly #frameContents = new FrameContents();
   readonly #boxes = new WeakMap<readonly Block[], readonly KnownBox[]>();
   /** Shapes inside each other, all of them moving, would ask without end. */
   #pinnedLeft = MOST_PINNED;
@@ -277,9 +279,10 @@ export class StoryLayouter {
       } else if (block.type === "paragraph") {
         if (isHiddenParagraph(block) && blockIndex < blocks.length - 1) continue;
         const frame = frames?.get(block);
-        if (frame) {
+        const framed = frame && this.#fillFrame(flow, state, frame, blockIndex);
+        if (framed) {
           firstFloat ??= cursor;
-          laidOut.push(this.#fillFrame(flow, state, frame, blockIndex));
+          laidOut.push(framed);
           continue;
         }
         const { node, next } = this.#fillParagraph(flow, state, cursor, block, left);
@@ -291,25 +294,32 @@ export class StoryLayouter {
   }
 
   /** It stands at its place, with the text that follows around it. */
-  #fillFrame(flow: Flow, state: FlowState, frame: FrameGroup, index: number): ParagraphNode {
+  #fillFrame(
+    flow: Flow,
+    state: FlowState,
+    frame: FrameGroup,
+    index: number,
+  ): ParagraphNode | undefined {
     const { bounds, scene, options } = flow;
     const { bandTranslationPt: originPt } = options;
     const { section, pageIndex } = scene;
     const cursorPt = { ...bounds, yPt: state.yPt };
     const place = { availableBounds: bounds, cursorPt, section, pageIndex };
-    const { layout, flowRegistryDelta } = measureFrameMember(
+    const layoutMember: LayoutMember = ({ index: blockIndex, paragraph }, widthPt) => {
+      const alone = { ...flow, bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 } };
+      const own: FlowState = { yPt: 0, exclusions: [], environment: state.environment };
+      return this.#fillParagraph(alone, own, { blockIndex }, paragraph, endless).node!;
+    };
+    const within = [state.environment, section, flow.flowDomainId];
+    const framed = measureFrameMember(
       frame,
       index,
       { ...place, ...(originPt && { originPt }) },
-      ({ index: blockIndex, paragraph }, widthPt) => {
-        const alone = { ...flow, bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 } };
-        const own: FlowState = { yPt: 0, exclusions: [], environment: state.environment };
-        return this.#fillParagraph(alone, own, { blockIndex }, paragraph, endless).node!;
-      },
+      (widthPt) => this.#frameContents.of(frame, widthPt, within, layoutMember),
     );
-    const floats = flowRegistryDelta?.floats ?? [];
+    const floats = framed?.flowRegistryDelta?.floats ?? [];
     state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(floats)];
-    return layout;
+    return framed?.layout;
   }
 
   #fillParagraph(

@@ -3,14 +3,16 @@
 // finds its own place in it.
 
 import type { FramePr } from "@orvane/core/models/word-text";
-import type { FrameGroup, FrameMember } from "../blocks/frame-groups.ts";
+import type { FrameGroup } from "../blocks/frame-groups.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
+import { mostOf } from "../tables/column-limits.ts";
 import type { FloatRegistry, FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { Point, Rect } from "../text/rects.ts";
+import type { FrameContent } from "./frame-contents.ts";
 import type { ParagraphMeasurement } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 
@@ -24,23 +26,22 @@ export interface FramePlace
   readonly floats?: FloatRegistry;
 }
 
-/** Lays a paragraph out at the page's corner. */
-export type LayoutMember = (member: FrameMember, widthPt: number) => ParagraphNode;
-
+/** Undefined for a frame that no page can hold: its paragraphs stand in the text and are cut. */
 export function measureFrameMember(
   group: FrameGroup,
   ownIndex: number,
   location: FramePlace,
-  layoutMember: LayoutMember,
-): ParagraphMeasurement {
+  contentAt: (widthPt: number) => FrameContent,
+): ParagraphMeasurement | undefined {
   const { framePr, members } = group;
   const columnPt = location.availableBounds.widthPt;
-  const widthPt =
-    framePr.w ?? Math.max(1, ...members.map((one) => inkWidthPt(layoutMember(one, columnPt))));
-  const nodes = members.map((one) => layoutMember(one, widthPt));
+  const widthPt = framePr.w ?? Math.max(1, mostOf(contentAt(columnPt).nodes, inkWidthPt));
+  const { nodes, topsPt, heightPt: linesPt } = contentAt(widthPt);
   // The space below a drop cap would keep one more line away from the margin.
   const trailingPt = framePr.dropCap === "none" ? 0 : (members.at(-1)?.paragraph.spaceAfter ?? 0);
-  const contentPt = nodes.reduce((sum, { advancePt }) => sum + advancePt, 0) - trailingPt;
+  const contentPt = linesPt - trailingPt;
+  const { pageHeight, marginTop, marginBottom } = location.section.geometry;
+  if (contentPt > pageHeight - Math.abs(marginTop) - Math.abs(marginBottom)) return undefined;
   const { h = 0 } = framePr;
   const heightPt = Math.max(h, contentPt);
   const wanted = frameBox(framePr, widthPt, heightPt, location);
@@ -50,8 +51,7 @@ export function measureFrameMember(
   };
 
   const own = members.findIndex(({ index }) => index === ownIndex);
-  const abovePt = nodes.slice(0, own).reduce((sum, { advancePt }) => sum + advancePt, 0);
-  const layout = translateBlock(nodes[own]!, frame.xPt, frame.yPt + abovePt);
+  const layout = translateBlock(nodes[own]!, frame.xPt, frame.yPt + (topsPt[own] ?? 0));
   const { xPt, yPt } = layout.flowBounds;
   const sectionFlowOwnership = framePr.vAnchor === "text" ? "host-flow" : "page";
   return {

@@ -13,12 +13,17 @@ import type { PageDraft } from "./page-draft.ts";
 import { locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { planNotes, unplacedNotes } from "./plan-notes.ts";
 
+/** Longer chains are no headings: what follows so many may be parted from them. */
+const MOST_KEPT = 100;
+
 export function keepChainFits(
   session: LayoutSession,
   page: PageDraft,
   entryIndex: number,
   first: ParagraphMeasurement,
 ): boolean {
+  // The rest of a chain has its room together with its beginning.
+  if (entryIndex < page.keptUntilIndex) return true;
   const { sequence, compat } = session.input;
   const startPt = regionOf(page).cursorPt;
   const freshPt = page.freshRoomPt;
@@ -29,7 +34,8 @@ export function keepChainFits(
   /** One of its lines goes on further with an object that has no room. */
   let isParted = false;
   let previous: ParagraphBlockInput | undefined;
-  const verdict = (totalPt: number): boolean => {
+  let index = entryIndex;
+  const hasRoomFor = (totalPt: number): boolean => {
     const neededPt = Math.max(framePt, totalPt);
     // Text longer than a page is cut like any other, but a frame still needs its room.
     if (!fits(neededPt, freshPt)) return !fits(framePt, freshPt) || fits(framePt, roomIn(page));
@@ -40,7 +46,13 @@ export function keepChainFits(
       (added.length === 0 || planNotes(session, page, added, startPt + neededPt) !== undefined)
     );
   };
-  for (let index = entryIndex; index < sequence.length; index += 1) {
+  const verdict = (totalPt: number): boolean => {
+    const hasRoom = hasRoomFor(totalPt);
+    if (hasRoom) page.keptUntilIndex = index;
+    return hasRoom;
+  };
+  for (; index < sequence.length; index += 1) {
+    if (index - entryIndex >= MOST_KEPT) return verdict(extentPt);
     const entry = sequence[index];
     if (entry?.kind === "consume-source") continue;
     if (entry?.kind !== "body-block") return verdict(extentPt);

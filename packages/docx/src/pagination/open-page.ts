@@ -43,6 +43,7 @@ export function openPage(
     endnotes: [],
     endnoteRules: [],
     nextLineNumber: firstLineNumber(position),
+    keptUntilIndex: 0,
     missingNotesPt: 0,
   };
   page.scene = { ...scene, floats: [...scene.floats, ...bandFloats(page, scene.section)] };

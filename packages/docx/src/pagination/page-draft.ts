@@ -34,6 +34,8 @@ export interface PageDraft {
   readonly endnotes: PlacedStory[];
   readonly endnoteRules: BorderLine[];
   nextLineNumber: number;
+  /** In the body's sequence: headings before it are known to have room with their text. */
+  keptUntilIndex: number;
   /** Notes of a later column would need as much, but an earlier one is in their way. */
   missingNotesPt: number;
 }

@@ -19,38 +19,46 @@ export function avoidFloatBlockers(request: FloatAvoidance): Point {
   const { moving, blockers, pageVerticalBoundsPt: page } = request;
   const { xPt, yPt } = freePlace(request);
   if (page && blockers.length > 0 && yPt + moving.heightPt > page.bottomPt + tolerance) {
-    const above = freePlaceAbove(moving, blockers);
+    const above = freePlaceAbove(moving, blockers, page.topPt);
     return { xPt: 0, yPt: above < page.topPt - tolerance ? 0 : above - moving.yPt };
   }
   return { xPt: xPt - moving.xPt, yPt: yPt - moving.yPt };
 }
 
-function freePlace({ moving, blockers, rightBoundaryPt }: FloatAvoidance): Point {
+/** Looks no further than the page's end. */
+function freePlace(request: FloatAvoidance): Point {
+  const { moving, blockers, rightBoundaryPt, pageVerticalBoundsPt: page } = request;
+  const lowestPt = page ? page.bottomPt - moving.heightPt + tolerance : Number.POSITIVE_INFINITY;
   let { yPt } = moving;
   for (;;) {
     const row = blockers
-      .filter((blocker) => overlap({ ...blocker, yPt, heightPt: moving.heightPt }, blocker))
+      .filter((blocker) => isBesideRow(blocker, yPt, moving.heightPt))
       .sort((one, other) => one.xPt - other.xPt);
     let { xPt } = moving;
     let nextPt = Number.POSITIVE_INFINITY;
     for (const blocker of row) {
-      if (!overlap({ ...moving, xPt, yPt }, blocker)) continue;
+      if (!overlap({ xPt, yPt, widthPt: moving.widthPt, heightPt: moving.heightPt }, blocker))
+        continue;
       xPt = blocker.xPt + blocker.widthPt;
       nextPt = Math.min(nextPt, blocker.yPt + blocker.heightPt);
     }
     const isBeside = xPt + moving.widthPt <= rightBoundaryPt + tolerance;
-    if (isBeside || nextPt === Number.POSITIVE_INFINITY) return { xPt, yPt };
+    if (isBeside || nextPt === Number.POSITIVE_INFINITY || yPt > lowestPt) return { xPt, yPt };
     yPt = nextPt;
   }
 }
 
-function freePlaceAbove(moving: Rect, blockers: readonly Rect[]): number {
+function freePlaceAbove(moving: Rect, blockers: readonly Rect[], topPt: number): number {
   let { yPt } = moving;
   for (;;) {
     const blocker = blockers.find((rect) => overlap({ ...moving, yPt }, rect));
-    if (!blocker) return yPt;
+    if (!blocker || yPt < topPt - tolerance) return yPt;
     yPt = blocker.yPt - moving.heightPt;
   }
+}
+
+function isBesideRow(rect: Rect, yPt: number, heightPt: number): boolean {
+  return rect.yPt + rect.heightPt > yPt + tolerance && yPt + heightPt > rect.yPt + tolerance;
 }
 
 function overlap(left: Rect, right: Rect): boolean {
