@@ -13,6 +13,7 @@ import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { identityFiles, isMemoryEntry } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
+import { ScriptedNote } from "./scripted-note.tsx";
 
 export function AgentFilesPanel({ agentId }: { readonly agentId: string }) {
   const text = useAgentText();
@@ -23,6 +24,7 @@ export function AgentFilesPanel({ agentId }: { readonly agentId: string }) {
       title={text("settings_files_title")}
       description={text("settings_files_description")}
     >
+      <ScriptedNote agentIds={[agentId]} />
       {picked === undefined ? (
         <AgentFileList agentId={agentId} onPick={setPicked} />
       ) : (

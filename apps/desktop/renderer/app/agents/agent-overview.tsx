@@ -11,6 +11,7 @@ import { AgentFileSection } from "./agent-file-section.tsx";
 import { AgentDangerZone } from "./danger-zone.tsx";
 import { MEMORY_INDEX } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
+import { ScriptedNote } from "./scripted-note.tsx";
 
 const texts = [
   { path: "SOUL.md", title: "page_soul" },
@@ -65,6 +66,9 @@ export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
             <p className="mt-0.5 mb-2.5 text-muted-foreground text-xs">
               {text("page_raw_hint", { name: agent.callsign })}
             </p>
+            <div className="mb-2.5 empty:hidden">
+              <ScriptedNote agentIds={[agent.id]} />
+            </div>
             <ul className="divide-y overflow-hidden rounded-xl border">
               {texts.map(({ path, title }) => (
                 <AgentFileSection

@@ -29,6 +29,7 @@ import { isComposingEvent } from "../../design/keys.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { ScriptedNote } from "../agents/scripted-note.tsx";
 import { AvatarDialog } from "../avatar/avatar-dialog.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { AddMembers } from "./add-members.tsx";
@@ -286,6 +287,9 @@ function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewP
             placeholder={t("settings.chat.group_agent_instructions_placeholder")}
             onChange={(event) => rules.setText(event.target.value)}
             onBlur={rules.save}
+          />
+          <ScriptedNote
+            agentIds={members.filter(({ kind }) => kind === "agent").map(({ id }) => id)}
           />
         </div>
         <button

@@ -21,6 +21,8 @@ export const desktopEnglish = {
     "Paste the invitation that you got. Without one, you sign in on this computer with another name.",
   "desktop.accounts.join_title": "Join another workspace",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
+  "desktop.agents.until_a_model":
+    "This counts once a model answers. Until then, the answers were written beforehand.",
   "desktop.artifact.rerun": "Run again",
   "desktop.artifact.stopped":
     "This file used too much memory or stopped responding, so it was stopped.",

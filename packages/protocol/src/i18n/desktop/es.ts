@@ -20,6 +20,8 @@ export const spanish: DesktopTranslation = {
     "Pega la invitación que recibiste. Sin ella, inicias sesión en este equipo con otro nombre.",
   "desktop.accounts.join_title": "Unirse a otro espacio de trabajo",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
+  "desktop.agents.until_a_model":
+    "Esto cuenta en cuanto responda un modelo. Hasta entonces, las respuestas están escritas de antemano.",
   "desktop.artifact.rerun": "Ejecutar de nuevo",
   "desktop.artifact.stopped":
     "Este archivo usaba demasiada memoria o dejó de responder, así que se detuvo.",

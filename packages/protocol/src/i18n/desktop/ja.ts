@@ -20,6 +20,8 @@ export const japanese: DesktopTranslation = {
     "受け取った招待を貼り付けてください。招待がない場合は、このコンピュータに別の名前でサインインします。",
   "desktop.accounts.join_title": "別のワークスペースに参加",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
+  "desktop.agents.until_a_model":
+    "これはモデルが回答するようになると反映されます。それまでの回答は、あらかじめ書かれたものです。",
   "desktop.artifact.rerun": "もう一度実行",
   "desktop.artifact.stopped":
     "このファイルはメモリを使いすぎたか応答しなくなったため、停止しました。",

@@ -20,6 +20,8 @@ export const korean: DesktopTranslation = {
     "받은 초대를 붙여 넣으세요. 초대가 없으면 이 컴퓨터에 다른 이름으로 로그인합니다.",
   "desktop.accounts.join_title": "다른 워크스페이스 참여",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊습니다.",
+  "desktop.agents.until_a_model":
+    "모델이 답변하기 시작하면 적용됩니다. 그전까지의 답변은 미리 작성된 것입니다.",
   "desktop.artifact.rerun": "다시 실행",
   "desktop.artifact.stopped": "이 파일이 메모리를 너무 많이 쓰거나 응답하지 않아 중지했습니다.",
   "desktop.bootstrap.kernel_unreachable":

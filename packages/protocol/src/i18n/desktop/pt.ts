@@ -20,6 +20,8 @@ export const portuguese: DesktopTranslation = {
     "Cole o convite que você recebeu. Sem ele, você entra neste computador com outro nome.",
   "desktop.accounts.join_title": "Entrar em outro espaço de trabalho",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
+  "desktop.agents.until_a_model":
+    "Isto passa a valer quando um modelo responder. Até lá, as respostas foram escritas de antemão.",
   "desktop.artifact.rerun": "Executar novamente",
   "desktop.artifact.stopped":
     "Este arquivo usou memória demais ou parou de responder e por isso foi interrompido.",

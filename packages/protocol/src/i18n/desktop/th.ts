@@ -19,6 +19,8 @@ export const thai: DesktopTranslation = {
   "desktop.accounts.join_body": "วางคำเชิญที่คุณได้รับ หากไม่มี คุณจะลงชื่อเข้าใช้บนคอมพิวเตอร์เครื่องนี้ด้วยชื่ออื่น",
   "desktop.accounts.join_title": "เข้าร่วมพื้นที่ทำงานอื่น",
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
+  "desktop.agents.until_a_model":
+    "ข้อความนี้จะมีผลเมื่อมีโมเดลเป็นผู้ตอบ ก่อนหน้านั้นคำตอบเป็นข้อความที่เขียนไว้ล่วงหน้า",
   "desktop.artifact.rerun": "เรียกใช้อีกครั้ง",
   "desktop.artifact.stopped": "ไฟล์นี้ใช้หน่วยความจำมากเกินไปหรือไม่ตอบสนอง จึงถูกหยุด",
   "desktop.bootstrap.kernel_unreachable":

@@ -20,6 +20,7 @@ export const simplifiedChinese: DesktopTranslation = {
     "请粘贴你收到的邀请。没有邀请时，你会以另一个名字在这台电脑上登录。",
   "desktop.accounts.join_title": "加入其他工作区",
   "desktop.agent.delete_log_body": "Agent 会永久忘记其中的内容。",
+  "desktop.agents.until_a_model": "有模型作答后，此内容才会生效。在那之前，回答都是预先写好的。",
   "desktop.artifact.rerun": "重新运行",
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "无法连接到 Orvane 核心。请重新安装 Orvane 或联系支持。",

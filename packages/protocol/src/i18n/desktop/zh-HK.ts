@@ -20,6 +20,7 @@ export const traditionalChinese: DesktopTranslation = {
     "請貼上你收到的邀請。沒有邀請時，你會以另一個名字在這台電腦上登入。",
   "desktop.accounts.join_title": "加入其他工作區",
   "desktop.agent.delete_log_body": "Agent 會永久忘記其中的內容。",
+  "desktop.agents.until_a_model": "有模型作答後，此內容才會生效。在那之前，回答都是預先寫好的。",
   "desktop.artifact.rerun": "重新執行",
   "desktop.artifact.stopped": "此檔案佔用內存過多或停止回應，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "無法連接到 Orvane 核心。請重新安裝 Orvane 或聯絡支持。",
