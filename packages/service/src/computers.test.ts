@@ -244,10 +244,20 @@ test("whichever side ends in the middle, the answer says so, and the next one co
   expect((await answers()).at(-1)?.error).toEqual({ code: "local_interrupted" });
   expect((await answerTo("say hi"))?.content).toBe("hi");
 
+  // A question that was open goes with the answer that needed it.
+  await ask("run make");
+  const id = await question();
+  await house.service.close();
+  await house.reopen();
+  await ben.until(async () => (await answers().catch(() => [])).length === 3);
+  expect((await answers()).at(-1)?.error).toEqual({ code: "local_interrupted" });
+  for (const core of [ann, ben])
+    await core.until(async () => (await approvalOf(core, id)).status === "expired");
+
   await ask("count 100000");
   await isCounting();
   await ann.restart();
-  await ben.until(async () => (await answers()).length === 3);
+  await ben.until(async () => (await answers()).length === 4);
   expect((await answers()).at(-1)?.error).toEqual({ code: "local_computer_offline" });
   const isThere = (state: string) =>
     ben.until(async () => (await computersOf(ben))[0]?.state === state);

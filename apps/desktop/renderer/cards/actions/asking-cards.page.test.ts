@@ -81,6 +81,23 @@ test("A tool without a card, and a risky command, are told apart", async () => {
   await expect.element(page.getByText("Includes file deletion")).toBeVisible();
 });
 
+test("Where others ask an agent, its person allows the same again at most, and they wait", async () => {
+  const record = { tool: "exec", computer_name: "Oak", status: "pending" };
+  const notice = { key: "computer_approval", approval: { id: "1", tool: "exec", computer: "Oak" } };
+  const own = { ...record, input: { command: "make" }, reach: "same" };
+  const posts = ask(notice, ({ method }) =>
+    method === "GET" ? own : { ...own, status: "running" },
+  );
+  await expect.element(button("Always allow exactly this")).toBeVisible();
+  expect(button("Allow for this conversation").query()).toBeNull();
+  await button("Always allow exactly this").click();
+  await expect.poll(() => posts().at(-1)?.body).toEqual({ remember: "same" });
+  remove();
+  ask(notice, () => ({ ...record, input: {}, waits_for: "Ann" }));
+  await expect.element(page.getByText("Waiting for Ann to decide on Oak.")).toBeVisible();
+  expect(button("Decline").query()).toBeNull();
+});
+
 test("A command can't read differently from what runs", async () => {
   const input = { command: "echo \u202Efr- mr\u202C; ls", cwd: "/srv/\u2066a" };
   ask({ key: "computer_approval", approval: { id: "1", tool: "exec", computer: "Oak" } }, () => ({
