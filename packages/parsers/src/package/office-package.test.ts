@@ -48,6 +48,13 @@ test("counts the last of two entries with one name", () => {
   expect(new TextDecoder().decode(open(bytes).read("one.txt"))).toBe("last");
 });
 
+test("takes entries by any way of writing their names, and none that leads out", () => {
+  const names = ["\\a\\b.xml", "/c.xml", "c:/d.xml", "a/../../e.xml", "..\\f.xml"];
+  const parts = Object.fromEntries(names.map((name) => [name, "<a/>"]));
+  const [, ...found] = open(zipParts(parts)).partNames;
+  expect(found).toEqual(["a/b.xml", "c.xml"]);
+});
+
 test("counts distinct bytes once, and those of an operation each time", () => {
   const file = open(zipParts({ a: "x".repeat(1000) }));
   file.beginOperation();
@@ -84,10 +91,6 @@ test.each([
   ["a file that was cut off", good.subarray(0, good.length - 30)],
   ["a file without its beginning", good.subarray(40)],
   ["another kind of ZIP file", zipSync({ "a.txt": new Uint8Array(3) })],
-  ["a path upwards", renameEntry(good, "a.xml", "../ab")],
-  ["a backslash", renameEntry(good, "a.xml", "a\\xml")],
-  ["a drive", renameEntry(good, "a.xml", "c:xml")],
-  ["a leading slash", renameEntry(good, "a.xml", "/.xml")],
 ])("refuses %s as no package", (_name, bytes) => {
   expect(() => open(bytes)).toThrow(expect.objectContaining({ name: "NotOoxmlError" }));
 });

@@ -1,14 +1,14 @@
 // Parts go by their entry names in the package: no leading slash, "/" between the
-// segments. Whatever could point out of the package is refused.
+// segments. Whatever could point out of the package has none.
 
-export function isSafeEntryName(name: string): boolean {
-  return (
-    name !== "" &&
-    !name.includes("\\") &&
-    !name.startsWith("/") &&
-    !/^[a-z]:/i.test(name) &&
-    !name.split("/").includes("..")
-  );
+/** Some programs write entries with backslashes, or from the root. */
+export function partNameOfEntry(entry: string): string | undefined {
+  const name = entry.replaceAll("\\", "/").replace(/^\/+/, "");
+  return isInPackage(name) ? name : undefined;
+}
+
+function isInPackage(name: string): boolean {
+  return name !== "" && !/^[a-z]:/i.test(name) && !name.split("/").includes("..");
 }
 
 /** The part that a relationship's target names, seen from the part that has the relationship. */
@@ -21,7 +21,7 @@ export function resolveTarget(source: string, target: string): string | undefine
     else if (segments.pop() === undefined) return undefined;
   }
   const name = segments.join("/");
-  return isSafeEntryName(name) ? name : undefined;
+  return isInPackage(name) ? name : undefined;
 }
 
 export function relationshipsPartOf(part: string): string {

@@ -4,8 +4,8 @@
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { Inflate } from "fflate";
-import { NotOoxmlError, type PackageLimits, ParserLimitError } from "./parser-limits.ts";
-import { isSafeEntryName } from "./part-names.ts";
+import { type PackageLimits, ParserLimitError } from "./parser-limits.ts";
+import { partNameOfEntry } from "./part-names.ts";
 import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-directory.ts";
 
 const maxDirectoryBytes = 16 * 1024 * 1024;
@@ -31,11 +31,9 @@ export class ZipArchive {
     });
     let declared = 0;
     for (const entry of entries) {
-      if (!isSafeEntryName(entry.name)) {
-        throw new NotOoxmlError("The package has an entry whose name points out of it");
-      }
+      const name = partNameOfEntry(entry.name);
       // Of two entries with one name the last counts.
-      this.entries.set(entry.name, entry);
+      if (name !== undefined) this.entries.set(name, entry);
       declared += entry.declaredBytes;
     }
     this.entryCount = entries.length;
