@@ -1,5 +1,5 @@
 import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { CellBook } from "./cell-book.ts";
 import { ConditionalLooks } from "./conditional-looks.ts";
 
@@ -42,4 +42,22 @@ test("a scale mixes the colours of its stops", () => {
     `<cfRule type="colorScale" priority="1"><colorScale>${stops}</colorScale></cfRule>`,
   );
   expect(grounds).toEqual(["000000", "ffffff", "8080ff", "0000ff", "0000ff"]);
+});
+
+test("a rule that compares a cell looks at no other one", () => {
+  const rule = `<cfRule type="cellIs" operator="lessThan" dxfId="0"><formula>9</formula></cfRule>`;
+  const archive = openWorkbook({
+    sheets: [
+      `<sheetData>${column}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
+    ],
+  });
+  const cells = new CellBook(readModel(archive), "en-US");
+  const { rows, ...sheet } = readSheet(archive);
+  const rowsAskedFor = vi.fn(() => rows);
+  const looks = new ConditionalLooks(
+    Object.defineProperty({ ...sheet, rows }, "rows", { get: rowsAskedFor }),
+    cells,
+  );
+  for (const { cells: own } of rows) looks.lookOf(own[0]!, cells.lookOf());
+  expect(rowsAskedFor).not.toHaveBeenCalled();
 });

@@ -1,9 +1,10 @@
 // What conditional formats make of a sheet's cells. What a rule has to know of all its
-// cells, such as their average, is found out once.
+// cells, such as their average, is found out once, and only where it has to.
 
 import { parseColor } from "@orvane/core/drawingml/colours";
 import type {
   CellChange,
+  CellRange,
   CellTest,
   ConditionalFormat,
   ScalePoint,
@@ -31,6 +32,7 @@ export class ConditionalLooks {
   readonly #worksheet: Worksheet;
   readonly #cells: CellBook;
   readonly #answers = new Map<ConditionalFormat, Answer>();
+  readonly #numbers = new Map<string, Float64Array>();
   readonly #looks = new WeakMap<SheetCell, ShownLook>();
 
   constructor(worksheet: Worksheet, cells: CellBook) {
@@ -77,14 +79,8 @@ export class ConditionalLooks {
   }
 
   #prepare({ ranges, rule }: ConditionalFormat): Answer {
-    const values = this.#worksheet.rows
-      .flatMap(({ cells }) => cells)
-      .filter((cell) => ranges.some((range) => covers(range, cell.row, cell.col)))
-      .flatMap((cell) => this.#valueOf(cell) ?? []);
-    const numbers = values
-      .filter((value) => typeof value === "number")
-      .sort((one, other) => one - other);
     if (rule.kind === "scale") {
+      const numbers = this.#numbersIn(ranges);
       const stops = rule.stops.map((stop) => ({ ...stop, at: pointOf(stop, numbers) }));
       return (value) => {
         if (typeof value !== "number") return undefined;
@@ -97,6 +93,7 @@ export class ConditionalLooks {
       };
     }
     if (rule.kind === "bar") {
+      const numbers = this.#numbersIn(ranges);
       const [from, to] = [pointOf(rule.from, numbers), pointOf(rule.to, numbers)];
       return (value) => {
         if (typeof value !== "number" || to <= from) return undefined;
@@ -105,14 +102,79 @@ export class ConditionalLooks {
         return { bar: { share, color: rule.color } };
       };
     }
-    const holds = testOf(rule, values, numbers);
+    const holds = this.#testOf(rule, ranges);
     const change = this.#cells.changeOf(rule.dxfId);
     return (value) => (holds(value) ? change : undefined);
+  }
+
+  #testOf(test: CellTest, ranges: readonly CellRange[]): (value: number | string) => boolean {
+    switch (test.kind) {
+      case "compare":
+        return (value) => compares(value, test.operator, test.operands);
+      case "text": {
+        const wanted = test.text.toLowerCase();
+        return (value) => {
+          const text = String(value).toLowerCase();
+          if (test.operator === "beginsWith") return text.startsWith(wanted);
+          if (test.operator === "endsWith") return text.endsWith(wanted);
+          return text.includes(wanted) === (test.operator === "containsText");
+        };
+      }
+      case "top": {
+        const numbers = this.#numbersIn(ranges);
+        const count = test.percent ? Math.floor((numbers.length * test.rank) / 100) : test.rank;
+        const taken = Math.max(1, Math.min(count, numbers.length));
+        const limit = (test.bottom ? numbers[taken - 1] : numbers.at(-taken)) ?? 0;
+        return (value) =>
+          typeof value === "number" && (test.bottom ? value <= limit : value >= limit);
+      }
+      case "average": {
+        const numbers = this.#numbersIn(ranges);
+        const average = numbers.reduce((sum, number) => sum + number, 0) / numbers.length;
+        return (value) =>
+          typeof value === "number" &&
+          (value === average ? test.equal : value > average === test.above);
+      }
+      case "duplicates": {
+        const counts = new Map<number | string, number>();
+        for (const cell of this.#cellsIn(ranges)) {
+          const value = this.#valueOf(cell);
+          if (value !== undefined) counts.set(value, (counts.get(value) ?? 0) + 1);
+        }
+        return (value) => (counts.get(value) ?? 0) > 1 !== test.unique;
+      }
+    }
+  }
+
+  /** Ascending. Rules over the same cells share them. */
+  #numbersIn(ranges: readonly CellRange[]): Float64Array {
+    const key = JSON.stringify(ranges);
+    const known = this.#numbers.get(key);
+    if (known) return known;
+    const numbers: number[] = [];
+    for (const { value } of this.#cellsIn(ranges)) {
+      if (value.type === "number") numbers.push(value.number);
+    }
+    const ascending = Float64Array.from(numbers).sort();
+    this.#numbers.set(key, ascending);
+    return ascending;
+  }
+
+  *#cellsIn(ranges: readonly CellRange[]): Generator<SheetCell> {
+    for (const { index, cells } of this.#worksheet.rows) {
+      const own = ranges.filter(({ startRow, endRow }) => startRow <= index && index <= endRow);
+      if (own.length === 0) continue;
+      for (const cell of cells) {
+        if (own.some(({ startCol, endCol }) => startCol <= cell.col && cell.col <= endCol)) {
+          yield cell;
+        }
+      }
+    }
   }
 }
 
 /** The numbers ascend. */
-function pointOf({ type, value }: ScalePoint, numbers: readonly number[]): number {
+function pointOf({ type, value }: ScalePoint, numbers: Float64Array): number {
   const [least = 0, most = least] = [numbers[0], numbers.at(-1)];
   switch (type) {
     case "min":
@@ -125,44 +187,6 @@ function pointOf({ type, value }: ScalePoint, numbers: readonly number[]): numbe
       return least + ((most - least) * value) / 100;
     case "percentile":
       return numbers[Math.round(((numbers.length - 1) * value) / 100)] ?? 0;
-  }
-}
-
-function testOf(
-  test: CellTest,
-  values: readonly (number | string)[],
-  numbers: readonly number[],
-): (value: number | string) => boolean {
-  switch (test.kind) {
-    case "compare":
-      return (value) => compares(value, test.operator, test.operands);
-    case "text": {
-      const wanted = test.text.toLowerCase();
-      return (value) => {
-        const text = String(value).toLowerCase();
-        if (test.operator === "beginsWith") return text.startsWith(wanted);
-        if (test.operator === "endsWith") return text.endsWith(wanted);
-        return text.includes(wanted) === (test.operator === "containsText");
-      };
-    }
-    case "top": {
-      const count = test.percent ? Math.floor((numbers.length * test.rank) / 100) : test.rank;
-      const taken = Math.max(1, Math.min(count, numbers.length));
-      const limit = (test.bottom ? numbers[taken - 1] : numbers.at(-taken)) ?? 0;
-      return (value) =>
-        typeof value === "number" && (test.bottom ? value <= limit : value >= limit);
-    }
-    case "average": {
-      const average = numbers.reduce((sum, number) => sum + number, 0) / numbers.length;
-      return (value) =>
-        typeof value === "number" &&
-        (value === average ? test.equal : value > average === test.above);
-    }
-    case "duplicates": {
-      const counts = new Map<number | string, number>();
-      for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
-      return (value) => (counts.get(value) ?? 0) > 1 !== test.unique;
-    }
   }
 }
 
