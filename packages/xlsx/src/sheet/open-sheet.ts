@@ -3,7 +3,14 @@
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
-import { cellPadding, indentWidth, lineHeightOf, piecesOf, wrappedLines } from "./cell-lines.ts";
+import {
+  cellPadding,
+  indentWidth,
+  lineHeightOf,
+  piecesOf,
+  widthOf,
+  wrappedLines,
+} from "./cell-lines.ts";
 import { covers } from "./cell-ranges.ts";
 import { ConditionalLooks } from "./conditional-looks.ts";
 import { SheetAxis } from "./sheet-axis.ts";
@@ -23,11 +30,14 @@ export interface OpenSheet {
 const mostColumns = 16_384;
 const mostRows = 1_048_576;
 /** Wide as a digit of the usual font. */
-const digitPixels = 7;
+const usualDigitPixels = 7;
+const mostDigitPixels = 4096;
 const pixelsPerPoint = 4 / 3;
 
 export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   const { rows, colWidths, defaultColWidth, defaultRowHeight, mergeCells } = worksheet;
+  const digitPixels = digitWidth(cells);
+  const columnPixels = (width: number) => Math.round(width * digitPixels);
   const widths = Object.entries(colWidths).map(
     ([column, width]) => [Number(column), columnPixels(width)] as const,
   );
@@ -65,8 +75,14 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   };
 }
 
-function columnPixels(width: number): number {
-  return Math.round(width * digitPixels);
+/** Columns are measured in the widest digit of the font that cells have of themselves. */
+function digitWidth(cells: CellBook): number {
+  const context = createSurface(1, 1)?.context;
+  if (!context) return usualDigitPixels;
+  const { font } = cells.lookOf();
+  const widths = Array.from("0123456789", (text) => widthOf(context, [{ text, font }]));
+  const widest = Math.round(Math.max(...widths));
+  return widest >= 1 && widest <= mostDigitPixels ? widest : usualDigitPixels;
 }
 
 /** For rows whose height was not stored. Merged cells have no say in it. */

@@ -75,6 +75,15 @@ test("texts run on over the grid, and wrapped ones make their row higher", async
   expect(colourAt(80, 22 + 80 + 5)).not.toEqual(red);
 });
 
+test("columns are as wide as their cells' own font asks", async () => {
+  const large =
+    '<fonts><font><sz val="22"/><name val="Arial"/></font></fonts><cellXfs><xf/></cellXfs>';
+  const sheet = `<cols><col min="1" max="1" width="10"/></cols>${first}`;
+  await viewer.load(workbookFile({ sheets: [sheet], styles: large }).slice().buffer);
+  const end = 44 + 10 * 16 - 1;
+  expect(colourAt(end, 100)).not.toEqual(colourAt(end - 5, 100));
+});
+
 const ground = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>';
 const chart = `<c:chart><c:plotArea><c:barChart/></c:plotArea></c:chart><c:spPr>${ground}</c:spPr>`;
 
