@@ -1,10 +1,10 @@
 // How narrow and how wide the content of a cell can be.
 
+import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { finish } from "../flow/steps.ts";
-import { mostOf } from "./column-limits.ts";
 import { LetterWidths } from "./letter-widths.ts";
 import { type MeasureCell, tableIntrinsicWidths } from "./table-columns.ts";
 import { tableGrid } from "./table-grid.ts";
@@ -15,13 +15,13 @@ export interface ParagraphMeasurer {
   measureParagraph(paragraph: Paragraph, source: StorySource, widthPt: number): IntrinsicWidths;
 }
 
-/** Of cells of one column with the same margins. */
-interface WidestCells extends IntrinsicWidths {
+/** In cells of one column with the same margins. */
+interface WidestText extends IntrinsicWidths {
   readonly count: number;
 }
 
-/** Letters are worth measuring in long tables only. */
-const MEASURED_CELLS = 16;
+/** Letters are worth measuring where there are many. */
+const MEASURED_BLOCKS = 16;
 const TOLERANCE_PT = 0.01;
 /** Longer than any line. */
 const ENDLESS_PT = 1e6;
@@ -33,38 +33,45 @@ export function measureCells(
   widthPt: number,
   host: ParagraphMeasurer & Omit<TableBandWidth, "widthPt">,
 ): MeasureCell {
-  const columns = new Map<string, WidestCells>();
+  const columns = new Map<string, WidestText>();
   const letters = new LetterWidths(
     (paragraph) => host.measureParagraph(paragraph, source, ENDLESS_PT).maxWidthPt,
   );
+  const widthsOf = (block: Block, own: StorySource): IntrinsicWidths => {
+    if (block.type === "table") {
+      const band = { ...host, widthPt, isNested: true };
+      const measureCell = measureCells(own, widthPt, host);
+      return tableIntrinsicWidths(block, finish(tableGrid(block)), band, measureCell);
+    }
+    if (block.type !== "paragraph") return nothing;
+    const isEmpty = block.runs.length === 0 && !block.numbering;
+    return isEmpty ? nothing : host.measureParagraph(block, own, widthPt);
+  };
   return ({ cell, rowIndex, cellIndex, columnStart, columnSpan, mergedInto }, marginsPt) => {
     // Text that stands on its side is as wide as its lines are many.
     if (mergedInto || verticalModeOf(cell)) return nothing;
     const key = `${columnStart}:${columnSpan}:${marginsPt}`;
-    const known = columns.get(key) ?? { count: 0, ...nothing };
-    if (known.count >= MEASURED_CELLS && !cell.noWrap) {
-      const rough = letters.widthsOf(cell.content);
-      if (rough && isWithin(rough, known)) return nothing;
-    }
-    const widths = cell.content.map((block, index): IntrinsicWidths => {
-      const own = { ...source, path: [...source.path, rowIndex, cellIndex, index] };
-      if (block.type === "table") {
-        const band = { ...host, widthPt, isNested: true };
-        const measureCell = measureCells(own, widthPt, host);
-        return tableIntrinsicWidths(block, finish(tableGrid(block)), band, measureCell);
+    let known = columns.get(key) ?? { count: 0, ...nothing };
+    let widest = nothing;
+    for (const [index, block] of cell.content.entries()) {
+      if (known.count >= MEASURED_BLOCKS && !cell.noWrap) {
+        const rough = letters.widthsOf(block);
+        if (rough && isWithin(rough, known)) continue;
       }
-      if (block.type !== "paragraph") return nothing;
-      const isEmpty = block.runs.length === 0 && !block.numbering;
-      return isEmpty ? nothing : host.measureParagraph(block, own, widthPt);
-    });
-    const minWidthPt = mostOf(widths, (one) => one.minWidthPt);
-    const maxWidthPt = mostOf(widths, (one) => one.maxWidthPt);
-    columns.set(key, {
-      count: known.count + 1,
-      minWidthPt: Math.max(known.minWidthPt, minWidthPt),
-      maxWidthPt: Math.max(known.maxWidthPt, maxWidthPt),
-    });
-    return { minWidthPt, maxWidthPt };
+      const own = { ...source, path: [...source.path, rowIndex, cellIndex, index] };
+      const widths = widthsOf(block, own);
+      widest = widerOf(widest, widths);
+      known = { count: known.count + 1, ...widerOf(known, widths) };
+    }
+    columns.set(key, known);
+    return widest;
+  };
+}
+
+function widerOf(one: IntrinsicWidths, other: IntrinsicWidths): IntrinsicWidths {
+  return {
+    minWidthPt: Math.max(one.minWidthPt, other.minWidthPt),
+    maxWidthPt: Math.max(one.maxWidthPt, other.maxWidthPt),
   };
 }
 

@@ -21,15 +21,8 @@ export class LetterWidths {
   }
 
   /** Undefined when more than letters counts. */
-  widthsOf(blocks: readonly Block[]): IntrinsicWidths | undefined {
-    let [minWidthPt, maxWidthPt] = [0, 0];
-    for (const block of blocks) {
-      const widths = block.type === "paragraph" ? this.#paragraph(block) : undefined;
-      if (!widths) return undefined;
-      minWidthPt = Math.max(minWidthPt, widths.minWidthPt);
-      maxWidthPt = Math.max(maxWidthPt, widths.maxWidthPt);
-    }
-    return { minWidthPt, maxWidthPt };
+  widthsOf(block: Block): IntrinsicWidths | undefined {
+    return block.type === "paragraph" ? this.#paragraph(block) : undefined;
   }
 
   #paragraph(paragraph: Paragraph): IntrinsicWidths | undefined {
