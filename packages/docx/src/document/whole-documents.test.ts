@@ -92,6 +92,12 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 1), ...named("b", 1), ...named("z", 90)],
   ],
   [
+    "the notes of a frame, and those that its page has no room for",
+    text("a", 2, mention(2) + mention(3), frame) + text("z", 9) + section(one),
+    { footnotes: note(2, text("m", 200)) + note(3, text("n", 9)) },
+    [...named("a", 2), ...named("m", 200), ...named("n", 9), ...named("z", 9)],
+  ],
+  [
     "a frame that no page can hold, also in a note",
     text("a", 200, "", frame) + text("z", 9, mention(2)) + section(one),
     { footnotes: note(2, text("n", 200, "", frame) + text("m", 1)) },

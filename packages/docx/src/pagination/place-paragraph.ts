@@ -7,13 +7,14 @@ import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import { anchorIds, sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
+import { noteIdsOfLines } from "../notes/note-references.ts";
 import { cutParagraph } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
-import { placeNotes } from "./plan-notes.ts";
+import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
 
 const moved = movedTo("column");
 
@@ -49,8 +50,13 @@ export function placeParagraph(
     return moved;
   if (measurement.placement) {
     if (relocates && holdsDeferred(page, measurement)) return moved;
-    const { layout, blockExtentPt, placement, flowRegistryDelta } = measurement;
+    const { layout, blockExtentPt, placement, flowRegistryDelta, framePt = 0 } = measurement;
     placeNode(session, page, layout, blockExtentPt, flowRegistryDelta, placement);
+    const noteIds = unplacedNotes(page, noteIdsOfLines(layout.lines));
+    const textEndPt = region.cursorPt + framePt;
+    const notes =
+      noteIds.length > 0 && planNotes(session, page, noteIds, textEndPt, { mayOwe: true });
+    if (notes) placeNotes(page, notes);
     return { kind: "placed" };
   }
 
