@@ -2,9 +2,10 @@
 // for the families that its metafiles name; such a face is registered under a name of
 // its own, which then goes first.
 
-import { cssFamilyList } from "../fonts/css-family.ts";
+import { cssFamilyList, cssFamilyName } from "../fonts/css-family.ts";
 import type { FaceNames } from "../fonts/face-names.ts";
 import { fontFamilyKey } from "../fonts/family-key.ts";
+import { symbolFamily } from "../fonts/stand-in-fonts.ts";
 
 /** `names` as they stand in the file, without quotes; `generic` ends the list, as CSS. */
 export function metafileFamilyList(
@@ -17,4 +18,9 @@ export function metafileFamilyList(
     return loaded === undefined ? [name] : [loaded, name];
   });
   return families.length > 0 ? `${cssFamilyList(families)}, ${generic}` : generic;
+}
+
+/** For the signs that symbols become, which few other fonts have. */
+export function signFamilyList(generic: string): string {
+  return `${generic}, ${cssFamilyName(symbolFamily)}`;
 }

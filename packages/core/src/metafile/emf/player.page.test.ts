@@ -10,7 +10,7 @@ import {
   plusComment,
   toBytes,
 } from "./emf-file.fixture.ts";
-import { type PlayEmfOptions, playEmf } from "./player.ts";
+import { type PlayEmfOptions, playEmf, renderEmfToBitmap } from "./player.ts";
 
 function play(records: readonly EmfRecordSource[], options?: PlayEmfOptions) {
   let messages: readonly string[] = [];
@@ -239,7 +239,10 @@ test("text is drawn at its point, and symbols as ordinary text", () => {
   const latin = textRecords("Hi", 0, "Arial");
   const symbols = textRecords("\uf061", 2, "Symbol");
   playEmf(emfFile([frame, ...latin, ...symbols]), context, 200, 200);
-  expect(drawn).toEqual(["Hi 100 50 20px Arial, sans-serif", "α 100 50 20px serif"]);
+  expect(drawn).toEqual([
+    "Hi 100 50 20px Arial, sans-serif",
+    'α 100 50 20px serif, "Noto Sans Symbols 2"',
+  ]);
 });
 
 test("a Windows metafile is shown from the enhanced one in its comments", async () => {
@@ -259,4 +262,26 @@ test("a Windows metafile is shown from the enhanced one in its comments", async 
   const last = comment(enhanced.subarray(half), 0);
   expect(await show(first, last)).toBe("rrrr rrrr rrrr rrrr");
   expect(await show(first)).toContain("www");
+});
+
+test("text is drawn in the font that stands in for its own", async () => {
+  const utf16 = (text: string, units: number) => {
+    const field = new Uint16Array(units);
+    field.set(Array.from(text, (letter) => letter.charCodeAt(0)));
+    return new Uint8Array(field.buffer);
+  };
+  const text = "Hamburgefonts willow";
+  const draw = async (face: string) => {
+    const place = [0, 0, 0, 0, 1, 0, 0, 0, 0, text.length, 76, 0, 0, 0, 0, 0, 0];
+    const records: EmfRecordSource[] = [
+      [82, 1, -2, 0, 0, 0, 400, 0, 0, utf16(face, 32)],
+      [37, 1],
+      [84, ...place, utf16(text, text.length)],
+    ];
+    const { bitmap } = await renderEmfToBitmap(emfFile(records), 1000, 200);
+    const context = new OffscreenCanvas(1000, 200).getContext("2d")!;
+    context.drawImage(bitmap!, 0, 0);
+    return context.getImageData(0, 0, 1000, 200).data.join();
+  };
+  expect(await draw("Calibri")).not.toBe(await draw("No such face"));
 });

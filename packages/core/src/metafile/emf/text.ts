@@ -2,8 +2,9 @@
 
 import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { classifyFamily } from "../../fonts/family-class.ts";
+import { standInFamilies } from "../../fonts/stand-in-fonts.ts";
 import { cssColorRef } from "../color-ref.ts";
-import { metafileFamilyList } from "../family-list.ts";
+import { metafileFamilyList, signFamilyList } from "../family-list.ts";
 import { remapSymbolText } from "../symbol-text.ts";
 import { mapEmfPoint, verticalScale } from "./mapping.ts";
 import type { EmfPlaybackState, EmfRecordHandlers } from "./playback-state.ts";
@@ -76,7 +77,7 @@ function textOut(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
 
   const { x, y } = mapEmfPoint(state, record.x, record.y);
   const style = `${font.italic ? "italic " : ""}${font.weight >= 700 ? "bold " : ""}`;
-  const family = symbols === undefined ? familyOf(state, font.face) : "serif";
+  const family = symbols === undefined ? familyOf(state, font.face) : signFamilyList("serif");
   const horizontal = textAlign & 6;
   ctx.save();
   ctx.font = `${style}${sizePx}px ${family}`;
@@ -134,5 +135,5 @@ function familyOf({ fontFamilies }: EmfPlaybackState, face: string): string {
   if (face === "") return "sans-serif";
   const family = classifyFamily(face);
   const generic = family === "mono" ? "monospace" : family === "serif" ? "serif" : "sans-serif";
-  return metafileFamilyList([face], generic, fontFamilies);
+  return metafileFamilyList([face, ...standInFamilies(face)], generic, fontFamilies);
 }

@@ -3,7 +3,7 @@
 // escapement. Lengths are device pixels.
 
 import { decorationThicknessRatio, strikeoutPositionRatio } from "../../drawingml/underline.ts";
-import { metafileFamilyList } from "../family-list.ts";
+import { metafileFamilyList, signFamilyList } from "../family-list.ts";
 import { decodeCharsetText, substituteSymbolFamily, type WmfTextUnit } from "./charsets.ts";
 import { opaqueBackground, type WmfDeviceContext } from "./device-context.ts";
 import type { WmfFont } from "./log-font.ts";
@@ -163,7 +163,7 @@ function prepareFace(
     widthScale,
     fonts: {
       authored: cssFont(authored, sizePx),
-      symbol: cssFont(generic, sizePx),
+      symbol: cssFont(signFamilyList(generic), sizePx),
       substitute: cssFont(substitute, sizePx),
     },
   };
