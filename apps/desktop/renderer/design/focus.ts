@@ -36,20 +36,21 @@ function frontOf(): HTMLElement | null {
   );
 }
 
-/** A conversation that opens has its message box a few frames later. */
+/** A conversation that opens or comes back takes the focus some frames later. */
 const LATEST_MS = 500;
 
 /** To what is in front; on a page without a message box that is its first control. */
 export function focusWhatShows(since = performance.now()): void {
-  const front = frontOf();
-  if (!front && performance.now() - since < LATEST_MS) {
+  frontOf()?.focus();
+  if (!isLost()) return;
+  if (performance.now() - since < LATEST_MS) {
     requestAnimationFrame(() => isLost() && focusWhatShows(since));
     return;
   }
   const controls = document.querySelectorAll<HTMLElement>(
     "main :is(button, input, textarea):enabled:not([tabindex='-1'])",
   );
-  (front ?? [...controls].find(isSeen))?.focus();
+  [...controls].find(isSeen)?.focus();
 }
 
 /**

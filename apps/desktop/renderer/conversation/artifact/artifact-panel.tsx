@@ -213,7 +213,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
         onToggleExpanded={() => setExpanded(!expanded)}
         onSaveAs={saveAs}
         onMenu={(id) => actions[id as PanelAction]()}
-        onClose={onClose}
+        onClose={goBack}
       />
       <Preview
         file={file}

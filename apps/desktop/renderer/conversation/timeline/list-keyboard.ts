@@ -16,6 +16,7 @@ import {
 } from "react";
 import { useCopied } from "../../design/copied.ts";
 import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
+import { isFreeEscape } from "../../design/panel-escape.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { composerNear } from "./composer-near.ts";
 import type { MessageActions } from "./message-actions.ts";
@@ -193,13 +194,18 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.target !== event.currentTarget || isComposingEvent(event.nativeEvent)) return;
-    const isPlain = !event.altKey && !event.metaKey && !event.ctrlKey && !event.shiftKey;
-    const is = (shortcut: ShortcutId) => matchesShortcut(event.nativeEvent, shortcut);
     const handled = (run: () => void) => {
       event.preventDefault();
       run();
     };
+    if (event.target !== event.currentTarget) {
+      // Out of the message again that keys have entered.
+      if (chosen !== null && isFreeEscape(event)) handled(() => listRef.current?.focus());
+      return;
+    }
+    if (isComposingEvent(event.nativeEvent)) return;
+    const isPlain = !event.altKey && !event.metaKey && !event.ctrlKey && !event.shiftKey;
+    const is = (shortcut: ShortcutId) => matchesShortcut(event.nativeEvent, shortcut);
     if (event.key === "Escape" || (event.key === "Tab" && isPlain)) {
       if (leave()) event.preventDefault();
       return;

@@ -474,6 +474,13 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   expect(chosen()).toBe("m1026");
   expect(quoted).toEqual(["m1026"]);
   await expect.element(page.getByRole("toolbar", { name: "Message actions" })).toBeVisible();
+  const link = document.createElement("button");
+  document.querySelector("[data-key-chosen]")?.append(link);
+  await userEvent.keyboard("{Enter}");
+  expect(document.activeElement).toBe(link);
+  await userEvent.keyboard("{Escape}");
+  expect(document.activeElement).toBe(stage.list);
+  expect(chosen()).toBe("m1026");
   await userEvent.keyboard("{Escape}");
   expect(document.activeElement).toBe(composer);
   expect(chosen()).toBeUndefined();
