@@ -7,16 +7,12 @@ async function asPng(image: Blob): Promise<Blob | null> {
   return context ? canvas.convertToBlob({ type: "image/png" }) : null;
 }
 
-/** Undefined when it is gone. */
-export async function fetchImage(url: string): Promise<Blob | undefined> {
-  const response = await fetch(url).catch(() => undefined);
-  return response?.ok ? response.blob().catch(() => undefined) : undefined;
-}
-
 /** Clipboards take PNG only. Answers whether the picture is on it. */
-export async function copyImageToClipboard(image: Blob): Promise<boolean> {
+export async function copyImageToClipboard(url: string): Promise<boolean> {
   if (!navigator.clipboard || typeof ClipboardItem === "undefined") return false;
-  const png = await asPng(image);
+  const response = await fetch(url);
+  if (!response.ok) return false;
+  const png = await asPng(await response.blob());
   if (!png) return false;
   await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
   return true;

@@ -14,7 +14,7 @@ import { isComposingEvent } from "../../design/keys.ts";
 import { useToast } from "../../design/toast.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { copyImageToClipboard, fetchImage } from "./clipboard-image.ts";
+import { copyImageToClipboard } from "./clipboard-image.ts";
 import { useFileFailures } from "./file-failures.ts";
 import {
   type FilePreviewTracker,
@@ -294,10 +294,7 @@ function CopyButton({ url }: { readonly url: string }) {
   const copyPicture = async () => {
     const address = await show(url);
     if (address === undefined) return;
-    const image = await fetchImage(address);
-    if (!image) toast.error(t("desktop.state.gone_title"));
-    else if (await copy(() => copyImageToClipboard(image)))
-      toast.success(t("desktop.preview.copied"));
+    if (await copy(() => copyImageToClipboard(address))) toast.success(t("desktop.preview.copied"));
   };
   return (
     <button type="button" onClick={() => void copyPicture()} className={action}>

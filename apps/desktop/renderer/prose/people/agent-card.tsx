@@ -5,6 +5,7 @@ import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useAgentComputer } from "./agent-computer.ts";
 import { OfflineBadge } from "./offline-badge.tsx";
 import { ProfileCardLayout, ProfilePopover } from "./profile-popover.tsx";
 
@@ -57,12 +58,12 @@ export function AgentPopover({
             <dl className="flex flex-col gap-1.5 rounded-lg bg-muted/60 px-3 py-2 [&_dd]:flex [&_dd]:items-center [&_dd]:gap-1.5 [&_dt]:text-muted-foreground [&_svg]:size-3.5">
               <div className="flex justify-between gap-3">
                 <dt>{t("settings.agents.create.runtime_label")}</dt>
-                <dd>
+                <dd className="min-w-0">
                   {isLocal ? <Monitor /> : <Cloud />}
-                  {t(
-                    isLocal
-                      ? "settings.agents.profile_runtime_local"
-                      : "settings.agents.profile_runtime_cloud",
+                  {isLocal ? (
+                    <ComputerName computerId={agent.computer_id} />
+                  ) : (
+                    t("settings.agents.profile_runtime_cloud")
                   )}
                 </dd>
               </div>
@@ -80,4 +81,10 @@ export function AgentPopover({
       />
     </ProfilePopover>
   );
+}
+
+function ComputerName({ computerId }: { readonly computerId: string | null | undefined }) {
+  const { t } = useI18n();
+  const name = useAgentComputer(computerId)?.name;
+  return <span className="truncate">{name || t("settings.agents.profile_runtime_local")}</span>;
 }
