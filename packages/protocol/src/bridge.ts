@@ -78,6 +78,8 @@ export interface OfficeViewerLabels {
   readonly zoomIn: string;
   readonly zoomOut: string;
   readonly zoomReset: string;
+  /** Of a sheet that is too large to be shown whole. */
+  readonly cutSheet: string;
 }
 
 interface ArtifactSource {

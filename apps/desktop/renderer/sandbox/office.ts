@@ -34,10 +34,12 @@ class OfficeSandboxPage {
     const file = fetchFile("/document");
     file.catch(() => {});
     const createViewer = await loadViewer();
-    const viewer = createViewer(part("host"), {
-      onVisibleUnit: (top, total, isComplete) => this.tellUnit(top, total, isComplete),
+    const notices = {
+      onVisibleUnit: (top: number, total: number, isComplete: boolean) =>
+        this.tellUnit(top, total, isComplete),
       onScaleChange: tellScale,
-    });
+    };
+    const viewer = createViewer(part("host"), notices, this.query);
     this.viewer = viewer;
     await viewer.load(await file);
     part("status").hidden = true;

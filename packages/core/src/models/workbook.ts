@@ -125,6 +125,8 @@ export interface Worksheet {
   readonly hidesGridLines?: boolean;
   /** A sheet without cells, which its one chart fills. */
   readonly isChart?: boolean;
+  /** It passes a limit: only its first rows are there. */
+  readonly isCut?: boolean;
   /** The first ones count most. */
   readonly conditionalFormats: readonly ConditionalFormat[];
   readonly images: readonly SheetImage[];

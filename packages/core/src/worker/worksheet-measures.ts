@@ -20,8 +20,6 @@ export interface WorksheetMeasures {
   readonly cells: number;
   /** Of the texts in the cells' values and of their formulas. */
   readonly ownedUtf8Bytes: number;
-  /** Once the whole worksheet has been measured. */
-  readonly jsonBytes?: number;
 }
 
 export function measureWorksheetRows(
@@ -59,15 +57,6 @@ export function addWorksheetMeasures(
       worksheet.maxOwnedUtf8Bytes,
     ),
   };
-}
-
-export function measureWorksheet(
-  worksheet: unknown,
-  measures: WorksheetMeasures,
-  policy: WorksheetPolicy = defaultWorksheetPolicy,
-): Required<WorksheetMeasures> {
-  const { jsonBytes } = measureJsonValue(worksheet, policy.worksheet.maxJsonBytes);
-  return { ...measures, jsonBytes };
 }
 
 export interface WorksheetOperation {

@@ -65,14 +65,15 @@ test("a sheet's widths, merged cells and frozen panes are told at its end", () =
   });
 });
 
-test("a damaged sheet says so, and a sheet beyond its limits is refused", () => {
+test("a damaged sheet says so, and of one beyond its limits the first rows come", () => {
   const archive = openWorkbook({
     sheets: ["<broken", "<sheetData><row/><row/><row/></sheetData>"],
   });
   expect(readSheet(archive, 0).parseError).toContain("XML");
   expect(readSheet(archive, 1).rows).toHaveLength(3);
-  archive.set_worksheet_limits(2n, 10n, 100n, 100n);
-  expect(() => readSheet(archive, 1)).toThrow(/rows/);
+  expect(readSheet(archive, 1).isCut).toBeUndefined();
+  archive.set_worksheet_limits(2n, 10n, 100n, 10_000n);
+  expect(readSheet(archive, 1)).toMatchObject({ isCut: true, rows: [{ index: 1 }, { index: 2 }] });
 });
 
 test("a chart that only names its cells shows what they hold", () => {

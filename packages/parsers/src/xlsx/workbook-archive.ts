@@ -6,6 +6,7 @@ import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { SheetRow, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import {
   addWorksheetMeasures,
+  checkWorksheetJsonLimit,
   checkWorksheetModelLimits,
   measureWorksheetRows,
   type WorksheetMeasures,
@@ -29,6 +30,8 @@ export class WorkbookArchive {
   private policy = normalizeWorksheetLimits({});
   private units: Iterator<WorksheetUnit> | undefined;
   private hasFinished = false;
+  /** Of the sheet that is being read, as far as it has been handed over. */
+  private jsonBytes = 0;
 
   constructor(bytes: Uint8Array, ...limits: ArchiveLimits) {
     this.workbook = this.call("open", () => {
@@ -67,6 +70,7 @@ export class WorkbookArchive {
   open_sheet_cursor(sheetIndex: number, _sheetName: string): void {
     this.opened().file.beginOperation();
     this.hasFinished = false;
+    this.jsonBytes = 0;
     this.units = this.readUnits(sheetIndex);
   }
 
@@ -78,7 +82,9 @@ export class WorkbookArchive {
       const { value: unit } = units.next();
       if (!unit) throw new Error("The sheet has no further piece");
       this.hasFinished = unit.kind === "finished";
-      return encodeRecord(unit);
+      const record = encodeRecord(unit);
+      this.jsonBytes += record.length;
+      return record;
     });
   }
 
@@ -126,7 +132,7 @@ export class WorkbookArchive {
     try {
       yield* this.readSheet(sheetIndex, sheet.name);
     } catch (failure) {
-      if (!isDamage(failure) || failure instanceof OoxmlResourceLimitError) throw failure;
+      if (!isDamage(failure)) throw failure;
       const worksheet = { ...emptyWorksheet, name: sheet.name, parseError: failure.message };
       yield { kind: "finished", worksheet };
     }
@@ -140,20 +146,32 @@ export class WorkbookArchive {
     let measures: WorksheetMeasures = { rows: 0, cells: 0, ownedUtf8Bytes: 0 };
     let rows: SheetRow[] = [];
     let bytes = 0;
-    for (const row of readRows(root, workbook.colors)) {
-      rows.push(row);
-      const added = measureWorksheetRows([row], this.policy);
-      measures = addWorksheetMeasures(measures, added, this.policy);
+    let isCut = false;
+    const check = () => {
       const operation = { operation: "get-worksheet", usage: workbook.file.usage };
       checkWorksheetModelLimits(measures, operation, this.policy);
-      bytes += added.cells * bytesOfCell + added.ownedUtf8Bytes;
-      if (rows.length < mostRows && bytes < mostBytes) continue;
-      yield { kind: "rows", rows };
-      rows = [];
-      bytes = 0;
+      checkWorksheetJsonLimit(this.jsonBytes, operation, this.policy);
+    };
+    try {
+      for (const row of readRows(root, workbook.colors)) {
+        const added = measureWorksheetRows([row], this.policy);
+        measures = addWorksheetMeasures(measures, added, this.policy);
+        check();
+        rows.push(row);
+        bytes += added.cells * bytesOfCell + added.ownedUtf8Bytes;
+        if (rows.length < mostRows && bytes < mostBytes) continue;
+        yield { kind: "rows", rows };
+        rows = [];
+        bytes = 0;
+      }
+    } catch (failure) {
+      // What has been read of a sheet that is too large can be shown, and so can the others.
+      if (!(failure instanceof OoxmlResourceLimitError)) throw failure;
+      isCut = true;
     }
     if (rows.length > 0) yield { kind: "rows", rows };
-    yield { kind: "finished", worksheet: readWorksheet(workbook, part, root, name) };
+    const worksheet = readWorksheet(workbook, part, root, name);
+    yield { kind: "finished", worksheet: isCut ? { ...worksheet, isCut } : worksheet };
   }
 
   private opened(): WorkbookFile {

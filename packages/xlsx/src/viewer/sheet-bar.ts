@@ -17,6 +17,7 @@ export class SheetBar {
   readonly element: HTMLElement;
   readonly #hooks: SheetBarHooks;
   readonly #tabs: HTMLElement;
+  readonly #note: HTMLElement;
   readonly #slider: HTMLInputElement;
   readonly #label: HTMLElement;
 
@@ -32,6 +33,9 @@ export class SheetBar {
     this.#tabs.role = "tablist";
     this.#tabs.style.cssText =
       "display:flex;flex:1;gap:2px;min-width:0;overflow-x:auto;height:100%";
+    this.#note = document.createElement("span");
+    this.#note.role = "status";
+    this.#note.style.cssText = "overflow:hidden;text-overflow:ellipsis;white-space:nowrap";
     this.#slider = document.createElement("input");
     // Equal ways on the slider zoom by equal factors.
     Object.assign(this.#slider, { type: "range", min: "-2", max: "2", step: "0.01", value: "0" });
@@ -40,7 +44,7 @@ export class SheetBar {
     this.#slider.addEventListener("input", () => hooks.onZoom(2 ** Number(this.#slider.value)));
     this.#label = document.createElement("span");
     this.#label.style.cssText = "min-width:40px;text-align:right;font-variant-numeric:tabular-nums";
-    this.element.append(this.#tabs);
+    this.element.append(this.#tabs, this.#note);
     if (hooks.showZoomSlider) this.element.append(this.#slider, this.#label);
     this.showZoom(1);
   }
@@ -49,6 +53,12 @@ export class SheetBar {
     this.#slider.value = String(Math.log2(zoom));
     this.#label.textContent = `${Math.round(zoom * 100)}%`;
     this.#slider.ariaValueText = this.#label.textContent;
+  }
+
+  /** About the sheet shown. */
+  showNote(text: string): void {
+    this.#note.textContent = text;
+    this.#note.title = text;
   }
 
   /** Hidden sheets have no tab. */

@@ -75,6 +75,17 @@ test("texts run on over the grid, and wrapped ones make their row higher", async
   expect(colourAt(80, 22 + 80 + 5)).not.toEqual(red);
 });
 
+test("a sheet that is too large says so, and the others stay whole", async () => {
+  viewer.destroy();
+  viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxRows: 2 } });
+  await viewer.load(workbookFile({ sheets: [first, second], styles }).slice().buffer);
+  const note = container.querySelector<HTMLElement>("[role=status]")!;
+  expect(note.textContent).toContain("only its first rows");
+  container.querySelector<HTMLElement>("[role=tab]:last-child")!.click();
+  await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
+  expect(note.textContent).toBe("");
+});
+
 test("columns are as wide as their cells' own font asks", async () => {
   const large =
     '<fonts><font><sz val="22"/><name val="Arial"/></font></fonts><cellXfs><xf/></cellXfs>';

@@ -32,6 +32,8 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly tiff?: TiffCodec;
   /** Of the headings and the bar. */
   readonly frame?: FrameColors;
+  /** Said of a sheet that is too large to be shown whole. */
+  readonly cutSheetNote?: string;
   /** Failures that reject no promise. */
   readonly onError?: (error: Error) => void;
 }
@@ -60,6 +62,7 @@ export class XlsxViewer {
   readonly #canvas: HTMLCanvasElement;
   readonly #bar: SheetBar;
   readonly #frameColors: FrameColors;
+  readonly #cutSheetNote: string;
   readonly #resizes: ResizeObserver;
   #sheet: OpenSheet | undefined;
   #objects: SheetObjects | undefined;
@@ -81,6 +84,8 @@ export class XlsxViewer {
     };
     this.#root = add(container, "div", "display:flex;flex-direction:column;width:100%;height:100%");
     this.#frameColors = options.frame ?? lightFrame;
+    this.#cutSheetNote =
+      options.cutSheetNote ?? "This sheet is too large: only its first rows are shown.";
     // Its ground is seen beside the scroll bars alone.
     this.#scrollHost = add(
       this.#root,
@@ -146,9 +151,11 @@ export class XlsxViewer {
     const workbook = this.#owner.current;
     if (!workbook) return;
     this.#bar.showSheets(workbook.sheets, index);
+    this.#bar.showNote("");
     const sheet = await workbook.openSheet(index);
     if (workbook !== this.#owner.current) return;
     this.#sheet = sheet;
+    this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
     this.#selection = { anchor: firstCell, focus: firstCell };
     this.#sizeSpacer();
     this.#scrollHost.scrollTo(0, 0);

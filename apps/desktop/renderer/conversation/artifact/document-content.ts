@@ -70,6 +70,7 @@ function contentOf(
       zoomIn: t("settings.threads.zoom_in"),
       zoomOut: t("settings.threads.zoom_out"),
       zoomReset: t("settings.threads.zoom_reset"),
+      cutSheet: t("settings.threads.preview_cut_sheet"),
     },
     dark,
   };

@@ -123,7 +123,7 @@ test("A document that was closed comes back as it was, unless the shell stopped 
 
 test("A viewer that was started ahead shows the document that is opened next", async () => {
   await isShown();
-  const labels = { loading: "", failed: "", zoomIn: "", zoomOut: "", zoomReset: "" };
+  const labels = { loading: "", failed: "", zoomIn: "", zoomOut: "", zoomReset: "", cutSheet: "" };
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
   const bridge = window.orvane!.artifactView;
   prepareView(bridge, sheet);

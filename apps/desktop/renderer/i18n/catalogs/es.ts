@@ -1458,6 +1458,8 @@ export const spanish: PageTranslation = {
   "settings.threads.attachment_download": "Descargar",
   "settings.threads.attachment_open_3d": "Abrir vista 3D",
   "settings.threads.preview_unavailable": "Vista previa no disponible",
+  "settings.threads.preview_cut_sheet":
+    "Esta hoja es demasiado grande: solo se muestran las primeras filas.",
   "settings.threads.preview_loading": "Cargando vista previa…",
   "settings.threads.preview_rendered": "Vista previa",
   "settings.threads.preview_source": "Origen",

@@ -1453,6 +1453,8 @@ export const portuguese: PageTranslation = {
   "settings.threads.attachment_download": "Baixar",
   "settings.threads.attachment_open_3d": "Abrir visão 3D",
   "settings.threads.preview_unavailable": "Prévia não disponível",
+  "settings.threads.preview_cut_sheet":
+    "Esta planilha é grande demais: só as primeiras linhas são mostradas.",
   "settings.threads.preview_loading": "Carregando prévia…",
   "settings.threads.preview_rendered": "Prévia",
   "settings.threads.preview_source": "Origem",

@@ -1354,6 +1354,7 @@ export const thai: PageTranslation = {
   "settings.threads.attachment_download": "ดาวน์โหลด",
   "settings.threads.attachment_open_3d": "เปิดมุมมอง 3D",
   "settings.threads.preview_unavailable": "ดูตัวอย่างไม่ได้",
+  "settings.threads.preview_cut_sheet": "แผ่นงานนี้ใหญ่เกินไป จึงแสดงเฉพาะแถวแรกๆ",
   "settings.threads.preview_loading": "กำลังโหลดตัวอย่าง…",
   "settings.threads.preview_rendered": "ตัวอย่าง",
   "settings.threads.preview_source": "แหล่งที่มา",

@@ -1349,6 +1349,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.attachment_download": "下载",
   "settings.threads.attachment_open_3d": "打开 3D 视图",
   "settings.threads.preview_unavailable": "无法预览",
+  "settings.threads.preview_cut_sheet": "此工作表过大，仅显示前面的行。",
   "settings.threads.preview_loading": "正在加载预览…",
   "settings.threads.preview_rendered": "预览",
   "settings.threads.preview_source": "来源",

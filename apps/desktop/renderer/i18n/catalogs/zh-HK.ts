@@ -1349,6 +1349,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.attachment_download": "下載",
   "settings.threads.attachment_open_3d": "開啟 3D 檢視",
   "settings.threads.preview_unavailable": "無法預覽",
+  "settings.threads.preview_cut_sheet": "此工作表過大，只顯示前面的列。",
   "settings.threads.preview_loading": "正在載入預覽…",
   "settings.threads.preview_rendered": "預覽",
   "settings.threads.preview_source": "來源",

@@ -41,7 +41,12 @@ function pageColors() {
   };
 }
 
-type CreateViewer = (host: HTMLElement, notices: ViewerNotices) => DocumentViewer;
+/** `texts` by the names that the page's address gives them. */
+type CreateViewer = (
+  host: HTMLElement,
+  notices: ViewerNotices,
+  texts: URLSearchParams,
+) => DocumentViewer;
 
 const commonOptions = {
   enableTextSelection: true,
@@ -103,8 +108,9 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
     async () => {
       const { XlsxViewer, workbookWorker } = await import("@orvane/xlsx");
       prepare(workbookWorker);
-      return (host) =>
+      return (host, _notices, texts) =>
         new XlsxViewer(host, {
+          cutSheetNote: texts.get("cutSheet") ?? "",
           showZoomSlider: true,
           tiff: tiffCodec,
           frame: pageColors(),
