@@ -57,6 +57,16 @@ test("reads watermarks: pictures that are washed out, and text whose shape type 
   expect(text).toMatchObject({ textPath: { string: "DRAFT", fitShape: true } });
 });
 
+test("a picture with a line around it is a shape that it fills", () => {
+  const [shape] =
+    runsOf(`<v:shape style="width:1in;height:1in" stroked="t" strokecolor="red" strokeweight="3pt">
+    <v:imagedata r:id="png" cropleft="16384f"/></v:shape>`);
+  expect(shape).toMatchObject({
+    ...{ type: "shape", widthPt: 72, presetGeometry: "rect", stroke: "FF0000", strokeWidth: 3 },
+    fill: { fillType: "image", imagePath: "word/media/image1.png", srcRect: { l: 0.25 } },
+  });
+});
+
 test("reads the second shadow of embossed shapes, whose place may be a share of them", () => {
   const [, shape] = runsOf(`<v:rect style="position:absolute;width:1in;height:1in">
     <v:shadow on="t" type="emboss" color="#111" color2="#eee" offset="1pt,1pt" offset2="-2%,-1pt"/></v:rect>`);

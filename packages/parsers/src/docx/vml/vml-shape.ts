@@ -29,7 +29,10 @@ export function readVmlShape(
   const { shape } = source;
   const turn = readVmlTurn(style);
   const data = child(shape, "v:imagedata");
-  if (data) return readVmlPicture(data, { ...size, ...turn }, story);
+  if (data) {
+    const picture = readVmlPicture(data, { ...size, ...turn }, story);
+    return picture.type === "image" ? withFrame(picture, source, story) : picture;
+  }
   return {
     type: "shape",
     ...size,
@@ -40,6 +43,27 @@ export function readVmlShape(
     ...readVmlShadow(source),
     ...readTextPath(source),
     ...readVmlText(source, style, story),
+  };
+}
+
+/** A picture with a line or a shadow of its own is a shape that it fills. */
+function withFrame(picture: ImageRun, source: VmlSource, story: Story): ImageRun | ShapeRun {
+  const { vmlShadow } = readVmlShadow(source);
+  const isStroked = isTrue(vmlAttribute(source, "stroked")) === true;
+  if (!isStroked && !vmlShadow) return picture;
+  const { imagePath, mimeType, svgImagePath, srcRect, blipEffects, type: _, ...place } = picture;
+  return {
+    type: "shape",
+    ...place,
+    presetGeometry: "rect",
+    fill: {
+      ...{ fillType: "image", stretch: true, imagePath, mimeType },
+      ...(svgImagePath && { svgImagePath }),
+      ...(srcRect && { srcRect }),
+      ...(blipEffects && { blipEffects }),
+    },
+    ...(isStroked && readVmlStroke(source, story.part.drawing.findPicture)),
+    ...(vmlShadow && { vmlShadow }),
   };
 }
 
