@@ -13,7 +13,8 @@ import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 
 /** In characters; each run counts as some more. A page holds about two. */
 const PART = 2000;
-const LONG_TEXT = 6000;
+/** In a narrow cell, that is many pages. */
+const LONG_TEXT = 1500;
 const RUN = 4;
 /** Of which runs are cut where their words end. */
 const SEAM_REACH = 400;
@@ -84,21 +85,21 @@ export function breakWithinReach(
   // Objects hang on lines further on, and ruby makes all lines as high as the highest.
   const isPlain = !context.hasRuby && !paragraph.runs.some(({ type }) => type === "anchorHost");
   const first = isPlain ? Math.max(0, (start?.segIndex ?? 0) - 1) : 0;
-  for (let length = isPlain ? text.window : Number.POSITIVE_INFINITY; ; length *= 2) {
-    const { segments, isEnd } = segmentsFrom(text, request, first, length);
+  for (let most = isPlain ? text.window : Number.POSITIVE_INFINITY; ; most *= 2) {
+    const { segments, length, isEnd } = segmentsFrom(text, request, first, most);
     const ownStart = start && { ...start, segIndex: start.segIndex - first };
     const lines = breakLines(segments, ownStart).map((line): MeasuredLine => {
       const { consumedEnd } = line;
       return { ...line, consumedEnd: { ...consumedEnd, segIndex: consumedEnd.segIndex + first } };
     });
-    if (isEnd) return { lines, goesOn: false };
-    const whole = lines.slice(0, -2);
+    const whole = isEnd ? lines : lines.slice(0, -2);
     const overPt = endOf(whole.slice(0, -SPARE_LINES)) - placement.neededYPt;
+    if (overPt <= 0 && isEnd) return { lines, goesOn: false };
     if (overPt <= 0) continue;
     const reachPt = placement.neededYPt - placement.startYPt;
     const share = reachPt / (reachPt + overPt);
-    text.window = Math.max(WINDOW / 8, Math.ceil(length * (share * 1.1 + 0.05)));
-    return { lines: whole, goesOn: true };
+    text.window = Math.max(WINDOW / 32, Math.ceil(length * (share * 1.1 + 0.05)));
+    return { lines: whole, goesOn: !isEnd };
   }
 }
 
@@ -119,13 +120,20 @@ function isSetAlike(one: LinesRequest["context"], other: LinesRequest["context"]
   );
 }
 
+interface SegmentsInReach {
+  readonly segments: readonly MeasuredSegment[];
+  /** In characters. */
+  readonly length: number;
+  readonly isEnd: boolean;
+}
+
 /** Copies: lines write to their segments, and keep them. */
 function segmentsFrom(
   text: LongText,
   request: LinesRequest,
   first: number,
   mostLength: number,
-): { readonly segments: readonly MeasuredSegment[]; readonly isEnd: boolean } {
+): SegmentsInReach {
   const { parts } = text;
   const { runs } = request.paragraph;
   const segments: MeasuredSegment[] = [];
@@ -142,13 +150,13 @@ function segmentsFrom(
     if (known?.count !== cut.length) parts.length = index;
     parts[index] = { ...span, start, count: cut.length };
     for (let at = Math.max(0, first - start); at < cut.length; at += 1) {
-      if (length >= mostLength) return { segments, isEnd: false };
+      if (length >= mostLength) return { segments, length, isEnd: false };
       const segment = cut[at]!;
       length += segment.kind === "text" ? Math.max(1, segment.text.length) : 1;
       // Spread copies grow so slowly in some engines that text takes three times as long.
       segments.push(Object.assign({}, segment));
     }
-    if (span.endRun === runs.length) return { segments, isEnd: true };
+    if (span.endRun === runs.length) return { segments, length, isEnd: true };
   }
 }
 
