@@ -152,7 +152,7 @@ export const AgentMessageRow = memo(function AgentMessageRow({
         keyBar={keyBar}
         className={mergeClassNames(
           "absolute right-0 z-10",
-          isGroupStart ? "top-[calc(var(--row-gap)-4px)]" : "top-[calc(var(--row-gap)-12px)]",
+          isGroupStart ? "top-[calc(var(--row-gap)-4px)]" : "top-[calc(var(--row-gap)-1.875rem)]",
         )}
       >
         <CopyRowButton message={message} rows={rows} />

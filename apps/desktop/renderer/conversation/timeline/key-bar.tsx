@@ -31,7 +31,7 @@ const buttons = [
   readonly Icon: unknown;
 }[];
 
-/** Floats on the upper edge of the chosen row, as far as that can be seen. */
+/** Stands on the chosen text, as far as there is room above it. */
 export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: MessageKeyBarProps) {
   const { t } = useI18n();
   const bar = useRef<HTMLDivElement>(null);
@@ -40,10 +40,10 @@ export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: Me
     const list = listRef.current;
     const row = bar.current?.closest<HTMLElement>("[data-message-id]");
     if (!list || !row || !bar.current) return undefined;
-    const half = bar.current.offsetHeight / 2;
+    const { offsetHeight: height } = bar.current;
     const place = () => {
       const gap = Number.parseFloat(getComputedStyle(row).getPropertyValue("--row-gap")) || 0;
-      const wanted = Math.max(0, gap - 8) - half;
+      const wanted = gap + 2 - height;
       const highest = list.getBoundingClientRect().top + 4 - row.getBoundingClientRect().top;
       setTop(Math.max(wanted, highest));
     };

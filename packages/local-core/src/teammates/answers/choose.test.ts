@@ -20,6 +20,7 @@ test.each([
   ["Show me the numbers of last week", { figures: {} }],
   ["make a spreadsheet of it", { files: [{ name: "launch-week.xlsx" }] }],
   ["I need slides", { files: [{ name: "monday-meeting.pptx" }] }],
+  ["Announce our bakery", { text: /written beforehand/ }],
   ["Could you build me a web page?", { files: [{ name: "launch-page.html" }] }],
   ["Could you design a trophy?", { files: [{ name: "bug-cup.glb" }] }],
   ["connect my browser", { blocks: [{ key: "setup_request", request: { kind: "browser" } }] }],

@@ -58,6 +58,18 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
   [/\b(?:thanks?|thank you|great|perfect|nice)\b/i, thanksAnswer],
 ];
 
+/** They hold the same whatever was asked for. */
+const ofLaunchWeek: ReadonlySet<Answer> = new Set([
+  announcementAnswer,
+  briefAnswer,
+  pageAnswer,
+  planAnswer,
+  slidesAnswer,
+  spreadsheetAnswer,
+]);
+const sampleNote =
+  "(This one is about our launch week: my answers were written beforehand. It shows how I'd go about yours.)";
+
 export function replyTo(question: Question): Reply {
   const content = question.content.replace(/[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
   if (content === "" && question.files.length > 0) return fileAnswer(question);
@@ -70,7 +82,9 @@ export function replyTo(question: Question): Reply {
     return (isForAnybody ? whoAnswer : otherAnswer)(question);
   }
   const [, answer, expert] = found;
-  const reply = answer({ ...question, content });
+  const written = answer({ ...question, content });
+  const isElsewhere = ofLaunchWeek.has(answer) && !/\b(?:launch|week|monday)\b/i.test(content);
+  const reply = isElsewhere ? { ...written, text: `${written.text}\n\n${sampleNote}` } : written;
   const better = expert !== question.script && personas.find(({ script }) => script === expert);
   // A question back is no start.
   const isQuestion = reply.wish || reply.blocks?.some(({ type }) => type === "notice");
