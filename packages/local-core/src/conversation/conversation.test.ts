@@ -9,6 +9,7 @@ import type {
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ConversationRow } from "../store/rows.ts";
 import { TestCore } from "../test-core.ts";
+import { fillWorkspace } from "../test-workspace.ts";
 import { addMessage } from "./messages.ts";
 
 let core: TestCore;
@@ -69,6 +70,18 @@ test("the list reads no message of megabytes to show its beginning", async () =>
   };
   expect(await shown("short")).toEqual([5, 1]);
   expect(await shown("long ".repeat(1e5))).toEqual([300, 0]);
+});
+
+test("what comes to the head of a long list pushes nothing out at its end", async () => {
+  fillWorkspace(core, workspaceId, { groups: 210, topics: 0 });
+  const names = async () => (await inbox()).rows.map((row) => row.kind === "group" && row.name);
+  const before = await names();
+  const away = core.core.store.values<string>(
+    "SELECT 'group:' || id FROM groups WHERE name = 'Group 0'",
+  );
+  expect(before).not.toContain("Group 0");
+  await core.send(workspaceId, away[0] ?? "", "Hello");
+  expect(await names()).toEqual(["Group 0", ...before]);
 });
 
 test("an answer streams in and ends as one message; unread follows the focus", async () => {

@@ -26,11 +26,15 @@ export const open: Query<"inbox.open"> = (
 ): InboxSnapshot => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
-  const length = caller.open.open(windowId, `inbox:${workspaceId}`, FIRST_LENGTH);
-  const ids = inboxConversations(store, workspaceId, account.id, length + 1);
+  let hasMore = false;
+  const ids = caller.open.list(windowId, `inbox:${workspaceId}`, FIRST_LENGTH, (length) => {
+    const latest = inboxConversations(store, workspaceId, account.id, length + 1);
+    hasMore = latest.length > length;
+    return latest.slice(0, length);
+  });
   return {
-    rows: describe(store, account.id, ids.slice(0, length)).map((row) => toInboxRow(core, row)),
-    has_more: ids.length > length,
+    rows: describe(store, account.id, ids).map((row) => toInboxRow(core, row)),
+    has_more: hasMore,
     unsent_previews: unsentPreviews(store, workspaceId, account.id),
     draft_previews: draftPreviews(store, workspaceId, account.id),
   };

@@ -5,23 +5,47 @@ import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv
 
 const FIRST_LENGTH = 50;
 
+interface Held {
+  readonly length: number;
+  /** Of a list, as it was last shown at this length. */
+  readonly entries?: ReadonlySet<string>;
+}
+
 export class OpenConversations {
-  private readonly held = new Map<string, Map<string, number>>();
+  private readonly held = new Map<string, Map<string, Held>>();
   private focusedWindow: string | null = null;
 
   /** How many of the latest entries the window shows. */
   open(windowId: string, id: string, firstLength = FIRST_LENGTH): number {
-    const window = this.held.get(windowId) ?? new Map<string, number>();
+    const window = this.held.get(windowId) ?? new Map<string, Held>();
     this.held.set(windowId, window);
-    const length = window.get(id) ?? firstLength;
-    window.set(id, length);
-    return length;
+    const held = window.get(id) ?? { length: firstLength };
+    window.set(id, held);
+    return held.length;
+  }
+
+  /** The entries of a list that the window shows. What comes in pushes none out at the end. */
+  list(
+    windowId: string,
+    id: string,
+    firstLength: number,
+    latest: (length: number) => readonly string[],
+  ): readonly string[] {
+    const length = this.open(windowId, id, firstLength);
+    const before = this.held.get(windowId)?.get(id)?.entries;
+    const entries = latest(length);
+    const added = before ? entries.filter((entry) => !before.has(entry)).length : 0;
+    const shown = added > 0 ? latest(length + added) : entries;
+    this.held
+      .get(windowId)
+      ?.set(id, { length: Math.max(length, shown.length), entries: new Set(shown) });
+    return shown;
   }
 
   /** Doubles what is shown, so that even a jump far back takes few steps. */
   widen(windowId: string, id: string): void {
     const length = this.open(windowId, id);
-    this.held.get(windowId)?.set(id, length * 2);
+    this.held.get(windowId)?.set(id, { length: length * 2 });
   }
 
   close(windowId: string, id: string): void {
