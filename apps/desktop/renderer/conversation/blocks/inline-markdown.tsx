@@ -4,6 +4,8 @@ import type { ReactNode } from "react";
 import { rewriteMapSearchLink } from "../../prose/map-links.ts";
 
 const tokens = /\*\*([^*\n]+)\*\*|`([^`\n]+)`|\[([^\]\n]+)\]\(([^)\n]+)\)|(@[a-z][a-z\d_-]*)/g;
+/** Each open bracket is looked at up to the end. No heading or step is as long as that. */
+const MOST_READ = 5000;
 
 export function WebLink({
   url,
@@ -30,7 +32,7 @@ export function WebLink({
 export function renderInlineMarkdown(text: string): ReactNode[] {
   const pieces: ReactNode[] = [];
   let done = 0;
-  for (const match of text.matchAll(tokens)) {
+  for (const match of text.slice(0, MOST_READ).matchAll(tokens)) {
     const [whole, bold, code, label, target = "", handle] = match;
     pieces.push(text.slice(done, match.index));
     done = match.index + whole.length;
