@@ -121,3 +121,28 @@ test("a paragraph may switch off what no line may begin with", () => {
   expect(startsOf("")).toEqual([0, 92]);
   expect(startsOf('<w:kinsoku w:val="0"/>')).toEqual([0, 93]);
 });
+
+test.each([
+  ["words", "the quick brown fox jumps ", ""],
+  ["letters without a space", "abcdefghij", ""],
+  ["ideographs", "委員会は火曜日に集まり、話し合いました。", ""],
+  ["small capitals", "McDonald and Sons ", "<w:smallCaps/>"],
+  ["words that may be hyphenated", "ab\u00adcdef ", ""],
+  ["words with hyphens that hold them together", "a\u2011b c", ""],
+])(
+  "a paragraph of many pages shows all of its %s, once and in their order",
+  (_name, text, look) => {
+    const whole = text.repeat(Math.ceil(9000 / text.length));
+    const parts = paragraphsOf(paragraph(run(whole, look) + run("end", "<w:b/>")));
+    expect(parts.length).toBeGreaterThan(1);
+    const lines = parts.flatMap((part) => part.lines);
+    const starts = lines.map(({ range }) => range.start);
+    expect(starts).toEqual([0, ...lines.slice(0, -1).map(({ range }) => range.end)]);
+    const shown = lines.flatMap(({ placements }) =>
+      placements.map((item) =>
+        item.kind === "text" && !item.optionalHyphenGlyph ? item.text : "",
+      ),
+    );
+    expect(shown.join("").toLowerCase()).toBe(`${whole.replaceAll("\u00ad", "")}end`.toLowerCase());
+  },
+);

@@ -49,8 +49,7 @@ function measureLaidOutText(
 }
 
 function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly MeasuredLine[] {
-  const { segments, startBoundary, kinsoku, characterGrid } = request;
-  const lineEdgeRules = (request.widthPolicy === "bounded" && request.lineEdgeRules) || kinsoku;
+  const { segments, startBoundary, characterGrid } = request;
   const measurer = createSegmentMeasurer(request);
   const queued = seedSegmentQueue(segments, startBoundary);
   if (cellPitch(characterGrid) !== undefined) closeAutoSpaces(queued);
@@ -65,7 +64,6 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
     request,
     state,
     measurer,
-    lineEdgeRules,
     probes,
     mixesSpaces: mixesSpaces(segments),
   };

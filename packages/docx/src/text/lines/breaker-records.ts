@@ -1,7 +1,6 @@
 // The working state of the line breaker. One pass over a paragraph owns one `Breaker`,
 // and every operation of the breaker takes it first. Lengths are points.
 
-import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow } from "../floats/float-records.ts";
 import type {
   BreakSegment,
@@ -16,8 +15,6 @@ export interface Breaker {
   readonly request: BreakRequest;
   readonly state: BreakerState;
   readonly measurer: SegmentMeasurer;
-  /** What no line may begin or end with; breaks inside text go by the request's own. */
-  readonly lineEdgeRules: KinsokuRules;
   /** Of the pass before, by physical line; absent on the first. */
   readonly probes?: LineProbes;
   /** Lines of the paragraph may narrow the spaces between East Asian and other text. */

@@ -103,8 +103,6 @@ export interface BreakRequest {
   readonly lineEndJustificationBeforeMode15: boolean;
   readonly doNotExpandShiftReturn: boolean;
   readonly kinsoku: KinsokuRules;
-  /** For the ends of lines, where they differ. */
-  readonly lineEdgeRules?: KinsokuRules;
   readonly overflowPunct: boolean;
   readonly cjkClosingMarkHang?: ClosingMarkHang;
   readonly justifiedCompression?: JustifiedCompression;
@@ -113,7 +111,7 @@ export interface BreakRequest {
   readonly wrap?: WrapContext;
 }
 
-export type ClosingMarkHang = "none" | "one" | "one-from-fitting-prefix";
+export type ClosingMarkHang = "none" | "one";
 
 export interface JustifiedCompression {
   readonly admissionOnly: boolean;

@@ -78,7 +78,7 @@ export function minimalLegalTextWidth(breaker: Breaker, segment: TextSegment): n
   return breaker.measurer.advance(segment, 0, seen);
 }
 
-function shortestLegalHead({ lineEdgeRules }: Breaker, segment: TextSegment): number {
+function shortestLegalHead({ request: { kinsoku } }: Breaker, segment: TextSegment): number {
   const { text, seaBreaks, explicitBreaks } = segment;
   if (segment.fitText || segment.rubyGroup || segment.style.tateChuYoko) return text.length;
   const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
@@ -89,7 +89,7 @@ function shortestLegalHead({ lineEdgeRules }: Breaker, segment: TextSegment): nu
     const boundaries = new Set(graphemeClusterOffsets(text));
     for (let count = 1, offset = 0; count < characters.length; count++) {
       offset += characters[count - 1]!.length;
-      const isLegal = kinsokuBreakAdjust(characters, count, lineEdgeRules, 0) === count;
+      const isLegal = kinsokuBreakAdjust(characters, count, kinsoku, 0) === count;
       if (isLegal && boundaries.has(offset) && isFree(offset)) return offset;
     }
     return text.length;

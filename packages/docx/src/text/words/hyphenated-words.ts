@@ -94,7 +94,7 @@ function hyphensOf({ optionalHyphen, optionalHyphenBreaks = [] }: TextSegment) {
 }
 
 function mayBreakAt(
-  { lineEdgeRules }: Breaker,
+  { request: { kinsoku } }: Breaker,
   pieces: readonly TextSegment[],
   index: number,
   offset: number,
@@ -107,7 +107,7 @@ function mayBreakAt(
   if (!after || /\s/.test(after)) return false;
   if (!hasLetters && !/\S/.test(piece.text.slice(0, offset))) return false;
   if (piece.hardJoinPrev || following?.hardJoinPrev) return false;
-  return !lineEdgeRules.enabled || !lineEdgeRules.lineStartForbidden.has(after.codePointAt(0)!);
+  return !kinsoku.enabled || !kinsoku.lineStartForbidden.has(after.codePointAt(0)!);
 }
 
 function hyphenate(

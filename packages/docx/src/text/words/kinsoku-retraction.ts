@@ -19,10 +19,11 @@ export function retractCurrentLineForLeadingKinsoku(
   breaker: Breaker,
   next: TextSegment,
 ): Retraction {
-  const { lineEdgeRules, state } = breaker;
+  const { state } = breaker;
+  const { kinsoku } = breaker.request;
   const first = next.text.codePointAt(0);
-  const isForbidden = first !== undefined && lineEdgeRules.lineStartForbidden.has(first);
-  if (!lineEdgeRules.enabled || !isForbidden) return nothing;
+  const isForbidden = first !== undefined && kinsoku.lineStartForbidden.has(first);
+  if (!kinsoku.enabled || !isForbidden) return nothing;
   if (state.currentLine.at(-1)?.kind !== "text") return nothing;
   const position = findKinsokuRetractPoint(breaker, next.text, true);
   return position ? retractAtPoint(breaker, position) : { kind: "blocked" };
@@ -34,11 +35,11 @@ export function retractLineEndForbidden(
   next: TextSegment,
   fits: (width: number) => boolean,
 ): Retraction {
-  const { lineEdgeRules, state } = breaker;
+  const { state } = breaker;
+  const { kinsoku } = breaker.request;
   const goesOn = continuedGraphemeLength(state.currentLine, next.text) > 0;
   const last = codePointBefore(state.currentLine, endOf(state.currentLine));
-  const isForbidden =
-    lineEdgeRules.enabled && last !== undefined && lineEdgeRules.lineEndForbidden.has(last);
+  const isForbidden = kinsoku.enabled && last !== undefined && kinsoku.lineEndForbidden.has(last);
   if (!goesOn && !isForbidden) return nothing;
   const position = findKinsokuRetractPoint(breaker, next.text, false);
   if (!position || (!goesOn && !fits(widthFrom(breaker, position)))) return nothing;
@@ -73,10 +74,11 @@ export function continuedGraphemeLength(items: readonly MeasuredSegment[], text:
 
 /** The last place where the line may end; undefined when there is none. */
 function findKinsokuRetractPoint(
-  { state, lineEdgeRules: { lineStartForbidden, lineEndForbidden } }: Breaker,
+  { state, request }: Breaker,
   next: string,
   isLeading: boolean,
 ): LinePosition | undefined {
+  const { lineStartForbidden, lineEndForbidden } = request.kinsoku;
   const { currentLine } = state;
   let position: LinePosition | undefined = endOf(currentLine);
   if (isLeading) position = positionBefore(currentLine, position);

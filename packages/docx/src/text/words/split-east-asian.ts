@@ -18,7 +18,7 @@ import { leaveLine, placeEmergencyHead, placeHead, type TextCandidate } from "./
 import { lastFitting } from "./text-splits.ts";
 
 export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): void {
-  const { state, lineEdgeRules } = breaker;
+  const { state, request } = breaker;
   const { segment } = candidate;
   const { text } = segment;
   const isEmpty = state.currentLine.every(isInvisible);
@@ -32,7 +32,7 @@ export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): 
   let count =
     mayHang && hangsAtLineEnd(breaker, segment, characters[fitting], characters[fitting + 1])
       ? fitting + 1
-      : kinsokuBreakAdjust(characters, fitting, lineEdgeRules, lowest);
+      : kinsokuBreakAdjust(characters, fitting, request.kinsoku, lowest);
   const mostSpaces = hangingWideSpaces(segment);
   for (let spaces = 0; count > 0 && spaces < mostSpaces; spaces++, count++) {
     if (characters[count] !== "\u3000") break;
@@ -96,7 +96,7 @@ function squeezeIn(
       compressionPt = justifiedCompressionFor(breaker, segment, end);
       if (compressionPt === undefined || end === segment.text.length) break;
     }
-    const isLegal = kinsokuBreakAdjust(characters, at, breaker.lineEdgeRules, 0) === at;
+    const isLegal = kinsokuBreakAdjust(characters, at, breaker.request.kinsoku, 0) === at;
     if (isLegal) found = { end, compressionPt, narrowsSpaces: isMixed ? "mixed" : undefined };
   }
   return found;
