@@ -58,12 +58,17 @@ export function strokeSideBySide(
     } else if (lines === "dbl" || isOpen) {
       clear(1 / 3);
     } else {
-      // The gap is on one side of the path only.
-      context.beginPath();
-      if (lines === "thinThick") context.rect(box.x, box.y, box.w, box.h);
-      replayRetainedPath(context, path, dx, dy);
-      context.clip("evenodd");
-      clear(1 / 2);
+      // The gap is on one side of the path only. A clip would leave it a jagged edge.
+      context.globalCompositeOperation = "destination-out";
+      paintAsOne(context, box, (gap) => {
+        trace(gap, pen);
+        prepare(gap);
+        gap.lineWidth /= 2;
+        gap.stroke();
+        gap.globalCompositeOperation = lines === "thickThin" ? "destination-in" : "destination-out";
+        gap.fillStyle = "#000";
+        gap.fill(pen.fillRule);
+      });
     }
   });
 }
