@@ -110,6 +110,25 @@ test("a function of the page is asked once for all families", async () => {
   expect([...fonts.names.keys()]).toEqual(["one"]);
 });
 
+test("of all families together six files are fetched at once", async () => {
+  let running = 0;
+  let most = 0;
+  const asked = serve(async () => {
+    running += 1;
+    most = Math.max(most, running);
+    await new Promise((resolve) => setTimeout(resolve));
+    running -= 1;
+    return new Response(null, { status: 404 });
+  });
+  const faces = ["One", "Two"].flatMap((family) =>
+    Array.from({ length: 8 }, (_, file) => ({ family, url: `http://fonts.test/${family}${file}` })),
+  );
+  const fonts = new SourceFonts([fontFiles({ faces })]);
+  opened.push(fonts);
+  await fonts.ensure([{ families: ["One", "Two"], text: "a" }]);
+  expect([asked.length, most]).toEqual([16, 6]);
+});
+
 test("signs that few fonts have are drawn in a family for them, behind all others", async () => {
   const sans = { family: "Noto Sans TC", url: carlito };
   const fonts = new SourceFonts([

@@ -7,7 +7,7 @@ import { fontSourceLimitError } from "../../errors/coded-errors.ts";
 import { type CjkLanguage, scriptFamilies } from "../cjk-language.ts";
 import { cssFamilyName } from "../css-family.ts";
 import type { FaceNames } from "../face-names.ts";
-import { acquireRegisteredFace, fontDeadlineMs, releaseRegisteredFaces } from "../face-registry.ts";
+import { acquireRegisteredFace, releaseRegisteredFaces } from "../face-registry.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import { genericFamilyKeywords, parseFontFamilyList } from "../family-list.ts";
 import { defaultFontSet } from "../font-set.ts";
@@ -17,16 +17,13 @@ import type { FontNeed } from "../stand-in-fonts.ts";
 import { scriptConditionHolds } from "../substitution-scripts.ts";
 import { readFaceMetrics } from "../tables/face-metrics.ts";
 import type { SfntMetrics } from "../tables/sfnt-metrics.ts";
-import { fetchWithin } from "./fetch-within.ts";
+import { fetchFace } from "./face-downloads.ts";
 import {
-  checkDeclarationCount,
-  checkFontFaceDeclaration,
   type FontFaceDeclaration,
   type FontSourceDescriptor,
   normalizeFontSources,
 } from "./font-sources.ts";
-import { fetchFontStylesheet } from "./font-stylesheet.ts";
-import { expandFontUrlTemplate, mostFaceBytes } from "./font-urls.ts";
+import { type AskedFamily, declarationsFor } from "./source-declarations.ts";
 
 export interface SourceFace {
   readonly requestedFamily: string;
@@ -46,13 +43,9 @@ export interface SourceFaceMetrics {
 const deadlineMs = 5000;
 const mostFamilies = 256;
 const mostHeldBytes = 256 * 1024 * 1024;
-const usualDownloads = 6;
 
-interface Wanted {
-  readonly family: string;
+interface Wanted extends AskedFamily {
   readonly text: string;
-  /** No text names it, but some has characters that few fonts have. */
-  readonly isFallback?: boolean;
 }
 
 interface Claim {
@@ -169,7 +162,7 @@ export class SourceFonts {
     );
     for (const face of needed) this.#settled.add(face);
     const name = registeredName(source, key);
-    await inTurns(needed, downloadsAtOnce(source), async (declaration) => {
+    const loadFace = async (declaration: FontFaceDeclaration) => {
       const { face, bytes } = await acquireFace(declaration, name, source, signal);
       const metricsAt = await readFaceMetrics(bytes);
       if (signal.aborted) {
@@ -191,7 +184,10 @@ export class SourceFonts {
         const metrics = metricsAt?.(weight, style === "italic");
         if (metrics) this.metrics.push({ face: own, metrics });
       }
-    });
+    };
+    const outcomes = await Promise.allSettled(needed.map(loadFace));
+    const failure = outcomes.find(({ status }) => status === "rejected");
+    if (failure?.status === "rejected") throw failure.reason;
   }
 
   /** By the first source that has the family, or one that may stand in for it. */
@@ -244,107 +240,6 @@ function substitutesOf({ substitutions = [] }: FontSourceDescriptor, family: str
     .map((rule) => rule.use);
 }
 
-/** Fetched once for all documents; one that is late for this document serves the next. */
-const stylesheets = new Map<string, Promise<readonly FontFaceDeclaration[]>>();
-
-async function readStylesheet(
-  url: string,
-  { credentials = "same-origin" }: { readonly credentials?: "omit" | "same-origin" },
-): Promise<readonly FontFaceDeclaration[]> {
-  const key = `${credentials} ${url}`;
-  const known =
-    stylesheets.get(key) ??
-    fetchFontStylesheet(url, credentials, AbortSignal.timeout(fontDeadlineMs));
-  stylesheets.set(key, known);
-  try {
-    return await known;
-  } catch (error) {
-    stylesheets.delete(key);
-    throw error;
-  }
-}
-
-async function declarationsFor(
-  source: FontSourceDescriptor,
-  names: readonly string[],
-  wanted: Wanted,
-  signal: AbortSignal,
-): Promise<readonly FontFaceDeclaration[]> {
-  switch (source.kind) {
-    case "font-files":
-      return source.faces;
-    case "font-css":
-      return readStylesheet(source.url, source);
-    case "font-css-api":
-      return askService(source, names);
-    case "font-resolver":
-      return askResolver(source, wanted, signal);
-  }
-}
-
-type ResolverSource = Extract<FontSourceDescriptor, { kind: "font-resolver" }>;
-
-interface Question {
-  readonly authoredFamilies: string[];
-  readonly fallbackFamilies: string[];
-  readonly answer: Promise<readonly FontFaceDeclaration[]>;
-}
-
-/** Families that are asked for in one go share a call. */
-const questions = new WeakMap<AbortSignal, Map<ResolverSource, Question>>();
-
-function askResolver(
-  source: ResolverSource,
-  { family, isFallback = false }: Wanted,
-  signal: AbortSignal,
-): Promise<readonly FontFaceDeclaration[]> {
-  const open = questions.get(signal) ?? new Map<ResolverSource, Question>();
-  questions.set(signal, open);
-  const known = open.get(source);
-  if (known) {
-    (isFallback ? known.fallbackFamilies : known.authoredFamilies).push(family);
-    return known.answer;
-  }
-  const demand = {
-    authoredFamilies: isFallback ? [] : [family],
-    fallbackFamilies: isFallback ? [family] : [],
-  };
-  const answer = Promise.resolve().then(async () => {
-    open.delete(source);
-    const faces: unknown = await source.resolver(Object.freeze(demand), { signal });
-    if (!Array.isArray(faces)) throw new Error("resolver did not return an array");
-    checkDeclarationCount(faces.length);
-    return faces.map((face, index) =>
-      checkFontFaceDeclaration(face, `font resolver declaration ${index}`, undefined, true),
-    );
-  });
-  open.set(source, { ...demand, answer });
-  return answer;
-}
-
-/** The first family that the service has; its failures count only when it has none. */
-async function askService(
-  source: Extract<FontSourceDescriptor, { kind: "font-css-api" }>,
-  names: readonly string[],
-): Promise<readonly FontFaceDeclaration[]> {
-  const offered = Object.entries(source.families ?? {});
-  let failure: unknown;
-  for (const name of names) {
-    const entry = offered.find(([family]) => fontFamilyKey(family) === fontFamilyKey(name));
-    if (source.families && !entry) continue;
-    const [family, own] = entry ?? [name, true];
-    const query = own === true ? source.query : own;
-    try {
-      const url = expandFontUrlTemplate(source.urlTemplate, family, query);
-      return await readStylesheet(url, source);
-    } catch (error) {
-      failure ??= error;
-    }
-  }
-  if (failure) throw failure;
-  return [];
-}
-
 const registeredNames = new WeakMap<FontSourceDescriptor, Map<string, string>>();
 let serial = 0;
 
@@ -377,7 +272,7 @@ async function acquireFace(
   const fontSet = defaultFontSet()!;
   const { url, data, weight, style, stretch, unicodeRange } = declaration;
   const credentials = ("credentials" in source && source.credentials) || "same-origin";
-  const bytes = data ?? (await fetchFace(url ?? "", credentials, signal));
+  const bytes = data ?? (await fetchFace(url ?? "", credentials, signal, downloadsAtOnce(source)));
   checkHeldBytes(fontSet, bytes.byteLength);
   const traits = Object.fromEntries(
     Object.entries({ weight, style, stretch, unicodeRange }).filter(([, own]) => own),
@@ -398,31 +293,8 @@ async function acquireFace(
   }
 }
 
-async function fetchFace(
-  url: string,
-  credentials: RequestCredentials,
-  signal: AbortSignal,
-): Promise<ArrayBuffer> {
-  const { bytes } = await fetchWithin(url, credentials, signal, (observed) =>
-    observed > mostFaceBytes ? fontSourceLimitError("face", mostFaceBytes, observed) : undefined,
-  );
-  return bytes.buffer;
-}
-
-function downloadsAtOnce(source: FontSourceDescriptor): number {
-  return (source.kind === "font-css-api" && source.parallelFaceDownloads) || usualDownloads;
-}
-
-async function inTurns<Item>(
-  items: readonly Item[],
-  atOnce: number,
-  work: (item: Item) => Promise<void>,
-): Promise<void> {
-  const waiting = items.values();
-  const runners = Array.from({ length: Math.min(atOnce, items.length) }, async () => {
-    for (const item of waiting) await work(item);
-  });
-  await Promise.all(runners);
+function downloadsAtOnce(source: FontSourceDescriptor): number | undefined {
+  return source.kind === "font-css-api" ? source.parallelFaceDownloads : undefined;
 }
 
 /** Functions of the page need not heed the signal. */

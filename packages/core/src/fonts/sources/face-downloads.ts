@@ -1,0 +1,37 @@
+// Fetches the files of fonts, a few at a time for all documents together.
+
+import { fontSourceLimitError } from "../../errors/coded-errors.ts";
+import { fetchWithin } from "./fetch-within.ts";
+import { mostFaceBytes } from "./font-urls.ts";
+
+const usualDownloads = 6;
+
+interface Line {
+  running: number;
+  readonly waiting: (() => void)[];
+}
+
+/** By how many may run at once. */
+const lines = new Map<number, Line>();
+
+export async function fetchFace(
+  url: string,
+  credentials: RequestCredentials,
+  signal: AbortSignal,
+  atOnce = usualDownloads,
+): Promise<ArrayBuffer> {
+  const line = lines.get(atOnce) ?? { running: 0, waiting: [] };
+  lines.set(atOnce, line);
+  if (line.running < atOnce) line.running += 1;
+  else await new Promise<void>((resolve) => line.waiting.push(resolve));
+  try {
+    const { bytes } = await fetchWithin(url, credentials, signal, (observed) =>
+      observed > mostFaceBytes ? fontSourceLimitError("face", mostFaceBytes, observed) : undefined,
+    );
+    return bytes.buffer;
+  } finally {
+    const next = line.waiting.shift();
+    if (next) next();
+    else line.running -= 1;
+  }
+}
