@@ -14,7 +14,6 @@ import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type {
-  AnchorCollision,
   AnchorFrames,
   AnchorOwnership,
   AnchorResolution,
@@ -31,9 +30,6 @@ type AnchoredRun = Extract<
   ParagraphRun,
   { type: "image" | "chart" | "shape" | "unavailableDrawing" }
 >;
-
-/** Further ones may cover the others. */
-const MOST_BLOCKERS = 1000;
 
 interface Member {
   readonly run: AnchoredRun;
@@ -57,13 +53,18 @@ export function layoutAnchoredObjects(
   if (occurrences.size === 0) return [];
   const lines = assembleLines(paragraph, request, measured);
   const hosts = hostsIn(lines);
-  const placed: AnchorCollision[] = [];
+  const known = request.anchorCollisions;
+  const placed = known.map(({ bounds }) => bounds);
+  const knownIds = new Set(known.map(({ occurrenceId }) => occurrenceId));
   return Array.from(occurrences).flatMap(([occurrenceId, members]) => {
     // Of a paragraph that is cut, each part shows the objects of its own lines.
     const host = hosts.get(occurrenceId);
     if (!host || request.deferredAnchorIds?.has(occurrenceId)) return [];
-    const layout = layoutObject(members, request, measured, host, placed);
-    if (layout.collision) placed.push(layout.collision);
+    const others = knownIds.has(occurrenceId)
+      ? placed.filter((_bounds, at) => known[at]?.occurrenceId !== occurrenceId)
+      : placed;
+    const layout = layoutObject(members, request, measured, host, others);
+    if (layout.collision) placed.push(layout.collision.bounds);
     return layout;
   });
 }
@@ -101,7 +102,7 @@ function layoutObject(
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
   host: AnchorHost,
-  placedBefore: readonly AnchorCollision[],
+  others: readonly Rect[],
 ): AnchorOccurrenceLayout {
   const ordered = members.toSorted(
     (one, other) => (one.anchor.group?.sourceIndex ?? 0) - (other.anchor.group?.sourceIndex ?? 0),
@@ -117,14 +118,7 @@ function layoutObject(
     return { result, textBoxes: [], hostLineIndex, diagnostics };
   }
   let place = found;
-  const isCrowded = request.anchorCollisions.length + placedBefore.length > MOST_BLOCKERS;
-  const blockers =
-    behavior.allowOverlap || isCrowded
-      ? []
-      : [...request.anchorCollisions, ...placedBefore].filter(
-          (other) => other.occurrenceId !== occurrenceId,
-        );
-  let settled = settle(place.frame, anchor, request, frames, blockers);
+  let settled = settle(place.frame, anchor, request, frames, others);
   let painted = paintMembers(ordered, settled, request);
   const fitted = anchor.group ? undefined : painted.textBoxes[0]?.flowBounds;
   if (fitted && !isSameSize(fitted, settled)) {
@@ -134,7 +128,7 @@ function layoutObject(
     const extent = { ...anchor.extent, widthPt, heightPt };
     const grownPlace = resolvePlace({ ...grown, extent }, frames);
     if (!("problem" in grownPlace)) place = grownPlace;
-    settled = settle(place.frame, anchor, request, frames, blockers);
+    settled = settle(place.frame, anchor, request, frames, others);
     painted = paintMembers(ordered, settled, request);
   }
   const { commands, textBoxes } = painted;
@@ -173,9 +167,6 @@ function layoutObject(
   const diagnostics = [
     ...(exclusion?.problem
       ? [reportOf("Text flows around an object's frame", request, exclusion.problem)]
-      : []),
-    ...(isCrowded && !behavior.allowOverlap
-      ? [reportOf("Too many objects ask to keep clear of each other", request)]
       : []),
   ];
   return {
@@ -309,16 +300,22 @@ function settle(
   { occurrenceId, behavior }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
   { page }: AnchorFrames,
-  blockers: readonly AnchorCollision[],
+  blockers: readonly Rect[],
 ): Rect {
   const frozen: Point | undefined = request.frozenAnchorFrames?.get(occurrenceId);
   if (frozen) return { ...frame, ...frozen };
   if (behavior.allowOverlap || blockers.length === 0) return frame;
-  const limit = cellOf(request, behavior) ?? page;
+  const cell = cellOf(request, behavior);
+  const limit = cell ?? page;
   const { xPt, yPt } = avoidFloatBlockers({
     moving: frame,
-    blockers: blockers.map(({ bounds }) => bounds),
+    blockers,
     rightBoundaryPt: limit.xPt + limit.widthPt,
+    // A cell grows with what stands in it.
+    ...(request.anchorFrames &&
+      !cell && {
+        pageVerticalBoundsPt: { topPt: page.yPt, bottomPt: page.yPt + page.heightPt },
+      }),
   });
   return { ...frame, xPt: frame.xPt + xPt, yPt: frame.yPt + yPt };
 }

@@ -114,6 +114,7 @@ function clearOfOthers(
     blockers,
     rightBoundaryPt: availableBounds.xPt + availableBounds.widthPt,
     pageVerticalBoundsPt: { topPt: 0, bottomPt: section.geometry.pageHeight },
+    mayRise: true,
   });
   return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };
 }

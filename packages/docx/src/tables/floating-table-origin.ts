@@ -52,6 +52,7 @@ export function floatingTableOrigin(
     blockers,
     rightBoundaryPt: frames.page.widthPt,
     pageVerticalBoundsPt: { topPt: 0, bottomPt: frames.page.heightPt },
+    mayRise: true,
   });
   return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };
 }

@@ -8,17 +8,22 @@ export interface FloatAvoidance {
   readonly blockers: readonly Rect[];
   /** Beyond it there is no room beside a blocker. */
   readonly rightBoundaryPt: number;
-  /** For tables, which rather go above a blocker than leave the page. */
+  /** Beyond it nobody would see the float: where it finds no room, it covers others. */
   readonly pageVerticalBoundsPt?: { readonly topPt: number; readonly bottomPt: number };
+  /** Tables rather go above a blocker than cover it. */
+  readonly mayRise?: boolean;
 }
 
 const tolerance = 1e-6;
+/** Among more, a float tries its own height, then the last one's, and then goes below all. */
+const MOST_SEARCHED = 300;
 
 /** By how much the float moves: beside what is in its way where it fits, else below. */
 export function avoidFloatBlockers(request: FloatAvoidance): Point {
-  const { moving, blockers, pageVerticalBoundsPt: page } = request;
+  const { moving, blockers, pageVerticalBoundsPt: page, mayRise = false } = request;
   const { xPt, yPt } = freePlace(request);
   if (page && blockers.length > 0 && yPt + moving.heightPt > page.bottomPt + tolerance) {
+    if (!mayRise) return { xPt: 0, yPt: 0 };
     const above = freePlaceAbove(moving, blockers, page.topPt);
     return { xPt: 0, yPt: above < page.topPt - tolerance ? 0 : above - moving.yPt };
   }
@@ -29,8 +34,9 @@ export function avoidFloatBlockers(request: FloatAvoidance): Point {
 function freePlace(request: FloatAvoidance): Point {
   const { moving, blockers, rightBoundaryPt, pageVerticalBoundsPt: page } = request;
   const lowestPt = page ? page.bottomPt - moving.heightPt + tolerance : Number.POSITIVE_INFINITY;
+  const isCrowded = blockers.length > MOST_SEARCHED;
   let { yPt } = moving;
-  for (;;) {
+  for (let tries = 1; ; tries += 1) {
     const row = blockers
       .filter((blocker) => isBesideRow(blocker, yPt, moving.heightPt))
       .sort((one, other) => one.xPt - other.xPt);
@@ -44,8 +50,14 @@ function freePlace(request: FloatAvoidance): Point {
     }
     const isBeside = xPt + moving.widthPt <= rightBoundaryPt + tolerance;
     if (isBeside || nextPt === Number.POSITIVE_INFINITY || yPt > lowestPt) return { xPt, yPt };
-    yPt = nextPt;
+    if (!isCrowded) yPt = nextPt;
+    else if (tries === 1) yPt = Math.max(nextPt, blockers.at(-1)?.yPt ?? 0);
+    else yPt = lowestEnd(blockers);
   }
+}
+
+function lowestEnd(blockers: readonly Rect[]): number {
+  return blockers.reduce((end, { yPt, heightPt }) => Math.max(end, yPt + heightPt), -Infinity);
 }
 
 function freePlaceAbove(moving: Rect, blockers: readonly Rect[], topPt: number): number {

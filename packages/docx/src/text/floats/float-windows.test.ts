@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Rect } from "../rects.ts";
 import { avoidFloatBlockers } from "./float-avoidance.ts";
 import type { FloatRecord, WrapFrame } from "./float-records.ts";
 import {
@@ -153,16 +154,32 @@ test("a paragraph begins below all bands that cover its top, one under the other
 });
 
 test.each([
-  ["moves beside what is in its way", 400, undefined, { xPt: 50, yPt: 0 }],
-  ["or below where there is no room beside it", 200, undefined, { xPt: 0, yPt: 60 }],
-  ["a table stays on its page", 200, { topPt: 0, bottomPt: 150 }, { xPt: 0, yPt: -40 }],
-  ["or where it was when no place is free", 200, { topPt: 30, bottomPt: 150 }, { xPt: 0, yPt: 0 }],
-] as const)("a float that may not overlap %s", (_name, rightBoundaryPt, page, expected) => {
-  const moved = avoidFloatBlockers({
-    moving: { xPt: 100, yPt: 60, widthPt: 100, heightPt: 50 },
-    blockers: [{ xPt: 50, yPt: 70, widthPt: 100, heightPt: 50 }],
-    rightBoundaryPt,
-    ...(page && { pageVerticalBoundsPt: page }),
-  });
-  expect(moved).toEqual(expected);
+  ["moves beside what is in its way", 400, undefined, true, { xPt: 50, yPt: 0 }],
+  ["or below where there is no room beside it", 200, undefined, true, { xPt: 0, yPt: 60 }],
+  ["a table stays on its page", 200, { topPt: 0, bottomPt: 150 }, true, { xPt: 0, yPt: -40 }],
+  ["or where it was if none is free", 200, { topPt: 30, bottomPt: 150 }, true, { xPt: 0, yPt: 0 }],
+  ["as pictures do", 200, { topPt: 0, bottomPt: 150 }, false, { xPt: 0, yPt: 0 }],
+] as const)(
+  "a float that may not overlap %s",
+  (_name, rightBoundaryPt, page, mayRise, expected) => {
+    const moved = avoidFloatBlockers({
+      moving: { xPt: 100, yPt: 60, widthPt: 100, heightPt: 50 },
+      blockers: [{ xPt: 50, yPt: 70, widthPt: 100, heightPt: 50 }],
+      rightBoundaryPt,
+      mayRise,
+      ...(page && { pageVerticalBoundsPt: page }),
+    });
+    expect(moved).toEqual(expected);
+  },
+);
+
+test("however many floats may not overlap, none covers another", () => {
+  const placed: Rect[] = [];
+  const own = { xPt: 0, yPt: 0, widthPt: 10, heightPt: 10 };
+  for (let count = 0; count < 700; count += 1) {
+    const by = avoidFloatBlockers({ moving: own, blockers: placed, rightBoundaryPt: 100 });
+    placed.push({ ...own, ...by });
+  }
+  expect(new Set(placed.map(({ xPt, yPt }) => `${xPt},${yPt}`)).size).toBe(700);
+  expect(Math.max(...placed.map(({ yPt }) => yPt))).toBe(690);
 });
