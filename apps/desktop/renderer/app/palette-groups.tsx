@@ -247,7 +247,7 @@ function destinations(facts: Facts, openers: PaletteOpeners): PaletteGroup[] {
   };
   const recent = rows.map((row) => ({
     key: conversationIdOfRow(row),
-    label: rowTitle(row),
+    label: rowTitle(row) || t("settings.chat.group_former_member"),
     tag: tags[row.kind],
     lead: rowLead(row),
     run: () => goTo({ convStreamId: conversationIdOfRow(row) }),

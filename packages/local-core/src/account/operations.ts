@@ -54,10 +54,10 @@ export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = asy
 };
 
 /** Another of those that this person has signed in with. */
-export const useAccount: Command<"auth.useAccount"> = ({ core, store }, args, changes) => {
+export const useAccount: Command<"auth.useAccount"> = (call, args, changes) => {
+  const { core } = call;
   const key = text(args, "accountKey");
-  const isHere = store.value("SELECT 1 FROM sign_ins WHERE account_id = ?", key) !== undefined;
-  if (!isHere && !core.services?.has(key)) notFound("The account");
+  if (!isSignedIn(call, key) && !core.services?.has(key)) notFound("The account");
   core.setState("active_account", key);
   changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   changes.afterwards(() => core.services?.show());
@@ -93,8 +93,13 @@ export const signOut: Command<"auth.signOut"> = (call, args, changes) => {
     const wasActive = core.state("active_account") === leaving;
     core.services.remove(leaving);
     chooseNext(call, wasActive ? undefined : core.state("active_account"), changes);
-  } else endSignIns(call, leaving, changes);
+  } else if (isSignedIn(call, leaving)) endSignIns(call, leaving, changes);
 };
+
+/** Whoever deleted their account has left with it. */
+function isSignedIn({ store }: Call, accountId: string): boolean {
+  return store.value("SELECT 1 FROM sign_ins WHERE account_id = ?", accountId) !== undefined;
+}
 
 /** Its data stays. Another account that is signed in takes its place. */
 export function endSignIns(call: Call, accountId: string, changes: Changes): void {

@@ -83,6 +83,15 @@ test("signed out, nothing of the account is answered; the other account takes ov
   expect(await bootstrap()).toMatchObject({ shell: null, accounts: [], active_account_key: null });
 });
 
+test("who deletes their account and then leaves takes no other account along", async () => {
+  await core.signIn("a@x.y", "Ann");
+  await core.signIn("b@x.y", "Ben");
+  const accountKey = (await bootstrap()).active_account_key;
+  await core.call("DELETE", "/api/app/me");
+  await core.run("auth.signOut", { accountKey });
+  expect((await bootstrap()).shell?.identity.name).toBe("Ann");
+});
+
 const canActAsOthers = process.platform === "linux" && process.getuid?.() === 0;
 test.runIf(canActAsOthers)("another user who reads the address gets no page", async () => {
   const address = await core.signInAddress();

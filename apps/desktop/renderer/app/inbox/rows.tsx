@@ -87,7 +87,8 @@ export function SessionRow({
 export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord>) {
   const { t } = useI18n();
   const timeLabel = useShortTimeLabel();
-  const { name, image } = row.peer;
+  const { name: known, image } = row.peer;
+  const name = known || t("settings.chat.group_former_member");
   return (
     <SidebarRowButton active={active} onOpen={onOpen}>
       <Avatar

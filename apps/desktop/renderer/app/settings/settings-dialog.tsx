@@ -267,7 +267,10 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
     case "connectors":
       return <ConnectorsSettings />;
     case "security":
-      return <AccountSessions onSignOut={() => void signOut({})} />;
+      // By its name: once it is deleted, another account has taken its place.
+      return (
+        <AccountSessions onSignOut={() => void signOut(me ? { accountKey: me.account_key } : {})} />
+      );
     case "about":
       return <AboutPage checkSeen={check.seen} onCheck={check.onCheck} />;
     case "workspace":

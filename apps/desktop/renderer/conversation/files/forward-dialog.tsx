@@ -61,7 +61,7 @@ export function forwardEntries({ rows, agents, members, viewerId }: Workspace): 
   const newAgents = agents.filter(({ id, can_talk }) => can_talk && !met.has(id));
   const newPeers = members.filter(({ user_id: id }) => id !== viewerId && !met.has(id)).map(peerOf);
   return [
-    ...rows.map((row): ForwardEntry => {
+    ...rows.filter(rowTitle).map((row): ForwardEntry => {
       const key = conversationIdOfRow(row);
       const title = row.kind === "session" && row.title ? ` · ${row.title}` : "";
       const name = rowTitle(row);

@@ -250,7 +250,9 @@ interface DirectHeaderProps {
   readonly actions: HeaderActionsProps;
 }
 
-function DirectHeader({ name, peer, people, standaloneWindow, actions }: DirectHeaderProps) {
+function DirectHeader({ peer, people, standaloneWindow, actions, ...props }: DirectHeaderProps) {
+  const { t } = useI18n();
+  const name = props.name || t("settings.chat.group_former_member");
   return (
     <HeaderBar standaloneWindow={standaloneWindow}>
       <h1>
