@@ -246,7 +246,9 @@ export const PeerMessageRow = memo(function PeerMessageRow({
   keyBar,
   avatar = null,
 }: PeerRowProps) {
-  const face = <Avatar name={message.authorName} avatar={avatar} size="sm" fallback="person" />;
+  const { t } = useI18n();
+  const name = message.authorName || t("settings.chat.group_former_member");
+  const face = <Avatar name={name} avatar={avatar} size="sm" fallback="person" />;
   return (
     <div
       data-message-id={message.id}
