@@ -74,11 +74,19 @@ export function absoluteBand(
 export function settleBidiTabs(breaker: Breaker): void {
   const { request, state } = breaker;
   const { currentLine } = state;
-  if (!request.baseRtl || !currentLine.some(({ kind }) => kind === "tab")) return;
+  if (!request.baseRtl || !currentLine.findLast(({ kind }) => kind === "tab")) return;
   const frame = bidiTabFrame(breaker);
-  let pen = frame.startPen;
-  for (const [index, item] of currentLine.entries()) {
-    if (item.kind === "tab" && item.readingGap === undefined) {
+  // Those before the last settled one are settled, too.
+  let start = currentLine.length;
+  let pen = frame.startPen + state.currentWidth;
+  for (let item = currentLine[start - 1]; item; item = currentLine[start - 1]) {
+    if (item.kind === "tab" && item.readingGap !== undefined) break;
+    pen -= item.measuredWidth;
+    start -= 1;
+  }
+  for (let index = start; index < currentLine.length; index++) {
+    const item = currentLine[index]!;
+    if (item.kind === "tab") {
       const following = itemsFrom(currentLine, index + 1);
       const cell = measureTabCell(breaker, following, ({ measuredWidth }) => measuredWidth);
       const width = settledWidth(breaker, item, frame, pen, cell);
