@@ -175,13 +175,9 @@ function cutPart(
   return cut;
 }
 
-function nextSpan({ paragraph: { runs }, environment }: LinesRequest, before?: RunSpan): RunSpan {
+function nextSpan({ paragraph: { runs } }: LinesRequest, before?: RunSpan): RunSpan {
   const { endRun: firstRun = 0, endOffset: firstOffset = 0 } = before ?? {};
   const start = { firstRun, ...(firstOffset > 0 && { firstOffset }) };
-  // Some old documents narrow spaces by what else the paragraph holds.
-  const { compressedSpaceLineFitMode, balanceSingleByteDoubleByteWidth } = environment.compat;
-  if (compressedSpaceLineFitMode && balanceSingleByteDoubleByteWidth)
-    return { ...start, endRun: runs.length };
   let length = 0;
   for (let endRun = firstRun; endRun < runs.length; endRun += 1) {
     const run = runs[endRun]!;
