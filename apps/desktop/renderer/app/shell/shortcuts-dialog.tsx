@@ -1,3 +1,4 @@
+import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import {
   type ShortcutDefinition,
   type ShortcutId,
@@ -21,12 +22,6 @@ import { useI18n } from "../../i18n/provider.tsx";
 
 type ShortcutGroup = NonNullable<ShortcutDefinition["group"]>;
 
-interface QuickAskState {
-  readonly keys: string;
-  readonly enabled: boolean;
-  readonly conflict?: boolean;
-}
-
 interface ShortcutRow {
   readonly id: ShortcutId;
   readonly label: string | null;
@@ -34,9 +29,9 @@ interface ShortcutRow {
 }
 
 /** Neighbours of one label share a row. */
-export function shortcutGroupRows(
+function shortcutGroupRows(
   group: ShortcutGroup,
-  quickAsk?: QuickAskState,
+  quickAsk?: QuickAskShortcutState,
 ): readonly ShortcutRow[] {
   const rows: ShortcutRow[] = [];
   for (const [id, definition] of Object.entries(shortcutTable) as [
