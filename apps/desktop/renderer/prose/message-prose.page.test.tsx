@@ -113,6 +113,15 @@ test("A short text can't ask for a table of a million cells", async () => {
   await vi.waitFor(() => expect(container.querySelectorAll("td")).toHaveLength(400));
 });
 
+test("The end of a long line of code can be scrolled to", async () => {
+  const container = await show({
+    content: `\`\`\`js\nlet a;\nlet b = "${"long ".repeat(200)}";\n\`\`\``,
+  });
+  const frame = () => container.querySelector('[data-streamdown="code-block-body"]');
+  await vi.waitFor(() => expect(frame()?.scrollWidth).toBeGreaterThan(5000));
+  expect(frame()?.clientWidth).toBeLessThan(2000);
+});
+
 test.each([
   ["lists in lists", `${"- ".repeat(1100)}end`],
   ["quotes in quotes", `${"> ".repeat(2000)}end`],
