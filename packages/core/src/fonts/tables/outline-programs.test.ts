@@ -17,11 +17,16 @@ const call = (item: number) => [139 + item - 107, 29];
 const done = 11;
 const end = 14;
 
-function tableOf(glyph: readonly number[], shared: readonly (readonly number[])[]) {
+function tableOf(
+  glyph: readonly number[],
+  shared: readonly (readonly number[])[],
+  otherSettings = 0,
+) {
   const calls = list(...shared.map((program) => bytes(...program)));
   const headFor = (start: number) => {
     const settings = bytes(29, 0, 0, start >> 8, start & 0xff, 17);
-    return joinBytes([bytes(1, 0, 4, 2), list(bytes(65)), list(settings), list(), calls]);
+    const top = joinBytes([new Uint8Array(otherSettings), settings]);
+    return joinBytes([bytes(1, 0, 4, 2), list(bytes(65)), list(top), list(), calls]);
   };
   return joinBytes([headFor(headFor(0).length), list(bytes(...glyph), bytes(end))]);
 }
@@ -44,4 +49,9 @@ test.each([
   ["a program that is not there", [...call(7), end], [[done]], false],
 ])("%s: %o", (_name, glyph, shared, isShort) => {
   expect(areProgramsShort(tableOf(glyph, shared))).toBe(isShort);
+});
+
+test("settings without end are not read", () => {
+  expect(areProgramsShort(tableOf([end], [], 100))).toBe(true);
+  expect(() => areProgramsShort(tableOf([end], [], 5000))).toThrow(RangeError);
 });

@@ -7,6 +7,9 @@ const mostSteps = 20_000_000;
 /** Sound fonts take less than 2. */
 const mostStepsPerByte = 10;
 const deepestCalls = 10;
+/** Of settings, which take a few hundred bytes. */
+const longestDictionary = 4096;
+const mostParts = 256;
 
 /** Places in the table. */
 interface ProgramList {
@@ -147,6 +150,7 @@ function readList(view: DataView, at: number): ProgramList {
 }
 
 function readDictionary(view: DataView, start: number, end: number): Dictionary {
+  if (end - start > longestDictionary) throw new RangeError("Too many settings");
   const entries = new Map<number, readonly number[]>();
   let numbers: number[] = [];
   for (let at = start; at < end; ) {
@@ -174,6 +178,7 @@ function readDictionary(view: DataView, start: number, end: number): Dictionary 
 
 function readParts(view: DataView, at: number): Dictionary[] {
   const list = readList(view, at);
+  if (list.count > mostParts) throw new RangeError("Too many parts");
   return Array.from({ length: list.count }, (_, part) =>
     readDictionary(view, list.startOf(part), list.startOf(part + 1)),
   );
