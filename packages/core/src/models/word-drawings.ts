@@ -244,6 +244,14 @@ export interface VmlOffset {
   readonly yFraction: number;
 }
 
+/** Sides in fractions of a shape, from its left and upper edge. */
+export interface TextRect {
+  readonly l: number;
+  readonly t: number;
+  readonly r: number;
+  readonly b: number;
+}
+
 export interface ShapeText {
   readonly textBoxContent?: readonly Block[];
   readonly textBlocks?: readonly TextBlock[];
@@ -265,6 +273,10 @@ export interface ShapeText {
   readonly textUpright?: boolean;
   readonly defaultTextColor?: string;
   readonly vmlTextBox?: boolean;
+  /** Where an outline of its own leaves room for text. */
+  readonly textRect?: TextRect;
+  /** The text stands in all of them together, and shows in none but them. */
+  readonly vmlTextRects?: readonly TextRect[];
 }
 
 export interface TextBlock {

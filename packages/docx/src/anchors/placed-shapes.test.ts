@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+import { transformedBounds } from "../text/rects.ts";
 
 /** 300 by 200 points, with margins of 20. */
 const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
@@ -14,12 +15,17 @@ interface Box {
   readonly text: string;
   readonly shape?: string;
   readonly fits?: boolean;
+  readonly vert?: string;
 }
-const box = (widthPt: number, heightPt: number, { text, shape = "rect", fits = false }: Box) =>
+const box = (
+  widthPt: number,
+  heightPt: number,
+  { text, shape = "rect", fits = false, vert = "horz" }: Box,
+) =>
   `<a:graphic><a:graphicData uri="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"><wps:wsp>
   <wps:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${emu(widthPt)}" cy="${emu(heightPt)}"/></a:xfrm><a:prstGeom prst="${shape}"/></wps:spPr>
   <wps:txbx><w:txbxContent>${text}</w:txbxContent></wps:txbx>
-  <wps:bodyPr lIns="0" tIns="0" rIns="0" bIns="0">${fits ? "<a:spAutoFit/>" : ""}</wps:bodyPr></wps:wsp></a:graphicData></a:graphic>`;
+  <wps:bodyPr vert="${vert}" lIns="0" tIns="0" rIns="0" bIns="0">${fits ? "<a:spAutoFit/>" : ""}</wps:bodyPr></wps:wsp></a:graphicData></a:graphic>`;
 const inText = (widthPt: number, heightPt: number, content: Box) =>
   `<w:r><w:drawing><wp:inline>${size(widthPt, heightPt)}<wp:docPr id="1" name="b"/>${box(widthPt, heightPt, content)}</wp:inline></w:drawing></w:r>`;
 const anchored = (widthPt: number, heightPt: number, content: Box, place: readonly string[]) =>
@@ -59,6 +65,24 @@ test("text in a round shape begins inside its outline", () => {
   const { xPt = 0 } = host?.drawings[0]?.flowBounds ?? {};
   const start = host?.textBoxes[0]?.story.blocks[0]?.flowBounds.xPt ?? 0;
   expect(start - xPt).toBeCloseTo(50 - 50 * Math.SQRT1_2, 0);
+});
+
+test.each([
+  ["eaVert", [90, 79, 69]],
+  ["mongolianVert", [0, 10, 21]],
+  ["wordArtVert", [0, 10, 21]],
+])("the lines of %s text stand beside each other", (vert, expected) => {
+  const text = paragraph(run("word ".repeat(10)));
+  const [host] = paragraphsOf(paragraph(inText(100, 100, { text, vert })));
+  const { xPt = 0 } = host?.drawings[0]?.flowBounds ?? {};
+  const lefts = host?.textBoxes.flatMap(({ story, transform }) =>
+    story.blocks.flatMap((block) =>
+      block.kind === "paragraph"
+        ? block.lines.map(({ bounds }) => transformedBounds(bounds, transform).xPt - xPt)
+        : [],
+    ),
+  );
+  expect(lefts?.map(Math.round)).toEqual(expected);
 });
 
 test("text keeps out of a turned picture as it is seen", () => {

@@ -3,11 +3,14 @@
 import { type Affine, identity, rotationAbout } from "@orvane/core/canvas/affine";
 import { parseColor } from "@orvane/core/drawingml/colours";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
+import type { TextRect } from "@orvane/core/models/word-drawings";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
+import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import type { Rect } from "../text/rects.ts";
+import { type Rect, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
@@ -22,14 +25,12 @@ export function layoutTextBoxStory(
 ): TextBoxNode | undefined {
   const { textBoxContent: blocks = [], textAnchor = "t", textVert, textWrap } = shape;
   if (blocks.length === 0) return undefined;
-  const { textAutofit, textUpright, defaultTextColor } = shape;
+  const { textAutofit, textUpright, defaultTextColor, vmlTextRects } = shape;
   const ground = groundOf(shape);
-  const isVertical = textVert !== undefined && textVert !== "horz";
   // Vertical text is laid out lying, then turned about the middle of its box.
-  const frameOf = (box: Rect) => {
-    const inner = textRectOf(shape, box);
-    return isVertical ? turnedFrame(inner) : inner;
-  };
+  const isVertical = textVert !== undefined && textVert !== "horz";
+  const linesTurn = isVertical ? (textVert === "vert270" ? -90 : 90) : 0;
+  const frameOf = (box: Rect) => turnedBack(textRectOf(shape, box), box, linesTurn);
   const insets = insetsOf(shape);
   const offered = frameOf(place.rect);
   const bounds = insideInsets(offered, insets);
@@ -52,8 +53,10 @@ export function layoutTextBoxStory(
   const frame = frameOf(box);
   const restPt = Math.max(0, frame.heightPt - neededPt);
   const shiftPt = textAnchor === "b" ? restPt : textAnchor === "ctr" ? restPt / 2 : 0;
+  const [dx, dy] = [frame.xPt - offered.xPt, frame.yPt - offered.yPt];
+  const beginsLeft = textVert !== undefined && fromLeftToRight.has(textVert);
+  const { yPt: topPt, heightPt: roomPt } = insideInsets(frame, insets);
   const ownTurn = textUpright ? 0 : turnOfShape(shape, place).rotationDeg;
-  const linesTurn = isVertical ? (textVert === "vert270" ? -90 : 90) : 0;
   return {
     kind: "textbox",
     id,
@@ -64,24 +67,59 @@ export function layoutTextBoxStory(
     advancePt: 0,
     story: {
       ...story,
-      blocks: story.blocks.map((block) =>
-        translateBlock(block, frame.xPt - offered.xPt, frame.yPt - offered.yPt + shiftPt),
-      ),
+      blocks: beginsLeft
+        ? fromBelow(story.blocks, { dx, dy, middlePt: topPt + (roomPt - shiftPt) / 2 })
+        : story.blocks.map((block) => translateBlock(block, dx, dy + shiftPt)),
     },
     transform: turnAbout(box, ownTurn + linesTurn),
     ...(defaultTextColor && { defaultTextColor }),
     ...(ground && { ground }),
-    ...(textAutofit === "none" && {
-      clipRects: [{ ...frame, yPt: bounds.yPt, heightPt: bounds.heightPt }],
-    }),
+    ...(vmlTextRects
+      ? { clipRects: vmlTextRects.map((rect) => turnedBack(partOf(box, rect), box, linesTurn)) }
+      : textAutofit === "none" && {
+          clipRects: [{ ...frame, yPt: bounds.yPt, heightPt: bounds.heightPt }],
+        }),
+  };
+}
+
+const fromLeftToRight: ReadonlySet<string> = new Set([
+  "mongolianVert",
+  "wordArtVert",
+  "wordArtVertRtl",
+]);
+
+/** The lines in turned order: once they stand upright, the first one is on the left. */
+function fromBelow(
+  blocks: readonly BlockNode[],
+  { dx, dy, middlePt }: { readonly dx: number; readonly dy: number; readonly middlePt: number },
+): readonly BlockNode[] {
+  const parts = blocks.flatMap((block): readonly BlockNode[] =>
+    block.kind === "paragraph" && block.lines.length > 1
+      ? block.lines.map((_line, at) => sliceParagraph(block, at, at + 1))
+      : [block],
+  );
+  return parts.map((part) => {
+    const { yPt, heightPt } = part.flowBounds;
+    return translateBlock(part, dx, 2 * (middlePt - yPt) - heightPt - dy);
+  });
+}
+
+function partOf({ xPt, yPt, widthPt, heightPt }: Rect, { l, t, r, b }: TextRect): Rect {
+  return {
+    xPt: xPt + l * widthPt,
+    yPt: yPt + t * heightPt,
+    widthPt: (r - l) * widthPt,
+    heightPt: (b - t) * heightPt,
   };
 }
 
 /** Round and pointed shapes hold their text where it does not leave them. */
 function textRectOf(
-  { presetGeometry, adjValues = [], subpaths }: ParagraphShapeRun,
+  { presetGeometry, adjValues = [], subpaths, textRect, vmlTextRects }: ParagraphShapeRun,
   rect: Rect,
 ): Rect {
+  if (vmlTextRects) return unionBounds(vmlTextRects.map((one) => partOf(rect, one)));
+  if (textRect) return partOf(rect, textRect);
   if (!presetGeometry || subpaths?.length) return rect;
   const { xPt: x, yPt: y, widthPt: w, heightPt: h } = rect;
   const adjustments = adjValues.map((value) => value ?? undefined);
@@ -125,6 +163,8 @@ function insetsOf(shape: ParagraphShapeRun): Insets {
     case "wordArtVert":
     case "wordArtVertRtl":
       return { top: right, right: bottom, bottom: left, left: top };
+    case "mongolianVert":
+      return { top, right, bottom: left, left };
     case "vert270":
       return { top: left, right: top, bottom: right, left: bottom };
     default:
@@ -141,11 +181,15 @@ function insideInsets(frame: Rect, { top, right, bottom, left }: Insets): Rect {
   };
 }
 
-function turnedFrame({ xPt, yPt, widthPt, heightPt }: Rect): Rect {
-  const [middleX, middleY] = [xPt + widthPt / 2, yPt + heightPt / 2];
+/** What a quarter turn about the middle of the box brings to the rectangle. */
+function turnedBack({ xPt, yPt, widthPt, heightPt }: Rect, box: Rect, degrees: number): Rect {
+  if (degrees === 0) return { xPt, yPt, widthPt, heightPt };
+  const [middleX, middleY] = [box.xPt + box.widthPt / 2, box.yPt + box.heightPt / 2];
+  const [across, down] = [xPt + widthPt / 2 - middleX, yPt + heightPt / 2 - middleY];
+  const side = Math.sign(degrees);
   return {
-    xPt: middleX - heightPt / 2,
-    yPt: middleY - widthPt / 2,
+    xPt: middleX + side * down - heightPt / 2,
+    yPt: middleY - side * across - widthPt / 2,
     widthPt: heightPt,
     heightPt: widthPt,
   };

@@ -16,6 +16,7 @@ import {
   resolvePresetAdjustments,
 } from "@orvane/core/drawingml/preset-guides";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
+import type { TextRect } from "@orvane/core/models/word-drawings";
 import {
   attribute,
   booleanAttribute,
@@ -61,13 +62,8 @@ function readGuides(list: XmlElement | undefined): { name: string; formula: stri
 export interface CustomGeometry {
   readonly custGeom: readonly Subpath[];
   readonly custGeomPaint: readonly SubpathPaint[];
-  /** In fractions of the frame; nothing when text takes the whole frame. */
-  readonly textRect?: {
-    readonly l: number;
-    readonly t: number;
-    readonly r: number;
-    readonly b: number;
-  };
+  /** Nothing when text takes the whole frame. */
+  readonly textRect?: TextRect;
 }
 
 /** Of an `a:custGeom`; the size is the shape's own, before any group stretches it. */

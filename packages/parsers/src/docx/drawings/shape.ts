@@ -68,14 +68,18 @@ export function readTurn(
   };
 }
 
-type Geometry = Pick<ShapeRun, "presetGeometry" | "adjValues" | "subpaths" | "subpathPaint">;
+type Geometry = Pick<
+  ShapeRun,
+  "presetGeometry" | "adjValues" | "subpaths" | "subpathPaint" | "textRect"
+>;
 
 export function readGeometry(properties: XmlElement | undefined): Geometry {
   const custom = child(properties, "a:custGeom");
   if (custom) {
     const { width = 0, height = 0 } = readFrame(child(properties, "a:xfrm")) ?? {};
-    const { custGeom, custGeomPaint } = readCustomGeometry(custom, width, height);
-    if (custGeom.length > 0) return { subpaths: custGeom, subpathPaint: custGeomPaint };
+    const { custGeom, custGeomPaint, textRect } = readCustomGeometry(custom, width, height);
+    if (custGeom.length > 0)
+      return { subpaths: custGeom, subpathPaint: custGeomPaint, ...(textRect && { textRect }) };
   }
   const preset = child(properties, "a:prstGeom");
   if (!preset) return { presetGeometry: "rect" };

@@ -125,6 +125,15 @@ test("puts pictures and their crop into the line, and text boxes beside the text
   });
 });
 
+test("finds the room for text in an outline, of its type too", () => {
+  const type = `<v:shapetype id="_x0000_t5" coordsize="200,100" adj="50" path="m@0,l,100r200,xe"><v:formulas><v:f eqn="val #0"/></v:formulas>
+    <v:path textboxrect="@0,50,150,75;0,0,0,0"/></v:shapetype>`;
+  const [, shape] = runsOf(
+    `${type}<v:shape type="#_x0000_t5" style="position:absolute;width:1in;height:1in"><v:path arrowok="t"/></v:shape>`,
+  );
+  expect(shape).toMatchObject({ vmlTextRects: [{ l: 0.25, t: 0.5, r: 0.75, b: 0.75 }] });
+});
+
 test("spreads the members of a group over its frame", () => {
   const group = `<v:group coordsize="200,100" coordorigin="0,0" style="position:absolute;width:100pt;height:50pt">
     <v:oval style="left:100;top:0;width:100;height:100"/><v:line from="0,100" to="100,0"/></v:group>`;

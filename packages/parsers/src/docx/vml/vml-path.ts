@@ -3,6 +3,7 @@
 // value. What comes out are lines and curves across the unit square.
 
 import type { PathCommand, Subpath, SubpathPaint } from "@orvane/core/drawingml/drawing-records";
+import type { TextRect } from "@orvane/core/models/word-drawings";
 import { emitQuarters } from "../../drawing/geometry.ts";
 
 export interface VmlSpace {
@@ -14,6 +15,8 @@ export interface VmlSpace {
 
 export interface VmlOutline {
   readonly path: string;
+  /** Left, top, right and bottom; one rectangle after the other, parted by ";". */
+  readonly textRects?: string | undefined;
   readonly formulas: readonly string[];
   readonly adjustments: readonly number[];
   readonly space: VmlSpace;
@@ -106,20 +109,24 @@ interface Token {
 }
 
 /** A comma stands between two values, and a missing one is 0. */
-function readTokens(outline: VmlOutline): Token[] {
-  const results = evaluateFormulas(outline);
+function readValues(
+  text: string,
+  { adjustments }: VmlOutline,
+  results: readonly number[],
+): number[] {
+  return Array.from(text.matchAll(/([@#]?-?\d+(?:\.\d+)?)\s*,?\s*|,\s*/g), ([, value = "0"]) => {
+    if (value.startsWith("@")) return results[Number(value.slice(1))] ?? 0;
+    if (value.startsWith("#")) return adjustments[Number(value.slice(1))] ?? 0;
+    return Number(value);
+  });
+}
+
+function readTokens(outline: VmlOutline, results: readonly number[]): Token[] {
   const tokens: Token[] = [];
   for (const [, command = "", text = ""] of outline.path.matchAll(
     /(ha|hb|hc|hd|he|hf|hg|hh|hi|nf|ns|ae|al|at|ar|wa|wr|qx|qy|qb|[mlcxetrv])([^a-z]*)/g,
   )) {
-    const values = Array.from(
-      text.matchAll(/([@#]?-?\d+(?:\.\d+)?)\s*,?\s*|,\s*/g),
-      ([, value = "0"]) => {
-        if (value.startsWith("@")) return results[Number(value.slice(1))] ?? 0;
-        if (value.startsWith("#")) return outline.adjustments[Number(value.slice(1))] ?? 0;
-        return Number(value);
-      },
-    );
+    const values = readValues(text, outline, results);
     // A comma at the very end leaves out one value more.
     if (/,\s*$/.test(text)) values.push(0);
     tokens.push({ command, values });
@@ -131,11 +138,25 @@ function readTokens(outline: VmlOutline): Token[] {
 export function readVmlPath(outline: VmlOutline): {
   readonly subpaths: Subpath[];
   readonly subpathPaint: SubpathPaint[];
+  readonly vmlTextRects?: readonly TextRect[];
 } {
-  const pen = new Pen(outline.space);
-  for (const { command, values } of readTokens(outline)) pen.run(command, values);
+  const { space } = outline;
+  const results = evaluateFormulas(outline);
+  const pen = new Pen(space);
+  for (const { command, values } of readTokens(outline, results)) pen.run(command, values);
   pen.end();
-  return { subpaths: pen.subpaths, subpathPaint: pen.paint };
+  const vmlTextRects = (outline.textRects?.split(";") ?? []).flatMap((text): TextRect[] => {
+    const [left = 0, top = 0, right = 0, bottom = 0] = readValues(text, outline, results);
+    if (right <= left || bottom <= top) return [];
+    const [l, r] = [left, right].map((x) => (x - space.x) / space.width) as [number, number];
+    const [t, b] = [top, bottom].map((y) => (y - space.y) / space.height) as [number, number];
+    return [{ l, t, r, b }];
+  });
+  return {
+    subpaths: pen.subpaths,
+    subpathPaint: pen.paint,
+    ...(vmlTextRects.length > 0 && { vmlTextRects }),
+  };
 }
 
 class Pen {

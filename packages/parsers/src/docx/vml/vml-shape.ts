@@ -119,7 +119,10 @@ function readVmlTurn(style: StyleText): Pick<ShapeRun, "rotation" | "flipH" | "f
   };
 }
 
-type Outline = Pick<ShapeRun, "presetGeometry" | "adjValues" | "subpaths" | "subpathPaint">;
+type Outline = Pick<
+  ShapeRun,
+  "presetGeometry" | "adjValues" | "subpaths" | "subpathPaint" | "vmlTextRects"
+>;
 
 function readOutline(source: VmlSource): Outline {
   const { shape } = source;
@@ -139,8 +142,10 @@ function readOutline(source: VmlSource): Outline {
   if (!path) return { presetGeometry: "rect" };
   const adjustments = (attribute(source.type, "adj") ?? "").split(",");
   const own = (attribute(shape, "adj") ?? "").split(",");
+  const typed = child(source.type, "v:path");
   const outline = readVmlPath({
     path,
+    textRects: attribute(child(shape, "v:path"), "textboxrect") ?? attribute(typed, "textboxrect"),
     formulas: childrenOf(vmlChild(source, "v:formulas"), "v:f").map(
       (formula) => attribute(formula, "eqn") ?? "",
     ),
