@@ -85,6 +85,15 @@ test.each([
   expect(lefts?.map(Math.round)).toEqual(expected);
 });
 
+test("a picture in the text is painted on the page of its line alone", () => {
+  const shape = inText(20, 10, { text: lines(1) });
+  const pages = pagesOf(paragraph(run("word ".repeat(1500)) + shape) + section, pictureFiles);
+  const counts = pages.map(({ roots: [root] }) =>
+    root?.node.kind === "paragraph" ? root.node.drawings.length : 0,
+  );
+  expect(counts).toEqual([...pages.slice(1).map(() => 0), 1]);
+});
+
 test("text keeps out of a turned picture as it is seen", () => {
   const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>').replace(
     "<a:xfrm>",

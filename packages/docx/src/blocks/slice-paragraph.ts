@@ -27,8 +27,9 @@ export function sliceParagraph(
   const box = fragmentBorderBox(node, lines, 0, continuation);
   const flowBounds = { ...node.flowBounds, yPt: topPt, heightPt: bottomPt - topPt };
   const ids = new Set(lines.flatMap(anchorIds));
-  const drawings = node.drawings.filter(
-    ({ anchorLayer }) => !anchorLayer || ids.has(anchorLayer.occurrenceId),
+  const inText = new Set(lines.flatMap(drawingIds));
+  const drawings = node.drawings.filter(({ id, anchorLayer }) =>
+    anchorLayer ? ids.has(anchorLayer.occurrenceId) : inText.has(id),
   );
   const boxIds = new Set(drawings.flatMap(({ textBoxIds }) => textBoxIds));
   return {
@@ -82,4 +83,8 @@ export function anchorIds({ placements }: RetainedLine): string[] {
   return placements.flatMap((item) =>
     item.kind === "anchor-host" && item.anchorOccurrenceId ? [item.anchorOccurrenceId] : [],
   );
+}
+
+function drawingIds({ placements }: RetainedLine): string[] {
+  return placements.flatMap((item) => (item.kind === "drawing" ? [item.drawingId] : []));
 }
