@@ -126,9 +126,9 @@ function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number, 
   context.direction = op.direction;
   context.fontKerning = op.kerning;
   context.letterSpacing = `${letterSpacingPt / scaleX}px`;
-  const draw = () => drawTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY, pen);
-  if (op.verticalFeature) withVerticalGlyphs(context, draw);
-  else draw();
+  drawGlyphs(context, text, op, (orientation) =>
+    drawTurned(context, text, x, y, orientation, scaleX, scaleY, pen),
+  );
   context.letterSpacing = "0px";
 }
 
@@ -138,7 +138,7 @@ function drawTurned(
   text: string,
   x: number,
   y: number,
-  orientation: TextPaintOp["glyphOrientation"],
+  orientation: Orientation,
   scaleX: number,
   scaleY: number,
   pen: Pen = "fillText",
@@ -164,7 +164,30 @@ function paintRuby(context: Context2d, op: RubyPaintOp): void {
   context.direction = op.direction;
   context.fontKerning = op.kerning;
   const { xPt, yPt } = op.origin;
-  drawTurned(context, op.text, xPt, yPt, op.glyphOrientation, op.scaleX, op.scaleY ?? 1);
+  drawGlyphs(context, op.text, op, (orientation) =>
+    drawTurned(context, op.text, xPt, yPt, orientation, op.scaleX, op.scaleY ?? 1),
+  );
+}
+
+type Orientation = TextPaintOp["glyphOrientation"];
+
+/** Marks that a font has a second time for vertical text need not be turned. */
+function drawGlyphs(
+  context: Context2d,
+  text: string,
+  { glyphOrientation, verticalFeature }: Pick<TextPaintOp, "glyphOrientation" | "verticalFeature">,
+  draw: (orientation: Orientation) => void,
+): void {
+  if (!verticalFeature) {
+    draw(glyphOrientation);
+    return;
+  }
+  const inkOf = () => {
+    const { actualBoundingBoxAscent, actualBoundingBoxDescent } = context.measureText(text);
+    return actualBoundingBoxAscent + actualBoundingBoxDescent;
+  };
+  const inkPt = inkOf();
+  withVerticalGlyphs(context, () => draw(inkOf() === inkPt ? glyphOrientation : "upright"));
 }
 
 /** In the language that the text was measured in: Han characters look different in each. */

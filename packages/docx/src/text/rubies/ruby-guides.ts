@@ -191,6 +191,7 @@ function verticalUnits(
       advancePt,
       kerning: "none",
       orientation,
+      verticalFeature: cell.verticalFeature,
       drawOffsetPt,
     };
     if (orientation !== "sideways" || holdsTogether(unit.text)) return [unit];

@@ -272,6 +272,7 @@ export interface RubyUnit extends TextRange {
   readonly kerning: "normal" | "none";
   readonly faceBoxPt?: FontBox;
   readonly orientation?: "upright" | "sideways" | "rotate";
+  readonly verticalFeature?: true | undefined;
   readonly drawOffsetPt?: { readonly xPt: number; readonly yPt: number };
 }
 

@@ -52,7 +52,7 @@ export interface VerticalCell {
   readonly originPt: number;
   readonly advancePt: number;
   readonly drawOffsetPt: { readonly xPt: number; readonly yPt: number };
-  /** The face's own vertical glyph is drawn. */
+  /** The face's own vertical glyph is drawn, where it has one; it is never turned. */
   readonly verticalFeature?: true | undefined;
   readonly blockAxisInkBounds?: { readonly startPt: number; readonly endPt: number };
   /** Condensed so far that nothing is left of its advance. */

@@ -25,11 +25,12 @@ test("ideographs stand, Latin text lies as one piece, and marks take their verti
   expect(cells.map(({ originPt }) => originPt)).toEqual([2.5, 5, 17.5, 22.5]);
 });
 
-test("small kana stand where the font has them in vertical text", () => {
-  const cells = plan("ちょ。");
+test("small kana and long vowels are the font's own in vertical text", () => {
+  const cells = plan("ちょー。");
   expect(cells.map(({ text, verticalFeature = false }) => [text, verticalFeature])).toEqual([
     ["ち", false],
     ["ょ", true],
+    ["ー", true],
     ["︒", false],
   ]);
 });

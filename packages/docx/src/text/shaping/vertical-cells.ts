@@ -184,6 +184,7 @@ function planVerticalRun(request: VerticalRunRequest, ruler: Ruler): VerticalCel
         text: piece.text,
         originPt: middlePt + shift * charScale,
         drawOffsetPt: { xPt: 0, yPt: 0 },
+        verticalFeature: true,
         blockAxisInkBounds: ink && acrossTurned(ink, 0),
       };
     }
