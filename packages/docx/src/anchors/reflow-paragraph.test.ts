@@ -108,6 +108,20 @@ test.each([
   },
 );
 
+test.each([
+  ["text", run("a")],
+  ["an empty paragraph", ""],
+])("the grid's share below %s may hang over the foot of its page", (_name, content) => {
+  const onGrid = section.replace(
+    "</w:sectPr>",
+    '<w:docGrid w:type="lines" w:linePitch="460"/></w:sectPr>',
+  );
+  const pages = pagesOf(
+    paragraph(run("a")).repeat(6) + paragraph(content) + paragraph(run("a")) + onGrid,
+  );
+  expect(pages.map(({ roots }) => roots.length)).toEqual([7, 1]);
+});
+
 test("a heading follows text that leaves the page with its object", () => {
   const heading = `<w:p><w:pPr><w:keepNext/></w:pPr>${run("heading")}</w:p>`;
   const body = paragraph(run("a")).repeat(10) + heading + paragraph(picture + words(9)) + section;

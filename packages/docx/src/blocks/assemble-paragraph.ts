@@ -71,6 +71,9 @@ export function assembleParagraph(
         bounds: markBounds,
         hidden: paragraph.markVanish === true,
         ...(measured.mark?.wrapBounds && { wrapBounds: measured.mark.wrapBounds }),
+        ...(measured.mark?.gridAfterLeadingPt && {
+          gridAfterLeadingPt: measured.mark.gridAfterLeadingPt,
+        }),
       },
     }),
     continuation: {

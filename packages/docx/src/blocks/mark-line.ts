@@ -54,6 +54,13 @@ export function layoutMarkLine(
   const singlePt = Math.max(ascentPt + descentPt, intendedSinglePt);
   const hangsOnBullet = bulletPt !== undefined && isMultiple && !hasRuby && !grid.linePitchPt;
 
+  const isBesideFloat = window?.mark.wrapBounds !== undefined;
+  const givesLeading =
+    heightPt > 0 &&
+    !paragraph.shading &&
+    !paragraph.borders &&
+    (!isBesideFloat || environment.compat.gridEdgeBesideFloatKeepsRelief);
+
   const belowBaseline = (): number => {
     if (spacing?.rule === "exact" && spacing.value > 0) return heightPt * (1 - exactShare);
     if (labelPt === undefined) return Math.max(0, (heightPt - ascentPt + descentPt) / 2);
@@ -65,6 +72,7 @@ export function layoutMarkLine(
     lines: [],
     mark: {
       ...window?.mark,
+      ...(givesLeading && { gridAfterLeadingPt: metrics.gridAfterLeadingPt }),
       ...(hangsOnBullet && {
         pictureBaselineOffsetPt: (singlePt - ascentPt - descentPt) / 2 + ascentPt,
       }),

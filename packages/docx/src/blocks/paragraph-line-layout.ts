@@ -63,4 +63,6 @@ export interface MarkLine {
   readonly wrapBounds?: Rect;
   readonly numberingLeadingEdgePt?: number;
   readonly pictureBaselineOffsetPt?: number;
+  /** The grid's share below the mark, which may hang over the foot of a page. */
+  readonly gridAfterLeadingPt?: number;
 }

@@ -62,6 +62,7 @@ export interface ParagraphMark {
   readonly bounds: Rect;
   readonly hidden: boolean;
   readonly wrapBounds?: Rect;
+  readonly gridAfterLeadingPt?: number;
 }
 export interface LineNumber {
   readonly text: string;

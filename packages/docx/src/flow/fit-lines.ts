@@ -23,6 +23,16 @@ export function lineEndPt({ bounds, advancePt, gridAfterLeadingPt = 0 }: Retaine
   return bounds.yPt + advancePt - gridAfterLeadingPt;
 }
 
+/** Of a paragraph without text, down to the end of its mark. */
+export function markEndPt({
+  flowBounds: { yPt },
+  advancePt,
+  spacing,
+  paragraphMark,
+}: ParagraphNode): number {
+  return yPt + advancePt - spacing.afterPt - (paragraphMark?.gridAfterLeadingPt ?? 0);
+}
+
 /** 0 when the paragraph, or its rest, belongs further on. */
 export function fitLines(
   { lines, flowBounds, continuation }: ParagraphNode,

@@ -26,7 +26,7 @@ import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
+import { fitLines, fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import {
   endless,
   type FlowCursor,
@@ -383,7 +383,7 @@ export class StoryLayouter {
     const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
     const count = fitLines(layout, beyond < 0 ? lines.length : beyond, input, room);
     const isEmpty = lines.length === 0;
-    const hasNoRoom = isEmpty && !fits(startYPt + layout.advancePt - input.spaceAfterPt, endPt);
+    const hasNoRoom = isEmpty && !fits(markEndPt(layout), endPt);
     if ((count === 0 && !isEmpty) || (hasNoRoom && !room.mustTake))
       return { next: { blockIndex, ...(text && { text }) } };
     const isWhole = count === lines.length && !layout.continuation.continuesOnNext;

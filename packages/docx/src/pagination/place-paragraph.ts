@@ -5,7 +5,7 @@ import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import { anchorIds, sliceParagraph } from "../blocks/slice-paragraph.ts";
-import { fits, lineEndPt } from "../flow/fit-lines.ts";
+import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import { cutParagraph } from "./cut-paragraph.ts";
@@ -71,8 +71,7 @@ export function placeParagraph(
     const { layout, blockExtentPt, flowRegistryDelta } = measurement;
     // An empty end may hang over where a new page or section begins anyway.
     const hangs = block.inkless && endsPage(session, entryIndex);
-    if (relocates && !hangs && !fits(blockExtentPt - block.spaceAfterPt, roomIn(page)))
-      return moved;
+    if (relocates && !hangs && !fits(markEndPt(layout), columnBottomPt(page))) return moved;
     placeNode(
       session,
       page,
