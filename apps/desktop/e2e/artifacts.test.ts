@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { readFileSync } from "node:fs";
 import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { networkInterfaces } from "node:os";
@@ -62,6 +63,40 @@ test("a page that never rests is stopped, and the workbench goes on", async () =
     expect(await app.evaluate("1 + 1")).toBe(2);
     await app.until("stopped.length > 0");
     expect(await app.evaluate("stopped")).toEqual(["slot"]);
+  } finally {
+    await app.discard();
+  }
+});
+
+test("a protected document asks for its password until it is right", async () => {
+  const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  const file = new URL(
+    "../../../packages/parsers/src/protection/fixtures/newer.docx",
+    import.meta.url,
+  );
+  const shown = (text: string) =>
+    app.until(`document.body.innerText.includes(${JSON.stringify(text)})`, "view", 60_000);
+  const tryPassword = (password: string) =>
+    app.evaluate(
+      `document.querySelector("#password").value = ${JSON.stringify(password)};
+       document.querySelector("#unlock").click()`,
+      "view",
+    );
+  try {
+    await app.until("window.orvane");
+    const labels = JSON.stringify({ locked: "Locked", wrongPassword: "Wrong", loading: "Loading" });
+    await app.evaluate(`orvane.artifactView.open("slot", {
+      kind: "office", format: "docx", dark: false, labels: ${labels},
+      bytes: Uint8Array.fromBase64("${readFileSync(file, "base64")}").buffer,
+    })`);
+    await app.evaluate(
+      `orvane.artifactView.place("slot", { x: 0, y: 60, width: 600, height: 400 })`,
+    );
+    await shown("Locked");
+    await tryPassword("grün 8");
+    await shown("Wrong");
+    await tryPassword("grün 7");
+    await shown("Behind the password");
   } finally {
     await app.discard();
   }

@@ -80,6 +80,10 @@ export interface OfficeViewerLabels {
   readonly zoomReset: string;
   /** Of a sheet that is too large to be shown whole. */
   readonly cutSheet: string;
+  /** Of a protected file. */
+  readonly locked: string;
+  readonly wrongPassword: string;
+  readonly unlock: string;
 }
 
 interface ArtifactSource {

@@ -1,9 +1,16 @@
 // The page in which the shell shows one office document. Its texts and theme come with
 // its address, the document from its own host.
 
+import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import "../design/styles.css";
 import { fetchFile } from "./fetch-file.ts";
-import { type DocumentViewer, hasUnits, type UnitViewer, viewers } from "./office/viewers.ts";
+import {
+  type CreateViewer,
+  type DocumentViewer,
+  hasUnits,
+  type UnitViewer,
+  viewers,
+} from "./office/viewers.ts";
 
 class OfficeSandboxPage {
   private readonly query = new URLSearchParams(location.search);
@@ -15,6 +22,7 @@ class OfficeSandboxPage {
   constructor() {
     document.documentElement.classList.toggle("dark", this.query.get("dark") === "1");
     part("status-text").textContent = this.query.get("loading");
+    part("unlock").textContent = this.query.get("unlock");
     for (const [id, name] of [
       ["zoom-out", "zoomOut"],
       ["zoom-reset", "zoomReset"],
@@ -34,16 +42,51 @@ class OfficeSandboxPage {
     const file = fetchFile("/document");
     file.catch(() => {});
     const createViewer = await loadViewer();
+    const viewer = await this.open(createViewer, await file);
+    part("status").hidden = true;
+    if (hasUnits(viewer)) this.showControls(viewer);
+  }
+
+  /** Of a protected file, as soon as somebody knows its password. */
+  private async open(createViewer: CreateViewer, file: ArrayBuffer): Promise<DocumentViewer> {
     const notices = {
       onVisibleUnit: (top: number, total: number, isComplete: boolean) =>
         this.tellUnit(top, total, isComplete),
       onScaleChange: tellScale,
     };
-    const viewer = createViewer(part("host"), notices, this.query);
-    this.viewer = viewer;
-    await viewer.load(await file);
-    part("status").hidden = true;
-    if (hasUnits(viewer)) this.showControls(viewer);
+    for (let password: string | undefined; ; ) {
+      const viewer = createViewer(part("host"), notices, { texts: this.query, password });
+      this.viewer = viewer;
+      try {
+        await viewer.load(file);
+        return viewer;
+      } catch (error) {
+        if (!isLocked(error)) throw error;
+        this.close();
+        password = await this.askForPassword(password !== undefined);
+      }
+    }
+  }
+
+  private askForPassword(isWrong: boolean): Promise<string> {
+    const field = part("password") as HTMLInputElement;
+    const show = (isAsking: boolean, text: string) => {
+      part("lock").hidden = !isAsking;
+      part("spinner").toggleAttribute("hidden", isAsking);
+      part("status-text").textContent = this.query.get(text);
+    };
+    show(true, isWrong ? "wrongPassword" : "locked");
+    // Whoever is typing elsewhere goes on there.
+    if (document.hasFocus()) field.focus();
+    return new Promise((resolve) => {
+      const answer = (event: SubmitEvent) => {
+        event.preventDefault();
+        show(false, "loading");
+        resolve(field.value);
+        field.value = "";
+      };
+      part("lock").addEventListener("submit", answer, { once: true });
+    });
   }
 
   private showControls(viewer: UnitViewer): void {
@@ -84,6 +127,12 @@ class OfficeSandboxPage {
       ariaLabel: labelOf(current + 1),
     });
   }
+}
+
+function isLocked(error: unknown): boolean {
+  return (
+    error instanceof OoxmlError && (error.code === "encrypted" || error.code === "invalid-password")
+  );
 }
 
 function tellScale(scale: number): void {

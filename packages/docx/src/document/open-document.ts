@@ -13,13 +13,13 @@ import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
-import { readSource } from "@orvane/core/source/read-source";
 import type {
   ResourceMetricsRecorder,
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
+import { readPackage } from "@orvane/parsers/protection/read-package";
 import { documentFontDemand } from "../blocks/document-font-demand.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
@@ -36,6 +36,8 @@ import { DocumentReader } from "./document-reader.ts";
 import { inSlices } from "./in-slices.ts";
 
 export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
+  /** Of a protected file. */
+  readonly password?: string | undefined;
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
   readonly math?: MathRenderer | undefined;
@@ -98,7 +100,7 @@ export async function openDocument(
   signal?: AbortSignal,
 ): Promise<OpenDocument> {
   const sourceFonts = new SourceFonts(options.fonts);
-  const bytes = await readSource(source);
+  const bytes = await readPackage(source, options.password);
   recorder.setSourceBytes(bytes.byteLength);
   const { legacyDoc, odt, workerTimeoutMs: timeoutMs } = options;
   const otherFormat = selectModelSource([legacyDoc, odt], new Uint8Array(bytes));

@@ -7,13 +7,13 @@ import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
-import { readSource } from "@orvane/core/source/read-source";
 import type {
   ResourceMetricsRecorder,
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
+import { readPackage } from "@orvane/parsers/protection/read-package";
 import { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
@@ -24,6 +24,8 @@ type SlideExtra =
   "cjkFallback" | "regionalFormat" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
 
 export interface OpenOptions extends Pick<RenderSlideOptions, SlideExtra>, ResourceOptions {
+  /** Of a protected file. */
+  readonly password?: string | undefined;
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
   /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
@@ -58,7 +60,7 @@ export async function openDeck(
   recorder: ResourceMetricsRecorder,
 ): Promise<OpenDeck> {
   const sourceFonts = new SourceFonts(options.fonts);
-  const bytes = await readSource(source);
+  const bytes = await readPackage(source, options.password);
   recorder.setSourceBytes(bytes.byteLength);
   const { legacyPpt, odp, workerTimeoutMs } = options;
   const otherFormat = selectModelSource([legacyPpt, odp], new Uint8Array(bytes));

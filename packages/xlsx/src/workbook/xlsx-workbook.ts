@@ -15,7 +15,6 @@ import type {
 } from "@orvane/core/models/workbook";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
-import { readSource } from "@orvane/core/source/read-source";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import { largestByteCredit } from "@orvane/core/worker/pull-protocol";
 import {
@@ -30,11 +29,14 @@ import {
   normalizeWorksheetLimits,
   type WorksheetLimitOptions,
 } from "@orvane/core/worker/worksheet-policy";
+import { readPackage } from "@orvane/parsers/protection/read-package";
 import { CellBook } from "../sheet/cell-book.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
 import type { WorkbookCalls } from "./serve-workbook.ts";
 
 export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
+  /** Of a protected file. */
+  readonly password?: string | undefined;
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
   readonly regionalFormat?: string | undefined;
@@ -101,7 +103,7 @@ export class XlsxWorkbook {
     const sourceFonts = new SourceFonts(options.fonts);
     let worker: DocumentWorker<WorkbookCalls> | undefined;
     try {
-      const file = await readSource(source);
+      const file = await readPackage(source, options.password);
       recorder.setSourceBytes(file.byteLength);
       const { legacyXls, ods, workerTimeoutMs: timeoutMs } = options;
       const otherFormat = selectModelSource([legacyXls, ods], new Uint8Array(file));

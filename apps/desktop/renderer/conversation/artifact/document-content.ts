@@ -71,6 +71,9 @@ function contentOf(
       zoomOut: t("settings.threads.zoom_out"),
       zoomReset: t("settings.threads.zoom_reset"),
       cutSheet: t("settings.threads.preview_cut_sheet"),
+      locked: t("settings.threads.preview_locked"),
+      wrongPassword: t("settings.threads.preview_wrong_password"),
+      unlock: t("settings.agents.page_open"),
     },
     dark,
   };

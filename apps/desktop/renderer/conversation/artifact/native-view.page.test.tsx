@@ -123,7 +123,9 @@ test("A document that was closed comes back as it was, unless the shell stopped 
 
 test("A viewer that was started ahead shows the document that is opened next", async () => {
   await isShown();
-  const labels = { loading: "", failed: "", zoomIn: "", zoomOut: "", zoomReset: "", cutSheet: "" };
+  const zoom = { zoomIn: "", zoomOut: "", zoomReset: "" };
+  const lock = { locked: "", wrongPassword: "", unlock: "" };
+  const labels = { loading: "", failed: "", cutSheet: "", ...zoom, ...lock };
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
   const bridge = window.orvane!.artifactView;
   prepareView(bridge, sheet);

@@ -1460,6 +1460,8 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_unavailable": "Vista previa no disponible",
   "settings.threads.preview_cut_sheet":
     "Esta hoja es demasiado grande: solo se muestran las primeras filas.",
+  "settings.threads.preview_locked": "Este archivo necesita su contraseña.",
+  "settings.threads.preview_wrong_password": "La contraseña no es correcta. Inténtalo de nuevo.",
   "settings.threads.preview_loading": "Cargando vista previa…",
   "settings.threads.preview_rendered": "Vista previa",
   "settings.threads.preview_source": "Origen",

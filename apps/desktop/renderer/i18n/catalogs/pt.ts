@@ -1455,6 +1455,8 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_unavailable": "Prévia não disponível",
   "settings.threads.preview_cut_sheet":
     "Esta planilha é grande demais: só as primeiras linhas são mostradas.",
+  "settings.threads.preview_locked": "Este arquivo precisa da senha.",
+  "settings.threads.preview_wrong_password": "Senha incorreta. Tente de novo.",
   "settings.threads.preview_loading": "Carregando prévia…",
   "settings.threads.preview_rendered": "Prévia",
   "settings.threads.preview_source": "Origem",

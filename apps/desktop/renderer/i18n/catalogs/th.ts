@@ -1355,6 +1355,8 @@ export const thai: PageTranslation = {
   "settings.threads.attachment_open_3d": "เปิดมุมมอง 3D",
   "settings.threads.preview_unavailable": "ดูตัวอย่างไม่ได้",
   "settings.threads.preview_cut_sheet": "แผ่นงานนี้ใหญ่เกินไป จึงแสดงเฉพาะแถวแรกๆ",
+  "settings.threads.preview_locked": "ไฟล์นี้ต้องใช้รหัสผ่าน",
+  "settings.threads.preview_wrong_password": "รหัสผ่านไม่ถูกต้อง ลองอีกครั้ง",
   "settings.threads.preview_loading": "กำลังโหลดตัวอย่าง…",
   "settings.threads.preview_rendered": "ตัวอย่าง",
   "settings.threads.preview_source": "แหล่งที่มา",

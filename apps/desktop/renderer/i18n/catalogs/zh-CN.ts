@@ -1350,6 +1350,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.attachment_open_3d": "打开 3D 视图",
   "settings.threads.preview_unavailable": "无法预览",
   "settings.threads.preview_cut_sheet": "此工作表过大，仅显示前面的行。",
+  "settings.threads.preview_locked": "打开此文件需要密码。",
+  "settings.threads.preview_wrong_password": "密码不正确，请重试。",
   "settings.threads.preview_loading": "正在加载预览…",
   "settings.threads.preview_rendered": "预览",
   "settings.threads.preview_source": "来源",

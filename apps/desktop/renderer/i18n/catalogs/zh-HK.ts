@@ -1350,6 +1350,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.attachment_open_3d": "開啟 3D 檢視",
   "settings.threads.preview_unavailable": "無法預覽",
   "settings.threads.preview_cut_sheet": "此工作表過大，只顯示前面的列。",
+  "settings.threads.preview_locked": "開啟此檔案需要密碼。",
+  "settings.threads.preview_wrong_password": "密碼不正確，請再試一次。",
   "settings.threads.preview_loading": "正在載入預覽…",
   "settings.threads.preview_rendered": "預覽",
   "settings.threads.preview_source": "來源",

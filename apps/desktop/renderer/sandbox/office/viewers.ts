@@ -41,11 +41,16 @@ function pageColors() {
   };
 }
 
-/** `texts` by the names that the page's address gives them. */
-type CreateViewer = (
+export interface ViewerRequest {
+  /** By the names that the page's address gives them. */
+  readonly texts: URLSearchParams;
+  readonly password: string | undefined;
+}
+
+export type CreateViewer = (
   host: HTMLElement,
   notices: ViewerNotices,
-  texts: URLSearchParams,
+  request: ViewerRequest,
 ) => DocumentViewer;
 
 const commonOptions = {
@@ -71,9 +76,10 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
     async () => {
       const { DocxScrollViewer, documentWorker } = await import("@orvane/docx");
       prepare(documentWorker);
-      return (host, { onVisibleUnit, onScaleChange }) => {
+      return (host, { onVisibleUnit, onScaleChange }, { password }) => {
         const viewer = new DocxScrollViewer(host, {
           ...commonOptions,
+          password,
           onVisiblePageChange: onVisibleUnit,
           onScaleChange,
           onError: (error) => console.warn("[OfficeSandbox] docx render error:", error),
@@ -89,9 +95,10 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
     async () => {
       const { PptxScrollViewer, presentationWorker } = await import("@orvane/pptx");
       prepare(presentationWorker);
-      return (host, { onVisibleUnit, onScaleChange }) => {
+      return (host, { onVisibleUnit, onScaleChange }, { password }) => {
         const viewer = new PptxScrollViewer(host, {
           ...commonOptions,
+          password,
           enableMediaPlayback: true,
           onVisibleSlideChange: onVisibleUnit,
           onScaleChange,
@@ -108,8 +115,9 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
     async () => {
       const { XlsxViewer, workbookWorker } = await import("@orvane/xlsx");
       prepare(workbookWorker);
-      return (host, _notices, texts) =>
+      return (host, _notices, { texts, password }) =>
         new XlsxViewer(host, {
+          password,
           cutSheetNote: texts.get("cutSheet") ?? "",
           showZoomSlider: true,
           tiff: tiffCodec,

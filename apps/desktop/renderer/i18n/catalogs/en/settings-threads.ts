@@ -80,6 +80,8 @@ export const settingsThreads = {
   "settings.threads.attachment_open_3d": "Open 3D view",
   "settings.threads.preview_unavailable": "Preview not available",
   "settings.threads.preview_cut_sheet": "This sheet is too large: only its first rows are shown.",
+  "settings.threads.preview_locked": "This file needs its password.",
+  "settings.threads.preview_wrong_password": "This password is wrong. Try again.",
   "settings.threads.preview_loading": "Loading preview…",
   "settings.threads.preview_rendered": "Preview",
   "settings.threads.preview_source": "Source",

@@ -1,0 +1,196 @@
+// A compound file keeps streams in sectors that are chained by a table, as a small disk
+// does. Older office files and protected packages are stored so. Every number comes from
+// the file: chains may lead anywhere, also back to where they began.
+
+const signature = [0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1];
+const headerSlots = 109;
+const headerSize = 512;
+/** Larger numbers mark free sectors and the ends of chains. */
+const lastSector = 0xfffffffa;
+const mostListSectors = 1_000_000;
+const mostEntries = 4096;
+const entrySize = 128;
+const miniSectorSize = 64;
+/** Smaller streams share sectors. */
+const leastOwnSize = 4096;
+const streamType = 2;
+
+export interface FatHeader {
+  readonly sectorSize: number;
+  readonly numFatSectors: number;
+  readonly firstDifatSector: number;
+  readonly numDifatSectors: number;
+}
+
+interface Entry {
+  readonly name: string;
+  readonly type: number;
+  readonly left: number;
+  readonly right: number;
+  readonly child: number;
+  readonly start: number;
+  readonly size: number;
+}
+
+export class CompoundFile {
+  readonly #bytes: Uint8Array;
+  readonly #view: DataView;
+  readonly #sectorSize: number;
+  readonly #fat: readonly number[];
+  readonly #miniFat: Uint8Array;
+  readonly #miniStream: Uint8Array;
+  /** Those that belong to no storage inside, as an embedded document's would. */
+  readonly #streams = new Map<string, Entry>();
+
+  /** Undefined for other files, and for damaged ones. */
+  static open(bytes: Uint8Array): CompoundFile | undefined {
+    if (bytes.length < headerSize || signature.some((byte, at) => bytes[at] !== byte)) return;
+    const view = viewOf(bytes);
+    const shift = view.getUint16(30, true);
+    if (shift !== 9 && shift !== 12) return;
+    const header = {
+      sectorSize: 2 ** shift,
+      numFatSectors: view.getUint32(44, true),
+      firstDifatSector: view.getUint32(68, true),
+      numDifatSectors: view.getUint32(72, true),
+    };
+    const fat = readFatSectorList(bytes, header);
+    return fat && new CompoundFile(bytes, header.sectorSize, fat);
+  }
+
+  private constructor(bytes: Uint8Array, sectorSize: number, fat: readonly number[]) {
+    this.#bytes = bytes;
+    this.#view = viewOf(bytes);
+    this.#sectorSize = sectorSize;
+    this.#fat = fat;
+    const entries = this.#readEntries(this.#view.getUint32(48, true));
+    const root = entries[0];
+    this.#miniFat = this.#readChain(this.#view.getUint32(60, true), bytes.length);
+    this.#miniStream = root ? this.#readChain(root.start, root.size) : new Uint8Array();
+    const visited = new Set<number>();
+    const open = root ? [root.child] : [];
+    for (let at = open.pop(); at !== undefined; at = open.pop()) {
+      const entry = entries[at];
+      if (!entry || visited.has(at)) continue;
+      visited.add(at);
+      if (entry.type === streamType) this.#streams.set(entry.name, entry);
+      open.push(entry.left, entry.right);
+    }
+  }
+
+  has(name: string): boolean {
+    return this.#streams.has(name);
+  }
+
+  /** As far as the file has it. */
+  read(name: string): Uint8Array | undefined {
+    const entry = this.#streams.get(name);
+    if (!entry) return undefined;
+    return entry.size < leastOwnSize
+      ? this.#readMini(entry.start, entry.size)
+      : this.#readChain(entry.start, entry.size);
+  }
+
+  #readEntries(start: number): readonly Entry[] {
+    const directory = this.#readChain(start, mostEntries * entrySize);
+    const view = viewOf(directory);
+    return Array.from({ length: Math.floor(directory.length / entrySize) }, (_, index) => {
+      const at = index * entrySize;
+      const nameBytes = Math.min(64, view.getUint16(at + 64, true));
+      const name = directory.subarray(at, at + Math.max(0, nameBytes - 2));
+      return {
+        name: new TextDecoder("utf-16le").decode(name),
+        type: view.getUint8(at + 66),
+        left: view.getUint32(at + 68, true),
+        right: view.getUint32(at + 72, true),
+        child: view.getUint32(at + 76, true),
+        start: view.getUint32(at + 116, true),
+        size: view.getUint32(at + 120, true),
+      };
+    });
+  }
+
+  #readChain(start: number, size: number): Uint8Array {
+    const sectorSize = this.#sectorSize;
+    const most = Math.ceil(Math.min(size, this.#bytes.length) / sectorSize);
+    const sectors: Uint8Array[] = [];
+    for (let sector = start; sector <= lastSector && sectors.length < most; ) {
+      const at = (sector + 1) * sectorSize;
+      if (at >= this.#bytes.length) break;
+      sectors.push(this.#bytes.subarray(at, at + sectorSize));
+      sector = this.#sectorAfter(sector);
+    }
+    return joined(sectors, size);
+  }
+
+  #sectorAfter(sector: number): number {
+    const perSector = this.#sectorSize / 4;
+    const table = this.#fat[Math.floor(sector / perSector)];
+    if (table === undefined) return Number.POSITIVE_INFINITY;
+    const at = (table + 1) * this.#sectorSize + (sector % perSector) * 4;
+    return at + 4 <= this.#bytes.length ? this.#view.getUint32(at, true) : Number.POSITIVE_INFINITY;
+  }
+
+  #readMini(start: number, size: number): Uint8Array {
+    const fat = viewOf(this.#miniFat);
+    const most = Math.ceil(size / miniSectorSize);
+    const sectors: Uint8Array[] = [];
+    for (let sector = start; sector * 4 + 4 <= fat.byteLength && sectors.length < most; ) {
+      const at = sector * miniSectorSize;
+      sectors.push(this.#miniStream.subarray(at, at + miniSectorSize));
+      sector = fat.getUint32(sector * 4, true);
+    }
+    return joined(sectors, size);
+  }
+}
+
+/**
+ * The sectors that hold the table of chains: first those that the header has room for, then
+ * those of a chain of lists. Undefined if they aren't exactly what the header promises.
+ */
+export function readFatSectorList(
+  bytes: Uint8Array,
+  { sectorSize, numFatSectors, firstDifatSector, numDifatSectors }: FatHeader,
+): readonly number[] | undefined {
+  const view = viewOf(bytes);
+  const sectorCount = Math.max(0, Math.floor(bytes.length / sectorSize) - 1);
+  if (numFatSectors > sectorCount || numDifatSectors > Math.min(sectorCount, mostListSectors)) {
+    return undefined;
+  }
+  const found = new Set<number>();
+  /** Behind the last one, only marks may follow. */
+  const take = (at: number, count: number): boolean => {
+    for (let slot = 0; slot < count; slot++) {
+      const sector = view.getUint32(at + slot * 4, true);
+      if (found.size < numFatSectors) {
+        if (sector >= sectorCount || found.has(sector)) return false;
+        found.add(sector);
+      } else if (sector <= lastSector) return false;
+    }
+    return true;
+  };
+  if (!take(76, headerSlots)) return undefined;
+  const slots = sectorSize / 4 - 1;
+  let next = firstDifatSector;
+  for (let read = 0; read < numDifatSectors; read++) {
+    // A chain that leads back to its beginning repeats sectors, which ends it here.
+    if (next >= sectorCount || !take((next + 1) * sectorSize, slots)) return undefined;
+    next = view.getUint32((next + 1) * sectorSize + slots * 4, true);
+  }
+  return next > lastSector && found.size === numFatSectors ? [...found] : undefined;
+}
+
+function joined(sectors: readonly Uint8Array[], size: number): Uint8Array {
+  const length = sectors.reduce((sum, sector) => sum + sector.length, 0);
+  const bytes = new Uint8Array(length);
+  let at = 0;
+  for (const sector of sectors) {
+    bytes.set(sector, at);
+    at += sector.length;
+  }
+  return bytes.subarray(0, size);
+}
+
+function viewOf({ buffer, byteOffset, byteLength }: Uint8Array): DataView {
+  return new DataView(buffer, byteOffset, byteLength);
+}
