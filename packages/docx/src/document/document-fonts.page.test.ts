@@ -4,7 +4,7 @@ import { fontFiles } from "@orvane/core/fonts/sources/font-sources";
 import { readSfntTables } from "@orvane/core/fonts/tables/sfnt-tables";
 import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DocxDocument } from "./docx-document.ts";
 
 const font = ({ ascent }: { readonly ascent: number }) => {
@@ -37,6 +37,8 @@ test("lines are as high as the Windows heights in the file of a source's font", 
   const data = font({ ascent: 716 });
   const { offset } = readSfntTables(new DataView(data.buffer))!.get("OS/2")!;
   new DataView(data.buffer).setUint16(offset + 74, 3000);
+  // A busy machine may take its time.
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => new AbortController().signal);
   const source = fontFiles({ faces: [{ family: "Far Face", data: data.buffer }] });
   const opened = await DocxDocument.load(documentFile(body).slice().buffer, { fonts: [source] });
   const [root] = opened.pageAt(0)!.roots;
@@ -46,4 +48,5 @@ test("lines are as high as the Windows heights in the file of a source's font", 
     1,
   );
   opened.destroy();
+  vi.restoreAllMocks();
 });

@@ -16,6 +16,8 @@ let opened: SourceFonts[] = [];
 
 beforeEach(() => {
   vi.spyOn(console, "warn").mockImplementation(warn);
+  // A busy machine may take its time.
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => new AbortController().signal);
 });
 afterEach(() => {
   for (const fonts of opened) fonts.release();

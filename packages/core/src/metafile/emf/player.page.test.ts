@@ -283,5 +283,6 @@ test("text is drawn in the font that stands in for its own", async () => {
     context.drawImage(bitmap!, 0, 0);
     return context.getImageData(0, 0, 1000, 200).data.join();
   };
-  expect(await draw("Calibri")).not.toBe(await draw("No such face"));
+  const withoutFace = await draw("No such face");
+  await expect.poll(async () => (await draw("Calibri")) === withoutFace).toBe(false);
 });
