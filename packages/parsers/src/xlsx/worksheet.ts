@@ -65,9 +65,12 @@ export function readWorksheet(
 function readColumns(root: XmlElement): Pick<Worksheet, "colWidths" | "colStyles"> {
   const colWidths: Record<number, number> = {};
   const colStyles: Record<number, number> = {};
+  /** Each column is described once at most. */
+  let left = lastColumn;
   for (const column of childrenOf(child(root, "x:cols"), "x:col")) {
     const first = Math.max(1, numberAttribute(column, "min") ?? 1);
-    const last = Math.min(lastColumn, numberAttribute(column, "max") ?? first);
+    const last = Math.min(lastColumn, first + left - 1, numberAttribute(column, "max") ?? first);
+    left -= Math.max(0, last - first + 1);
     const width = booleanAttribute(column, "hidden") ? 0 : numberAttribute(column, "width");
     const style = numberAttribute(column, "style");
     for (let index = first; index <= last; index += 1) {

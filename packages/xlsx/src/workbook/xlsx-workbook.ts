@@ -166,6 +166,10 @@ export class XlsxWorkbook {
     const sheet = known ?? this.#readNext(index);
     this.#sheets.delete(index);
     this.#sheets.set(index, sheet);
+    // Whoever asks for it again may have more luck.
+    sheet.catch(() => {
+      if (this.#sheets.get(index) === sheet) this.#sheets.delete(index);
+    });
     const [oldest] = this.#sheets.keys();
     if (this.#sheets.size > sheetsKept && oldest !== undefined) this.#sheets.delete(oldest);
     return sheet;
