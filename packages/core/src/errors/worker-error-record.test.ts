@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { OoxmlError, OoxmlResourceLimitError } from "./coded-errors.ts";
 import { decodeWorkerError } from "./worker-error-decoder.ts";
-import { mapNumberingError, normalizeWorkerError } from "./worker-error-record.ts";
+import { normalizeWorkerError } from "./worker-error-record.ts";
 
 const limitDetails = {
   stage: "container",
@@ -110,15 +110,6 @@ test.each<[string, unknown, object]>([
   ],
 ])("%s leaves the worker as a plain record", (_name, failure, record) => {
   expect(normalizeWorkerError(failure)).toEqual(record);
-});
-
-test("list level complaints become readable errors, unknown ones stay as they are", () => {
-  const failure = "OOXML_DOCX_ILVL:cannot-open:whitespace";
-  expect(mapNumberingError(failure)).toMatchObject({
-    code: "invalid-numbering",
-    message: "Word cannot open this DOCX numbering level (whitespace).",
-  });
-  expect(mapNumberingError("OOXML_DOCX_ILVL:other")).toBe("OOXML_DOCX_ILVL:other");
 });
 
 test.each<[string, unknown, object]>([

@@ -38,16 +38,6 @@ export const unsupportedEncryptionSignal = "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION"
 export const unsupportedSourcePrefix = "MODEL_SOURCE_UNSUPPORTED:";
 export const notOoxmlPrefix = "OOXML_NOT_OOXML:";
 export const insufficientCreditPrefix = "OOXML_INSUFFICIENT_CREDIT:";
-const numberingPrefix = "OOXML_DOCX_ILVL:";
-
-const numberingMessages = new Map([
-  [
-    "repair-required:level-definition",
-    "The DOCX defines a numbering level outside Word’s supported 0–8 range and requires repair.",
-  ],
-  ["cannot-open:whitespace", "Word cannot open this DOCX numbering level (whitespace)."],
-  ["cannot-open:non-decimal", "Word cannot open this DOCX numbering level (non-decimal)."],
-]);
 
 /** Never fails, whatever was thrown. */
 export function normalizeWorkerError(failure: unknown): WorkerErrorPayload {
@@ -196,16 +186,4 @@ export function readInsufficientCredit(
     isInsufficientCredit(signal)
     ? new PullSessionInsufficientCreditError(signal)
     : undefined;
-}
-
-/** A word-processing parser's complaint about a list level, or the failure unchanged. */
-export function mapNumberingError(failure: unknown): unknown {
-  try {
-    const text = failureText(failure);
-    if (!text?.startsWith(numberingPrefix)) return failure;
-    const message = numberingMessages.get(text.slice(numberingPrefix.length));
-    return message ? new OoxmlError("invalid-numbering", message) : failure;
-  } catch {
-    return failure;
-  }
 }

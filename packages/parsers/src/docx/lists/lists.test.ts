@@ -95,10 +95,11 @@ test("numbers paragraphs by their style, which keeps its own indents", () => {
   expect(without).not.toHaveProperty("indentFirst");
 });
 
-test.each([
-  [" 1", "cannot-open:whitespace"],
-  ["one", "cannot-open:non-decimal"],
-])("refuses the level %j with the reason", (value, reason) => {
-  const text = paragraph("", `<w:numPr><w:ilvl w:val="${value}"/></w:numPr>`);
-  expect(() => readDocument(text)).toThrow(`OOXML_DOCX_ILVL:${reason}`);
+test("a damaged level costs a document nothing but itself", () => {
+  const damaged = numbering.replace('w:ilvl="1"', 'w:ilvl="12"');
+  const body = [" 0", "one", "99"].map((level) =>
+    paragraph(run("x"), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="1"/></w:numPr>`),
+  );
+  const shown = paragraphsOf(readDocument(body.join(""), { numbering: damaged }));
+  expect(shown.map(({ numbering: own }) => own?.text)).toEqual(["I.", "II.", undefined]);
 });

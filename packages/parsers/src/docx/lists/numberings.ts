@@ -100,10 +100,12 @@ export class Numberings {
     const levels = new Map<number, ListLevel>();
     const startOverrides = new Map<number, number>();
     for (const level of childrenOf(definition, "w:lvl")) {
-      levels.set(levelIndex(level), this.readLevel(level));
+      const index = levelIndex(level);
+      if (index !== undefined) levels.set(index, this.readLevel(level));
     }
     for (const override of childrenOf(element, "w:lvlOverride")) {
       const index = levelIndex(override);
+      if (index === undefined) continue;
       const level = child(override, "w:lvl");
       if (level) levels.set(index, this.readLevel(level));
       const start = wholeAttribute(child(override, "w:startOverride"), "w:val");
@@ -152,10 +154,10 @@ export class Numberings {
   }
 }
 
-function levelIndex(level: XmlElement): number {
+/** No paragraph can stand on a level that is damaged, or deeper than lists go. */
+function levelIndex(level: XmlElement): number | undefined {
   const text = attribute(level, "w:ilvl") ?? "";
-  if (!/^\d$/.test(text)) throw new Error("OOXML_DOCX_ILVL:repair-required:level-definition");
-  return Number(text);
+  return /^\d$/.test(text) ? Number(text) : undefined;
 }
 
 function readBulletPicture(

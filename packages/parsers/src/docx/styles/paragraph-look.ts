@@ -148,13 +148,9 @@ function readProperty(look: ParagraphLook, element: XmlElement, context: ColorCo
 
 const deepestLevel = 8;
 
-/** A level that is no plain number makes a file unreadable for its own application too. */
 function readListLevel(element: XmlElement | undefined): number | undefined {
-  const text = attribute(element, "w:val");
-  if (text === undefined) return undefined;
-  if (text !== text.trim()) throw new Error("OOXML_DOCX_ILVL:cannot-open:whitespace");
-  if (!/^[+-]?\d+$/.test(text)) throw new Error("OOXML_DOCX_ILVL:cannot-open:non-decimal");
-  return Math.min(deepestLevel, Math.max(0, Number(text)));
+  const level = Number.parseInt(attribute(element, "w:val") ?? "", 10);
+  return Number.isNaN(level) ? undefined : Math.min(deepestLevel, Math.max(0, level));
 }
 
 const alignments = [
