@@ -1,6 +1,7 @@
 // Where an anchored object may be measured from, and where it came to stand. Points;
 // rectangles lie in the coordinates of the flow that holds the anchor.
 
+import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { Point, Rect } from "../text/rects.ts";
@@ -12,6 +13,8 @@ export interface PageAnchorFrames {
   readonly column: Rect;
   /** The first page is odd. */
   readonly pageParity: "odd" | "even";
+  /** From lying text to its page. Objects are placed on the page and stand upright. */
+  readonly standUp?: Affine;
   readonly pageBandDistances?: { readonly headerPt: number; readonly footerPt: number };
 }
 

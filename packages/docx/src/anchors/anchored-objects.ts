@@ -11,12 +11,13 @@ import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anch
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import { type Point, type Rect, transformedBounds } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type {
   AnchorFrames,
   AnchorOwnership,
   AnchorResolution,
+  PageAnchorFrames,
   ResolvedAnchorAxis,
 } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
@@ -25,6 +26,7 @@ import { wrapExclusion } from "./object-wrap.ts";
 import { planShapePaint } from "./shape-paint.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 import { layoutTextBoxStory } from "./text-box-story.ts";
+import { lieDown, standingAt, uprightFrames, withUprightText } from "./upright-objects.ts";
 
 type AnchoredRun = Extract<
   ParagraphRun,
@@ -53,8 +55,10 @@ export function layoutAnchoredObjects(
   if (occurrences.size === 0) return [];
   const lines = assembleLines(paragraph, request, measured);
   const hosts = hostsIn(lines);
+  const standUp = request.anchorFrames?.standUp;
+  const own = standUp ? withUprightText(request) : request;
   const known = request.anchorCollisions;
-  const placed = known.map(({ bounds }) => bounds);
+  const placed = known.map(({ bounds }) => (standUp ? transformedBounds(bounds, standUp) : bounds));
   const knownIds = new Set(known.map(({ occurrenceId }) => occurrenceId));
   return Array.from(occurrences).flatMap(([occurrenceId, members]) => {
     // Of a paragraph that is cut, each part shows the objects of its own lines.
@@ -63,9 +67,9 @@ export function layoutAnchoredObjects(
     const others = knownIds.has(occurrenceId)
       ? placed.filter((_bounds, at) => known[at]?.occurrenceId !== occurrenceId)
       : placed;
-    const layout = layoutObject(members, request, measured, host, others);
+    const layout = layoutObject(members, own, measured, host, others);
     if (layout.collision) placed.push(layout.collision.bounds);
-    return layout;
+    return standUp ? lieDown(layout, standUp) : layout;
   });
 }
 
@@ -240,13 +244,14 @@ function anchorFrames(
   const heightPt = Math.max(0, measured.contentEndYPt - yPt);
   const paragraph: Rect = { xPt, yPt, widthPt, heightPt };
   const own = { page: paragraph, margin: paragraph, column: paragraph, pageParity: "odd" } as const;
-  const page = request.anchorFrames ?? own;
+  const page: PageAnchorFrames = request.anchorFrames ?? own;
   const box = cell && { ...cell, heightPt: Math.max(cell.heightPt, extent.heightPt) };
   const { columnStartXPt } = request;
   const isFromStart = columnStartXPt !== undefined && horizontal.choice.kind === "offset";
   const column = isFromStart ? { ...page.column, xPt: columnStartXPt } : page.column;
   const outer = box ? { ...page, page: box, margin: box, column: box } : { ...page, column };
-  return { ...outer, paragraph, line, character };
+  const frames = { ...outer, paragraph, line, character };
+  return page.standUp ? uprightFrames(frames, extent.widthPt, page.standUp) : frames;
 }
 
 interface ResolvedPlace {
@@ -299,11 +304,11 @@ function settle(
   frame: Rect,
   { occurrenceId, behavior }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
-  { page }: AnchorFrames,
+  { page, standUp }: AnchorFrames,
   blockers: readonly Rect[],
 ): Rect {
   const frozen: Point | undefined = request.frozenAnchorFrames?.get(occurrenceId);
-  if (frozen) return { ...frame, ...frozen };
+  if (frozen) return standUp ? standingAt(frame, frozen, standUp) : { ...frame, ...frozen };
   if (behavior.allowOverlap || blockers.length === 0) return frame;
   const cell = cellOf(request, behavior);
   const limit = cell ?? page;

@@ -1,8 +1,10 @@
 // A drawing on the page. Without an anchor layer it stands in the line; the others are
 // painted behind or before the text, by height and then in the order of the source.
 
+import type { Affine } from "@orvane/core/canvas/affine";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { NodeBase } from "../blocks/paragraph-node.ts";
+import type { Rect } from "../text/rects.ts";
 import type { AnchorCollision, AnchorOwnership, AnchorResolution } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
@@ -12,6 +14,8 @@ export interface DrawingNode extends NodeBase {
   readonly kind: "drawing";
   readonly commands: readonly DrawingCommand[];
   readonly anchorLayer?: AnchorLayer;
+  /** Where its commands paint, and the way from there into lying text. */
+  readonly upright?: { readonly transform: Affine; readonly bounds: Rect };
   /** Text boxes of the same paragraph that are painted with it. */
   readonly textBoxIds: readonly string[];
 }

@@ -39,4 +39,6 @@ export interface TextBoxStoryRequest {
   readonly bounds: Rect;
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly noWrap?: true;
+  /** Whatever the direction of the lines around the shape. */
+  readonly isUpright?: true;
 }

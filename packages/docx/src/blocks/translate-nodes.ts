@@ -1,7 +1,7 @@
 // Moves what is laid out already. Everything in a block lies in the coordinates of its
 // flow, so all of it moves together, except objects that stand on the page itself.
 
-import { multiply, translation } from "@orvane/core/canvas/affine";
+import { type Affine, multiply, translation } from "@orvane/core/canvas/affine";
 import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
@@ -49,6 +49,7 @@ export function translateInCell(
 function mover(dx: number, dy: number) {
   const point = <P extends Point>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
   const rect = (area: Rect): Rect => point(area);
+  const moved = (transform: Affine) => multiply(translation(dx, dy), transform);
   const border = (line: BorderLine): BorderLine => ({
     ...line,
     from: point(line.from),
@@ -128,12 +129,14 @@ function mover(dx: number, dy: number) {
   };
   const drawing = (node: DrawingNode): DrawingNode => ({
     ...base(node),
-    commands: node.commands.map(command),
+    ...(node.upright
+      ? { upright: { ...node.upright, transform: moved(node.upright.transform) } }
+      : { commands: node.commands.map(command) }),
   });
   const textBox = (node: TextBoxNode): TextBoxNode => ({
     ...base(node),
     // The story keeps its place; its way into the flow changes.
-    transform: multiply(translation(dx, dy), node.transform),
+    transform: moved(node.transform),
   });
   /** An axis that belongs to the page stays. */
   const byAnchor = (anchor: AnchorOwnership | undefined) => {
@@ -174,7 +177,7 @@ function mover(dx: number, dy: number) {
   // The text keeps its place; its way into the table changes.
   const turnedText = (text: NonNullable<TableCellNode["verticalText"]>) => ({
     ...text,
-    transform: multiply(translation(dx, dy), text.transform),
+    transform: moved(text.transform),
   });
   const table = (node: TableNode): TableNode => ({
     ...base(node),

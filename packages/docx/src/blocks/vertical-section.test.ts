@@ -2,6 +2,8 @@ import { multiply, transformPoint } from "@orvane/core/canvas/affine";
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+import { transformedBounds } from "../text/rects.ts";
 
 const text = (content: string) => `<w:p><w:r><w:t>${content}</w:t></w:r></w:p>`;
 
@@ -46,3 +48,22 @@ test("a table among vertical lines stands upright, and the text goes on beside i
   const { a, b, c, d } = multiply(page!.roots[0]!.pointToPage, cells[0]!.verticalText!.transform);
   expect([a, b, c, d]).toEqual([1, 0, 0, 1]);
 });
+
+test.each(["tbRl", "btLr"])(
+  "a picture among lines with %s stands upright on its page",
+  (direction) => {
+    const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/><w:textDirection w:val="${direction}"/></w:sectPr>`;
+    const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page").replace(
+      /(<wp:positionV .*?>).*?(<\/wp:positionV>)/,
+      "$1<wp:posOffset>1270000</wp:posOffset>$2",
+    );
+    const content = `<w:p>${picture}<w:r><w:t>${"word ".repeat(300)}</w:t></w:r></w:p>`;
+    const [root] = pagesOf(content + section, pictureFiles)[0]!.roots;
+    const { drawings = [], exclusions = [] } = root!.node.kind === "paragraph" ? root!.node : {};
+    const { transform, bounds } = drawings[0]!.upright!;
+    const { a, b, c, d, e, f } = multiply(root!.pointToPage, transform);
+    expect([a, b, c, d, e, f].map(Math.abs)).toEqual([1, 0, 0, 1, 0, 0]);
+    expect(bounds).toEqual({ xPt: 0, yPt: 100, widthPt: 72, heightPt: 72 });
+    expect(transformedBounds(exclusions[0]!.bounds, root!.pointToPage)).toEqual(bounds);
+  },
+);

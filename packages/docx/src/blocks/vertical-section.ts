@@ -45,6 +45,16 @@ export function lyingGeometry(sheet: PageGeometry, mode: SectionWritingMode): Pa
 }
 
 /**
+ * What anchored objects are placed and seen by where the lines run down or up the page.
+ * Undefined where each line is turned in its own place: objects lie there with the text.
+ */
+export function standUpObjects(section: SectionLayout): Affine | undefined {
+  const { vertical } = section;
+  if (!vertical || vertical.writingMode === "vertical-lr") return undefined;
+  return standUp(section, { yPt: 0, heightPt: 0 });
+}
+
+/**
  * From the lying text to the page. Lines that follow each other from left to right are not
  * simply turned, but each turned in its place: the band tells from where to where it reaches.
  */

@@ -1,13 +1,17 @@
+import { multiply, translation } from "@orvane/core/canvas/affine";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
+import { standUpObjects } from "../blocks/vertical-section.ts";
 import type { Point, Rect } from "../text/rects.ts";
 
 /** What anchored objects are measured from, as far as the page knows it. */
 export function pageAnchorFrames(
-  { geometry }: SectionLayout,
+  section: SectionLayout,
   column: SectionColumn | undefined,
   pageIndex: number,
 ): PageAnchorFrames {
+  const { geometry } = section;
+  const standUp = standUpObjects(section);
   const { pageWidth, pageHeight, marginLeft, marginRight, headerDistance, footerDistance } =
     geometry;
   const [topPt, bottomPt] = [Math.abs(geometry.marginTop), Math.abs(geometry.marginBottom)];
@@ -22,6 +26,7 @@ export function pageAnchorFrames(
     margin,
     column: column ? { ...margin, xPt: column.xPt, widthPt: column.wPt } : margin,
     pageParity: pageIndex % 2 === 0 ? "odd" : "even",
+    ...(standUp && { standUp }),
     pageBandDistances: { headerPt: headerDistance, footerPt: footerDistance },
   };
 }
@@ -33,6 +38,10 @@ export function anchorFramesFrom(frames: PageAnchorFrames, origin: Point): PageA
     xPt: rect.xPt - origin.xPt,
     yPt: rect.yPt - origin.yPt,
   });
-  const { page, margin, column } = frames;
-  return { ...frames, page: seen(page), margin: seen(margin), column: seen(column) };
+  const { page, margin, column, standUp, ...others } = frames;
+  return {
+    ...others,
+    ...{ page: seen(page), margin: seen(margin), column: seen(column) },
+    ...(standUp && { standUp: multiply(standUp, translation(origin.xPt, origin.yPt)) }),
+  };
 }

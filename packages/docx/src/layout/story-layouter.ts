@@ -26,6 +26,7 @@ import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
+import { sheetOf } from "../blocks/vertical-section.ts";
 import { fitLines, fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import {
   endless,
@@ -162,8 +163,9 @@ export class StoryLayouter {
    * The text of a shape. It is asked for again wherever a try puts the shape, and moves with
    * it; only what stands on the page itself has to be laid out anew.
    */
-  layoutBox(request: TextBoxStoryRequest, scene: PageScene, originPt?: Point): LaidOutStory {
-    const { blocks, bounds, noWrap, verticalFrameLines } = request;
+  layoutBox(request: TextBoxStoryRequest, outer: PageScene, originPt?: Point): LaidOutStory {
+    const { blocks, bounds, noWrap, verticalFrameLines, isUpright } = request;
+    const scene = isUpright ? { ...outer, section: sheetOf(outer.section) } : outer;
     const environment = this.#parts.environmentOf(scene);
     const before = this.#boxes.get(blocks) ?? [];
     const isPinned = storyReachesPage(blocks) && this.#pinnedLeft > 0;

@@ -112,7 +112,13 @@ class PageWalk {
   }
 
   #drawing({ drawing, paragraph, frame }: AnchoredDrawing): void {
-    this.#visitor.drawing?.(drawing, frame);
+    const { commands, upright } = drawing;
+    if (upright) {
+      const { transform, bounds: flowBounds } = upright;
+      this.#visitor.drawing?.({ commands, flowBounds }, turned(frame, transform));
+    } else {
+      this.#visitor.drawing?.(drawing, frame);
+    }
     for (const id of drawing.textBoxIds) {
       const box = paragraph.textBoxes.find((one) => one.id === id);
       if (box) this.#textBox(box, frame);

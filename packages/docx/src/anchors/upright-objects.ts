@@ -1,0 +1,105 @@
+// Objects on pages whose lines run down or up. The text is laid out lying, but its objects
+// stand upright: they are placed and painted as on any page, and then laid into the text.
+
+import { type Affine, invert, multiply, transformPoint } from "@orvane/core/canvas/affine";
+import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
+import { type Point, type Rect, transformedBounds } from "../text/rects.ts";
+import type { AnchorFrames, AnchorOwnership } from "./anchor-records.ts";
+import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
+
+/** The place of an object on the page, from its corner in the lying text. */
+export function standingAt(frame: Rect, corner: Point, standUp: Affine): Rect {
+  const { widthPt, heightPt } = frame;
+  return transformedBounds({ ...corner, widthPt: heightPt, heightPt: widthPt }, standUp);
+}
+
+/** Their text is laid out as if the lines around them ran across the page. */
+export function withUprightText(request: ParagraphLayoutRequest): ParagraphLayoutRequest {
+  const { acquireCompleteStory: acquire } = request;
+  return {
+    ...request,
+    acquireCompleteStory: (story) => acquire({ ...story, isUpright: true }),
+  };
+}
+
+/** A column begins at the paragraph; its lines are measured from the object's far edge. */
+export function uprightFrames(
+  { page, margin, column, paragraph, line, character, ...others }: AnchorFrames,
+  objectWidthPt: number,
+  standUp: Affine,
+): AnchorFrames {
+  const onPage = (rect: Rect) => transformedBounds(rect, standUp);
+  const wholeColumn = onPage(column);
+  const endPt = wholeColumn.xPt + wholeColumn.widthPt;
+  const { x: startPt } = transformPoint(standUp, { x: line.xPt, y: paragraph.yPt });
+  const ownLine = onPage(line);
+  const anchor = onPage(character);
+  const xPt = standUp.c < 0 ? ownLine.xPt - objectWidthPt : ownLine.xPt;
+  return {
+    ...others,
+    page: onPage(page),
+    margin: onPage(margin),
+    column: { ...wholeColumn, xPt: startPt, widthPt: Math.max(0, endPt - startPt) },
+    paragraph: wholeColumn,
+    line: { ...ownLine, yPt: anchor.yPt, heightPt: 0 },
+    character: { ...ownLine, xPt, widthPt: objectWidthPt },
+  };
+}
+
+/** From the page into the lying text. */
+export function lieDown(layout: AnchorOccurrenceLayout, standUp: Affine): AnchorOccurrenceLayout {
+  const transform = invert(standUp);
+  if (!transform) return layout;
+  const { result, drawing, textBoxes, exclusion, collision } = layout;
+  const inText = (rect: Rect) => transformedBounds(rect, transform);
+  const point = ({ xPt, yPt }: Point): Point => {
+    const { x, y } = transformPoint(transform, { x: xPt, y: yPt });
+    return { xPt: x, yPt: y };
+  };
+  return {
+    ...layout,
+    ...(result.status === "resolved" && {
+      result: {
+        ...result,
+        objectFrame: inText(result.objectFrame),
+        inkBounds: inText(result.inkBounds),
+        ...(result.wrapBounds && { wrapBounds: inText(result.wrapBounds) }),
+      },
+    }),
+    ...(drawing && {
+      drawing: {
+        ...drawing,
+        flowBounds: inText(drawing.flowBounds),
+        inkBounds: inText(drawing.inkBounds),
+        upright: { transform, bounds: drawing.flowBounds },
+        ...(drawing.anchorLayer && { anchorLayer: turnedOwnership(drawing.anchorLayer) }),
+      },
+    }),
+    textBoxes: textBoxes.map((box) => ({
+      ...box,
+      flowBounds: inText(box.flowBounds),
+      inkBounds: inText(box.inkBounds),
+      transform: multiply(transform, box.transform),
+    })),
+    ...(exclusion && {
+      exclusion: {
+        ...exclusion,
+        bounds: inText(exclusion.bounds),
+        polygon: exclusion.polygon.map(point),
+        ...(collision && { verticalOwnership: collision.horizontalOwnership }),
+      },
+    }),
+    ...(collision && {
+      collision: { ...turnedOwnership(collision), bounds: inText(collision.bounds) },
+    }),
+  };
+}
+
+function turnedOwnership<T extends AnchorOwnership>(one: T): T {
+  const { horizontalOwnership, verticalOwnership } = one;
+  return {
+    ...one,
+    horizontalOwnership: verticalOwnership,
+    verticalOwnership: horizontalOwnership,
+  };
+}
