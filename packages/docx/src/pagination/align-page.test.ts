@@ -24,3 +24,14 @@ test.each([
   const places = page?.roots.map(({ node, pointToPage }) => node.flowBounds.yPt + pointToPage.f);
   expect(places).toEqual(tops);
 });
+
+test.each([
+  ["top", 20],
+  ["both", 20],
+  ["center", 95],
+])("text of a page that is not full, aligned to %s, begins at %i points", (alignment, topPt) => {
+  const [page] = pagesOf(
+    line + section.replace('bottom"/></w:sectPr>', `${alignment}"/></w:sectPr>`),
+  );
+  expect(page?.roots[0]?.node.flowBounds.yPt).toBe(topPt);
+});

@@ -3,6 +3,7 @@
 
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
+import { mostOf } from "../tables/column-limits.ts";
 import type { Rect } from "../text/rects.ts";
 import type { PageDraft, PlacedNode } from "./page-draft.ts";
 import { overlap } from "./page-hints.ts";
@@ -30,12 +31,16 @@ export function alignPage(draft: PageDraft): AlignedPage {
   };
 }
 
+/** Of the room below the text; lines that would fill their page stay at its top. */
+const shares = { top: 0, both: 0, center: 0.5, bottom: 1 } as const;
+
 function alignmentShift(draft: PageDraft): number {
   const { regions, contentBottomPt, noteAreas, nodes } = draft;
   const [region, second] = regions;
   if (!region || second || noteAreas.length > 0) return 0;
   const { verticalAlignment } = region.section.context;
-  if (verticalAlignment === "top") return 0;
+  const share = shares[verticalAlignment];
+  if (share === 0) return 0;
   const moving = nodes.filter((placed) => !standsOnPage(placed));
   const ends = moving.flatMap(({ node, placement, floats }) => [
     ...(placement ? [endOf(node.flowBounds)] : []),
@@ -43,8 +48,8 @@ function alignmentShift(draft: PageDraft): number {
       float.kind === "shape" && float.verticalOwnership !== "host" ? [] : endOf(float.bounds),
     ),
   ]);
-  const restPt = Math.max(0, contentBottomPt - Math.max(deepestPt(region), ...ends));
-  const shiftPt = verticalAlignment === "bottom" ? restPt : restPt / 2;
+  const lowestPt = Math.max(deepestPt(region), mostOf(ends, Number));
+  const shiftPt = share * Math.max(0, contentBottomPt - lowestPt);
   // Text that has found its way around an object would come to stand on it.
   const fixed = fixedObjects(draft);
   const isInWay = moving.some(({ node }) =>
