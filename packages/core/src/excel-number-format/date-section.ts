@@ -48,7 +48,8 @@ export function formatDate(
   if (!Number.isFinite(serial * DAY_MS) || (!hasElapsed && !valid)) return "#";
   if (!valid && fields.some(({ kind }) => !timeFields.has(kind))) return "#";
 
-  const unit = fractionDigits > 0 ? 10 ** (3 - fractionDigits) : 1;
+  // A clock shows the second that runs, a duration the nearest one.
+  const unit = fractionDigits > 0 ? 10 ** (3 - fractionDigits) : hasElapsed ? 1000 : 1;
   const elapsedMs = Math.round((Math.abs(serial) * DAY_MS) / unit) * unit;
   const rounded = (Math.sign(serial) * elapsedMs) / DAY_MS;
   const useRounded = fractionDigits > 0 && (!valid || isValidDateSerial(rounded, date1904));
