@@ -51,6 +51,8 @@ export class PanePainter {
   readonly #hairline: number;
   readonly #shown: CellRange;
   readonly #merged: readonly CellRange[];
+  /** Each place asks for its own, and a sheet may have thousands. */
+  readonly #mergedOfRows = new Map<number, readonly CellRange[]>();
 
   constructor(
     context: Context2d,
@@ -111,7 +113,12 @@ export class PanePainter {
   }
 
   #mergeAt(row: number, col: number): CellRange | undefined {
-    return this.#merged.find((range) => covers(range, row, col));
+    let merged = this.#mergedOfRows.get(row);
+    if (!merged) {
+      merged = this.#merged.filter(({ startRow, endRow }) => startRow <= row && row <= endRow);
+      this.#mergedOfRows.set(row, merged);
+    }
+    return merged.find((range) => covers(range, row, col));
   }
 
   #lookAt(row: number, col: number, cell: SheetCell | undefined): ShownLook {
