@@ -1,5 +1,5 @@
 // The records of an enhanced metafile that carry bitmaps: pictures, which are drawn
-// whole whatever the mix with what is below, and patterns, which become one colour.
+// whole whatever part of them is asked for, and patterns, which become one colour.
 
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { paintDeviceBitmap } from "../bitmap-painter.ts";
@@ -26,6 +26,8 @@ interface BitmapPlace {
 
 export const bitmapRecords: EmfRecordHandlers = {
   76: bitBlt,
+  77: bitBlt,
+  80: placeBitmap,
   81: stretchBitmap,
   93: createPatternBrush,
   94: createPatternBrush,
@@ -56,6 +58,7 @@ function drawDib(
   cursor: EmfRecordCursor,
   place: BitmapPlace,
   { x, y, width, height }: LogicalBox,
+  operation?: number,
 ): void {
   if (place.infoSize === 0 || place.bitsSize === 0) return;
   const bitmap = readEmfDib(state, cursor, place);
@@ -65,7 +68,7 @@ function drawDib(
   }
   const from = mapEmfPoint(state, x, y);
   const to = mapEmfPoint(state, x + width, y + height);
-  if (paintDeviceBitmap(state.ctx, bitmap, from, to)) state.drew = true;
+  if (paintDeviceBitmap(state.ctx, bitmap, from, to, operation)) state.drew = true;
 }
 
 function bitBlt(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
@@ -75,8 +78,19 @@ function bitBlt(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
   const operation = cursor.u32();
   cursor.skip(40);
   const place = readPlace(cursor);
-  if (place.infoSize > 0 && place.bitsSize > 0) drawDib(state, cursor, place, box);
+  if (place.infoSize > 0 && place.bitsSize > 0) drawDib(state, cursor, place, box, operation);
   else fillBox(state, operation, box);
+}
+
+/** Its size is that of the bitmap's part. */
+function placeBitmap(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
+  cursor.skip(16);
+  const [x, y] = [cursor.i32(), cursor.i32()];
+  cursor.skip(8);
+  const [width, height] = [cursor.i32(), cursor.i32()];
+  const place = readPlace(cursor);
+  cursor.skip(12);
+  drawDib(state, cursor, place, { x, y, width, height });
 }
 
 function stretchBitmap(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
@@ -84,8 +98,10 @@ function stretchBitmap(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
   const [x, y] = [cursor.i32(), cursor.i32()];
   cursor.skip(16);
   const place = readPlace(cursor);
-  cursor.skip(8);
-  drawDib(state, cursor, place, { x, y, width: cursor.i32(), height: cursor.i32() });
+  cursor.skip(4);
+  const operation = cursor.u32();
+  const box = { x, y, width: cursor.i32(), height: cursor.i32() };
+  drawDib(state, cursor, place, box, operation);
 }
 
 const keepDestination = 0x00aa0029;

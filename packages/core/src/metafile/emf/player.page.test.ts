@@ -42,6 +42,7 @@ const bounds = [0, 0, 0, 0];
 const beginPath: EmfRecordSource = [59];
 const endPath: EmfRecordSource = [60];
 const fill: EmfRecordSource = [62];
+const blackPixel = [40, 1, 1, 1 | (24 << 16), 0, 0, 0, 0, 0, 0, 0];
 const nothing = ".... .... .... ....";
 const leftHalf = "rr.. rr.. rr.. rr..";
 const hole = "rrrr r..r r..r rrrr";
@@ -100,6 +101,14 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
     "an area is painted with the brush",
     [...red, [76, ...bounds, 0, 0, 4, 8, 0xf00021, ...Array<number>(14).fill(0)]],
     leftHalf,
+  ],
+  [
+    "a black pixel that is added to the picture changes nothing",
+    [
+      ...[...red, everything],
+      [81, ...bounds, 0, 0, 0, 0, 1, 1, 80, 40, 120, 4, 0, 0x00ee0086, 8, 8, ...blackPixel],
+    ],
+    "rrrr rrrr rrrr rrrr",
   ],
   [
     "lines leave the current position, as they should",

@@ -94,7 +94,9 @@ export function decodeCharsetText(
   face: string,
   drawsNatively: (text: string) => boolean,
 ): DecodedText {
-  if (charset === symbolCharset) return { units: decodeSymbols(bytes, face, drawsNatively) };
+  // Programs that set formulas name the font and leave the character set as it was.
+  if (charset === symbolCharset || isSymbolFont(face))
+    return { units: decodeSymbols(bytes, face, drawsNatively) };
   if (charset === johabCharset) return decodeJohabText(bytes);
   const builtIn = builtInCharsets.get(charset);
   if (builtIn) {

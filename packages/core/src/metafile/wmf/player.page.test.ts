@@ -90,6 +90,25 @@ test("a bitmap is stretched over its place, its last row on top", () => {
   expect(grid).toMatch(/^bbbb .* rrrr$/);
 });
 
+test("a mask and a picture make an icon on its ground", () => {
+  const ground = [brush(255, 0, 0), ["SELECTOBJECT", 0], ["RECTANGLE", 9, 9, -1, -1]] as const;
+  /** Two pixels beside each other, each blue, green and red. */
+  const bitmap = (...pixels: number[]) => {
+    const header = [40, 0, 2, 0, 1, 0, 1, 24, ...Array<number>(12).fill(0)];
+    return [...header, new Uint8Array([...pixels, 0, 0])];
+  };
+  const mask = bitmap(255, 255, 255, 0, 0, 0);
+  const picture = bitmap(0, 0, 0, 255, 0, 0);
+  const place = [8, 8, 0, 0];
+  const { grid } = play(
+    ["SETWINDOWEXT", 8, 8],
+    ...ground,
+    ["DIBBITBLT", 0x00c6, 0x0088, 0, 0, ...place, ...mask],
+    ["DIBSTRETCHBLT", 0x0046, 0x0066, 1, 2, 0, 0, ...place, ...picture],
+  );
+  expect(grid).toMatch(/^(r..b ?){4}$/);
+});
+
 test("single lines need a known start, and stop after a record that is not known", () => {
   const line = (x: number): WmfRecordSource => ["LINETO", 3, x];
   const wide = [["SETWINDOWEXT", 8, 8], pen(0, 2, 255, 0, 0), ["SELECTOBJECT", 0]] as const;

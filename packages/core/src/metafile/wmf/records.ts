@@ -49,6 +49,7 @@ export const WmfRecordType = {
   DIBBITBLT: 0x0940,
   EXTTEXTOUT: 0x0a32,
   DIBSTRETCHBLT: 0x0b41,
+  SETDIBTODEV: 0x0d33,
   STRETCHDIBITS: 0x0f43,
 } as const;
 

@@ -47,7 +47,25 @@ export const shapeRecords: Readonly<Record<number, WmfRecordHandler>> = {
     ] as const;
     drawPolygons(state, [corners.map(([x, y]) => mapWmfPoint(state, x, y))]);
   },
-  [WmfRecordType.STRETCHDIBITS]: drawBitmap,
+  [WmfRecordType.STRETCHDIBITS]: (state, parameters) => {
+    const operation = parameters.u32();
+    parameters.skip(10);
+    drawBitmap(state, parameters, operation);
+  },
+  [WmfRecordType.DIBSTRETCHBLT]: (state, parameters) => {
+    const operation = parameters.u32();
+    parameters.skip(8);
+    drawBitmap(state, parameters, operation);
+  },
+  [WmfRecordType.DIBBITBLT]: (state, parameters) => {
+    const operation = parameters.u32();
+    parameters.skip(4);
+    drawBitmap(state, parameters, operation);
+  },
+  [WmfRecordType.SETDIBTODEV]: (state, parameters) => {
+    parameters.skip(10);
+    drawBitmap(state, parameters);
+  },
 };
 
 function readPosition(state: WmfDeviceContext, parameters: WmfCursor): Point | undefined {
@@ -129,9 +147,8 @@ function strokeShape(state: WmfDeviceContext): void {
   state.drew = true;
 }
 
-/** The whole bitmap, whatever part of it and whatever mix the record asks for. */
-function drawBitmap(state: WmfDeviceContext, parameters: WmfCursor): void {
-  parameters.skip(14);
+/** The whole bitmap, whatever part of it the record asks for. Its place comes first. */
+function drawBitmap(state: WmfDeviceContext, parameters: WmfCursor, operation?: number): void {
   const height = parameters.i16();
   const width = parameters.i16();
   const y = parameters.i16();
@@ -142,5 +159,5 @@ function drawBitmap(state: WmfDeviceContext, parameters: WmfCursor): void {
   if (!bitmap) return;
   const from = mapWmfPoint(state, x, y);
   const to = mapWmfPoint(state, x + width, y + height);
-  if (paintDeviceBitmap(state.ctx, bitmap, from, to)) state.drew = true;
+  if (paintDeviceBitmap(state.ctx, bitmap, from, to, operation)) state.drew = true;
 }

@@ -36,7 +36,7 @@ export const textRecords: Readonly<Record<number, WmfRecordHandler>> = {
   [WmfRecordType.TEXTOUT]: readTextOut,
   [WmfRecordType.EXTTEXTOUT]: readExtTextOut,
   [WmfRecordType.ESCAPE]: (state, parameters) => {
-    if (!isPlainComment(parameters)) distrustState(state);
+    if (!isHarmlessEscape(parameters)) distrustState(state);
   },
 };
 
@@ -123,8 +123,16 @@ function textOutProblem(state: WmfDeviceContext, text: WmfTextRecord): string | 
 }
 
 /** Comments do nothing, unless they carry an enhanced metafile that shows the same. */
-function isPlainComment(parameters: WmfCursor): boolean {
+/** For printers alone: they say what becomes of PostScript, and how pens and colours are made. */
+const printerEscapes: ReadonlySet<number> = new Set([
+  ...[19, 21, 22, 23, 37, 38],
+  ...[0x1000, 0x1001, 0x1002],
+]);
+
+/** Whether text goes on behind it as before. */
+function isHarmlessEscape(parameters: WmfCursor): boolean {
   const escapeFunction = parameters.u16();
+  if (printerEscapes.has(escapeFunction)) return true;
   const count = parameters.u16();
   if (escapeFunction !== 15 || parameters.remaining !== count + (count % 2)) return false;
   return count < 4 || parameters.u32() !== 0x43464d57;
