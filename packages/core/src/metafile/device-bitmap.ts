@@ -166,11 +166,12 @@ function rowStart({ width, height, isTopDown }: BitmapHeader, row: number): numb
   return (isTopDown ? row : height - 1 - row) * width;
 }
 
-/** Indices beyond the palette are black. */
+/** Indices beyond the palette are black; of two colours that aren't told, one is white. */
 function readPalette(view: DataView, header: BitmapHeader, infoEnd: number): Uint32Array {
   const { paletteAt, paletteCount, bytesPerColor } = header;
   const palette = new Uint32Array(256).fill(opaque);
   const room = Math.max(0, Math.floor((infoEnd - paletteAt) / bytesPerColor));
+  if (header.bitsPerPixel === 1 && room === 0) palette[1] = 0xffffffff;
   for (let index = 0; index < Math.min(paletteCount, room, 256); index++) {
     const at = paletteAt + index * bytesPerColor;
     const [blue, green, red] = [view.getUint8(at), view.getUint8(at + 1), view.getUint8(at + 2)];

@@ -5,6 +5,7 @@ import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { paintDeviceBitmap } from "../bitmap-painter.ts";
 import { type DeviceBitmap, decodeDeviceBitmap } from "../device-bitmap.ts";
 import { mapEmfPoint } from "./mapping.ts";
+import { brushFill } from "./objects.ts";
 import type { EmfPlaybackState, EmfRecordHandlers } from "./playback-state.ts";
 import { addLine, addMove } from "./poly-records.ts";
 import type { EmfRecordCursor } from "./record-cursor.ts";
@@ -29,7 +30,7 @@ export const bitmapRecords: EmfRecordHandlers = {
   77: bitBlt,
   80: placeBitmap,
   81: stretchBitmap,
-  93: createPatternBrush,
+  93: createMonoBrush,
   94: createPatternBrush,
 };
 
@@ -133,7 +134,7 @@ function operationColor(state: EmfPlaybackState, operation: number): string | un
     case keepDestination:
       return undefined;
     case copyPattern:
-      return state.curBrush?.fill;
+      return brushFill(state);
     case blackness:
       return "#000000";
     case whiteness:
@@ -151,6 +152,14 @@ function createPatternBrush(state: EmfPlaybackState, cursor: EmfRecordCursor): v
   state.objects.set(index, { kind: "brush", fill });
 }
 
+function createMonoBrush(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
+  const index = cursor.u32();
+  cursor.skip(4);
+  const pattern = readPattern(state, cursor, readPlace(cursor));
+  const backShare = pattern ? meanColor(pattern)[0] / 255 : 0.5;
+  state.objects.set(index, { kind: "brush", backShare });
+}
+
 function readPattern(state: EmfPlaybackState, cursor: EmfRecordCursor, place: BitmapPlace) {
   try {
     return readEmfDib(state, cursor, place);
@@ -160,11 +169,17 @@ function readPattern(state: EmfPlaybackState, cursor: EmfRecordCursor, place: Bi
   }
 }
 
-/** The mean of its pixels, as the pattern looks from afar. */
-function emfPatternColor({ width, height, data }: DeviceBitmap): string {
-  const sums = [0, 0, 0];
+function emfPatternColor(pattern: DeviceBitmap): string {
+  return `rgb(${meanColor(pattern).map(Math.round).join(", ")})`;
+}
+
+/** As the pattern looks from afar. */
+function meanColor({ width, height, data }: DeviceBitmap): [number, number, number] {
+  const sums: [number, number, number] = [0, 0, 0];
   for (let at = 0; at < data.length; at += 4) {
     for (let channel = 0; channel < 3; channel++) sums[channel]! += data[at + channel]!;
   }
-  return `rgb(${sums.map((sum) => Math.round(sum / (width * height))).join(", ")})`;
+  const [red, green, blue] = sums;
+  const count = width * height;
+  return [red / count, green / count, blue / count];
 }

@@ -105,8 +105,19 @@ export function penStrokes({ curPen }: EmfPlaybackState): boolean {
   return curPen?.stroke !== undefined;
 }
 
+/** A pattern in two colours takes those of the moment. */
+export function brushFill({
+  curBrush,
+  textColor,
+  backColor,
+}: EmfPlaybackState): string | undefined {
+  const { fill, backShare } = curBrush ?? {};
+  if (backShare === undefined) return fill;
+  return `color-mix(in srgb, ${backColor} ${backShare * 100}%, ${textColor})`;
+}
+
 export function fillPath(state: EmfPlaybackState): void {
-  const fill = state.curBrush?.fill;
+  const fill = brushFill(state);
   if (fill === undefined) return;
   state.ctx.fillStyle = fill;
   state.ctx.fill(state.fillRule);

@@ -21,6 +21,8 @@ export interface EmfBrush {
   readonly kind: "brush";
   /** Absent for brushes that paint nothing. */
   readonly fill?: string | undefined;
+  /** Of a pattern without colours of its own: how much of it is background, and not text. */
+  readonly backShare?: number;
 }
 
 export interface EmfFont {
@@ -54,6 +56,7 @@ export interface EmfSettings {
   curBrush: EmfBrush | undefined;
   curFont: EmfFont | undefined;
   textColor: string;
+  backColor: string;
   bkMode: number;
   textAlign: number;
   fillRule: CanvasFillRule;
@@ -166,6 +169,7 @@ export function createEmfPlaybackState(
     curBrush: { kind: "brush", fill: "#ffffff" },
     curFont: undefined,
     textColor: "#000000",
+    backColor: "#ffffff",
     bkMode: 1,
     textAlign: 0,
     fillRule: "evenodd",

@@ -111,6 +111,15 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
     "rrrr rrrr rrrr rrrr",
   ],
   [
+    "a pattern without colours takes those of the moment",
+    [
+      noPen,
+      [93, 1, 2, 32, 40, 72, 4, 40, 1, 1, 1 | (1 << 16), 0, 0, 0, 0, 0, 0, 0x80],
+      ...[[37, 1], [24, 0xff0000], [25, 0xff], everything],
+    ] as readonly EmfRecordSource[],
+    "rrrr rrrr rrrr rrrr",
+  ],
+  [
     "lines leave the current position, as they should",
     [
       [38, 1, 0, 2, 0, 0xff],

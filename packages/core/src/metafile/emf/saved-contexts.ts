@@ -24,6 +24,7 @@ function settingsOf(state: EmfPlaybackState): EmfSettings {
     curBrush: state.curBrush,
     curFont: state.curFont,
     textColor: state.textColor,
+    backColor: state.backColor,
     bkMode: state.bkMode,
     textAlign: state.textAlign,
     fillRule: state.fillRule,

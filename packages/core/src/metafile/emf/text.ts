@@ -27,6 +27,9 @@ export const textRecords: EmfRecordHandlers = {
   24: (state, cursor) => {
     state.textColor = cssColorRef(cursor.u32());
   },
+  25: (state, cursor) => {
+    state.backColor = cssColorRef(cursor.u32());
+  },
   82: createFont,
   84: textOut,
 };
