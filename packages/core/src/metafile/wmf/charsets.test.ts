@@ -39,6 +39,13 @@ test("symbols are mapped through their font, or through a substitute for a missi
   expect(decode(2, [0x61], "House Signs", native)).toBe("\uf061");
 });
 
+test("where a file doesn't tell its character set, the font does", () => {
+  expect(decode(1, [0x61], "Symbol")).toBe("α");
+  expect(decode(1, [0xd6, 0xd0], "SimSun")).toBe("中");
+  expect(decode(1, [0xd6, 0xff], "SimSun")).toBe("Ö|ÿ");
+  expect(decode(1, [0xd6, 0xd0])).toBe("Ö|Ð");
+});
+
 test("a logical font needs a face name that ends within its field", () => {
   expect(readLogFont(logFont({ face: "Arial" }))).toMatchObject({ face: "Arial", valid: true });
   expect(readLogFont(logFont({ face: "x".repeat(32) })).valid).toBe(false);

@@ -2,7 +2,7 @@
 // set. Each character keeps its place in the string, since spacings are given for
 // bytes.
 
-import type { CjkLanguage } from "../../fonts/cjk-language.ts";
+import { type CjkLanguage, cjkLanguageOfFamily } from "../../fonts/cjk-language.ts";
 import { isSymbolFont } from "../../fonts/symbol-font.ts";
 import { symbolTextOf } from "../symbol-text.ts";
 import { decodeJohabText } from "./johab.ts";
@@ -27,6 +27,8 @@ export const substituteSymbolFamily = "Symbol";
 
 const symbolCharset = 2;
 const johabCharset = 130;
+/** That of the computer on which the file was written; often the font tells where that was. */
+const writersCharset = 1;
 
 /** ANSI text is decoded without the platform, and so is the text of the first PCs. */
 const builtInCharsets = new Map<number, (byte: number) => string>([
@@ -98,6 +100,12 @@ export function decodeCharsetText(
   if (charset === symbolCharset || isSymbolFont(face))
     return { units: decodeSymbols(bytes, face, drawsNatively) };
   if (charset === johabCharset) return decodeJohabText(bytes);
+  if (charset === writersCharset) {
+    const language = cjkLanguageOfFamily(face);
+    const [own] = [...doubleByteCharsets].find(([, known]) => known.language === language) ?? [];
+    const decoded = own && decodeCharsetText(bytes, own, face, drawsNatively);
+    if (decoded && decoded.problem === undefined) return decoded;
+  }
   const builtIn = builtInCharsets.get(charset);
   if (builtIn) {
     const units = Array.from(bytes, (byte, start) => unit(builtIn(byte), start, 1));
