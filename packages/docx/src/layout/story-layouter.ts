@@ -49,7 +49,12 @@ import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
-import { floatInStory, type StoryFloat, standsOnPage } from "../tables/story-floats.ts";
+import {
+  cellsWithPageFloats,
+  floatInStory,
+  type StoryFloat,
+  standsOnPage,
+} from "../tables/story-floats.ts";
 import type {
   TableMeasurement,
   TableMeasureRequest,
@@ -76,6 +81,8 @@ interface FlowOptions
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
   readonly cell?: Rect;
+  /** Of its text on the page. */
+  readonly cellPt?: Point | undefined;
 }
 
 /** What the blocks of a flow leave to those below them. */
@@ -106,10 +113,17 @@ interface KnownTable {
   readonly geometries: Map<string, TableGeometry>;
   readonly widthPt: number;
   readonly scene: PageScene;
-  readonly acquired: AcquiredTable;
+  /** Absent when its cells have to be filled anew. */
+  readonly acquired: AcquiredTable | undefined;
   /** Of the header or footer around it. */
   readonly originPt: Point | undefined;
+  readonly cellPlaces: CellPlaces;
 }
+
+/** Of cells with tables that stand on the page itself, and that their text flows around. */
+type CellPlaces = ReadonlyMap<string, Point>;
+/** They may move the cells that they belong to: the last try stands. */
+const MOST_CELL_TRIES = 4;
 
 interface KnownBox {
   readonly request: TextBoxStoryRequest;
@@ -209,9 +223,21 @@ export class StoryLayouter {
       };
       return measureUprightTable(request, (upright) => this.measureTable(upright, alone));
     }
+    const { table, source } = input;
     const { widthPt } = location.availableBounds;
-    const acquired = this.#acquire(input.table, input.source, widthPt, scene, bodyStory);
-    return measureTable(acquired, request, scene);
+    for (let tries = 1; ; tries += 1) {
+      const acquired = this.#acquire(table, source, widthPt, scene, bodyStory);
+      const measured = measureTable(acquired, request, scene);
+      const places = cellsWithPageFloats(measured.layout);
+      const known = this.#tables.get(table);
+      const isKnown = Array.from(places).every(([name, place]) => {
+        const before = known?.cellPlaces.get(name);
+        return before && isSamePoint(before, place);
+      });
+      if (!known || isKnown || tries === MOST_CELL_TRIES) return measured;
+      const cellPlaces = new Map([...known.cellPlaces, ...places]);
+      this.#tables.set(table, { ...known, cellPlaces, acquired: undefined });
+    }
   }
 
   #context(source: StorySource, containers: readonly StoryContainer[]): StoryContext {
@@ -453,7 +479,8 @@ export class StoryLayouter {
       known?.widthPt === widthPt &&
       known.originPt?.xPt === originPt?.xPt &&
       known.originPt?.yPt === originPt?.yPt;
-    if (isSamePage && isSamePlace) return known.acquired;
+    if (known?.acquired && isSamePage && isSamePlace) return known.acquired;
+    const cellPlaces: CellPlaces = known?.cellPlaces ?? new Map();
     const { options } = this.#parts.source;
     const context = this.#context(source, [...outer.containers, { kind: "tableCell" }]);
     const { pageWidth, marginLeft, marginRight } = section.geometry;
@@ -469,6 +496,7 @@ export class StoryLayouter {
         const own = {
           isUpright: at.isUpright,
           cell: { ...bounds, heightPt: at.leastHeightPt },
+          cellPt: cellPlaces.get(flowDomainId),
           ...(originPt && { bandTranslationPt: originPt }),
         };
         const flow = { blocks, source: at.source, bounds, flowDomainId, context, scene };
@@ -488,7 +516,7 @@ export class StoryLayouter {
     const geometry = geometries.get(key) ?? (yield* tableGeometry(table, source, widthPt, host));
     geometries.set(key, geometry);
     const acquired = acquireTable(table, source, geometry, host);
-    this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt });
+    this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt, cellPlaces });
     return acquired;
   }
 }
@@ -535,7 +563,12 @@ function floatTable(
   const { yPt } = state;
   const { fragment } = cutTable(acquired, { ...endless, flowDomainId, origin: { ...bounds, yPt } });
   const frames = anchorFramesOf(scene, options);
-  const place = { column: { ...bounds, yPt }, frames, isInCell: options.cell !== undefined };
+  const place = {
+    column: { ...bounds, yPt },
+    frames,
+    isInCell: options.cell !== undefined,
+    cellPt: options.cellPt,
+  };
   return floatInStory(acquired.table, position, fragment, place);
 }
 
@@ -565,7 +598,9 @@ function objectsEndPt(block: BlockNode): number {
     const isFloat = block.ownership !== undefined && !standsOnPage(block);
     return isFloat ? block.flowBounds.yPt + block.flowBounds.heightPt : 0;
   }
-  return mostOf(block.exclusions, ({ bounds }) => bounds.yPt + bounds.heightPt);
+  return mostOf(block.exclusions, ({ bounds, verticalOwnership }) =>
+    verticalOwnership === "page" ? 0 : bounds.yPt + bounds.heightPt,
+  );
 }
 
 function isPlacedByPage(block: Block): boolean {

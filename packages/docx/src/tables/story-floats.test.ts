@@ -1,6 +1,7 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import type { Rect } from "../text/rects.ts";
 
 /** The text begins at 20 points, headers at 10; a letter is 5 points wide. */
 const page = `<w:sectPr><w:headerReference w:type="default" r:id="h"/><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="200"/></w:sectPr>`;
@@ -69,6 +70,30 @@ test.each([
   expect(lines.map(({ placements }) => placements.length > 0)).toEqual([true, true]);
   expect(lines[0]?.bounds.widthPt).toBeLessThanOrEqual(60);
 });
+
+test.each([
+  ["page", "page", 1200, 600],
+  ["text", "page", 1200, 200],
+  ["page", "text", 800, 600],
+])(
+  "the text of a cell flows around a table by the %s down and the %s across",
+  (down, across, x, y) => {
+    const place = `<w:tblpPr w:horzAnchor="${across}" w:vertAnchor="${down}" w:tblpX="${x}" w:tblpY="${y}"/>`;
+    const cell = table(100, "", table(40, place) + paragraph("word ".repeat(16).trim()));
+    const [root] = pagesOf(`${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`)[0]?.roots ?? [];
+    const [row] = root?.node.kind === "table" ? root.node.rows : [];
+    const [float, text] = row?.cells[0]?.blocks ?? [];
+    expect(placeOf(float?.layout)).toEqual([60, 30]);
+    const lines = text?.layout.kind === "paragraph" ? text.layout.lines : [];
+    const isBetween = ({ bounds: { xPt, widthPt } }: { bounds: Rect }) =>
+      xPt < 99 && xPt + widthPt > 61;
+    expect(lines.map(({ placements }) => placements.some(isBetween)).slice(0, 3)).toEqual([
+      true,
+      false,
+      true,
+    ]);
+  },
+);
 
 test("a table on the page leaves the height of its cell alone", () => {
   const place = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="2000" w:tblpY="2000"/>';

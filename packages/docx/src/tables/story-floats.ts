@@ -8,9 +8,9 @@ import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import type { Rect } from "../text/rects.ts";
+import type { Point, Rect } from "../text/rects.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
-import type { TableNode } from "./table-node.ts";
+import type { PlacedBlock, TableNode } from "./table-node.ts";
 
 export interface StoryPlace {
   /** From the height that the story has reached. */
@@ -18,11 +18,13 @@ export interface StoryPlace {
   /** In the coordinates of the story; a cell has those of its page. */
   readonly frames: PageAnchorFrames;
   readonly isInCell: boolean;
+  /** Of the cell's text on the page, as far as it is known. */
+  readonly cellPt?: Point | undefined;
 }
 
 export interface StoryFloat {
   readonly node: TableNode;
-  /** None where the table stands outside the cell that it belongs to. */
+  /** None as long as nobody knows where on the page the cell around the table stands. */
   readonly exclusions: readonly WrapExclusion[];
 }
 
@@ -30,7 +32,7 @@ export function floatInStory(
   table: Table,
   position: TablePosition,
   laidOut: TableNode,
-  { column, frames, isInCell }: StoryPlace,
+  { column, frames, isInCell, cellPt }: StoryPlace,
 ): StoryFloat {
   const { flowBounds: from, source } = laidOut;
   const location = { availableBounds: column, cursorPt: column };
@@ -42,14 +44,42 @@ export function floatInStory(
   };
   const node = { ...moved, ownership };
   const isOnPage = Object.values(ownership).includes("page");
-  if (isInCell && isOnPage) return { node, exclusions: [] };
-  const bounds = withDistances(moved.flowBounds, position);
+  if (isInCell && isOnPage && !cellPt) return { node, exclusions: [] };
+  const around = withDistances(moved.flowBounds, position);
+  const { horizontalOwnership, verticalOwnership } = ownership;
+  const bounds = cellPt
+    ? {
+        ...around,
+        xPt: around.xPt - (horizontalOwnership === "page" ? cellPt.xPt : 0),
+        yPt: around.yPt - (verticalOwnership === "page" ? cellPt.yPt : 0),
+      }
+    : around;
   const wrap = position.standsAlone ? "topAndBottom" : "square";
   const id = `table:${sourceKey(source)}`;
-  return { node, exclusions: [{ id, wrap, bounds, polygon: cornersOf(bounds) }] };
+  return {
+    node,
+    exclusions: [{ id, wrap, bounds, polygon: cornersOf(bounds), verticalOwnership }],
+  };
 }
 
 /** Its height is no part of the story that it belongs to. */
 export function standsOnPage(block: BlockNode): boolean {
   return block.kind === "table" && block.ownership?.verticalOwnership === "page";
+}
+
+/**
+ * Where cells came to stand that hold a table placed by the page: from the corner of their
+ * text, by the name of their flow.
+ */
+export function cellsWithPageFloats({ rows }: TableNode): ReadonlyMap<string, Point> {
+  const places = new Map<string, Point>();
+  for (const { blocks } of rows.flatMap(({ cells }) => cells)) {
+    const isFloat = ({ layout }: PlacedBlock) =>
+      layout.kind === "table" && Object.values(layout.ownership ?? {}).includes("page");
+    const text = blocks.find(({ layout }) => layout.kind === "paragraph");
+    if (!text || !blocks.some(isFloat)) continue;
+    const { flowDomainId, flowBounds } = text.layout;
+    places.set(flowDomainId, { xPt: flowBounds.xPt, yPt: flowBounds.yPt - text.offsetPt });
+  }
+  return places;
 }
