@@ -1,7 +1,7 @@
 import type { Bullet, SlideParagraph } from "@orvane/core/models/slide";
 import { expect, test } from "vitest";
 import { slideFieldText } from "../font-display-text.ts";
-import { autonumberLabel, paragraphBulletLabel } from "./autonumber.ts";
+import { type AutonumberCounters, autonumberLabel, paragraphBulletLabel } from "./autonumber.ts";
 
 test.each([
   [3, "alphaLcParenR", "c)"],
@@ -17,6 +17,7 @@ test.each([
 });
 
 const numbered: Bullet = { type: "autoNum", numType: "arabicPlain", startAt: 3 };
+const dot: Bullet = { type: "char", char: "•" };
 const item = (bullet: Bullet, lvl = 0, text = "x"): SlideParagraph => ({
   runs: [{ type: "text", text }],
   bullet,
@@ -25,14 +26,31 @@ const item = (bullet: Bullet, lvl = 0, text = "x"): SlideParagraph => ({
 
 test.each<[string, SlideParagraph[], string[]]>([
   [
-    "every level goes on with its own count",
-    [item(numbered), item(numbered, 1), item(numbered)],
-    ["3", "3", "4"],
+    "a list goes on behind deeper paragraphs, whose own lists begin anew",
+    [
+      item(numbered),
+      item(numbered, 1),
+      item(numbered, 1),
+      item(numbered),
+      item(dot, 1),
+      item(numbered),
+      item(numbered, 1),
+    ],
+    ["3", "3", "4", "4", "•", "5", "3"],
   ],
   [
-    "anything that is not numbered starts all levels again",
-    [item(numbered), item({ type: "char", char: "•" }), item(numbered)],
-    ["3", "•", "3"],
+    "a paragraph of the same level that is not numbered ends the list, and those below it",
+    [item(numbered), item(numbered, 1), item(dot), item(numbered, 1), item(numbered)],
+    ["3", "3", "•", "3", "3"],
+  ],
+  [
+    "another scheme or another first number is another list",
+    [
+      item(numbered),
+      item({ ...numbered, numType: "alphaLcPlain" }),
+      item({ ...numbered, numType: "alphaLcPlain", startAt: 9 }),
+    ],
+    ["3", "c", "i"],
   ],
   [
     "an empty paragraph takes no number",
@@ -40,7 +58,7 @@ test.each<[string, SlideParagraph[], string[]]>([
     ["3", "", "4"],
   ],
 ])("%s", (_name, paragraphs, labels) => {
-  const counters = new Map<number, number>();
+  const counters: AutonumberCounters = new Map();
   expect(paragraphs.map((each) => paragraphBulletLabel(each, counters))).toEqual(labels);
 });
 

@@ -1,11 +1,18 @@
-// The numbers of numbered paragraphs. A text body keeps one count for each level;
-// anything between that is not numbered starts all of them again.
+// The numbers of numbered paragraphs. A text body keeps one count for each level. A
+// paragraph ends the counts of deeper levels, and that of its own level when it does not
+// belong to the same list.
 
 import type { SlideParagraph } from "@orvane/core/models/slide";
 import { romanNumeral } from "@orvane/core/numerals/roman-numeral";
 
-/** The last number given, by paragraph level. */
-export type AutonumberCounters = Map<number, number>;
+interface ListCount {
+  readonly scheme: string;
+  readonly startAt: number;
+  readonly last: number;
+}
+
+/** By paragraph level. */
+export type AutonumberCounters = Map<number, ListCount>;
 
 const numerals: Readonly<Record<string, (number: number) => string>> = {
   arabic: String,
@@ -54,13 +61,17 @@ export function paragraphBulletLabel(
 ): string {
   const { bullet, lvl = 0 } = paragraph;
   const hasContent = hasParagraphContent(paragraph);
+  // An empty paragraph neither takes a number nor ends a list.
+  if (bullet.type === "autoNum" && !hasContent) return "";
+  for (const level of counters.keys()) if (level > lvl) counters.delete(level);
   if (bullet.type !== "autoNum") {
-    counters.clear();
+    counters.delete(lvl);
     return bullet.type === "char" && hasContent ? bullet.char : "";
   }
-  if (!hasContent) return "";
-  const last = counters.get(lvl);
-  const number = last === undefined ? (bullet.startAt ?? 1) : last + 1;
-  counters.set(lvl, number);
-  return autonumberLabel(number, bullet.numType);
+  const { numType: scheme, startAt = 1 } = bullet;
+  const count = counters.get(lvl);
+  const isSameList = count?.scheme === scheme && count.startAt === startAt;
+  const number = isSameList ? count.last + 1 : startAt;
+  counters.set(lvl, { scheme, startAt, last: number });
+  return autonumberLabel(number, scheme);
 }
