@@ -1,5 +1,6 @@
 // `npm run look`: pictures of every screen of the running application, in both themes
-// and at both sizes, in a folder outside the tree.
+// and at both sizes, in a folder outside the tree. `npm run look -- FOLDER ja th` takes
+// them in these languages instead.
 
 import { mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -15,8 +16,8 @@ const { runnerImport } = await import("vite");
 const walk = join(root, "apps", "desktop", "e2e", "look.ts");
 /** @type {{ module: typeof import("../apps/desktop/e2e/look.ts") }} */
 const { module } = await runnerImport(walk, { configFile: false, logLevel: "warn" });
-const folder = process.argv[2] ?? join(tmpdir(), "orvane-look");
+const [folder = join(tmpdir(), "orvane-look"), ...languages] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
-await module.look(folder);
+await module.look(folder, languages);
 console.log(`Pictures in ${folder}`);
 process.exit();

@@ -24,6 +24,12 @@ interface Stop {
   readonly overlay?: true;
 }
 
+interface Walk {
+  readonly folder: string;
+  /** One picture of each stop in each of these, in place of those of themes and sizes. */
+  readonly languages: readonly string[];
+}
+
 /** Its name is that of the face in it. */
 const account = "[aria-haspopup=menu]:has([aria-label='Ada Moreno'])";
 
@@ -124,12 +130,38 @@ async function inBothThemes(
 /** Until what moves has come to rest. */
 const rest = (ms = 200) => new Promise((resolve) => setTimeout(resolve, ms));
 
+const showIn = async (app: Application, locale: string) => {
+  await app.evaluate(`window.orvane.command("settings.setAppearance", { locale: "${locale}" })`);
+  await app.until(`document.documentElement.lang === "${locale}"`);
+};
+
+/** What is pressed is found by its English name, so each stop ends in English. */
+async function inLanguages(
+  app: Application,
+  { folder, languages }: Walk,
+  name: string,
+): Promise<void> {
+  const metrics = { ...sizes[0], deviceScaleFactor: 1, mobile: false };
+  await app.protocol("Emulation.setDeviceMetricsOverride", metrics);
+  for (const locale of languages) {
+    await showIn(app, locale);
+    await rest();
+    await app.screenshot(join(folder, `${name}-${locale}.png`));
+  }
+  await showIn(app, "en");
+}
+
 async function takePictures(
   app: Application,
   name: string,
-  folder: string,
+  walk: Walk,
   readyMs?: number,
 ): Promise<void> {
+  if (walk.languages.length) {
+    await rest(readyMs);
+    return inLanguages(app, walk, name);
+  }
+  const { folder } = walk;
   await inBothThemes(app, async (theme) => {
     for (const size of sizes) {
       const metrics = { ...size, deviceScaleFactor: 1, mobile: false };
@@ -140,12 +172,12 @@ async function takePictures(
   });
 }
 
-async function walk(app: Application, folder: string): Promise<void> {
+async function takeWalk(app: Application, walk: Walk): Promise<void> {
   for (const { name, press: names = [], ask: question, shows, readyMs, overlay } of stops) {
     for (const each of names) await press(app, each);
     if (question) await ask(app, question);
     if (shows) await app.until(`document.body.textContent.includes(${JSON.stringify(shows)})`);
-    await takePictures(app, name, folder, readyMs);
+    await takePictures(app, name, walk, readyMs);
     if (overlay) {
       await pressKey(app, "Escape", 27);
       await app.until("!document.querySelector('[role=dialog], [role=menu]')");
@@ -153,17 +185,19 @@ async function walk(app: Application, folder: string): Promise<void> {
   }
 }
 
-export async function look(folder: string): Promise<void> {
+export async function look(folder: string, languages: readonly string[] = []): Promise<void> {
+  const walk = { folder, languages };
   const signedOut = Application.start();
   try {
     await signedOut.until("document.querySelector('button')");
-    await takePictures(signedOut, "sign-in", folder);
+    await takePictures(signedOut, "sign-in", walk);
   } finally {
     await signedOut.discard();
   }
   const app = await startSignedIn();
   try {
-    await walk(app, folder);
+    await takeWalk(app, walk);
+    if (languages.length) return;
     await app.evaluate('window.orvane.command("window.toggleQuickAsk", {})');
     await app.until("document.querySelector('textarea')", 1);
     await inBothThemes(app, async (theme) => {

@@ -60,7 +60,7 @@ test("The language follows the core, and texts without a translation stay Englis
   expect(core.called("settings.setAppearance")).toEqual([{ locale: "ja" }]);
   core.answers["auth.getBootstrap"] = { ...signedOut, locale: "ja" };
   core.emit("settings", "language_changed", { locale: "ja" });
-  await expect.element(page.getByRole("button", { name: "ブラウザでサインイン" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "ブラウザでログイン" })).toBeVisible();
   expect(document.documentElement.lang).toBe("ja");
 });
 
@@ -86,7 +86,7 @@ test("A page that fails says so in its language", async () => {
   const core = signedOutCore();
   core.answers["auth.getBootstrap"] = { ...signedOut, locale: "ja" };
   remove = showApplication(core);
-  await expect.element(page.getByRole("button", { name: "ブラウザでサインイン" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "ブラウザでログイン" })).toBeVisible();
   window.dispatchEvent(new Event("orvane:test-crash"));
   await expect.element(page.getByRole("button", { name: "再読み込み" })).toBeVisible();
 });

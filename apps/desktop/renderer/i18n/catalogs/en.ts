@@ -41,8 +41,12 @@ export const englishCatalog = {
 type English = typeof englishCatalog;
 
 export type TextKey = keyof English;
+/** It is given the number of all computers, too, and a language may say that one instead. */
+type CountedEitherWay = "agent-marketplace.local.description_many";
 /** What a language says on the pages' screens. Texts that no screen shows may wait. */
-export type PageTranslation = Partial<TranslationOf<English>>;
+export type PageTranslation = Partial<
+  Omit<TranslationOf<English>, CountedEitherWay> & Record<CountedEitherWay, string>
+>;
 export type TextValues<Key extends TextKey> = ValuesFor<ValueNames<English[Key]>>;
 /** Texts that are given nothing. */
 export type PlainTextKey = PlainKeyOf<English>;

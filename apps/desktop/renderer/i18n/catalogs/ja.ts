@@ -36,7 +36,7 @@ export const japanese: PageTranslation = {
   "agent-marketplace.local.load_failed": "コンピューターを読み込めませんでした。",
   "agent-marketplace.local.description": "{computer} の {name} を Orvane で使います。",
   "agent-marketplace.local.description_many":
-    "{computer} とほかの {others, plural, other {# 台}}の {name} を Orvane で使います。",
+    "Orvane で {computer} ほか {others, plural, other {# 台のコンピューター}}上の {name} を使用します。",
   "agent-marketplace.local.computer": "コンピューター",
   "agent-marketplace.local.offline": "オフライン",
   "agent-marketplace.local.no_computer":
@@ -49,14 +49,14 @@ export const japanese: PageTranslation = {
   "agent-marketplace.local.computer_offline":
     "このコンピューターはオフラインです。オンラインに戻ってからエージェントを追加してください。",
   "agent-marketplace.local.summary":
-    "{computers, plural, other {# 台のコンピューター}}が接続中、{agents, plural, other {# 件のローカルエージェント}}が見つかりました",
+    "{computers, plural, other {# 台のコンピューター}}を接続中、{agents, plural, other {# 件のローカルエージェント}}を検出",
   "agent-marketplace.local.all_computers": "すべてのコンピューター",
   "agent-marketplace.approval.title_agent": "エージェント「{entry}」を追加",
   "agent-marketplace.approval.title_group": "エージェントチーム「{entry}」を追加",
   "agent-marketplace.approval.name": "このスペースでの名前：{name}",
   "agent-marketplace.approval.members": "メンバー：{members}",
   "agent-marketplace.approval.separator": "、",
-  "agent-marketplace.approval.slots": "{count, plural, other {# 件のエージェント枠}}を使用",
+  "agent-marketplace.approval.slots": "{count, plural, other {エージェント枠を # 枠使用します}}",
   "agent-marketplace.approval.entry_gone": "この項目はエージェントのカタログにありません。",
   "agent-marketplace.approval.add": "追加",
   "agent-marketplace.approval.reject": "追加しない",
@@ -75,8 +75,8 @@ export const japanese: PageTranslation = {
   "common.legal.privacy": "プライバシーポリシー",
   "common.legal.refunds": "返金・キャンセルポリシー",
   "common.sign.entry_title": "{name} へようこそ",
-  "common.sign.entry_description": "続けるにはサインインしてください。",
-  "common.sign.sign_out_title": "サインアウト",
+  "common.sign.entry_description": "ログインして続けましょう。",
+  "common.sign.sign_out_title": "ログアウト",
   "common.sign.invite_toggle": "招待コードを入力（任意）",
   "common.sign.invite_placeholder": "招待コードを入力",
   "common.sign.invite_valid": "この招待コードは有効です",
@@ -85,7 +85,7 @@ export const japanese: PageTranslation = {
   "common.systems.admin": "管理",
   "common.systems.settings": "設定",
   "common.search.placeholder": "検索…",
-  "common.table.total": "{count} 件の記録",
+  "common.table.total": "{count}件",
   "common.table.previous": "前のページ",
   "common.table.next": "次のページ",
   "common.table.refresh": "更新",
@@ -115,11 +115,11 @@ export const japanese: PageTranslation = {
   "common.components.image_upload_failed":
     "画像をアップロードできませんでした。もう一度お試しください。",
   "common.components.image_only": "対応しているのは画像ファイルのみです",
-  "common.components.image_limit": "最初の {count, plural, other {# 枚の画像}}のみ追加されます",
+  "common.components.image_limit": "最初の{count}枚の画像のみ追加されます",
   "settings.account.title": "アカウント設定",
   "settings.account.nav_profile": "プロフィール",
   "settings.account.nav_preferences": "環境設定",
-  "settings.account.nav_connectors": "コネクター",
+  "settings.account.nav_connectors": "コネクタ",
   "settings.account.nav_security": "セキュリティ",
   "settings.account.profile.title": "プロフィール",
   "settings.account.profile.description":
@@ -132,7 +132,7 @@ export const japanese: PageTranslation = {
   "settings.account.profile.email": "メール",
   "settings.account.profile.email_verified": "確認済み",
   "settings.account.profile.email_hint":
-    "メールはサインインに使われるため、今のところ変更できません。",
+    "メールはログインに使われるため、今のところ変更できません。",
   "settings.account.profile.save": "保存",
   "settings.account.profile.saving": "保存中…",
   "settings.account.profile.saved": "保存しました",
@@ -142,7 +142,7 @@ export const japanese: PageTranslation = {
   "settings.account.preferences.description": "変更はすぐに反映されます。保存は不要です。",
   "settings.account.preferences.language": "言語",
   "settings.account.preferences.language_hint":
-    "表示言語です。新しい端末ではサインイン時に引き継がれます。",
+    "表示言語です。新しい端末ではログイン時に引き継がれます。",
   "settings.account.preferences.theme": "外観",
   "settings.account.preferences.theme_hint": "このコンピューターにのみ適用されます。",
   "settings.account.preferences.theme_light": "ライト",
@@ -152,20 +152,20 @@ export const japanese: PageTranslation = {
     "離れている間の新着メッセージをお知らせします。",
   "settings.account.preferences.notifications_test_title": "Orvane",
   "settings.account.security.title": "セキュリティ",
-  "settings.account.security.description": "あなたのアカウントにサインインしている端末です。",
-  "settings.account.security.devices": "サインイン中の端末",
-  "settings.account.security.devices_hint": "見覚えのない端末はサインアウトしてください。",
+  "settings.account.security.description": "あなたのアカウントにログインしている端末です。",
+  "settings.account.security.devices": "ログイン中の端末",
+  "settings.account.security.devices_hint": "見覚えのない端末はログアウトしてください。",
   "settings.account.security.this_device": "この端末",
   "settings.account.security.last_active": "最終アクティブ：{time}",
   "settings.account.security.unknown_device": "不明な端末",
-  "settings.account.security.revoke": "サインアウト",
-  "settings.account.security.revoke_others": "ほかの端末をサインアウト",
-  "settings.account.security.revoked_others": "ほかの端末をサインアウトしました",
+  "settings.account.security.revoke": "ログアウト",
+  "settings.account.security.revoke_others": "ほかの端末をログアウト",
+  "settings.account.security.revoked_others": "ほかの端末をログアウトしました",
   "settings.account.security.revoke_failed": "リクエストに失敗しました",
-  "settings.account.security.sign_out": "サインアウト",
+  "settings.account.security.sign_out": "ログアウト",
   "settings.account.security.delete_account": "アカウントを削除",
   "settings.account.security.delete_account_hint":
-    "Orvane アカウントを閉じ、すべての端末でサインアウトします。データは 30 日以内に削除されます。",
+    "Orvane アカウントを閉じ、すべての端末でログアウトします。データは 30 日以内に削除されます。",
   "settings.account.security.delete_confirm_title": "アカウントを削除しますか？",
   "settings.account.security.delete_blocked_title": "先にスペースを引き継いでください",
   "settings.account.security.delete_cancel": "キャンセル",
@@ -177,7 +177,7 @@ export const japanese: PageTranslation = {
   "settings.agents.search_placeholder": "メンバーを検索…",
   "settings.agents.directory_cloud_agents": "クラウドエージェント",
   "settings.agents.directory_local_agents": "ローカルエージェント",
-  "settings.agents.directory_humans": "人",
+  "settings.agents.directory_humans": "人間",
   "settings.agents.directory_you": "（あなた）",
   "settings.agents.directory_new_agent_hint": "クラウドまたはあなたのコンピューターで",
   "settings.agents.directory_pick": "メンバーを選ぶとプロフィールが表示されます",
@@ -223,7 +223,7 @@ export const japanese: PageTranslation = {
   "settings.agents.thinking_level_xhigh": "最高",
   "settings.agents.thinking_level_none": "なし",
   "settings.agents.thinking_level_max": "最大",
-  "settings.agents.thinking_level_ultra": "ウルトラ",
+  "settings.agents.thinking_level_ultra": "Ultra",
   "settings.agents.local_thinking_hint": "次のターンからこのエージェントに適用されます。",
   "settings.agents.local_thinking_upgrade":
     "思考レベルを設定するには、このコンピューターの接続プログラムを更新してください。",
@@ -294,7 +294,7 @@ export const japanese: PageTranslation = {
   "settings.agents.settings_api_docs_hint": "メッセージの送り方と回答の読み方。",
   "settings.agents.settings_danger_title": "危険な操作",
   "settings.agents.settings_danger_description":
-    "このエージェントとその会話を完全に削除します。元に戻せません。",
+    "このエージェントとそのスレッドを完全に削除します。元に戻せません。",
   "settings.agents.settings_danger_delete": "エージェントを削除",
   "settings.agents.settings_danger_system_agent": "組み込みエージェント",
   "settings.agents.settings_archive": "エージェントをアーカイブ",
@@ -335,7 +335,7 @@ export const japanese: PageTranslation = {
   "settings.agents.page_learned_you": "あなたが教えました",
   "settings.agents.page_ghost_rule": "レポートは要約の段落で始め、その後に表を置く",
   "settings.agents.page_activity_title": "最近の活動",
-  "settings.agents.page_activity_jobs": "{count, plural, other {スケジュール済みジョブ # 件}}",
+  "settings.agents.page_activity_jobs": "{count, plural, other {# 件のスケジュールタスク}}",
   "settings.agents.page_activity_empty": "{name} に仕事を頼むか何かを教えると、ここに表示されます",
   "settings.agents.page_activity_empty_viewer":
     "{name} の活動はまだありません。あなたとの会話や、みんなが教えたことがここに表示されます。",
@@ -375,7 +375,7 @@ export const japanese: PageTranslation = {
   "settings.agents.create.runtime_none_hint":
     "エージェントをローカルで動かすには、このコンピューターを接続してください。",
   "settings.agents.create.runtime_offline_count":
-    "{count, plural, other {接続済みのコンピューター # 台}}がオフラインです。",
+    "{count, plural, other {接続済みのコンピューター # 台がオフラインです}}。",
   "settings.agents.create.runtime_connect": "コンピューターを接続",
   "settings.agents.create.runtime_manage_selected": "このコンピューターを管理",
   "settings.agents.create.runtime_connect_another": "別のコンピューターを接続",
@@ -394,7 +394,7 @@ export const japanese: PageTranslation = {
   "settings.agents.create.local_refresh": "再検出",
   "settings.agents.create.local_refreshing": "検出中…",
   "settings.agents.create.local_refresh_hint":
-    "テストメッセージを送らずに、検出したローカルエージェントを表示します。サインイン、権限、割り当て、モデルの問題は会話中に報告されます。",
+    "テストメッセージを送らずに、検出したローカルエージェントを表示します。ログイン、権限、割り当て、モデルの問題は会話中に報告されます。",
   "settings.agents.create.local_update_program": "ローカルプログラムを更新",
   "settings.agents.create.local_view_diagnostics": "コンピューターを管理／検出の詳細を見る",
   "settings.agents.create.local_state_select_computer": "コンピューターを選択",
@@ -428,14 +428,14 @@ export const japanese: PageTranslation = {
   "settings.agents.create.runtime_prompt_hint":
     "このプロンプトを、Codex や Claude Code など、このコンピューターでコマンドを実行できる AI アシスタントにコピーしてください。",
   "settings.agents.create.runtime_prompt_label": "AI への指示",
-  "settings.agents.create.runtime_command_label": "シェル · macOS / Linux",
+  "settings.agents.create.runtime_command_label": "Shell · macOS / Linux",
   "settings.agents.create.runtime_copy_prompt": "プロンプトをコピー",
   "settings.agents.create.runtime_copied": "コピーしました",
   "settings.agents.create.runtime_preparing": "接続情報を準備中…",
   "settings.agents.create.runtime_pairing_hint":
     "接続コードは 10 分で期限切れになり、一度だけ使えます。インストール後もこのページを開いたままにしてください。期限が切れたら、戻って開き直してください。",
   "settings.agents.create.runtime_prompt":
-    "{skill} に従って、このコンピューターに Orvane Host をインストールし、私の Orvane アカウントに接続してください。実行するコマンド（一度限りの接続コードを含むため、公開しないでください）：\n\n{command}",
+    "{skill} の手順に従って、このコンピューターに Orvane Host をインストールし、私の Orvane アカウントに接続してください。実行するコマンドは次のとおりです（1 回限りの接続コードが含まれるため、外部に共有しないでください）：\n\n{command}",
   "settings.agents.create.runtime_method": "実行方法",
   "settings.agents.create.runtime_install_tab": "AI でインストール",
   "settings.agents.create.runtime_restart_tab": "AI で復旧",
@@ -447,7 +447,7 @@ export const japanese: PageTranslation = {
   "settings.agents.create.runtime_reconnect_code_hint":
     "再接続コードは 10 分で期限切れになり、一度だけ使えます。期限が切れたら、このページを更新して新しいコードを生成してください。",
   "settings.agents.create.runtime_prompt_restart":
-    "{skill} に従って、このコンピューターの Orvane Host を再起動し、Orvane との接続を復旧してください。実行するコマンド：\n\n{command}",
+    "{skill} の手順に従って、このコンピューターの Orvane Host を再起動し、Orvane との接続を復旧してください。実行するコマンドは次のとおりです：\n\n{command}",
   "settings.agents.create.runtime_prompt_reconnect":
     "Orvane Host を再起動しても、このコンピューターは Orvane に接続されていません。{skill} に従って、下の一度限りのコマンドで再接続してください（一度限りの接続コードを含むため、公開しないでください）：\n\n{command}",
   "settings.agents.create.runtime_prompt_upgrade":
@@ -475,13 +475,13 @@ export const japanese: PageTranslation = {
   "settings.agents.create.runtime_desktop_download": "Orvane デスクトップをダウンロード",
   "settings.agents.create.runtime_other_way": "別の方法で接続",
   "settings.billing.credits": "クレジット",
-  "settings.billing.plan_free": "無料",
+  "settings.billing.plan_free": "Free",
   "settings.billing.plan_plus": "Plus",
   "settings.billing.plan_pro": "Pro",
   "settings.billing.plan_max": "Max",
-  "settings.billing.plan_org": "ビジネス",
-  "settings.billing.plan_org_plus": "チーム Plus",
-  "settings.billing.plan_team": "チーム",
+  "settings.billing.plan_org": "Team",
+  "settings.billing.plan_org_plus": "Team Plus",
+  "settings.billing.plan_team": "Team",
   "settings.billing.activity": "クレジットの動き",
   "settings.billing.credits_history_title": "クレジット履歴",
   "settings.billing.credits_history_description":
@@ -523,7 +523,7 @@ export const japanese: PageTranslation = {
   "settings.billing.member_usage_paused": "一時停止中",
   "settings.billing.member_usage_limit": "上限 {value}",
   "settings.billing.my_limit_hint": "このスペースで毎月使える量",
-  "settings.billing.plan_business": "ビジネス",
+  "settings.billing.plan_business": "Business",
   "settings.billing.purchase_entry": "プランと購入",
   "settings.billing.workspace_shared_hint": "1 つのプランをスペース全員で",
   "settings.billing.purchase_short": "アップグレード",
@@ -575,7 +575,7 @@ export const japanese: PageTranslation = {
   "settings.chat.new_agent": "新しいエージェント",
   "settings.chat.group_name_placeholder": "グループの名前",
   "settings.chat.group_pick_agents": "エージェント",
-  "settings.chat.group_pick_members": "人",
+  "settings.chat.group_pick_members": "人間",
   "settings.chat.group_cancel": "キャンセル",
   "settings.chat.group_create": "作成",
   "settings.chat.group_save": "保存",
@@ -628,7 +628,7 @@ export const japanese: PageTranslation = {
   "settings.chat.group_composer_placeholder":
     "グループにメッセージ。@ で人やエージェントを呼べます",
   "settings.chat.group_thread": "スレッド",
-  "settings.chat.group_thread_replies": "{count, plural, other {返信 # 件}}",
+  "settings.chat.group_thread_replies": "{count, plural, other {# 件の返信}}",
   "settings.chat.group_open_thread": "スレッドで返信",
   "settings.chat.reaction_add": "リアクションを追加",
   "settings.chat.reaction_more": "ほかの絵文字",
@@ -662,7 +662,7 @@ export const japanese: PageTranslation = {
   "settings.chat.aria_resize_thread": "スレッドパネルの幅を変更",
   "settings.chat.aria_resize_list": "会話一覧の幅を変更",
   "settings.chat.aria_close": "閉じる",
-  "settings.chat.empty_in_space": "{name} です。まだ会話はありません。",
+  "settings.chat.empty_in_space": "ここは「{name}」です — まだ会話はありません",
   "settings.chat.group_mention_all": "全員",
   "settings.chat.group_mention_all_forbidden": "ここで全員にメンションできるのは管理者だけです。",
   "settings.chat.group_mentioned": "[あなたへのメンション]",
@@ -685,7 +685,7 @@ export const japanese: PageTranslation = {
   "settings.chat.activity_empty": "まだ活動がありません",
   "settings.chat.activity_load_failed": "活動を読み込めませんでした",
   "settings.chat.activity_retry": "再試行",
-  "settings.chat.activity_new_messages": "{count, plural, other {新着メッセージ # 件}}",
+  "settings.chat.activity_new_messages": "{count, plural, other {# 件の新着メッセージ}}",
   "settings.chat.activity_running": "実行中",
   "settings.chat.display_mode": "表示モード",
   "settings.chat.display_conversations": "チャット",
@@ -736,7 +736,7 @@ export const japanese: PageTranslation = {
   "settings.computers.control_plane_hint": "作業をコンピューターに渡し、結果を持ち帰ります。",
   "settings.computers.heartbeat": "最後の応答",
   "settings.computers.online_summary": "{total} 台中 {online} 台がオンライン",
-  "settings.computers.agents_summary": "{count, plural, other {ローカルエージェント # 件を検出}}",
+  "settings.computers.agents_summary": "{count, plural, other {# 件のローカルエージェントを検出}}",
   "settings.computers.load_failed": "接続済みのコンピューターを読み込めませんでした。",
   "settings.computers.empty_title": "接続されたコンピューターはありません",
   "settings.computers.empty_description":
@@ -802,7 +802,7 @@ export const japanese: PageTranslation = {
   "settings.computers.connection_recovery_hint":
     "このコンピューターがオフラインのときや固まったときに使います。ローカルの AI アシスタントに再起動を頼むか、自分でコマンドを実行して既存の接続を復旧してください。",
   "settings.computers.reconnect_fallback": "再起動しても接続されませんか？",
-  "settings.computers.vyn_update_available": "Orvane Host {version} を利用できます。",
+  "settings.computers.vyn_update_available": "Orvane Host {version} が利用可能です。",
   "settings.computers.vyn_update_now": "今すぐ更新",
   "settings.computers.vyn_updating": "更新中…",
   "settings.computers.vyn_updated":
@@ -872,14 +872,14 @@ export const japanese: PageTranslation = {
   "settings.computers.default_model": "ローカルの既定モデルを使用",
   "settings.computers.refresh_agents": "再検出",
   "settings.computers.verification_hint":
-    "テストメッセージを送らずに、インストール済みのエージェントとモデル情報を検出します。サインイン、権限、割り当ての問題は会話中に報告されます。",
+    "テストメッセージを送らずに、インストール済みのエージェントとモデル情報を検出します。ログイン、権限、割り当ての問題は会話中に報告されます。",
   "settings.computers.agents_refreshed": "ローカルエージェントを更新しました",
   "settings.computers.refresh_agents_failed": "ローカルエージェントを更新できませんでした",
   "settings.computers.refresh_agents_offline":
     "ローカルエージェントを検出するには、このコンピューターをオンラインにしてください",
   "settings.computers.refresh_agents_upgrade": "再検出する前にローカルプログラムを更新してください",
   "settings.computers.detected_count": "{count} 件を検出",
-  "settings.computers.models_count": "{count, plural, other {# 件のモデルを利用可能}}",
+  "settings.computers.models_count": "{count, plural, other {# 個のモデルが利用可能}}",
   "settings.computers.not_ready": "準備ができていません",
   "settings.computers.no_models": "モデルの報告がありません。",
   "settings.computers.no_local_agents":
@@ -922,7 +922,7 @@ export const japanese: PageTranslation = {
   "settings.computers.disconnected": "コンピューターの接続を解除しました",
   "settings.computers.disconnect_failed": "コンピューターの接続を解除できませんでした",
   "settings.computers.restart_desktop_hint":
-    "このコンピューターは Orvane デスクトップアプリで接続しています。そこでアプリを開き、このアカウントでサインインすると自動的に再接続します。",
+    "このコンピューターは Orvane デスクトップアプリで接続しています。そこでアプリを開き、このアカウントでログインすると自動的に再接続します。",
   "settings.computers.chip_apple_silicon": "Apple シリコン",
   "settings.computers.chip_intel": "Intel",
   "settings.computers.name_separator": "、",
@@ -937,7 +937,7 @@ export const japanese: PageTranslation = {
   "settings.computers.assigned_agent_model_unavailable": "モデルを利用できません",
   "settings.computers.browsers.title": "ブラウザー",
   "settings.computers.browsers.description":
-    "ブラウザーに Orvane 拡張機能を入れてサインインすると、エージェントはあなたがサインイン済みのアカウントで作業できます。メールへの返信、SNS への投稿、会社の管理ページの操作など。Orvane のサイドパネルを開いていれば、見ているページを引き継ぐこともできます。",
+    "ブラウザーに Orvane 拡張機能を入れてログインすると、エージェントはあなたがログイン済みのアカウントで作業できます。メールへの返信、SNS への投稿、会社の管理ページの操作など。Orvane のサイドパネルを開いていれば、見ているページを引き継ぐこともできます。",
   "settings.computers.browsers.description_safety":
     "作業するのは「Orvane」タブグループの中だけです。新しいサイトでは必ず先に確認します（常に許可したサイトや、確認をオフにした場合を除く）。ブラウザーが使われるのは、あなたが自分のエージェントと話しているときだけで、ほかのメンバーは使えません。止めるには、そのタブグループを閉じてください。",
   "settings.computers.browsers.online": "オンライン",
@@ -945,7 +945,7 @@ export const japanese: PageTranslation = {
   "settings.computers.browsers.remove": "削除",
   "settings.computers.browsers.remove_title": "{name} を外しますか？",
   "settings.computers.browsers.remove_body":
-    "常に許可したサイトは忘れられます。拡張機能がサインインしたままなら、ブラウザーは自動的に戻り、再びサイトごとに確認します。",
+    "常に許可したサイトは忘れられます。拡張機能がログインしたままなら、ブラウザーは自動的に戻り、再びサイトごとに確認します。",
   "settings.computers.browsers.auto_allow_title": "確認なしですべてのサイトを使う",
   "settings.computers.browsers.auto_allow_on_hint":
     "オン：エージェントはこのブラウザーで、カードなしにどのサイトも使えます。ブラウザーのページと Orvane 自体は対象外です。",
@@ -963,7 +963,7 @@ export const japanese: PageTranslation = {
   "settings.computers.browsers.nav": "ローカルブラウザー",
   "settings.computers.browsers.empty_title": "ローカルブラウザーはまだありません",
   "settings.computers.browsers.empty_hint":
-    "ブラウザーに Orvane 拡張機能を入れ、このアカウントでサインインすると、ここに表示されます。",
+    "ブラウザーに Orvane 拡張機能を入れ、このアカウントでログインすると、ここに表示されます。",
   "settings.computers.browsers.cloud_title":
     "クラウドエージェントには、それぞれ専用のクラウドブラウザーがあります。",
   "settings.computers.browsers.cloud_body":
@@ -1014,13 +1014,12 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.title_edit_file": "{computer} の「{file}」を編集しますか？",
   "settings.computers.approval.title_write_file": "{computer} の「{file}」に書き込みますか？",
   "settings.computers.approval.save_to_dir": "保存先：{dir}",
-  "settings.computers.approval.stat_removed": "{count, plural, other {# 行を削除}}",
-  "settings.computers.approval.stat_added": "{count, plural, other {# 行を追加}}",
-  "settings.computers.approval.stat_lines_total": "{count, plural, other {# 行}}",
+  "settings.computers.approval.stat_removed": "{count} 行削除",
+  "settings.computers.approval.stat_added": "{count} 行追加",
+  "settings.computers.approval.stat_lines_total": "全 {count} 行",
   "settings.computers.approval.stat_whitespace": "空白とインデントのみ",
-  "settings.computers.approval.diff_omitted_lines":
-    "{count, plural, other {変更のない # 行を省略}}",
-  "settings.computers.approval.write_more_lines": "…（{count, plural, other {あと # 行}}）",
+  "settings.computers.approval.diff_omitted_lines": "未変更の {count} 行を省略",
+  "settings.computers.approval.write_more_lines": "…（残り {count} 行）",
   "settings.computers.approval.full_path": "完全なパス：{path}",
   "settings.computers.approval.show_full_diff": "前後の内容とパスをすべて表示",
   "settings.computers.approval.hide_full_diff": "前後の内容とパスを隠す",
@@ -1029,19 +1028,18 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.exec_risk_warning":
     "ファイルの削除または権限の昇格を含みます。開いて確認してください",
   "settings.computers.approval.save_source_file": "出典：{name}",
-  "settings.computers.approval.diff_more_lines":
-    "{count, plural, other {あと # 行。開くとすべて表示}}",
+  "settings.computers.approval.diff_more_lines": "他 {count} 行 — 展開してすべて表示",
   "settings.computers.approval.title_list_dir": "{computer} のフォルダーを一覧表示しますか？",
   "settings.computers.approval.title_read": "{computer} のファイルを読みますか？",
   "settings.computers.approval.title_search_files": "{computer} のファイルを検索しますか？",
   "settings.computers.setup.title_browser": "ブラウザーを接続",
   "settings.computers.setup.title_computer": "コンピューターを接続",
   "settings.computers.setup.hint_browser":
-    "これにはあなたのブラウザーとサインインが必要です。Orvane 拡張機能を入れ、このアカウントでサインインしてください。",
+    "これにはあなたのブラウザーとログインが必要です。Orvane 拡張機能を入れ、このアカウントでログインしてください。",
   "settings.computers.setup.hint_computer":
     "これには Mac のアプリとファイルが必要です。この Mac をこのスペースに接続してください。承認していない操作は先に確認します。",
   "settings.computers.setup.offline_browser":
-    "ブラウザーは現在接続されていません。ブラウザーを開き、Orvane 拡張機能がサインイン済みか確認してください。",
+    "ブラウザーは現在接続されていません。ブラウザーを開き、Orvane 拡張機能がログイン済みか確認してください。",
   "settings.computers.setup.offline_computer":
     "コンピューターがオフラインです。続けるには、そこで Orvane を開いてください。",
   "settings.computers.setup.download_browser": "ブラウザー拡張機能を追加",
@@ -1066,9 +1064,9 @@ export const japanese: PageTranslation = {
     "{name} のすべての操作を確認なしで許可しますか？",
   "settings.computers.my_computer.cancel": "キャンセル",
   "settings.computers.my_computer.description":
-    "Orvane デスクトップにサインインすると、クラウドエージェントはすべてのワークスペースからコンピューターにアクセスできます。",
+    "Orvane デスクトップにログインすると、クラウドエージェントはすべてのワークスペースからコンピューターにアクセスできます。",
   "settings.computers.my_computer.empty_hint":
-    "ブラウザーに Orvane 拡張機能を入れ、このアカウントでサインインしてください。",
+    "ブラウザーに Orvane 拡張機能を入れ、このアカウントでログインしてください。",
   "settings.computers.my_computer.empty_title": "ローカルブラウザーはまだありません",
   "settings.computers.my_computer.error": "保存できませんでした。もう一度お試しください。",
   "settings.computers.my_computer.nav": "このコンピューター",
@@ -1076,14 +1074,14 @@ export const japanese: PageTranslation = {
   "settings.computers.my_computer.online": "オンライン",
   "settings.computers.my_computer.remove": "削除",
   "settings.computers.my_computer.remove_body":
-    "常に許可したサイトは忘れられます。拡張機能がサインインしたままなら、ブラウザーは自動的に戻り、再びサイトごとに確認します。",
+    "常に許可したサイトは忘れられます。拡張機能がログインしたままなら、ブラウザーは自動的に戻り、再びサイトごとに確認します。",
   "settings.computers.my_computer.remove_title": "{name} を外しますか？",
-  "settings.connectors.title": "コネクター",
+  "settings.connectors.title": "コネクタ",
   "settings.connectors.description":
     "自分のアカウントを接続すると、頼んだときにエージェントが読めます。アカウントはあなたのもので、このスペースのあなたの 1 対 1 の会話でのみ使われます。グループや、ほかのメンバーが設定したエージェントでは、あなたが許可してから使われます。",
-  "settings.connectors.not_configured": "コネクターはまだ利用できません。",
-  "settings.connectors.empty": "利用できるコネクターはまだありません。",
-  "settings.connectors.load_failed": "コネクターを読み込めませんでした。",
+  "settings.connectors.not_configured": "コネクタはまだ利用できません。",
+  "settings.connectors.empty": "利用できるコネクタはまだありません。",
+  "settings.connectors.load_failed": "コネクタを読み込めませんでした。",
   "settings.connectors.retry": "再試行",
   "settings.connectors.status_connected": "接続済み",
   "settings.connectors.status_reauth": "再接続が必要",
@@ -1107,7 +1105,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.status_filter_all": "すべての状態",
   "settings.connectors.status_filter_connected": "接続済み",
   "settings.connectors.status_filter_not_connected": "未接続",
-  "settings.connectors.no_match": "この条件に一致するコネクターはありません。",
+  "settings.connectors.no_match": "この条件に一致するコネクタはありません。",
   "settings.connectors.description_generic": "エージェントに {title} のデータを読ませます。",
   "settings.connectors.servers_title": "自分のサーバー",
   "settings.connectors.servers_hint": "オープンなツールプロトコルに対応したサーバーを接続します。",
@@ -1126,8 +1124,8 @@ export const japanese: PageTranslation = {
   "settings.connectors.errors.rate_limited":
     "リクエストが多すぎます。少し待ってからお試しください。",
   "settings.connectors.errors.service_unavailable":
-    "コネクターサービスを利用できません。後でお試しください。",
-  "settings.connectors.errors.not_configured": "コネクターはまだ利用できません。",
+    "コネクタサービスを利用できません。後でお試しください。",
+  "settings.connectors.errors.not_configured": "コネクタはまだ利用できません。",
   "settings.connectors.errors.reauth_required":
     "このアカウントの認可の期限が切れました。再接続してください。",
   "settings.connectors.errors.connection_revoked": "このアカウントの接続は解除されました。",
@@ -1151,7 +1149,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.errors.not_mcp_server":
     "その URL は MCP サーバーのエンドポイントではありません。",
   "settings.connectors.errors.server_auth_unsupported":
-    "このサーバーのサインインにはまだ対応していません（OAuth が必要です）。",
+    "このサーバーのログインにはまだ対応していません（OAuth が必要です）。",
   "settings.connectors.errors.server_registration_unsupported":
     "このサーバーは、アプリの自動登録にまだ対応していません。",
   "settings.connectors.errors.server_registration_failed":
@@ -1177,18 +1175,18 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.allow_always": "このグループで常に許可",
   "settings.connectors.approval.allow_once": "一度だけ許可",
   "settings.connectors.approval.group_hint":
-    "注：「このグループで常に許可」にすると、このグループの全員（後から参加する人も含む）が、エージェントにこのアカウントを読ませることができます。変更には引き続きあなたの承認が必要で、「設定 → コネクター」で取り消せます。",
+    "注：「このグループで常に許可」にすると、このグループの全員（後から参加する人も含む）が、エージェントにこのアカウントを読ませることができます。変更には引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "settings.connectors.approval.agent_title": "{agent} であなたの {title} アカウントを使いますか？",
   "settings.connectors.approval.allow_always_agent": "このエージェントには常に許可",
   "settings.connectors.approval.agent_hint":
-    "{agent} は {creator} が作成したため、読んだ内容が {creator} やこのエージェントのほかの利用者に見える可能性があります。変更には引き続きあなたの承認が必要で、「設定 → コネクター」で取り消せます。",
+    "{agent} は {creator} が作成したため、読んだ内容が {creator} やこのエージェントのほかの利用者に見える可能性があります。変更には引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "settings.connectors.approval.agent_hint_unknown":
-    "{agent} は別のメンバーが作成したため、読んだ内容が作成者やこのエージェントのほかの利用者に見える可能性があります。変更には引き続きあなたの承認が必要で、「設定 → コネクター」で取り消せます。",
+    "{agent} は別のメンバーが作成したため、読んだ内容が作成者やこのエージェントのほかの利用者に見える可能性があります。変更には引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "settings.connectors.approval.allow_tool": "常に許可",
   "settings.connectors.approval.tool_allowed":
-    "常に許可しました。「設定 → コネクター」で取り消せます。",
+    "常に許可に設定しました。「設定 → コネクタ」から取り消せます。",
   "settings.connectors.approval.tool_allowed_group":
-    "常に許可しました。このグループの誰でも頼めば実行されます。「設定 → コネクター」で取り消せます。",
+    "常に許可しました。このグループの誰でも頼めば実行されます。「設定 → コネクタ」で取り消せます。",
   "settings.connectors.approval.expand": "すべて表示",
   "settings.connectors.approval.collapse": "折りたたむ",
   "settings.connectors.approval.title_action": "{title} で{action}？",
@@ -1315,9 +1313,9 @@ export const japanese: PageTranslation = {
   "settings.connectors.card.not_yet":
     "まだ何も共有されていません。プラットフォームで完了してからお試しください。",
   "settings.connectors.card.connect_hint_group":
-    "続けるには、エージェントにあなたの {title} アカウントが必要です。ここで接続すると {group} でも許可され、このグループの全員がエージェントに読ませることができます。「設定 → コネクター」で変更できます。",
+    "続けるには、エージェントにあなたの {title} アカウントが必要です。ここで接続すると {group} でも許可され、このグループの全員がエージェントに読ませることができます。「設定 → コネクタ」で変更できます。",
   "settings.connectors.card.connect_hint_agent":
-    "続けるには、{agent} にあなたの {title} アカウントが必要です。{agent} は別のメンバーが設定しました。ここで接続すると {agent} での利用も許可されます。「設定 → コネクター」で変更できます。",
+    "続けるには、{agent} にあなたの {title} アカウントが必要です。{agent} は別のメンバーが設定しました。ここで接続すると {agent} での利用も許可されます。「設定 → コネクタ」で変更できます。",
   "settings.connectors.card.add_server_host": "サービスのウェブサイト：{host}",
   "settings.connectors.page.opening": "{title} を開いています…",
   "settings.connectors.page.checking": "接続を確認しています…",
@@ -1332,7 +1330,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.page.back": "戻る",
   "settings.placeholder": "設定のページを選んでください。",
   "settings.nav.agents": "エージェント",
-  "settings.nav.computers": "コンピューター",
+  "settings.nav.computers": "ローカルコンピューター",
   "settings.nav.account": "アカウント",
   "settings.nav.profile": "プロフィール",
   "settings.scheduled.title": "スケジュール済みのジョブ",
@@ -1340,7 +1338,7 @@ export const japanese: PageTranslation = {
     "このスペースのエージェントに設定したジョブを、エージェントごとに表示します。追加するには、会話でエージェントに伝えてください。",
   "settings.scheduled.empty":
     "スケジュール済みのジョブはまだありません。追加するには、会話でエージェントに伝えてください。",
-  "settings.scheduled.section_title": "スケジュール済みジョブ",
+  "settings.scheduled.section_title": "スケジュール",
   "settings.scheduled.view_profile": "プロフィールを見る",
   "settings.scheduled.load_failed": "ジョブを読み込めませんでした",
   "settings.scheduled.status_ok": "成功",
@@ -1372,10 +1370,10 @@ export const japanese: PageTranslation = {
     "所有者がスペースを離れたため、これらはもう実行されません。続けるには、プロンプトをコピーしてエージェントにもう一度スケジュールを頼むか、削除してください。",
   "settings.scheduled.orphaned_delete_failed": "タスクを削除できませんでした",
   "settings.scheduled.orphaned_delete_title": "このタスクを削除しますか？",
-  "settings.threads.title": "会話",
+  "settings.threads.title": "スレッド",
   "settings.threads.description": "このスペースのエージェントとのすべての会話です。",
   "settings.threads.messages_count": "メッセージ {count} 件",
-  "settings.threads.search_placeholder": "会話を検索…",
+  "settings.threads.search_placeholder": "スレッドを検索…",
   "settings.threads.composer_placeholder": "返信するか、{agent} に新しい仕事を頼む…",
   "settings.threads.composer_placeholder_person": "{name} にメッセージ",
   "settings.threads.credits_low_title": "スペースのクレジットが残りわずかです",
@@ -1394,7 +1392,7 @@ export const japanese: PageTranslation = {
   "settings.threads.credits_depleted_upgrade": "プランをアップグレード",
   "settings.threads.credits_depleted_increase": "使用枠を増やす",
   "settings.threads.credits_depleted_update_payment": "支払い方法を更新",
-  "settings.threads.credits_depleted_view_billing": "請求を見る",
+  "settings.threads.credits_depleted_view_billing": "請求情報を表示",
   "settings.threads.member_limit_near_title": "月間クレジット上限に近づいています",
   "settings.threads.member_limit_title": "月間クレジット上限に達しました",
   "settings.threads.member_limit_hint":
@@ -1407,7 +1405,7 @@ export const japanese: PageTranslation = {
   "settings.threads.composer_drop_hint": "ファイルをドロップしてこのチャットに添付",
   "settings.threads.composer_uploading": "ファイルをアップロード中…",
   "settings.threads.send": "送信",
-  "settings.threads.stream_resuming": "接続が切れました。再開しています",
+  "settings.threads.stream_resuming": "接続が中断されました — 再開しています",
   "settings.threads.progress_connecting": "送信しました。準備中",
   "settings.threads.progress_queued": "あなたのコンピューターを待っています",
   "settings.threads.progress_stalled": "タスクは実行中です。新しい動きはありません",
@@ -1489,11 +1487,11 @@ export const japanese: PageTranslation = {
   "settings.threads.send_error.concurrency_exceeded":
     "このスペースで実行中のターンが多すぎます。少し待ってから送り直してください。",
   "settings.threads.sent_to_agents_notice":
-    "{count, plural, other {# 件のエージェント}}にメッセージを送りました",
+    "{count, plural, other {# 件のエージェント}}にメッセージを送信しました",
   "settings.threads.sent_to_group_notice": "{group} に投稿しました",
   "settings.threads.sent_to_private_group_notice": "非公開グループに投稿しました",
   "settings.threads.sources_label": "出典",
-  "settings.threads.header_action_info": "会話の情報",
+  "settings.threads.header_action_info": "スレッドの情報",
   "settings.threads.header_action_more": "その他",
   "settings.threads.header_action_settings": "設定",
   "settings.threads.header_action_settings_hint": "名前、アバター、モデル",
@@ -1506,18 +1504,18 @@ export const japanese: PageTranslation = {
   "settings.threads.jump_latest": "最新へ移動",
   "settings.threads.load_earlier": "以前のメッセージを読み込む",
   "settings.threads.action_delete": "削除",
-  "settings.threads.delete_title": "この会話を削除しますか？",
+  "settings.threads.delete_title": "このスレッドを削除しますか？",
   "settings.threads.delete_body": "会話とすべてのメッセージが完全に削除されます。元に戻せません。",
   "settings.threads.delete_cancel": "キャンセル",
   "settings.threads.delete_confirm": "削除",
-  "settings.threads.deleted_toast": "会話を削除しました",
-  "settings.threads.delete_failed": "会話を削除できませんでした",
-  "settings.threads.error_title": "会話を読み込めませんでした",
+  "settings.threads.deleted_toast": "スレッドを削除しました",
+  "settings.threads.delete_failed": "スレッドを削除できませんでした",
+  "settings.threads.error_title": "スレッドを読み込めませんでした",
   "settings.threads.error_load_failed": "メッセージを読み込めませんでした",
   "settings.threads.error_refresh_hint": "ページを更新してもう一度お試しください。",
   "settings.threads.error_refresh": "更新",
   "settings.threads.error_details": "詳細",
-  "settings.threads.back": "会話一覧に戻る",
+  "settings.threads.back": "スレッド一覧に戻る",
   "settings.threads.just_now": "たった今",
   "settings.threads.aria_system_event": "システムイベント",
   "settings.threads.scheduled_run_label": "スケジュール実行",
@@ -1526,19 +1524,19 @@ export const japanese: PageTranslation = {
   "settings.threads.group_earlier": "以前",
   "settings.threads.group_new_call": "新しい通話",
   "settings.threads.group_mention_all": "全員",
-  "settings.threads.empty_headline": "まだ会話がありません",
+  "settings.threads.empty_headline": "まだスレッドがありません",
   "settings.threads.empty_sub": "エージェントに書くと始まります。",
-  "settings.threads.empty_cta": "会話を始める",
-  "settings.threads.no_results": "「{query}」に一致する会話はありません。",
+  "settings.threads.empty_cta": "スレッドを始める",
+  "settings.threads.no_results": "「{query}」に一致するスレッドはありません。",
   "settings.threads.read_only_hint":
     "この会話はほかの人が始めたものです。読むことはできますが、ここで返信はできません。",
   "settings.threads.direct_peer_left": "この人はもうスペースにいません。会話は引き続き読めます。",
   "settings.threads.read_only_start_own": "自分で始める",
   "settings.threads.untitled": "無題",
   "settings.threads.new_session": "新しいセッション",
-  "settings.threads.new_thread": "新しい会話",
+  "settings.threads.new_thread": "新しいスレッド",
   "settings.threads.you": "あなた",
-  "settings.threads.attachment_limit": "添付は {limit} 件までです",
+  "settings.threads.attachment_limit": "添付ファイルは最大 {limit} 件までです",
   "settings.threads.paste_as_file": "長い文章はファイルとして添付しました",
   "settings.threads.ui_unavailable": "このインタラクティブな内容は表示できませんでした。",
   "settings.threads.ui_send_unavailable":
@@ -1643,7 +1641,7 @@ export const japanese: PageTranslation = {
   "settings.threads.turn_error.local_session_reset":
     "ローカルの会話履歴が期限切れになり、リセットされました。続けるにはメッセージを送り直してください。",
   "settings.threads.turn_error.local_auth_failed":
-    "ローカルエージェントがサインインしていないか、期限が切れています。コンピューターでサインインし直してからお試しください。",
+    "ローカルエージェントがログインしていないか、期限が切れています。コンピューターでログインし直してからお試しください。",
   "settings.threads.turn_error.local_quota_exceeded":
     "ローカルエージェントが割り当てまたはレートの上限に達しました。コンピューターでアカウントの割り当てを確認するか、後でお試しください。",
   "settings.threads.turn_error.local_model_unavailable":
@@ -1674,18 +1672,18 @@ export const japanese: PageTranslation = {
   "settings.threads.route_card.open_in_maps": "地図で開く",
   "settings.threads.route_card.minutes": "{n} 分",
   "settings.threads.route_card.hours": "{h} 時間",
-  "settings.threads.route_card.hours_minutes": "{h} 時間 {m} 分",
+  "settings.threads.route_card.hours_minutes": "{h}時間{m}分",
   "settings.threads.route_card.km": "{n} km",
   "settings.threads.route_card.meters": "{n} m",
   "settings.threads.route_card.via": "{road} 経由",
   "settings.threads.route_card.without_traffic": "渋滞なしで {duration}",
   "settings.threads.route_card.ride": "乗車",
   "settings.threads.route_card.toward": "{place} 方面",
-  "settings.threads.route_card.stops": "{n, plural, other {# 駅}}",
+  "settings.threads.route_card.stops": "{n}駅",
   "settings.threads.route_card.arrives": "{time} 着",
   "settings.threads.route_card.walk": "徒歩",
-  "settings.threads.route_card.turns": "{n, plural, other {# ステップ}}",
-  "settings.threads.route_card.more_turns": "{n, plural, other {あと # ステップ}}",
+  "settings.threads.route_card.turns": "全 {n} ステップ",
+  "settings.threads.route_card.more_turns": "ほか {n} ステップ",
   "settings.threads.route_card.mode.transit": "公共交通機関",
   "settings.threads.route_card.mode.drive": "車",
   "settings.threads.route_card.mode.motorcycle": "バイク",
@@ -1697,7 +1695,7 @@ export const japanese: PageTranslation = {
   "website.shared.controls.language": "言語を切り替える",
   "workspace.loading": "読み込み中…",
   "workspace.cancel": "キャンセル",
-  "workspace.switch": "スペースを切り替える",
+  "workspace.switch": "スペースを切り替え",
   "workspace.reorder_failed": "新しい並び順を保存できませんでした",
   "workspace.has_unread": "未読メッセージ",
   "workspace.your_workspaces": "あなたのスペース",
@@ -1773,14 +1771,14 @@ export const japanese: PageTranslation = {
   "workspace.invite_unit_hours": "時間",
   "workspace.invite_unit_days": "日",
   "workspace.invite_open_warning":
-    "{kind, select, uses {このリンクには人数の制限がありません} expiry {このリンクは無期限です} other {このリンクには人数の制限がなく、無期限です}}。不要になったら「設定 › メンバー」で取り消してください。",
+    "{kind, select, uses {このリンクには人数制限がありません} expiry {このリンクには有効期限がありません} other {このリンクには人数制限も有効期限もありません}}。不要になったら「設定 › メンバー」で無効にしてください。",
   "workspace.invite_copy": "招待リンクをコピー",
   "workspace.invite_manage": "招待リンクを管理",
   "workspace.invite_group_label": "グループにも参加",
   "workspace.invite_group_none": "なし",
   "workspace.invite_warning_group":
     "リンクを持っている人は誰でも {workspace} とグループ {group} に参加し、あなたと一緒にエージェントを使えます。",
-  "workspace.join_includes_group": "グループ {group} にも参加します。",
+  "workspace.join_includes_group": "グループ「{group}」にも参加します。",
   "workspace.invite_joins_group": "{group} にも参加",
   "workspace.invite_copied": "招待リンクをコピーしました",
   "workspace.invite_copied_short": "コピーしました",
@@ -1804,7 +1802,7 @@ export const japanese: PageTranslation = {
   "workspace.accept_invite": "スペースに参加",
   "workspace.join_failed": "スペースに参加できませんでした",
   "workspace.plan_label": "プラン",
-  "workspace.member_count": "{count, plural, other {メンバー # 人}}",
+  "workspace.member_count": "{count, plural, other {# 人のメンバー}}",
   "workspace.avatar_tab_image": "画像",
   "workspace.avatar_tab_emoji": "絵文字",
   "workspace.avatar_image_hint": "画像をドロップまたは選択してください。",
@@ -1830,7 +1828,7 @@ export const japanese: PageTranslation = {
   "workspace.name_label": "名前",
   "workspace.avatar_label": "アバター",
   "workspace.avatar_kind_default": "頭文字",
-  "workspace.sign_in_to_join": "参加するにはサインイン",
+  "workspace.sign_in_to_join": "参加するにはログイン",
   "workspace.edit_profile": "スペースを編集",
   "workspace.profile_hint":
     "名前とアバターは、全メンバーのナビゲーションに表示されます。保存すると反映されます。",
@@ -1851,11 +1849,11 @@ export const japanese: PageTranslation = {
   "workspace.role.admin": "管理者",
   "workspace.role.member": "メンバー",
   "workspace.confirm.cancel": "キャンセル",
-  "workspace.confirm.transfer_title": "このスペースを {name} に引き継ぎますか？",
+  "workspace.confirm.transfer_title": "このスペースを {name} に譲渡しますか？",
   "workspace.confirm.transfer_body":
     "相手が所有者、あなたが管理者になります。自分で取り戻すことはできません。所有権を譲渡できるのは現在の所有者だけなので、{name} に戻してもらう必要があります。",
   "workspace.confirm.transfer_action": "所有権を譲渡",
-  "workspace.confirm.leave_title": "{workspace} を離れますか？",
+  "workspace.confirm.leave_title": "「{workspace}」から退出しますか？",
   "workspace.confirm.leave_body":
     "エージェントと会話にすぐアクセスできなくなります。戻るには、ここにいる誰かに招待してもらう必要があります。",
   "workspace.confirm.leave_action": "スペースを離れる",
@@ -1883,7 +1881,7 @@ export const japanese: PageTranslation = {
   "settings.account.profile.avatar_remove": "削除",
   "settings.account.profile.avatar_uploading": "アップロード中…",
   "settings.account.security.delete_confirm_body":
-    "すべての端末でサインアウトされ、今後サインインできなくなります。アカウント、エージェントとの会話、接続したアカウントは 30 日以内に削除され、完了するとメールでお知らせします。共有スペースで送信したメッセージは残ります。",
+    "すべての端末でログアウトされ、今後ログインできなくなります。アカウント、エージェントとの会話、接続したアカウントは 30 日以内に削除され、完了するとメールでお知らせします。共有スペースで送信したメッセージは残ります。",
   "settings.account.security.delete_confirm_workspaces": "次のスペースも削除されます：",
   "settings.account.security.delete_confirm_subscriptions":
     "これらのスペースのサブスクリプションは、現在の期間の終わりに停止します。",

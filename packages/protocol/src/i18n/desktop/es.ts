@@ -70,12 +70,12 @@ export const spanish: DesktopTranslation = {
   "desktop.computer.not_linked": "Sin conectar",
   "desktop.computer.permission_accessibility": "Accesibilidad",
   "desktop.computer.permission_granted": "Permitido",
-  "desktop.computer.permission_open": "Activar en Ajustes del Sistema",
+  "desktop.computer.permission_open": "Activar en Configuración del Sistema",
   "desktop.computer.permission_screen_recording": "Grabación de pantalla",
   "desktop.computer.permissions_title": "Permisos del sistema",
   "desktop.computer.power_title": "Energía y reposo",
   "desktop.computer.space_connect_hint":
-    "Conecta este ordenador para alojar agentes locales como Claude Code o Codex en este espacio.",
+    "Conecta este equipo para alojar agentes locales como Claude Code o Codex en este espacio.",
   "desktop.computer.stop_hint":
     "Para detenerlo, haz clic en Detener en el panel de Orvane Host, abajo a la derecha de la pantalla",
   "desktop.computer.title": "Este equipo",
@@ -117,7 +117,7 @@ export const spanish: DesktopTranslation = {
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",
   "desktop.error.service_outdated":
-    "Este servicio usa una versión anterior de Orvane, que aún no puede trabajar con tu ordenador.",
+    "Este servicio usa una versión anterior de Orvane, que aún no puede trabajar con tu equipo.",
   "desktop.error.signed_out": "Has cerrado la sesión. Vuelve a iniciarla.",
   "desktop.error.timeout": "Ha tardado demasiado. Inténtalo de nuevo.",
   "desktop.forward.description":
@@ -132,16 +132,16 @@ export const spanish: DesktopTranslation = {
   "desktop.host_confirm.computer_use": "Permitir también el uso del equipo",
   "desktop.host_confirm.confirm": "Confirmar",
   "desktop.host_confirm.confirm_detail":
-    "Este equipo ya está conectado a este espacio, quizá por una configuración anterior. Confírmalo para que Orvane gestione la conexión y la restablezca si se corta; las acciones sin aprobar te pedirán confirmación antes.\n\nSi cancelas, sigue conectado. Para desconectarlo, ve a Ajustes › Equipos locales.",
+    "Este equipo ya está conectado a este espacio, quizá por una configuración anterior. Confírmalo para que Orvane gestione la conexión y la restablezca si se corta; las acciones sin aprobar te pedirán confirmación antes.\n\nSi cancelas, sigue conectado. Para desconectarlo, ve a Configuración › Equipos locales.",
   "desktop.host_confirm.confirm_message":
     "¿Confirmar la conexión de este equipo con «{workspace}» en {site}?",
   "desktop.host_confirm.connect": "Conectar",
   "desktop.host_confirm.detail":
-    "Una vez conectado, los agentes pueden ayudarte con archivos y aplicaciones de este Mac cuando lo pidas.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
+    "Una vez conectado, los agentes pueden ayudarte con archivos y aplicaciones de este Mac cuando lo pidas.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Configuración › Equipos locales.",
   "desktop.host_confirm.detail_here":
-    "Una vez conectado, los agentes pueden trabajar con archivos y ejecutar programas en este equipo cuando lo pidas. Cada agente tiene su propia carpeta, dentro de «Orvane» en tu carpeta personal.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
+    "Una vez conectado, los agentes pueden trabajar con archivos y ejecutar programas en este equipo cuando lo pidas. Cada agente tiene su propia carpeta, dentro de «Orvane» en tu carpeta personal.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Configuración › Equipos locales.",
   "desktop.host_confirm.detail_shared":
-    "Una vez conectado, puedes llevar agentes de este equipo a ese espacio. Trabajan aquí, cada uno en su propia carpeta, para ti y para los miembros de los grupos a los que los añadas.\n\nTe preguntan en este equipo antes de actuar, y nadie más puede responder por ti. Los archivos se quedan aquí salvo que se envíen. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
+    "Una vez conectado, puedes llevar agentes de este equipo a ese espacio. Trabajan aquí, cada uno en su propia carpeta, para ti y para los miembros de los grupos a los que los añadas.\n\nTe preguntan en este equipo antes de actuar, y nadie más puede responder por ti. Los archivos se quedan aquí salvo que se envíen. Desconéctalo cuando quieras en Configuración › Equipos locales.",
   "desktop.host_confirm.message": "¿Conectar este equipo con «{workspace}» en {site}?",
   "desktop.host_confirm.message_here": "¿Conectar este equipo con «{workspace}»?",
   "desktop.host_confirm.title": "Conectar este equipo",
@@ -151,7 +151,7 @@ export const spanish: DesktopTranslation = {
   "desktop.inbox.open_new_window": "Abrir en una ventana nueva",
   "desktop.invite.expired": "Esta invitación ha caducado.",
   "desktop.invite.local_hint":
-    "El enlace solo funciona en este ordenador: {workspace} se guarda aquí, no en un servidor.",
+    "El enlace solo funciona en este equipo: {workspace} se guarda aquí, no en un servidor.",
   "desktop.invite.revoked": "Esta invitación se ha revocado.",
   "desktop.invite.used_up": "Ya se han unido todas las personas que permite esta invitación.",
   "desktop.legacy.replaced_body":
@@ -221,7 +221,7 @@ export const spanish: DesktopTranslation = {
   "desktop.menu.search_messages": "Buscar en todos los mensajes…",
   "desktop.menu.select_all": "Seleccionar todo",
   "desktop.menu.services": "Servicios",
-  "desktop.menu.settings": "Ajustes…",
+  "desktop.menu.settings": "Configuración…",
   "desktop.menu.show_all": "Mostrar todo",
   "desktop.menu.toggle_full_screen": "Activar o desactivar pantalla completa",
   "desktop.menu.toggle_sidebar": "Mostrar u ocultar la lista de conversaciones",
@@ -239,7 +239,7 @@ export const spanish: DesktopTranslation = {
   "desktop.message.attachment_web": "Página web interactiva · {size}",
   "desktop.message.copy": "Copiar",
   "desktop.message.list": "Mensajes",
-  "desktop.message.open_thread": "Responder en hilo",
+  "desktop.message.open_thread": "Responder en un hilo",
   "desktop.message.open_thread_window": "Abrir hilo en una ventana nueva",
   "desktop.message.quote": "Citar",
   "desktop.message.react": "Añadir reacción",
@@ -254,12 +254,12 @@ export const spanish: DesktopTranslation = {
   "desktop.my_computer.connecting": "Conectando",
   "desktop.my_computer.disabled": "Desactivado",
   "desktop.my_computer.disconnected": "Sin conectar",
-  "desktop.my_computer.grant_all": "Todo en este ordenador",
+  "desktop.my_computer.grant_all": "Todo en este equipo",
   "desktop.my_computer.grant_take_back": "Retirar",
   "desktop.my_computer.grants_title": "Permitido sin preguntar, por conversación",
   "desktop.notification.many": "{count} conversaciones con mensajes nuevos",
   "desktop.notification.mentioned": "[Te ha mencionado] {preview}",
-  "desktop.notification.question": "Quiere hacer algo en tu ordenador y espera tu respuesta.",
+  "desktop.notification.question": "Quiere hacer algo en tu equipo y espera tu respuesta.",
   "desktop.palette.agent_profile": "Perfil del agente: {name}",
   "desktop.palette.all_shortcuts": "Todos los atajos",
   "desktop.palette.current": "Actual",
@@ -284,7 +284,7 @@ export const spanish: DesktopTranslation = {
   "desktop.preview.copied": "Copiado",
   "desktop.preview.copy_all": "Copiar todo",
   "desktop.preview.copy_failed": "No se pudo copiar",
-  "desktop.preview.fallback_missing": "Este archivo ya no está en este ordenador.",
+  "desktop.preview.fallback_missing": "Este archivo ya no está en este equipo.",
   "desktop.preview.fallback_title": "No hay vista previa en Orvane",
   "desktop.preview.fallback_too_large":
     "Este archivo es demasiado grande para verlo en Orvane. Ábrelo en tu aplicación predeterminada o guarda una copia.",
@@ -327,7 +327,7 @@ export const spanish: DesktopTranslation = {
     "La barra de menús y otras partes del sistema cambian la próxima vez que abras Orvane.",
   "desktop.settings.language_system": "Sistema",
   "desktop.settings.other_shortcuts_hint":
-    "Los demás atajos de la aplicación no se cambian aquí. En macOS, cámbialos por el nombre del menú en Ajustes del Sistema › Teclado › Atajos de teclado › Atajos de apps.",
+    "Los demás atajos de la aplicación no se cambian aquí. En macOS, cámbialos por el nombre del menú en Configuración del Sistema › Teclado › Atajos de teclado › Atajos de apps.",
   "desktop.settings.quick_ask_change": "Cambiar",
   "desktop.settings.quick_ask_conflict":
     "Otra aplicación usa {keys}, así que no hace nada. Cámbialo por otra combinación.",
@@ -355,8 +355,8 @@ export const spanish: DesktopTranslation = {
   "desktop.setup.hint_files":
     "Hacen falta los archivos y programas de tu equipo. Conéctalo a este espacio; las acciones sin aprobar te pedirán confirmación antes.",
   "desktop.setup.host_unavailable": "Orvane Host no responde en este Mac.",
-  "desktop.setup.open_settings": "Abrir Ajustes del Sistema",
-  "desktop.setup.permissions_missing": "Aún falta el permiso en Ajustes del Sistema: {items}",
+  "desktop.setup.open_settings": "Abrir Configuración del Sistema",
+  "desktop.setup.permissions_missing": "Aún falta el permiso en Configuración del Sistema: {items}",
   "desktop.setup.reconnect": "Volver a conectar",
   "desktop.setup.this_mac": "este Mac",
   "desktop.shell.offline":
@@ -377,7 +377,7 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.back_forward": "Atrás / Adelante",
   "desktop.shortcuts.command_palette": "Salto rápido",
   "desktop.shortcuts.customize_hint":
-    "Para cambiar una tecla: Ajustes del Sistema › Teclado › Atajos de teclado › Atajos de apps, por el nombre del menú",
+    "Para cambiar una tecla: Configuración del Sistema › Teclado › Atajos de teclado › Atajos de apps, por el nombre del menú",
   "desktop.shortcuts.description":
     "Los atajos de la aplicación también están en la barra de menús y puedes buscarlos desde el menú Ayuda.",
   "desktop.shortcuts.enter_list": "Ir a los mensajes",
@@ -407,9 +407,9 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.title": "Atajos de teclado",
   "desktop.sign.continue_browser": "Iniciar sesión con el navegador",
   "desktop.sign.copy_address": "Copiar dirección",
-  "desktop.sign.try_again": "Volver a intentarlo",
+  "desktop.sign.try_again": "Intentar de nuevo",
   "desktop.sign.waiting_body":
-    "La página de inicio de sesión se ha abierto allí. Si no es así, copia su dirección en cualquier navegador de este ordenador.",
+    "La página de inicio de sesión se ha abierto allí. Si no es así, copia su dirección en cualquier navegador de este equipo.",
   "desktop.sign.waiting_title": "Continúa en tu navegador",
   "desktop.startup.disk_full": "El disco está lleno. Libera espacio y vuelve a abrir Orvane.",
   "desktop.startup.failed_body":
@@ -437,7 +437,7 @@ export const spanish: DesktopTranslation = {
   "desktop.state.no_results_title": "Sin coincidencias",
   "desktop.state.offline_hint": "Revisa la conexión de red e inténtalo de nuevo.",
   "desktop.state.offline_title": "No se puede conectar a la red",
-  "desktop.tray.computer_settings": "Ajustes de equipos locales…",
+  "desktop.tray.computer_settings": "Configuración de equipos locales…",
   "desktop.tray.open": "Abrir Orvane",
   "desktop.tray.space_status": "{workspace}: {state}",
   "desktop.tray.state_connecting": "Conectando…",
@@ -476,7 +476,7 @@ export const spanish: DesktopTranslation = {
   "desktop.update.update_now": "Actualizar ahora",
   "desktop.update.whats_new": "Novedades",
   "desktop.voice.listening": "Escuchando…",
-  "desktop.voice.open_settings": "Abrir Ajustes del Sistema",
+  "desktop.voice.open_settings": "Abrir Configuración del Sistema",
   "desktop.voice.permission_denied":
-    "Se denegó el acceso al micrófono. Permítelo en Ajustes del Sistema o sigue escribiendo.",
+    "Se denegó el acceso al micrófono. Permítelo en Configuración del Sistema o sigue escribiendo.",
 };

@@ -17,7 +17,7 @@ export const japanese: DesktopTranslation = {
   "desktop.accounts.here": "このコンピュータ",
   "desktop.accounts.join": "別のワークスペースに参加…",
   "desktop.accounts.join_body":
-    "受け取った招待を貼り付けてください。招待がない場合は、このコンピュータに別の名前でサインインします。",
+    "受け取った招待を貼り付けてください。招待がない場合は、このコンピュータに別の名前でログインします。",
   "desktop.accounts.join_title": "別のワークスペースに参加",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agents.until_a_model":
@@ -57,7 +57,7 @@ export const japanese: DesktopTranslation = {
   "desktop.computer.connect_title": "このスペースを接続",
   "desktop.computer.controlling": "{operator} が {app} を使用中",
   "desktop.computer.description":
-    "Orvane デスクトップ版にサインインすると、クラウドエージェントがすべてのスペースからコンピュータにアクセスできます。",
+    "Orvane デスクトップ版にログインすると、クラウドエージェントがすべてのスペースからコンピュータにアクセスできます。",
   "desktop.computer.disconnect": "このコンピュータの接続を解除",
   "desktop.computer.host_unavailable":
     "Orvane Host が応答しません。しばらくしてからもう一度お試しください。",
@@ -118,10 +118,10 @@ export const japanese: DesktopTranslation = {
   "desktop.error.disk_full": "ディスクがいっぱいです。空きを作ってから、もう一度お試しください。",
   "desktop.error.generic": "問題が発生しました。もう一度お試しください。",
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",
-  "desktop.error.reauth_required": "サインインの期限が切れました。もう一度サインインしてください。",
+  "desktop.error.reauth_required": "ログインの期限が切れました。もう一度ログインしてください。",
   "desktop.error.service_outdated":
     "このサービスの Orvane は古いバージョンのため、まだあなたのコンピューターを使えません。",
-  "desktop.error.signed_out": "サインアウトしています。もう一度サインインしてください。",
+  "desktop.error.signed_out": "ログアウトしています。もう一度ログインしてください。",
   "desktop.error.timeout": "時間がかかりすぎました。もう一度お試しください。",
   "desktop.forward.description": "「{name}」を入力欄に追加する会話を選んでください。",
   "desktop.forward.search_placeholder": "エージェント、グループ、メンバーを検索…",
@@ -157,7 +157,7 @@ export const japanese: DesktopTranslation = {
   "desktop.invite.revoked": "この招待は取り消されました。",
   "desktop.invite.used_up": "この招待で参加できる人数に達しました。",
   "desktop.legacy.replaced_body":
-    "新しいバージョンに置き換わり、サインイン、ローカルコンピュータ、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
+    "新しいバージョンに置き換わり、ログイン、ローカルコンピュータ、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
   "desktop.legacy.replaced_title": "以前のバージョンの Orvane をゴミ箱に入れました",
   "desktop.markdown.code_save": "コードを保存",
   "desktop.markdown.diagram": "図",
@@ -325,7 +325,7 @@ export const japanese: DesktopTranslation = {
   "desktop.settings.connectors_on_web":
     "現在、アカウントの接続はウェブ版の Orvane で行ってください。接続するとここに表示されます。",
   "desktop.settings.devices_unavailable":
-    "サインイン中のデバイスを今は表示できません。サインインから 1 日経ったら、もう一度サインインすると表示されます。",
+    "ログイン中のデバイスを今は表示できません。ログインから 1 日経ったら、もう一度ログインすると表示されます。",
   "desktop.settings.language_restart_hint":
     "メニューバーなどのシステム部分は、次に Orvane を開いたときに切り替わります。",
   "desktop.settings.language_system": "システム",
@@ -366,9 +366,9 @@ export const japanese: DesktopTranslation = {
   "desktop.setup.this_mac": "この Mac",
   "desktop.shell.offline":
     "オフラインです。このコンピュータに保存されたメッセージと下書きは読めます。",
-  "desktop.shell.reauth_action": "もう一度サインイン",
+  "desktop.shell.reauth_action": "もう一度ログイン",
   "desktop.shell.reauth_message":
-    "サインインの期限が切れました。続けるにはもう一度サインインしてください。未送信のメッセージは残ります。",
+    "ログインの期限が切れました。続けるにはもう一度ログインしてください。未送信のメッセージは残ります。",
   "desktop.shell.service_newer":
     "{host} の Orvane はより新しいバージョンです。続けるにはこのアプリを更新してください。",
   "desktop.shell.service_older":
@@ -409,11 +409,11 @@ export const japanese: DesktopTranslation = {
   "desktop.shortcuts.send": "送信",
   "desktop.shortcuts.switch_space": "スペースを切り替える",
   "desktop.shortcuts.title": "キーボードショートカット",
-  "desktop.sign.continue_browser": "ブラウザでサインイン",
+  "desktop.sign.continue_browser": "ブラウザでログイン",
   "desktop.sign.copy_address": "アドレスをコピー",
   "desktop.sign.try_again": "もう一度試す",
   "desktop.sign.waiting_body":
-    "サインインページがブラウザで開きます。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",
+    "ログインページがブラウザで開きます。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",
   "desktop.sign.waiting_title": "ブラウザで続けてください",
   "desktop.startup.disk_full":
     "ディスクがいっぱいです。空きを作ってから、Orvane を開き直してください。",

@@ -115,14 +115,14 @@ export const thai: DesktopTranslation = {
   "desktop.forward.title": "ส่งต่อไปยังการสนทนา",
   "desktop.group.last_body":
     "คุณเป็นคนสุดท้ายในกลุ่มนี้ หากคุณออก จะไม่มีใครเปิดกลุ่มได้ กลุ่มจึงจะถูกลบพร้อมข้อความทั้งหมด",
-  "desktop.group.last_title": "ลบ “{name}” หรือไม่",
+  "desktop.group.last_title": "ลบ “{name}” ใช่ไหม",
   "desktop.host_confirm.cancel": "ยกเลิก",
   "desktop.host_confirm.computer_use": "อนุญาตให้ใช้คอมพิวเตอร์ด้วย",
   "desktop.host_confirm.confirm": "ยืนยัน",
   "desktop.host_confirm.confirm_detail":
     "คอมพิวเตอร์นี้เชื่อมต่อกับสเปซนี้อยู่แล้ว อาจมาจากการตั้งค่าก่อนหน้า ยืนยันเพื่อให้ Orvane ดูแลการเชื่อมต่อและเชื่อมต่อใหม่เองเมื่อหลุด การกระทำที่ยังไม่อนุมัติจะขอให้คุณยืนยันก่อน\n\nหากยกเลิก เครื่องจะยังเชื่อมต่ออยู่ หากต้องการยกเลิกการเชื่อมต่อ ให้ไปที่การตั้งค่า › คอมพิวเตอร์ในเครื่อง",
   "desktop.host_confirm.confirm_message":
-    "ยืนยันการเชื่อมต่อของคอมพิวเตอร์นี้กับ “{workspace}” บน {site} หรือไม่",
+    "ยืนยันการเชื่อมต่อของคอมพิวเตอร์นี้กับ “{workspace}” บน {site} ใช่ไหม",
   "desktop.host_confirm.connect": "เชื่อมต่อ",
   "desktop.host_confirm.detail":
     "เมื่อเชื่อมต่อแล้ว เอเจนต์จะช่วยเรื่องไฟล์และแอปบน Mac เครื่องนี้ได้ทุกเมื่อที่คุณขอ\n\nการกระทำที่ยังไม่อนุมัติจะขอให้คุณยืนยันก่อน ยกเลิกการเชื่อมต่อได้ทุกเมื่อที่การตั้งค่า › คอมพิวเตอร์ในเครื่อง",
@@ -130,8 +130,8 @@ export const thai: DesktopTranslation = {
     "เมื่อเชื่อมต่อแล้ว เอเจนต์จะจัดการไฟล์และเรียกใช้โปรแกรมบนคอมพิวเตอร์นี้ได้ทุกเมื่อที่คุณขอ เอเจนต์แต่ละตัวมีโฟลเดอร์ของตัวเองภายใน “Orvane” ในโฟลเดอร์หลักของคุณ\n\nการกระทำที่ยังไม่อนุมัติจะขอให้คุณยืนยันก่อน ยกเลิกการเชื่อมต่อได้ทุกเมื่อที่การตั้งค่า › คอมพิวเตอร์ในเครื่อง",
   "desktop.host_confirm.detail_shared":
     "เมื่อเชื่อมต่อแล้ว คุณนำเอเจนต์ของคอมพิวเตอร์นี้เข้าไปในพื้นที่นั้นได้ เอเจนต์ทำงานที่นี่ แต่ละตัวในโฟลเดอร์ของตัวเอง เพื่อคุณและสมาชิกของกลุ่มที่คุณเพิ่มเอเจนต์เข้าไป\n\nเอเจนต์จะถามคุณบนคอมพิวเตอร์นี้ก่อนลงมือ และไม่มีใครตอบแทนคุณได้ ไฟล์จะอยู่ที่นี่เว้นแต่จะถูกส่งไป ยกเลิกการเชื่อมต่อได้ทุกเมื่อที่การตั้งค่า › คอมพิวเตอร์ในเครื่อง",
-  "desktop.host_confirm.message": "เชื่อมต่อคอมพิวเตอร์นี้กับ “{workspace}” บน {site} หรือไม่",
-  "desktop.host_confirm.message_here": "เชื่อมต่อคอมพิวเตอร์นี้กับ “{workspace}” หรือไม่",
+  "desktop.host_confirm.message": "เชื่อมต่อคอมพิวเตอร์นี้กับ “{workspace}” บน {site} ใช่ไหม",
+  "desktop.host_confirm.message_here": "เชื่อมต่อคอมพิวเตอร์นี้กับ “{workspace}” ใช่ไหม",
   "desktop.host_confirm.title": "เชื่อมต่อคอมพิวเตอร์นี้",
   "desktop.identity.copy_id": "คัดลอก ID",
   "desktop.identity.guest": "ผู้เยี่ยมชม",
@@ -230,7 +230,7 @@ export const thai: DesktopTranslation = {
   "desktop.message.open_thread": "ตอบกลับในเธรด",
   "desktop.message.open_thread_window": "เปิดเธรดในหน้าต่างใหม่",
   "desktop.message.quote": "อ้างอิง",
-  "desktop.message.react": "เพิ่มการตอบสนอง",
+  "desktop.message.react": "เพิ่มอีโมจิ",
   "desktop.message.render_failed": "แสดงเนื้อหานี้ไม่ได้",
   "desktop.message.reply": "ตอบกลับ",
   "desktop.message.reveal_in_finder": "แสดงใน Finder",
@@ -417,7 +417,7 @@ export const thai: DesktopTranslation = {
   "desktop.unsaved.body": "ยังไม่ได้บันทึก",
   "desktop.unsaved.discard": "ทิ้ง",
   "desktop.unsaved.keep": "เขียนต่อ",
-  "desktop.unsaved.title": "ทิ้งสิ่งที่คุณเขียนหรือไม่",
+  "desktop.unsaved.title": "ทิ้งสิ่งที่คุณเขียนใช่ไหม",
   "desktop.update.all_changelog": "บันทึกการเปลี่ยนแปลงทั้งหมด",
   "desktop.update.card_fallback": "ดาวน์โหลดเสร็จแล้ว ดูว่ามีอะไรใหม่ก่อนเริ่มใหม่",
   "desktop.update.card_title": "Orvane {version} พร้อมแล้ว",

@@ -61,7 +61,7 @@ export const settingsAccount = {
   "settings.account.preferences.theme_light": "Light",
   "settings.account.preferences.theme_dark": "Dark",
   "settings.account.preferences.theme_system": "System",
-  "settings.account.preferences.notifications": "Notifications",
+  "settings.account.preferences.notifications": "Desktop notifications",
   "settings.account.preferences.notifications_hint":
     "Tells you about new messages while you are elsewhere.",
   "settings.account.preferences.notifications_blocked":

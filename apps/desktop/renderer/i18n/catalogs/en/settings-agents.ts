@@ -164,7 +164,7 @@ export const settingsAgents = {
     "A secret is saved. Enter a new one to replace it.",
   "settings.agents.field_feishu_app_secret_hint": "You find it in the Feishu developer console.",
   "settings.agents.field_feishu_group_mode": "In group chats",
-  "settings.agents.feishu_group_mode_mention": "Answer when mentioned",
+  "settings.agents.feishu_group_mode_mention": "Mentions only",
   "settings.agents.feishu_group_mode_mention_hint":
     "The agent reads and answers only messages that mention it.",
   "settings.agents.feishu_group_mode_observe": "Read along",

@@ -1,7 +1,7 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
 export const settingsBilling = {
-  "settings.billing.title": "Billing",
+  "settings.billing.title": "Plans & credits",
   "settings.billing.description": "The plan and credits of this space.",
   "settings.billing.available": "Available credits",
   "settings.billing.credits_once": "{credits} credits, once",
@@ -29,7 +29,7 @@ export const settingsBilling = {
   "settings.billing.plan_plus": "Plus",
   "settings.billing.plan_pro": "Pro",
   "settings.billing.plan_max": "Max",
-  "settings.billing.plan_org": "Business",
+  "settings.billing.plan_org": "Team",
   "settings.billing.plan_org_plus": "Team Plus",
   "settings.billing.plan_team": "Team",
   "settings.billing.plan_subscription": "Subscription",
