@@ -76,9 +76,11 @@ export function bendAlongPath(
   alignment: TextAlignment | undefined,
   largestScale = 1,
 ): Bend {
-  const y = standsOnPath ? ink.y + ink.h : ink.y;
+  // Text lies inside what its path goes around. There letters are narrowest, and must not collide.
+  const y = standsOnPath ? ink.y : ink.y + ink.h;
   const distance = y - (standsOnPath ? all.y + all.h : all.y);
-  const { pointAt, length } = measurePath(edge, box, distance);
+  const roughScale = Math.min(largestScale, measurePath(edge, box, 0).length / ink.w);
+  const { pointAt, length } = measurePath(edge, box, distance * roughScale);
   const scale = Math.min(largestScale, length / ink.w);
   const start = alignLineStart(alignment, 0, length, scale * ink.w);
   // Over less than a step of the path, its direction would change by jumps.

@@ -271,6 +271,8 @@ export interface ShapeText {
   readonly textAutofit?: "sp" | "none";
   readonly textWrap?: "square" | "none";
   readonly textUpright?: boolean;
+  /** The shape into which the text is bent, as the file names it. */
+  readonly textWarp?: { readonly preset: string; readonly adjust: readonly (number | undefined)[] };
   readonly defaultTextColor?: string;
   readonly vmlTextBox?: boolean;
   /** Where an outline of its own leaves room for text. */

@@ -6,6 +6,7 @@ import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import type { VmlOffset } from "@orvane/core/models/word-drawings";
+import type { TextAlignment } from "@orvane/core/text/body/body-geometry";
 import type { Rect } from "../text/rects.ts";
 import type { FontRoute } from "../text/shaping/shaping-records.ts";
 
@@ -52,6 +53,10 @@ export interface WatermarkTextCommand {
   readonly cast?: Projection;
   /** The shape into which the text is bent; without it the text runs straight. */
   readonly warp?: TextWarp;
+  /** Along a path; in its middle by default. */
+  readonly alignment?: TextAlignment;
+  /** Along a path, letters grow until the text is as long as it. */
+  readonly fitPath?: true;
   /** Stretched over the rectangle; else it stands in its top left corner. */
   readonly fitShape: boolean;
   readonly fontSizePt: number;

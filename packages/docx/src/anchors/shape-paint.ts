@@ -13,7 +13,7 @@ import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { DrawingCommand, ShapeCommand } from "./drawing-command.ts";
 import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
-import { planTextPath, showsTextPath } from "./text-path.ts";
+import { bentTextOf, planBentText, planTextPath, showsTextPath } from "./text-path.ts";
 
 export function planShapePaint(
   shape: ParagraphShapeRun,
@@ -50,8 +50,10 @@ export function planShapePaint(
     plan: resolved(plan),
     ...(hasEffects && { effects }),
   });
+  const bent = bentTextOf(shape);
+  const letters = bent ? planBentText(shape, place, bent, text) : [];
   if (!fill || opacity === undefined || opacity === 1)
-    return [...shadows, drawn({ ...outline, ...(fill && { fill }) })];
+    return [...shadows, drawn({ ...outline, ...(fill && { fill }) }), ...letters];
   // The fill alone is seen through, not the line about it.
   const inside = { ...drawn({ ...outline, stroke: undefined, fill }), opacity };
   return [...shadows, inside, ...(stroke ? [drawn(outline)] : [])];

@@ -13,6 +13,8 @@ export interface TextBoxNode extends NodeBase {
   readonly story: LaidOutStory;
   readonly transform: Affine;
   readonly defaultTextColor?: string;
+  /** The drawing paints the text bent; here it is only read. */
+  readonly isBent?: true;
   /** The colour that the shape gives its text to stand on. */
   readonly ground?: string;
   /** In the story's coordinates, like its blocks. */

@@ -14,6 +14,7 @@ import { type Rect, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
+import { bentTextOf } from "./text-path.ts";
 
 /** Undefined for a shape without text. A shape that fits its text takes the text's height. */
 export function layoutTextBoxStory(
@@ -74,6 +75,7 @@ export function layoutTextBoxStory(
     transform: turnAbout(box, ownTurn + linesTurn),
     ...(defaultTextColor && { defaultTextColor }),
     ...(ground && { ground }),
+    ...(bentTextOf(shape) && { isBent: true }),
     ...(vmlTextRects
       ? { clipRects: vmlTextRects.map((rect) => turnedBack(partOf(box, rect), box, linesTurn)) }
       : textAutofit === "none" && {

@@ -1,7 +1,11 @@
 // Text that fills a shape, as watermarks do: shaped once, at any size, and stretched when
 // it is painted.
 
+import type { TextWarp } from "@orvane/core/drawingml/text-warp";
+import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
+import type { TextRun } from "@orvane/core/models/word-text";
+import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { noFonts } from "../text/shaping/shape-request.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
@@ -16,10 +20,75 @@ export function showsTextPath({ textPath }: Pick<ShapeRun, "textPath">): boolean
   return textPath !== undefined && textPath.on !== false && textPath.textPathOk !== false;
 }
 
+export interface BentText {
+  /** Its first run decides how all of it looks. */
+  readonly runs: readonly TextRun[];
+  readonly warp: TextWarp;
+  /** Along a path. */
+  readonly alignment: WatermarkTextCommand["alignment"];
+}
+
+const alignments: ReadonlyMap<string, BentText["alignment"]> = new Map([
+  ["center", "ctr"],
+  ["right", "r"],
+]);
+
+/** A single paragraph that its shape bends; more of them stay as they are. */
+export function bentTextOf({
+  textWarp,
+  textBoxContent = [],
+}: Pick<ShapeRun, "textWarp" | "textBoxContent">): BentText | undefined {
+  const warp = textWarp && textWarpOf(textWarp.preset, textWarp.adjust);
+  const [only, ...others] = textBoxContent.filter(
+    (block) => block.type !== "paragraph" || block.runs.length > 0,
+  );
+  if (!warp || only?.type !== "paragraph" || others.length > 0) return undefined;
+  const runs = only.runs.filter((run) => run.type === "text");
+  const hasText = runs.some(({ text }) => text.trim() !== "");
+  if (!hasText || runs.length < only.runs.length) return undefined;
+  return { runs, warp, alignment: alignments.get(only.alignment ?? "") ?? "l" };
+}
+
+export function planBentText(
+  shape: ParagraphShapeRun,
+  { rect, turn = turnOfShape(shape, { rect }) }: ShapePlace,
+  { runs: [first, ...others], warp, alignment }: BentText,
+  service: TextLayoutService,
+): readonly WatermarkTextCommand[] {
+  if (!first) return [];
+  const { textInsetL = 0, textInsetT = 0, textInsetR = 0, textInsetB = 0 } = shape;
+  const inner: Rect = {
+    xPt: rect.xPt + textInsetL,
+    yPt: rect.yPt + textInsetT,
+    widthPt: Math.max(1, rect.widthPt - textInsetL - textInsetR),
+    heightPt: Math.max(1, rect.heightPt - textInsetT - textInsetB),
+  };
+  const color = first.color ?? shape.defaultTextColor ?? "000000";
+  const edge = first.letterEdge?.kind === "outline" ? first.letterEdge : undefined;
+  const letters: ParagraphShapeRun = {
+    type: "shape",
+    ...{ widthPt: inner.widthPt, heightPt: inner.heightPt },
+    ...(!edge?.isHollow && { fill: { fillType: "solid", color } }),
+    ...(edge && { stroke: edge.color ?? color, strokeWidth: edge.widthPt }),
+    textPath: {
+      string: [first, ...others].map(({ text }) => text).join(""),
+      fitShape: warp.kind === "bands",
+      trim: true,
+      fontSizePt: first.fontSize,
+      ...(first.fontFamily && { fontFamily: first.fontFamily }),
+      bold: first.bold,
+      italic: first.italic,
+    },
+  };
+  const commands = planTextPath(letters, { rect: inner, turn }, service, warp);
+  return commands.map((command) => ({ ...command, alignment }));
+}
+
 export function planTextPath(
   shape: ParagraphShapeRun,
   place: ShapePlace,
   service: TextLayoutService,
+  warp = textPathWarp(shape),
 ): readonly WatermarkTextCommand[] {
   const { textPath, fillOpacity = 1, stroke, strokeWidth = 0.75 } = shape;
   const { fill } = shape;
@@ -42,7 +111,6 @@ export function planTextPath(
     heightPt: ink.ascentPt + ink.descentPt,
   };
   if (!(sourceBounds.widthPt > 0 && sourceBounds.heightPt > 0)) return [];
-  const warp = textPathWarp(shape);
   const command: WatermarkTextCommand = {
     kind: "watermark-text",
     rect: place.rect,
@@ -51,6 +119,7 @@ export function planTextPath(
     ...(stroke && { outline: { color: stroke, widthPt: strokeWidth } }),
     opacity: fillOpacity,
     ...(warp && { warp }),
+    ...(textPath.fitPath && { fitPath: true }),
     fitShape,
     fontSizePt,
     sourceBounds,

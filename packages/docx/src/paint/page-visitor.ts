@@ -16,6 +16,8 @@ export interface PaintFrame {
   readonly clips: readonly PaintClip[];
   /** Of text without a colour of its own; absent where only its ground counts. */
   readonly defaultTextColor?: string;
+  /** The text is painted by a drawing, and only read here. */
+  readonly isPainted?: true;
   /** The colour behind the text, where there is one. */
   readonly ground?: string;
 }

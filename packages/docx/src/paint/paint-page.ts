@@ -141,7 +141,11 @@ class CanvasVisitor implements PageVisitor {
     this.#context.restore();
   }
 
-  #within({ pointToPage, clips }: PaintFrame, paint: (context: Context2d) => void): void {
+  #within(
+    { pointToPage, clips, isPainted }: PaintFrame,
+    paint: (context: Context2d) => void,
+  ): void {
+    if (isPainted) return;
     const context = this.#context;
     context.save();
     for (const clip of clips) {

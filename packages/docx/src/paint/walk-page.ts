@@ -126,7 +126,7 @@ class PageWalk {
   }
 
   #textBox(
-    { story, transform, defaultTextColor, ground, clipRects: rects }: TextBoxNode,
+    { story, transform, defaultTextColor, ground, isBent, clipRects: rects }: TextBoxNode,
     frame: PaintFrame,
   ): void {
     const pointToPage = multiply(frame.pointToPage, transform);
@@ -136,6 +136,7 @@ class PageWalk {
       ...(rects && { clips: [...frame.clips, { pointToPage, rects }] }),
       ...(defaultTextColor && { defaultTextColor: colorToCss(defaultTextColor) }),
       ...(ground && { ground: colorToCss(ground) }),
+      ...(isBent && { isPainted: true }),
     };
     this.#blocks(story.blocks.map((node) => ({ node, frame: inner })));
   }

@@ -2,7 +2,7 @@
 
 import { transformPoint } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
+import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
@@ -10,11 +10,14 @@ import { boundsUnder, paintAsOne, paintMasked } from "@orvane/core/drawingml/eff
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/text-warp";
+import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 
 const bendSamples = 32;
+const plainText = { textAlign: "left", textBaseline: "alphabetic", lineJoin: "round" } as const;
 
 type Pen = "fillText" | "strokeText";
 
@@ -108,8 +111,10 @@ function drawLetters(context: Context2d, command: WatermarkTextCommand, pen: Pen
   if (warp) {
     const plane = planeOf(command, host);
     if (!plane) return;
-    const draw = (slice: Context2d) => drawSpans(slice, command, pen);
-    paintBySlices(context, plane, x, w, draw, true);
+    // Along a path letters are turned, but stay as they are, unless they hang together.
+    const isWhole = warp.kind === "paths" && !command.spans.some(({ text }) => hasRtlText(text));
+    if (isWhole) drawCharacters(context, command, plane.bend, pen);
+    else paintBySlices(context, plane, x, w, (slice) => drawSpans(slice, command, pen), true);
     return;
   }
   context.save();
@@ -120,7 +125,10 @@ function drawLetters(context: Context2d, command: WatermarkTextCommand, pen: Pen
   context.restore();
 }
 
-function planeOf({ warp, sourceBounds }: WatermarkTextCommand, host: Rect): BentPlane | undefined {
+function planeOf(
+  { warp, fitPath, alignment = "ctr", sourceBounds }: WatermarkTextCommand,
+  host: Rect,
+): BentPlane | undefined {
   const { xPt: x, yPt: y, widthPt: w, heightPt: h } = sourceBounds;
   const ink = { x, y, w, h };
   const edges = { top: y, bottom: y + h };
@@ -129,9 +137,37 @@ function planeOf({ warp, sourceBounds }: WatermarkTextCommand, host: Rect): Bent
     return band && { ...edges, bend: bendIntoBand(band, ink, host) };
   }
   const [path] = warp?.paths ?? [];
-  // It is as long as the path, unless a few letters would then fill the whole shape.
-  const largestScale = host.h / 3 / h;
-  return path && { ...edges, bend: bendAlongPath(path, ink, ink, host, "ctr", largestScale) };
+  // A few letters would fill the whole shape.
+  const largestScale = fitPath ? host.h / 3 / h : 1;
+  return path && { ...edges, bend: bendAlongPath(path, ink, ink, host, alignment, largestScale) };
+}
+
+function drawCharacters(
+  context: Context2d,
+  { fontSizePt, spans }: WatermarkTextCommand,
+  bend: Bend,
+  pen: Pen,
+): void {
+  Object.assign(context, plainText);
+  let spanX = 0;
+  for (const { text, advancePt, fontRoute, fontWeight, fontStyle } of spans) {
+    context.font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, fontStyle);
+    const offsets = graphemeClusterOffsets(text);
+    const characters = [0, ...offsets].map((start, index) => text.slice(start, offsets[index]));
+    const widths = characters.map((character) => context.measureText(character).width);
+    const stretch = advancePt / (widths.reduce((sum, width) => sum + width, 0) || 1);
+    let x = spanX;
+    for (const [index, character] of characters.entries()) {
+      const width = widths[index]! * stretch;
+      const { a, b, c, d, e, f } = bend(x + width / 2);
+      context.save();
+      context.transform(a, b, c, d, e, f);
+      context[pen](character, x, 0);
+      context.restore();
+      x += width;
+    }
+    spanX += advancePt;
+  }
 }
 
 function drawSpans(
@@ -139,7 +175,7 @@ function drawSpans(
   { fontSizePt, spans }: WatermarkTextCommand,
   pen: Pen,
 ): void {
-  Object.assign(context, { textAlign: "left", textBaseline: "alphabetic", lineJoin: "round" });
+  Object.assign(context, plainText);
   let x = 0;
   for (const { text, advancePt, fontRoute, fontWeight, fontStyle } of spans) {
     context.font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, fontStyle);

@@ -33,6 +33,34 @@ test("one page is shown at a time, also one that is still to come", async () => 
   container.remove();
 });
 
+test("bent text is painted once, and found where it was written", async () => {
+  const box = `<w:r><w:drawing><wp:inline><wp:extent cx="3810000" cy="1905000"/><a:graphic><a:graphicData><wps:wsp>
+    <wps:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="3810000" cy="1905000"/></a:xfrm></wps:spPr>
+    <wps:txbx><w:txbxContent>${paragraph(run("████", '<w:color w:val="FF0000"/>'))}</w:txbxContent></wps:txbx>
+    <wps:bodyPr lIns="0" tIns="0" rIns="0" bIns="0"><a:prstTxWarp prst="textTriangle"/></wps:bodyPr></wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  const container = document.createElement("div");
+  const canvas = document.createElement("canvas");
+  container.append(canvas);
+  document.body.append(container);
+  const size = `<w:sectPr><w:pgSz w:w="6000" w:h="3000"/><w:pgMar w:top="0" w:right="0" w:bottom="0" w:left="0"/></w:sectPr>`;
+  const viewer = new DocxViewer(canvas, { width: 300, dpr: 1 });
+  await viewer.load(documentFile(paragraph(box) + size).slice().buffer);
+  const isRed = (x: number, y: number) => {
+    const [red = 0, green = 0] = canvas.getContext("2d")!.getImageData(x, y, 1, 1).data;
+    return red - green > 200;
+  };
+  // The letters fill a triangle that is as large as the box, and nothing beside it.
+  expect([isRed(150, 30), isRed(20, 140), isRed(280, 140), isRed(10, 10)]).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+  expect(await viewer.findText("████")).toHaveLength(1);
+  viewer.destroy();
+  container.remove();
+});
+
 test("letters that are squeezed are selected where they are painted", async () => {
   const container = document.createElement("div");
   const canvas = document.createElement("canvas");

@@ -4,11 +4,11 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import type { SlideCell, TableElement, TextBody } from "@orvane/core/models/slide";
 import type { SharedParagraphLayouts } from "../text/paragraph-layouts.ts";
 import { equationsOf } from "../text/slide-equations.ts";
 import { measureTextBody } from "../text/text-body.ts";
-import { textWarpOf } from "../text/warp-presets.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 import { isCovered, lastRowOf } from "./table-grid.ts";
 

@@ -5,6 +5,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
+import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { SlideTextRun, TextBody } from "@orvane/core/models/slide";
 import { textBodyRect } from "@orvane/core/text/body/body-geometry";
@@ -17,7 +18,6 @@ import { type LinePainting, type PaintedPart, paintLine } from "./paint-line.ts"
 import { paintStackedText } from "./paint-stacked.ts";
 import { layOutStackedText } from "./stacked-text.ts";
 import { TextRuler } from "./text-ruler.ts";
-import { textWarpOf } from "./warp-presets.ts";
 import { bendText } from "./word-art.ts";
 
 export interface TextBodyPainting extends BodyOptions {

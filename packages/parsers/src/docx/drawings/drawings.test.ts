@@ -101,6 +101,14 @@ test("anchors a drawing behind a mark in the text", () => {
   });
 });
 
+test("reads into which shape a box bends its text", () => {
+  const warp = `<a:prstTxWarp prst="textArchUp"><a:avLst><a:gd name="adj" fmla="val 10800000"/></a:avLst></a:prstTxWarp>`;
+  const box = `<wps:wsp><wps:txbx><w:txbxContent>${paragraph(run("a"))}</w:txbxContent></wps:txbx><wps:bodyPr>${warp}</wps:bodyPr></wps:wsp>`;
+  expect(runsOf(inline(box))).toMatchObject([
+    { type: "shape", textWarp: { preset: "textArchUp", adjust: [10_800_000] } },
+  ]);
+});
+
 test("reads the text of a box as a story of its own", () => {
   const box = `<wps:wsp><wps:spPr><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></wps:spPr>
     <wps:txbx><w:txbxContent>${paragraph(run("in"))}<w:tbl/></w:txbxContent></wps:txbx>

@@ -144,6 +144,8 @@ function readShapeText(shape: XmlElement, story: Story): ShapeText | undefined {
   if (!textBoxContent) return undefined;
   const body = child(shape, "wps:bodyPr");
   const anchor = attribute(body, "anchor");
+  const bend = child(body, "a:prstTxWarp");
+  const warp = bend && readPreset(bend);
   return {
     textBoxContent,
     textVert: oneOf(attribute(body, "vert"), directions),
@@ -155,6 +157,7 @@ function readShapeText(shape: XmlElement, story: Story): ShapeText | undefined {
     textAutofit: child(body, "a:spAutoFit") ? "sp" : child(body, "a:noAutofit") && "none",
     textWrap: attribute(body, "wrap") === "none" ? "none" : undefined,
     textUpright: booleanAttribute(body, "upright") || undefined,
+    ...(warp && { textWarp: { preset: warp.name, adjust: warp.adjustments } }),
   };
 }
 

@@ -1,6 +1,6 @@
-// The shapes into which slides bend text, by their names.
+// The shapes into which text is bent, by their names.
 
-import type { TextWarp, WarpEdge } from "@orvane/core/drawingml/text-warp";
+import type { TextWarp, WarpEdge } from "./text-warp.ts";
 
 /** An edge by its height alone. */
 function edge(height: (x: number) => number): WarpEdge {
