@@ -28,6 +28,10 @@ function as(seriesType: ChartSeries["seriesType"]): ChartSeries[] {
   return regions.map((series) => ({ ...series, seriesType }));
 }
 
+function shaped(...shapes: readonly ChartSeries["barShape"][]): ChartSeries[] {
+  return regions.map((series, at) => ({ ...series, barShape: shapes[at] }));
+}
+
 function regionMap(title: string, rows: readonly (readonly [string, number])[]): ChartModel {
   const values = rows.map(([, value]) => value);
   const series = [{ values, seriesDataLabels: { showVal: true } }];
@@ -67,6 +71,34 @@ export const solidCharts: readonly ChartModel[] = [
     view3D: slanted,
     series: regions,
     plotGroups: group("bar", "clustered"),
+  }),
+  chart("Cylinders, cones and a pyramid", {
+    ...axes,
+    chartType: "clusteredColumn",
+    view3D: slanted,
+    series: shaped("cylinder", "cone", "pyramid"),
+    plotGroups: group("bar", "clustered"),
+  }),
+  chart("Cones on top of each other", {
+    ...axes,
+    chartType: "stackedBar",
+    view3D: turned,
+    series: shaped("cone", "cone", "cone"),
+    plotGroups: group("bar", "stacked"),
+  }),
+  chart("Lying cylinders, cones and pyramids that end with the axis", {
+    ...axes,
+    chartType: "clusteredBarH",
+    view3D: slanted,
+    series: shaped("cylinder", "coneToMax", "pyramidToMax"),
+    plotGroups: group("bar", "clustered"),
+  }),
+  chart("Cones below zero", {
+    ...axes,
+    chartType: "clusteredColumn",
+    view3D: { ...turned, rotY: 330, rotX: 25 },
+    series: [{ name: "Profit", values: [4, -3, 2, -1], barShape: "cone" }],
+    plotGroups: [{ kind: "bar", grouping: "clustered", seriesStart: 0, seriesCount: 1 }],
   }),
   chart("Solid columns below zero, seen from the left", {
     ...axes,

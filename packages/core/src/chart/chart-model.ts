@@ -241,6 +241,9 @@ export interface HierarchyRow {
   readonly value: number | null;
 }
 
+/** What ends in a point does so where its bar ends, or else at the end of the axis. */
+export type BarShape = "box" | "cylinder" | "cone" | "coneToMax" | "pyramid" | "pyramidToMax";
+
 export interface ChartSeries {
   readonly name?: string;
   readonly values: readonly (number | null)[];
@@ -260,6 +263,8 @@ export interface ChartSeries {
   readonly barGroupGrouping?: "clustered" | "stacked" | "percentStacked";
   readonly barGroupOverlap?: number;
   readonly barGroupGapWidth?: number;
+  /** Of bars in three-dimensional charts. */
+  readonly barShape?: BarShape;
 
   readonly color?: string;
   readonly labelColor?: string;

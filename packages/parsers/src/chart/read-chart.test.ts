@@ -315,3 +315,11 @@ test("charts of worksheets stand on white, others on whatever lies below", () =>
 test("parts that hold no chart give none", () => {
   expect(readPart(element("a:theme", ""))).toBeUndefined();
 });
+
+test("bars have the shape of their chart unless they name one", () => {
+  const cone = series(1, [2], '<c:shape val="cone"/>');
+  const chart = readPlot(
+    `<c:bar3DChart>${series(0, [1])}${cone}<c:shape val="cylinder"/></c:bar3DChart>`,
+  );
+  expect(chart.series.map(({ barShape }) => barShape)).toEqual(["cylinder", "cone"]);
+});

@@ -113,6 +113,7 @@ function seriesType(kind: PlotGroup["kind"]): ChartSeries["seriesType"] {
 }
 
 const automaticGap = 150;
+const barShapes = ["box", "cylinder", "cone", "coneToMax", "pyramid", "pyramidToMax"] as const;
 
 function readBarMembers(
   series: XmlElement,
@@ -120,6 +121,8 @@ function readBarMembers(
 ): Partial<ChartSeries> {
   const { element, grouping } = group;
   const picture = child(series, "c:pictureOptions");
+  const shape =
+    choiceValue(series, "c:shape", barShapes) ?? choiceValue(element, "c:shape", barShapes);
   return {
     barGroupIndex,
     barGroupDirection: barDirection(group),
@@ -128,6 +131,7 @@ function readBarMembers(
     barGroupGapWidth: numberValue(element, "c:gapWidth") ?? automaticGap,
     pictureMode: choiceValue(picture, "c:pictureFormat", ["stretch", "stack", "stackScale"]),
     pictureStackUnit: numberValue(picture, "c:pictureStackUnit"),
+    ...(shape && { barShape: shape }),
     ...(scope.isOn(series, "c:invertIfNegative") && { invertIfNegative: true }),
   };
 }

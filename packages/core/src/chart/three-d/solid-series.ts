@@ -1,13 +1,16 @@
 // Bars, lines and areas as bodies with a depth, painted from the farthest to the nearest.
 
 import type { Fill } from "../../drawingml/drawing-records.ts";
+import type { BarShape } from "../chart-model.ts";
 import { type BarBody, visibleBarBodies } from "../classic/bars/visible-bodies.ts";
 import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
 import { isBlank } from "../classic/cartesian/point-runs.ts";
 import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
+import { clamp } from "../classic/chart-units.ts";
 import { paletteColor, pointFill, variesByPoint } from "../classic/styles/series-colors.ts";
 import type { BoxView } from "./box-view.ts";
-import { isFacing, paintCuboid, paintFace, type SolidPaint } from "./solids.ts";
+import { type Cuboid, isFacing, paintCuboid, paintFace, type SolidPaint } from "./solids.ts";
+import { paintTaperedSolid } from "./tapered-solids.ts";
 
 type Depth = readonly [front: number, back: number];
 
@@ -31,16 +34,57 @@ export function paintSolidBars(
         ? upwardOrder(one, other) || acrossOrder(one, other)
         : acrossOrder(one, other) || upwardOrder(one, other),
     );
-  for (const { bar, index, box } of bodies) {
+  const tips = tipsOfColumns(bodies, space);
+  for (const body of bodies) {
+    const { bar, index, box } = body;
+    const { barShape = "box" } = bar.series;
     const fill = pointFill(bar.series, index, isVaried ? paletteColor(index) : bar.color);
-    const cuboid = {
+    const room: Cuboid = {
       x: [box.x, box.x + box.w],
       y: [1 - box.y - box.h, 1 - box.y],
       z: depth,
-    } as const;
-    paintCuboid(paint, view, cuboid, fill);
+    };
+    if (barShape === "box") {
+      paintCuboid(paint, view, room, fill);
+      continue;
+    }
+    const isRound = barShape === "cylinder" || barShape.startsWith("cone");
+    const breadths = breadthsOf(body, barShape, isHorizontal ? room.x : room.y, space, tips);
+    paintTaperedSolid(paint, view, { room, isHorizontal, isRound, breadths }, fill);
   }
   return bodies;
+}
+
+/** Bars on top of each other share a column, and taper to one point together. */
+function columnOf({ bar, box, isBackward }: BarBody): string {
+  return `${bar.isHorizontal ? box.y : box.x} ${isBackward}`;
+}
+
+function tipsOfColumns(bodies: readonly BarBody[], { values }: PlotSpace): Map<string, number> {
+  const tips = new Map<string, number>();
+  for (const body of bodies) {
+    const column = columnOf(body);
+    const end = values.frac(body.bar.ends[body.index]!);
+    const farthest = body.isBackward ? Math.min : Math.max;
+    tips.set(column, farthest(end, tips.get(column) ?? end));
+  }
+  return tips;
+}
+
+/** At both ends of a bar, of the breadth that it has on its axis. */
+function breadthsOf(
+  body: BarBody,
+  shape: BarShape,
+  [low, high]: readonly [number, number],
+  { values, base }: PlotSpace,
+  tips: ReadonlyMap<string, number>,
+): readonly [number, number] {
+  if (shape === "cylinder") return [1, 1];
+  const foot = clamp(values.frac(base), 0, 1);
+  const axisEnd = body.isBackward ? 0 : 1;
+  const tip = shape.endsWith("ToMax") ? axisEnd : (tips.get(columnOf(body)) ?? axisEnd);
+  const breadthAt = (place: number) => clamp((tip - place) / (tip - foot || 1), 0, 1);
+  return [breadthAt(low), breadthAt(high)];
 }
 
 interface Step {

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { ChartModel } from "../chart-model.ts";
+import type { ChartModel, ChartSeries } from "../chart-model.ts";
 import { paint } from "../classic/paint-chart.fixture.ts";
 import { testSeries } from "../classic/test-chart.fixture.ts";
 import { threeDRenderer } from "./three-d-renderer.ts";
@@ -53,6 +53,32 @@ test("bars that stand one behind the other hide those behind", () => {
   const deep = colours({ ...chart, plotGroups: [{ ...group, grouping: "standard" }] });
   expect(side).toContain("0 255 0");
   expect(deep).not.toContain("0 255 0");
+});
+
+test("what is round or pointed leaves the corners of its room free", () => {
+  const fromFront = { rotX: 0, rotY: 0, rightAngleAxes: true };
+  const redAt = (barShape: ChartSeries["barShape"], seriesCount = 1) => {
+    const series = Array.from({ length: seriesCount }, () => testSeries([4], { ...red, barShape }));
+    const grouping = seriesCount > 1 ? "stacked" : "clustered";
+    const plotGroups = [{ kind: "bar", seriesStart: 0, seriesCount, grouping }] as const;
+    const chartType: ChartModel["chartType"] = seriesCount > 1 ? "stackedBar" : "clusteredColumn";
+    const chart = { categories: ["a"], varyColors: false, view3D: fromFront, chartType };
+    const { pixel } = paint({ ...chart, series, plotGroups }, 1, 0, threeDRenderer);
+    let count = 0;
+    for (let x = 0; x < 400; x += 2) {
+      for (let y = 0; y < 300; y += 2) {
+        const [redness = 0, green = 0] = pixel(x, y);
+        if (redness > green + 50) count += 1;
+      }
+    }
+    return count;
+  };
+  const box = redAt("box");
+  expect(redAt("cylinder") / box).toBeCloseTo(1, 1);
+  expect(redAt("cone") / box).toBeCloseTo(0.5, 1);
+  expect(redAt("pyramid") / box).toBeCloseTo(0.5, 1);
+  // The lower of two cones carries on in the upper one.
+  expect(redAt("cone", 2) / redAt("box", 2)).toBeCloseTo(0.5, 1);
 });
 
 test("a surface has the colours of the steps that it passes", () => {
