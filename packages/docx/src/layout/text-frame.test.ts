@@ -42,3 +42,19 @@ test.each<[string, string, readonly [number, number], readonly [number, number]]
   });
   expect(places).toEqual([first, second]);
 });
+
+test.each([
+  ["an offset from the text", 'w:vAnchor="text" w:y="9000"', 0],
+  ["an offset on the page", 'w:vAnchor="page" w:y="9000"', 0],
+  ["its own space above", 'w:vAnchor="text" w:y="1"', 2800],
+])("%s leads no frame off the page", (_name, frame, before) => {
+  const line = "<w:p><w:r><w:t>a</w:t></w:r></w:p>";
+  const framed = `<w:p><w:pPr><w:framePr w:wrap="around" w:hAnchor="text" ${frame}/><w:spacing w:before="${before}"/></w:pPr><w:r><w:t>framed</w:t></w:r></w:p>`;
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const pages = pagesOf(line.repeat(5) + framed + line + section);
+  const ends = pages.flatMap(({ roots }) =>
+    roots.flatMap(({ node }) => node.flowBounds.yPt + node.flowBounds.heightPt),
+  );
+  expect(ends).toHaveLength(7);
+  expect(Math.max(...ends)).toBeLessThanOrEqual(200);
+});

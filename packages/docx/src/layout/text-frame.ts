@@ -92,9 +92,13 @@ function frameBox(
     return shares[alignedSide(align, page.pageParity)] * restPt;
   };
   const hangs = frame.dropCap === "margin" ? widthPt + (frame.hSpace ?? 0) : 0;
+  // An offset may lead off the page, where nobody could read the frame.
+  const endPt =
+    down === text ? text.yPt + frames.margin.heightPt : frames.page.yPt + frames.page.heightPt;
+  const lowestPt = Math.max(down.yPt, endPt - heightPt);
   return {
     xPt: across.xPt - hangs + aligned(frame.xAlign, frame.x, across.widthPt - widthPt),
-    yPt: down.yPt + aligned(frame.yAlign, frame.y, down.heightPt - heightPt),
+    yPt: Math.min(lowestPt, down.yPt + aligned(frame.yAlign, frame.y, down.heightPt - heightPt)),
     widthPt,
     heightPt,
   };
