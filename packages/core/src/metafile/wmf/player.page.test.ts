@@ -72,6 +72,17 @@ test.each<[string, records: readonly WmfRecordSource[], grid: string]>([
     ],
     ".... .... ..rr ..rr",
   ],
+  ["an ellipse", [...noPen, ...red, ["ELLIPSE", 8, 8, 0, 0]], "rrr? rrr? rrr? ???."],
+  [
+    "a pie from the right to the top",
+    [...noPen, ...red, ["PIE", 0, 4, 4, 8, 8, 8, 0, 0]],
+    "..r? ..r? .... ....",
+  ],
+  [
+    "a rectangle with round corners",
+    [...noPen, ...red, ["ROUNDRECT", 6, 6, 8, 8, 0, 0]],
+    "rrr? rrrr rrr? ?r??",
+  ],
   ["a mix with the ground draws no shape", [["SETROP2", 6], ...shape], ".... .... .... ...."],
   [
     "a record that does not fit ends the picture",

@@ -58,6 +58,11 @@ const drawingRecords: ReadonlySet<number> = new Set([
   WmfRecordType.POLYGON,
   WmfRecordType.POLYPOLYGON,
   WmfRecordType.RECTANGLE,
+  WmfRecordType.ROUNDRECT,
+  WmfRecordType.ELLIPSE,
+  WmfRecordType.ARC,
+  WmfRecordType.PIE,
+  WmfRecordType.CHORD,
   WmfRecordType.TEXTOUT,
   WmfRecordType.EXTTEXTOUT,
   WmfRecordType.STRETCHDIBITS,
@@ -68,8 +73,8 @@ const drawingRecords: ReadonlySet<number> = new Set([
 
 /** Palettes, areas, curves and copies: left out, and nothing later depends on them. */
 const ignoredRecords: ReadonlySet<number> = new Set([
-  0x0035, 0x0037, 0x0105, 0x0107, 0x012a, 0x012b, 0x0139, 0x0228, 0x0231, 0x0234, 0x0418, 0x0419,
-  0x041f, 0x0429, 0x0436, 0x0548, 0x061c, 0x061d, 0x0817, 0x081a, 0x0830, 0x0922, 0x0b23,
+  0x0035, 0x0037, 0x0105, 0x0107, 0x012a, 0x012b, 0x0139, 0x0228, 0x0231, 0x0234, 0x0419, 0x041f,
+  0x0429, 0x0436, 0x0548, 0x061d, 0x0922, 0x0b23,
 ]);
 
 /** Undefined when nothing was drawn. */

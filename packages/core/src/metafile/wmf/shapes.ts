@@ -4,6 +4,7 @@
 import type { Point } from "../../canvas/affine.ts";
 import { paintDeviceBitmap } from "../bitmap-painter.ts";
 import { decodePackedBitmap } from "../device-bitmap.ts";
+import { emfBoxArc } from "../emf/arcs.ts";
 import { copyPen, type WmfDeviceContext, type WmfRecordHandler } from "./device-context.ts";
 import { horizontalScale, mapWmfPoint } from "./mapping.ts";
 import { type WmfCursor, WmfRecordType } from "./records.ts";
@@ -35,10 +36,7 @@ export const shapeRecords: Readonly<Record<number, WmfRecordHandler>> = {
     );
   },
   [WmfRecordType.RECTANGLE]: (state, parameters) => {
-    const bottom = parameters.i16();
-    const right = parameters.i16();
-    const top = parameters.i16();
-    const left = parameters.i16();
+    const [left, top, right, bottom] = readBox(parameters);
     const corners = [
       [left, top],
       [right, top],
@@ -47,6 +45,15 @@ export const shapeRecords: Readonly<Record<number, WmfRecordHandler>> = {
     ] as const;
     drawPolygons(state, [corners.map(([x, y]) => mapWmfPoint(state, x, y))]);
   },
+  [WmfRecordType.ROUNDRECT]: drawRoundRectangle,
+  [WmfRecordType.ELLIPSE]: (state, parameters) => {
+    const box = readBox(parameters);
+    const side = { x: box[2], y: (box[1] + box[3]) / 2 };
+    drawRound(state, box, side, side, "area");
+  },
+  [WmfRecordType.ARC]: (state, parameters) => drawArc(state, parameters, "line"),
+  [WmfRecordType.PIE]: (state, parameters) => drawArc(state, parameters, "pie"),
+  [WmfRecordType.CHORD]: (state, parameters) => drawArc(state, parameters, "area"),
   [WmfRecordType.STRETCHDIBITS]: (state, parameters) => {
     const operation = parameters.u32();
     parameters.skip(10);
@@ -117,12 +124,73 @@ function readPoints(state: WmfDeviceContext, parameters: WmfCursor, count: numbe
 function drawPolygons(state: WmfDeviceContext, polygons: readonly (readonly Point[])[]): void {
   const figures = polygons.filter((points) => points.length >= 2);
   if (state.rop2 !== copyPen || figures.length === 0) return;
-  const { ctx, curBrush, curPen, fillRule } = state;
+  const { ctx } = state;
   ctx.beginPath();
   for (const points of figures) {
     addFigure(state, points);
     ctx.closePath();
   }
+  paintArea(state);
+}
+
+/** Logical, as numbers that count from the last one: left, top, right and bottom. */
+function readBox(parameters: WmfCursor): readonly [number, number, number, number] {
+  const [bottom, right, top] = [parameters.i16(), parameters.i16(), parameters.i16()];
+  return [parameters.i16(), top, right, bottom];
+}
+
+function drawRoundRectangle(state: WmfDeviceContext, parameters: WmfCursor): void {
+  const [height, width] = [parameters.i16(), parameters.i16()];
+  const [left, top, right, bottom] = readBox(parameters);
+  if (state.rop2 !== copyPen) return;
+  const from = mapWmfPoint(state, left, top);
+  const to = mapWmfPoint(state, right, bottom);
+  const corner = mapWmfPoint(state, left + width / 2, top + height / 2);
+  const radius = { x: Math.abs(corner.x - from.x), y: Math.abs(corner.y - from.y) };
+  state.ctx.beginPath();
+  state.ctx.roundRect(from.x, from.y, to.x - from.x, to.y - from.y, radius);
+  paintArea(state);
+}
+
+type RoundForm = "line" | "pie" | "area";
+
+function drawArc(state: WmfDeviceContext, parameters: WmfCursor, form: RoundForm): void {
+  const readPoint = () => {
+    const y = parameters.i16();
+    return { x: parameters.i16(), y };
+  };
+  const [to, from] = [readPoint(), readPoint()];
+  drawRound(state, readBox(parameters), from, to, form);
+}
+
+/** A part of the ellipse in a box, between two rays from its centre. */
+function drawRound(
+  state: WmfDeviceContext,
+  [left, top, right, bottom]: readonly [number, number, number, number],
+  from: Point,
+  to: Point,
+  form: RoundForm,
+): void {
+  const mapped = ({ x, y }: Point) => mapWmfPoint(state, x, y);
+  const [start, end] = [mapWmfPoint(state, left, top), mapWmfPoint(state, right, bottom)];
+  const counterclockwise = 1;
+  const box = [start.x, start.y, end.x, end.y] as const;
+  const arc = emfBoxArc(box, mapped(from), mapped(to), counterclockwise);
+  if (!arc || state.rop2 !== copyPen) return;
+  const { ctx } = state;
+  ctx.beginPath();
+  if (form === "pie") ctx.moveTo(arc.cx, arc.cy);
+  ctx.ellipse(arc.cx, arc.cy, arc.rx, arc.ry, 0, arc.start, arc.start + arc.sweep, true);
+  if (form === "line") {
+    strokeShape(state);
+    return;
+  }
+  ctx.closePath();
+  paintArea(state);
+}
+
+function paintArea(state: WmfDeviceContext): void {
+  const { ctx, curBrush, curPen, fillRule } = state;
   if (curBrush?.fill) {
     ctx.fillStyle = curBrush.fill;
     ctx.fill(fillRule);

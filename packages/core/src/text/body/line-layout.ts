@@ -257,11 +257,13 @@ function noteHiddenRuns<Style, Payload>(
   lines: readonly TextBodyLine<Style, Payload>[],
 ): void {
   for (const { group, firstLine, starts } of laidOut) {
+    let index = 0;
     for (const { run, at } of group.textRuns) {
+      while (index + 1 < starts.length && starts[index + 1]! < at) index++;
       if (shownRuns.has(run)) continue;
-      const index = starts.findLastIndex((start) => start < at);
-      const line = lines[firstLine + Math.max(0, index)]!;
-      line.hiddenRuns = [...(line.hiddenRuns ?? []), run];
+      const line = lines[firstLine + index]!;
+      line.hiddenRuns ??= [];
+      line.hiddenRuns.push(run);
     }
   }
 }

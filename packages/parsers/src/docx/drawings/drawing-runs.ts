@@ -51,7 +51,8 @@ export function readDrawingRuns(
 }
 
 function sizeOf(extent: XmlElement | undefined): DrawingSize {
-  return { widthPt: emuPoints(extent, "cx") ?? 0, heightPt: emuPoints(extent, "cy") ?? 0 };
+  const length = (name: string) => Math.max(0, emuPoints(extent, name) ?? 0);
+  return { widthPt: length("cx"), heightPt: length("cy") };
 }
 
 export function nextOccurrence(story: Story): string {
