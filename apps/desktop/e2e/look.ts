@@ -5,7 +5,11 @@ import { join } from "node:path";
 import { Application } from "./application.ts";
 import { startSignedIn } from "./sign-in.ts";
 
-const sizes = [
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+const sizes: readonly [small: Size, large: Size] = [
   { width: 960, height: 640 },
   { width: 1320, height: 840 },
 ];
@@ -130,6 +134,13 @@ async function inBothThemes(
 /** Until what moves has come to rest. */
 const rest = (ms = 200) => new Promise((resolve) => setTimeout(resolve, ms));
 
+const resize = (app: Application, size: Size) =>
+  app.protocol("Emulation.setDeviceMetricsOverride", {
+    ...size,
+    deviceScaleFactor: 1,
+    mobile: false,
+  });
+
 const showIn = async (app: Application, locale: string) => {
   await app.evaluate(`window.orvane.command("settings.setAppearance", { locale: "${locale}" })`);
   await app.until(`document.documentElement.lang === "${locale}"`);
@@ -141,14 +152,14 @@ async function inLanguages(
   { folder, languages }: Walk,
   name: string,
 ): Promise<void> {
-  const metrics = { ...sizes[0], deviceScaleFactor: 1, mobile: false };
-  await app.protocol("Emulation.setDeviceMetricsOverride", metrics);
+  await resize(app, sizes[0]);
   for (const locale of languages) {
     await showIn(app, locale);
     await rest();
     await app.screenshot(join(folder, `${name}-${locale}.png`));
   }
   await showIn(app, "en");
+  await resize(app, sizes[1]);
 }
 
 async function takePictures(
@@ -164,8 +175,7 @@ async function takePictures(
   const { folder } = walk;
   await inBothThemes(app, async (theme) => {
     for (const size of sizes) {
-      const metrics = { ...size, deviceScaleFactor: 1, mobile: false };
-      await app.protocol("Emulation.setDeviceMetricsOverride", metrics);
+      await resize(app, size);
       await rest(readyMs);
       await app.screenshot(join(folder, `${name}-${theme}-${size.width}.png`));
     }

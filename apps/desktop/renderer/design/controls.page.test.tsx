@@ -278,12 +278,19 @@ test("A picture that fails gives way to the name's own", async () => {
   );
 });
 
-test("An emoji has a coloured font, the machine's or the one brought along", async () => {
-  show(<span style={{ fontFamily: "var(--ui-font)" }}>🚀</span>);
+test.each([
+  [
+    "An emoji has a coloured font, the machine's or the one brought along",
+    "🚀",
+    /^(Coloured|Brought) Emoji$/,
+  ],
+  ["Thai has a font on every machine", "ภาษาไทย", /^Brought Thai$/],
+])("%s", async (_name, text, family) => {
+  show(<span style={{ fontFamily: "var(--ui-font)" }}>{text}</span>);
   await vi.waitFor(() => {
     const loaded = [...document.fonts].filter(({ status }) => status === "loaded");
-    expect(loaded.map(({ family }) => family.replaceAll('"', ""))).toContainEqual(
-      expect.stringMatching(/^(Coloured|Brought) Emoji$/),
+    expect(loaded.map((face) => face.family.replaceAll('"', ""))).toContainEqual(
+      expect.stringMatching(family),
     );
   }, 20_000);
 });
