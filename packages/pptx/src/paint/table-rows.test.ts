@@ -41,7 +41,19 @@ test.each<[string, TableElement, Partial<SlidePainting>, number[]]>([
     [30, 20],
   ],
   ["a row without a height takes that of its text", column([0], [lines(2)]), rigid, [24]],
-  ["upright text keeps to its row", column([20], [lines(3, { vert: "vert" })]), {}, [20]],
+  ["turned text keeps to its row", column([20], [lines(3, { vert: "vert" })]), {}, [20]],
+  [
+    "also where the table has something to spare",
+    column([20], [lines(3, { vert: "vert" })], 21),
+    {},
+    [20],
+  ],
+  [
+    "and gives a row without a height the length of its lines",
+    column([0], [lines(3, { vert: "vert270" })]),
+    {},
+    [5],
+  ],
   [
     "text that shrinks does so instead",
     column([20], [lines(3, { autoFit: "norm", shrinkOnOverflow: true })]),

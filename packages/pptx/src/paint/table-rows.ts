@@ -76,7 +76,9 @@ export function layOutRows(
       const { body, growsRow } = text;
       const last = lastRowOf(cell, row, rows.length);
       const hasOpenRow = rows.slice(row, last + 1).some(({ height }) => height === 0);
-      if (!growsRow && !hasOpenRow && !hasRoom) continue;
+      // Text that runs down or up wraps at the height that its row has.
+      const takesRoom = hasRoom && isHorizontalText(body.vert);
+      if (!growsRow && !hasOpenRow && !takesRoom) continue;
       const width = sum(cols.slice(column, column + (cell.gridSpan ?? 1))) * scale;
       const needed = measureTextBody(context, body, width, {
         ...cellTextOptions(cell, painting, layouts),

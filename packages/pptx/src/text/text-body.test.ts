@@ -172,7 +172,9 @@ test("a body is measured as high as it is painted", () => {
     bIns: 4 * point,
   });
   expect(measureTextBody(context, body, 100, pointScale)).toBeCloseTo(36, 6);
-  expect(measureTextBody(context, { ...body, vert: "vert" }, 100, pointScale)).toBe(100);
+  const turned = textBody([paragraph("a"), paragraph("four")], { vert: "vert" });
+  expect(measureTextBody(context, turned, 100, pointScale)).toBe(20);
+  expect(measureTextBody(context, turned, 15, pointScale)).toBe(15);
 });
 
 test("lines that were found for measuring are not looked for again", () => {

@@ -51,14 +51,19 @@ export interface PaintedTextRun {
   readonly hyperlink?: SlideTextRun["hyperlink"];
 }
 
-/** How high the box must be. Text that runs down or up always fits the width that it is given. */
+/**
+ * How high the box must be. Text that runs down or up needs the length of its longest line,
+ * and wraps where that is more than the box is wide.
+ */
 export function measureTextBody(
   context: Context2d,
   body: TextBody,
   width: number,
   options: BodyOptions,
 ): number {
-  if (body.vert && body.vert !== "horz") return width;
+  if (body.vert && body.vert !== "horz") {
+    return Math.min(width, measureLength(context, body, options));
+  }
   context.save();
   const frame = frameColumns(body, width, options.scale);
   const laidOut = layOutBody(body, frame, new TextRuler(context), options)(storedFontScale(body));
@@ -68,6 +73,22 @@ export function measureTextBody(
     ? Math.max(requiredHeight, contentHeight(laidOut))
     : requiredHeight;
   return frame.top + content + frame.bottom;
+}
+
+function measureLength(context: Context2d, body: TextBody, options: BodyOptions): number {
+  const { scale } = options;
+  const ruler = new TextRuler(context);
+  const unwrapped: TextBody = { ...body, wrap: "none", numCol: 1 };
+  const insets = (body.lIns + body.rIns) * scale;
+  context.save();
+  const own = { ...options, layouts: undefined };
+  const frame = frameColumns(unwrapped, insets, scale);
+  const { lines } = layOutBody(unwrapped, frame, ruler, own)(storedFontScale(body));
+  context.restore();
+  const lengths = lines.map(({ line, left }) =>
+    line.segments.reduce((length, { width }) => length + width, left),
+  );
+  return insets + Math.max(0, ...lengths);
 }
 
 export function paintTextBody(
