@@ -40,6 +40,7 @@ export function textCanvas() {
     restore() {},
     translate() {},
     rotate() {},
+    transform() {},
   };
   return { context: context as unknown as Context2d, drawn, measured };
 }

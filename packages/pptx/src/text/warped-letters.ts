@@ -71,13 +71,13 @@ function charactersOf(context: Context2d, piece: PlacedText): PlacedText[] {
   const offsets = graphemeClusterOffsets(text);
   const stretch = piece.width / (context.measureText(text).width || 1);
   const widthOf = (part: string) => stretch * context.measureText(part).width;
+  let pen = x;
   return [0, ...offsets].map((start, index) => {
     const cluster = text.slice(start, offsets[index]);
-    return {
-      ...piece,
-      text: cluster,
-      x: x + widthOf(text.slice(0, start)),
-      width: widthOf(cluster),
-    };
+    const character = { ...piece, text: cluster, x: pen, width: widthOf(cluster) };
+    const next = index < offsets.length ? text.slice(offsets[index], offsets[index + 1]) : "";
+    // Measured together with the next one, so that kerning counts.
+    pen += widthOf(cluster + next) - widthOf(next);
+    return character;
   });
 }
