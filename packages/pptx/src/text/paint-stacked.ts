@@ -28,9 +28,11 @@ export type StackedPainting = Omit<LinePainting, "letters">;
 
 export function paintStackedText(body: StackedBody, painting: StackedPainting): void {
   const { context } = painting;
+  const glyphsByColumn = body.columns.map((): Glyph[] => []);
+  for (const glyph of body.glyphs) glyphsByColumn[glyph.column]!.push(glyph);
   context.save();
   for (const [index, column] of body.columns.entries()) {
-    const glyphs = body.glyphs.filter((glyph) => glyph.column === index);
+    const glyphs = glyphsByColumn[index]!;
     const { marker } = body.paragraphs[column.paragraph]!;
     const markers =
       marker && column.prefixTop !== undefined
