@@ -1,4 +1,5 @@
 // Films and sounds show their poster, with a button that tells that they can be played.
+// Those that the deck only links to cannot.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
@@ -25,7 +26,7 @@ export function paintMedia(
     context.fillRect(x, y, w, h);
     if (poster) paintUnavailableImage(context, poster.unavailable, frame);
   }
-  if (hasButton) paintPlayButton(context, frame);
+  if (hasButton && media.mediaPath) paintPlayButton(context, frame);
   context.restore();
 }
 

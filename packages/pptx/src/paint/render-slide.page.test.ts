@@ -7,6 +7,7 @@ import type { SlideTextRunReport } from "./element-text-run.ts";
 import { renderSlide } from "./render-slide.ts";
 import {
   colourAt,
+  filmAt,
   paintSlide,
   pictureAt,
   shapeAt,
@@ -24,6 +25,15 @@ const fetchImage = async (path: string) => {
   if (path === "missing.png") throw new Error("not there");
   return twoColourPicture();
 };
+
+test.each([
+  ["a film shows a button", "film.mp4", "999"],
+  ["but not one that is elsewhere, which cannot be played", undefined, "111"],
+])("%s", async (_name, mediaPath, middle) => {
+  const film = filmAt([0, 0, 100, 100], mediaPath ? { mediaPath } : {});
+  const colour = await paintSlide(slideOf([film]));
+  expect(colour(50, 50)).toBe(middle);
+});
 
 test("the canvas takes the slide's size, in whole pixels of the device", async () => {
   const canvas = document.createElement("canvas");

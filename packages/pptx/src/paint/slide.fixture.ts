@@ -2,6 +2,7 @@
 
 import type {
   ElementBase,
+  MediaElement,
   PictureElement,
   ShapeElement,
   Slide,
@@ -28,6 +29,10 @@ export function shapeAt(frame: Frame, look: Partial<ShapeElement> = {}): ShapeEl
 
 export function pictureAt(frame: Frame, look: Partial<PictureElement> = {}): PictureElement {
   return { type: "picture", imagePath: "a.png", mimeType: "image/png", ...placed(frame), ...look };
+}
+
+export function filmAt(frame: Frame, look: Partial<MediaElement> = {}): MediaElement {
+  return { type: "media", mediaKind: "video", ...placed(frame), ...look };
 }
 
 /** Column widths and row heights are points. */
