@@ -1,4 +1,4 @@
-// Serves three slides, of which the second one brings it down.
+// Serves three slides, of which the second one brings it down, as does one of the pictures.
 
 import { servePresentation } from "./serve-presentation.ts";
 
@@ -26,5 +26,5 @@ servePresentation(() => ({
   cancel_slide() {},
   close_presentation_session() {},
   slide_cursor_resource_usage: () => encode(usage),
-  extract_image: () => new Uint8Array(),
+  extract_image: (path) => (path === "huge.png" ? crash() : new Uint8Array([1])),
 }));

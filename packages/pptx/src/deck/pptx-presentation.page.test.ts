@@ -70,7 +70,7 @@ test("failures of the file arrive as what they are", async () => {
   });
 });
 
-test("a slide that crashes the worker is left out, and another worker reads on", async () => {
+test("what crashes the worker is left out, and another worker reads on", async () => {
   const startWorker = vi.fn(
     () => new Worker(new URL("./crashing.worker.fixture.ts", import.meta.url), { type: "module" }),
   );
@@ -82,5 +82,9 @@ test("a slide that crashes the worker is left out, and another worker reads on",
     undefined,
   ]);
   expect(startWorker).toHaveBeenCalledTimes(2);
+
+  const { fetchImage } = presentation.paintOptions;
+  await expect(fetchImage("huge.png", "image/png")).rejects.toThrow("out of memory");
+  expect((await fetchImage("small.png", "image/png")).size).toBe(1);
   presentation.destroy();
 });

@@ -1,5 +1,5 @@
-// A presentation's file, open in a worker. When the worker crashes or hangs over a slide,
-// another one reads on; so the page keeps the file until the last slide is there.
+// A presentation's file, open in a worker. When the worker crashes or hangs, another one
+// reads on, be it slides or their pictures; so the page keeps the file until it is closed.
 
 import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
 import { DocumentWorker, type DocumentWorkerOptions } from "@orvane/core/worker/document-worker";
@@ -20,7 +20,7 @@ interface OpenFile {
 
 export class PresentationReader {
   readonly #options: ReaderOptions;
-  #file: ArrayBuffer | undefined;
+  #file: ArrayBuffer | Blob | undefined;
   #open: OpenFile;
 
   constructor(file: ArrayBuffer, options: ReaderOptions) {
@@ -38,7 +38,8 @@ export class PresentationReader {
     const session = await worker.call("openSlides", firstSlide);
     const credit = largestByteCredit(this.#options.resourcePolicy.internalLimitScale);
     for await (const slide of worker.pull(session, credit)) yield readRecord<Slide>(slide);
-    this.#file = undefined;
+    // From here on it is rarely needed, and the browser can keep it outside of the page's memory.
+    if (this.#file instanceof ArrayBuffer) this.#file = new Blob([this.#file]);
   }
 
   async extractImage(path: string): Promise<ArrayBuffer> {
@@ -68,8 +69,10 @@ export class PresentationReader {
   }
 }
 
-function openFile(file: ArrayBuffer, options: ReaderOptions): OpenFile {
+function openFile(source: ArrayBuffer | Blob, options: ReaderOptions): OpenFile {
   const worker = new DocumentWorker<PresentationCalls>(options.startWorker(), options);
   const { resourcePolicy } = options;
-  return { worker, bootstrap: worker.call("parse", { file, resourcePolicy }) };
+  const parse = (file: ArrayBuffer) => worker.call("parse", { file, resourcePolicy });
+  const bootstrap = source instanceof Blob ? source.arrayBuffer().then(parse) : parse(source);
+  return { worker, bootstrap };
 }
