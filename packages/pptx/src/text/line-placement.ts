@@ -34,6 +34,8 @@ export type PlacedPiece = Exclude<TextSegment, { readonly kind: "tab" }> &
   Placed & {
     /** The width counts them. */
     readonly gaps: SegmentGaps;
+    /** What lines under and through the text cover, where that is not all of it. */
+    readonly ruled?: { readonly x: number; readonly width: number };
   };
 export type PlacedText = Extract<PlacedPiece, { readonly kind: "text" }>;
 
@@ -74,7 +76,8 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const baseline = top + (metrics?.ascent ?? baselineOffset(line, inkAscent, rules));
   const shift = free * freeShareBefore(alignment, isRtl, hasTabs);
   const pieces: PlacedPiece[] = [];
-  let pen = columnLeft + line.left + shift - (isRtl ? hangingWidth : 0);
+  const start = columnLeft + line.left + shift;
+  let pen = start - (isRtl ? hangingWidth : 0);
   for (const [index, { segment, isRtl: isPieceRtl, leading }] of ordered.entries()) {
     const own = gaps?.[index] ?? noGaps;
     const advance = segment.width + own.total;
@@ -92,6 +95,15 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
       });
     }
     pen += advance;
+  }
+  const isWrapped = !line.isLastLine && !endsWithBreak;
+  if (isWrapped && hangingWidth > 0) {
+    const [left, right] = isRtl ? [start, pen] : [start, pen - hangingWidth];
+    for (const [index, piece] of pieces.entries()) {
+      const x = Math.max(left, piece.x);
+      const end = Math.min(right, piece.x + piece.width);
+      pieces[index] = { ...piece, ruled: { x, width: Math.max(0, end - x) } };
+    }
   }
   const bullet = line.bullet && placeBullet();
   const hasGradient = pieces.some(({ style }) => style.gradientFill);

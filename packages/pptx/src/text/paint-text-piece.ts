@@ -61,8 +61,10 @@ export function paintTextPiece(
     context.lineJoin = "round";
     draw(context, "stroke", outlineBrush(context, piece, outline, pxPerPt) ?? fill);
   }
-  paintUnderline(context, style, piece, fill, { scale, dpr });
-  paintStrike(context, style, piece, fill, { scale, dpr });
+  const ruled = { ...piece, ...piece.ruled };
+  if (ruled.width <= 0) return;
+  paintUnderline(context, style, ruled, fill, { scale, dpr });
+  paintStrike(context, style, ruled, fill, { scale, dpr });
 }
 
 /** Nothing for an outline without a colour of its own. */

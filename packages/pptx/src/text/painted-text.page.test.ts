@@ -84,6 +84,21 @@ test("a reflection lies below its text and fades", () => {
   expect(rowAlpha(bottom + Math.floor(text.h / 2))).toBeLessThan(150);
 });
 
+test.each([
+  ["M M", {}],
+  ["ש ש", { rtl: true, alignment: "r" }],
+] as const)("the line under %s ends with the letters where the text wraps", (text, look) => {
+  const underlined = (own: string) => {
+    const runs = [textRun(own, { fontSize: 40, underline: true })];
+    return inkBox(
+      paint(textBody([paragraph("", { runs, ...look })]), { x: 60, y: 0, w: 60, h: 99 }),
+    );
+  };
+  const [wrapped, letter] = [underlined(text), underlined(text.slice(0, 1))];
+  expect(wrapped.h).toBeGreaterThan(letter.h + 30);
+  expect(wrapped).toMatchObject({ x: letter.x, w: letter.w });
+});
+
 test("letters without a fill show their outline only", () => {
   const outline = { width: 12_700, color: "FF0000" };
   expect(inkBox(paint(single("M", { noFill: true, outline })), isRed).h).toBeGreaterThan(20);
