@@ -54,9 +54,9 @@ test("a deck opens with its first slides, and tells which one is at the top", as
   await expect.poll(shownTexts).toEqual(["Slide 5", "Slide 6", "Slide 7", "Slide 8"]);
   await expect.poll(() => onVisibleSlideChange.mock.lastCall).toEqual([6, 10, true]);
 
-  await viewer!.load(deckOf([slideNamed(42)]));
-  expect(shownTexts()).toEqual(["Slide 42"]);
-  expect(onVisibleSlideChange.mock.lastCall).toEqual([0, 1, true]);
+  await viewer!.load(deckOf([slideNamed(42), ...tenSlides]));
+  expect(shownTexts()[0]).toBe("Slide 42");
+  await expect.poll(() => onVisibleSlideChange.mock.lastCall).toEqual([0, 11, true]);
 });
 
 test("slides that cannot be had say so in their place", async () => {
