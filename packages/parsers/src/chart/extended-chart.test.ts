@@ -97,3 +97,27 @@ test.each([
 ])("%s", (_name, chart, expected) => {
   expect(chart).toMatchObject(expected);
 });
+
+test("what says nothing about its look has that of the chart's style", () => {
+  const line = (color: string, width: number) =>
+    `<cs:spPr><a:ln w="${width}" cap="rnd"><a:solidFill><a:schemeClr val="${color}"/></a:solidFill></a:ln>
+     <a:effectLst><a:glow rad="9"><a:srgbClr val="FF0000"/></a:glow></a:effectLst></cs:spPr>`;
+  const style = element(
+    "cs:chartStyle",
+    `<cs:dataPoint>${line("accent1", 7)}</cs:dataPoint><cs:dataPointLine>${line("phClr", 8)}</cs:dataPointLine>`,
+  );
+  const chart = readPart(
+    element(
+      "cx:chartSpace",
+      '<cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="paretoLine"/></cx:plotAreaRegion></cx:plotArea></cx:chart>',
+    ),
+    { links: ["s chartStyle style1.xml"], parts: { "ppt/charts/style1.xml": style } },
+  );
+  expect(chart).toMatchObject({
+    chartStyleRoles: { dataPointLine: { effects: [{ glow: { color: "FF0000" } }] } },
+    chartexDataPointStyle: { lineWidthEmu: 7, lineCap: "rnd", lineColors: ["4F81BD"] },
+    chartexDataPointLineStyle: { lineWidthEmu: 8, lineCap: "rnd" },
+  });
+  expect(chart?.chartexDataPointLineStyle?.lineColors).toBeUndefined();
+  expect(chart?.series[0]).not.toHaveProperty("lineWidthEmu");
+});

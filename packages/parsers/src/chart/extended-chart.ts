@@ -32,13 +32,12 @@ import {
   readExtendedData,
   sumsByCategory,
 } from "./extended-data.ts";
-import { type ExtendedLook, extendedLook } from "./extended-look.ts";
+import { automaticLineWidth, type ExtendedLook, extendedLook } from "./extended-look.ts";
 import { readLegendSide } from "./legend.ts";
 import { mostPoints } from "./stored-points.ts";
 import { readTitle, titleMembers } from "./titles.ts";
 
 const mostSeries = 255;
-const shareLineWidth = 28_575;
 
 interface ExtendedSeries {
   readonly element: XmlElement;
@@ -89,6 +88,7 @@ export function readExtendedChart(scope: ChartScope): ChartModel {
     ...readLegend(child(chart, "cx:legend"), look, scope),
     ...readExtendedAxes(plotArea, first?.data.formatCode, look, scope),
     ...readChartArea(scope),
+    ...look.roles,
   };
 }
 
@@ -168,15 +168,16 @@ function readAreaLook(owner: XmlElement, { context }: ChartScope) {
 /** The shares themselves follow from the columns that the line belongs to. */
 function readShareLine(line: XmlElement, index: number, scope: ChartScope): ChartSeries {
   const color = scope.colors.at(index, index + 1);
-  const automatic = plainLine(color, shareLineWidth);
-  const outline = readOutline(child(line, "cx:spPr"), scope.context, automatic);
+  const properties = child(line, "cx:spPr");
+  const automatic = plainLine(color, automaticLineWidth);
   return {
     values: [],
     seriesType: "line",
     useSecondaryAxis: true,
     showMarker: false,
     color,
-    ...seriesLine(outline),
+    // Without a line of its own it has that of the chart's style.
+    ...(child(properties, "a:ln") && seriesLine(readOutline(properties, scope.context, automatic))),
   };
 }
 

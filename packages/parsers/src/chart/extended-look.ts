@@ -1,10 +1,15 @@
 // The newer charts say little about how they look; a style part beside them says the rest,
 // part by part: "title", "valueAxis", "gridlineMajor" …
 
-import type { ChartLine, TextStyle } from "@orvane/core/chart/chart-model";
+import type {
+  ChartexStyle,
+  ChartLine,
+  ChartModel,
+  TextStyle,
+} from "@orvane/core/chart/chart-model";
 import { opaqueHex, readColor } from "../drawing/colours.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
-import { chartLine, plainLine, readOutline } from "./chart-look.ts";
+import { chartLine, plainLine, readOutline, readShapeStyle, seriesLine } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
 
@@ -12,7 +17,17 @@ export interface ExtendedLook {
   /** Of what has a `cx:txPr` and a role in the style. */
   readonly text: (owner: XmlElement | undefined, role: string) => TextStyle;
   readonly line: (owner: XmlElement | undefined, role: string) => ChartLine;
+  /** For the painter, which asks them about whatever settles less itself. */
+  readonly roles: StyleRoles;
 }
+
+type StyleRoles = Pick<
+  ChartModel,
+  "chartStyleRoles" | "chartexDataPointStyle" | "chartexDataPointLineStyle"
+>;
+
+export const automaticLineWidth = 28_575;
+const black = { r: 0, g: 0, b: 0, alpha: 1 };
 
 export function extendedLook({
   file,
@@ -23,7 +38,29 @@ export function extendedLook({
 }: ChartScope): ExtendedLook {
   const part = relationships.firstPart("chartStyle");
   const style = part === undefined ? undefined : file.readXml(part);
+  const shapeOf = (role: string) => child(child(style, `cs:${role}`), "cs:spPr");
+  const effectsOf = (role: string) => readShapeStyle(shapeOf(role), context);
+  const outlineOf = (role: string): ChartexStyle | undefined => {
+    const styled = readOutline(shapeOf(role), { ...context, placeholder: black });
+    if (!styled) return undefined;
+    const { lineColor, lineWidthEmu, chartexStyle } = seriesLine(styled);
+    const geometry = { ...chartexStyle, lineWidthEmu };
+    // A line in the colour of its series names none itself.
+    const isColored = readOutline(shapeOf(role), context) !== undefined;
+    if (!isColored) return { ...geometry, linePaints: undefined };
+    return lineColor === undefined ? geometry : { ...geometry, lineColors: [lineColor] };
+  };
   return {
+    roles: {
+      chartStyleRoles: {
+        chartArea: effectsOf("chartArea"),
+        title: effectsOf("title"),
+        axisTitle: effectsOf("axisTitle"),
+        dataPointLine: effectsOf("dataPointLine"),
+      },
+      chartexDataPointStyle: outlineOf("dataPoint"),
+      chartexDataPointLineStyle: outlineOf("dataPointLine") ?? { lineWidthEmu: automaticLineWidth },
+    },
     text: (owner, role) => {
       const styled = child(style, `cs:${role}`);
       const color = readColor(child(styled, "cs:fontRef"), context);
