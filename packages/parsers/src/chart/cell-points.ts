@@ -10,14 +10,13 @@ export interface CellPoint {
   readonly text: string | undefined;
   readonly isNumeric: boolean;
   readonly formatCode: string;
-  readonly isHidden: boolean;
 }
 
 export interface CellReader {
   /** The cells that a formula names, column by column; empty when it names none. */
   read(formula: string): readonly (readonly CellPoint[])[];
-  /** Costs less than reading them. */
-  mayHide(formula: string): boolean;
+  /** Which of them are hidden; empty when none is. Costs far less than reading them. */
+  readHidden(formula: string): readonly (readonly boolean[])[];
 }
 
 /** Of a reference to cells, in this reader's own markup: 1 for each hidden point, 0 for others. */
@@ -60,21 +59,22 @@ function filledReference(
   const formula = child(reference, "c:f");
   if (!formula) return reference;
   const stored = reference.children.find(({ name }) => name.endsWith("Cache"));
-  if (stored && (showsHidden || !cells.mayHide(formula.text))) return reference;
-  const columns = cells.read(formula.text);
-  const points = columns.length === 1 ? columns[0]! : columns.flat();
-  if (points.length === 0) return reference;
-  const level = reference.name === "c:multiLvlStrRef" ? columns[0]! : points;
-  const isMarked = !showsHidden && level.some(({ isHidden }) => isHidden);
-  const marks = level.map(({ isHidden }) => (isHidden ? "1" : "0")).join("");
-  const attributes = isMarked
-    ? new Map([...reference.attributes, [hiddenPoints, marks]])
+  const columns = stored ? [] : cells.read(formula.text);
+  if (!stored && columns.flat().length === 0) return reference;
+  const hidden = showsHidden ? [] : cells.readHidden(formula.text);
+  const marks = reference.name === "c:multiLvlStrRef" ? (hidden[0] ?? []) : hidden.flat();
+  const attributes = marks.includes(true)
+    ? new Map([
+        ...reference.attributes,
+        [hiddenPoints, marks.map((isHidden) => (isHidden ? "1" : "0")).join("")],
+      ])
     : reference.attributes;
   // Most programs store visible points alone.
   if (stored)
-    return numberValue(stored, "c:ptCount") === level.length
+    return numberValue(stored, "c:ptCount") === marks.length
       ? { ...reference, attributes }
       : reference;
+  const points = columns.flat();
   const fill = (name: string, cache: XmlElement) => ({
     ...reference,
     name,

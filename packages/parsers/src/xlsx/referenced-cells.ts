@@ -5,23 +5,17 @@ import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats
 import type { CellRange, CellValue, SheetCell } from "@orvane/core/models/workbook";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { mostPoints } from "../chart/stored-points.ts";
-import {
-  attribute,
-  booleanAttribute,
-  child,
-  childrenOf,
-  numberAttribute,
-  type XmlElement,
-} from "../xml/xml-element.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { lastColumn, readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
-interface SheetCells {
-  readonly rows: ReadonlyMap<number, ReadonlyMap<number, SheetCell>>;
-  readonly hiddenRows: ReadonlySet<number>;
-  readonly hiddenColumns: ReadonlySet<number>;
+type SheetCells = ReadonlyMap<number, ReadonlyMap<number, SheetCell>>;
+
+interface HiddenPlaces {
+  readonly rows: ReadonlySet<number>;
+  readonly columns: ReadonlySet<number>;
 }
 
 interface Area extends CellRange {
@@ -37,62 +31,99 @@ export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlEleme
       sheets.set(name, readCells(workbook, name, name === sheet ? root : undefined));
     return sheets.get(name);
   };
-  const describe = lazily(() => pointReader(workbook));
-  const hiding = new Map<string, boolean>();
-  const mayHideCells = (name: string) => {
-    const known = hiding.get(name) ?? namesHidden(workbook, name);
-    hiding.set(name, known);
+  const hidden = new Map<string, HiddenPlaces>();
+  const hiddenOf = (name: string) => {
+    const known = hidden.get(name) ?? hiddenPlaces(workbook, name);
+    hidden.set(name, known);
     return known;
   };
-  const read: CellReader["read"] = (formula) => {
-    const columns: CellPoint[][] = [];
-    let room = mostPoints;
-    for (const area of areasOf(workbook, formula)) {
-      const cells = cellsOf(area.sheet);
-      if (!cells) continue;
-      const isRow = area.startRow === area.endRow;
-      for (let col = area.startCol; col <= area.endCol && room > 0; col += 1) {
-        const points = columnPoints(cells, area, col, describe());
-        room -= Math.max(1, points.length);
-        // A single row of cells is one list, as a single column is.
-        const last = columns.at(-1);
-        if (isRow && last) last.push(...points);
-        else columns.push(points);
-      }
-    }
-    return columns;
+  const describe = lazily(() => pointReader(workbook));
+  const knownAreas = (formula: string) =>
+    areasOf(workbook, formula).filter(({ sheet }) => partOf(workbook, sheet) !== undefined);
+  return {
+    read: (formula) =>
+      columnsOf(knownAreas(formula), (area, col) => {
+        const rows = cellsOf(area.sheet);
+        const pointOf = describe();
+        return rowsOf(area).map((row) => {
+          const cell = rows?.get(row)?.get(col);
+          return cell ? pointOf(cell) : emptyPoint;
+        });
+      }),
+    readHidden: (formula) => {
+      const areas = knownAreas(formula);
+      const hidesNothing = areas.every(({ sheet }) => {
+        const { rows, columns } = hiddenOf(sheet);
+        return rows.size + columns.size === 0;
+      });
+      if (hidesNothing) return [];
+      return columnsOf(areas, (area, col) => {
+        const { rows, columns } = hiddenOf(area.sheet);
+        return rowsOf(area).map((row) => columns.has(col) || rows.has(row));
+      });
+    },
   };
-  const mayHide = (formula: string) =>
-    areasOf(workbook, formula).some((area) => mayHideCells(area.sheet));
-  return { read, mayHide };
 }
 
-/** Whether the sheet's markup hides anything; it isn't taken apart for that. */
-function namesHidden(workbook: WorkbookFile, name: string): boolean {
+/** A single row of cells is one list, as a single column is. */
+function columnsOf<Point>(
+  areas: readonly Area[],
+  pointsOf: (area: Area, col: number) => readonly Point[],
+): Point[][] {
+  const columns: Point[][] = [];
+  let room = mostPoints;
+  for (const area of areas) {
+    const isRow = area.startRow === area.endRow;
+    for (let col = area.startCol; col <= area.endCol && room > 0; col += 1) {
+      const points = pointsOf(area, col);
+      room -= Math.max(1, points.length);
+      const last = columns.at(-1);
+      if (isRow && last) last.push(...points);
+      else columns.push([...points]);
+    }
+  }
+  return columns;
+}
+
+function rowsOf({ startRow, endRow }: Area): number[] {
+  const count = Math.min(endRow - startRow, mostPoints) + 1;
+  return Array.from({ length: count }, (_, at) => startRow + at);
+}
+
+const rowOrColumn = /<(?:\w+:)?(row|col)(\s[^<>]*)?>/g;
+const isHidden = /\shidden=["'](?:1|true)["']/;
+
+/** Told from the sheet's markup, which costs a tenth of taking it apart. */
+function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
+  const rows = new Set<number>();
+  const columns = new Set<number>();
   const part = partOf(workbook, name);
-  if (part === undefined) return false;
-  return /\shidden=["'](?:1|true)["']/.test(new TextDecoder().decode(workbook.file.read(part)));
+  const markup = part === undefined ? "" : new TextDecoder().decode(workbook.file.read(part));
+  if (!isHidden.test(markup)) return { rows, columns };
+  let row = 0;
+  let columnsLeft = lastColumn;
+  for (const [, kind, attributes = ""] of markup.matchAll(rowOrColumn)) {
+    const numberOf = (attribute: string) => {
+      const value = new RegExp(`\\s${attribute}=["'](\\d+)["']`).exec(attributes)?.[1];
+      return value === undefined ? undefined : Number(value);
+    };
+    if (kind === "row") {
+      row = numberOf("r") ?? row + 1;
+      if (isHidden.test(attributes)) rows.add(row);
+    } else if (isHidden.test(attributes)) {
+      const last = Math.min(lastColumn, numberOf("max") ?? 0);
+      for (let col = numberOf("min") ?? 1; col <= last && columnsLeft > 0; col += 1) {
+        columns.add(col);
+        columnsLeft -= 1;
+      }
+    }
+  }
+  return { rows, columns };
 }
 
 function partOf(workbook: WorkbookFile, name: string): string | undefined {
   const sheet = workbook.sheets.find((candidate) => candidate.name === name);
   return sheet && workbook.partOfSheet(sheet);
-}
-
-function columnPoints(
-  { rows, hiddenRows, hiddenColumns }: SheetCells,
-  { startRow, endRow }: CellRange,
-  col: number,
-  pointOf: (cell: SheetCell) => Omit<CellPoint, "isHidden">,
-): CellPoint[] {
-  const points: CellPoint[] = [];
-  const lastRow = Math.min(endRow, startRow + mostPoints);
-  for (let index = startRow; index <= lastRow; index += 1) {
-    const cell = rows.get(index)?.get(col);
-    const isHidden = hiddenRows.has(index) || hiddenColumns.has(col);
-    points.push({ ...(cell ? pointOf(cell) : emptyPoint), isHidden });
-  }
-  return points;
 }
 
 function readCells(
@@ -104,22 +135,12 @@ function readCells(
   const root = known ?? (part === undefined ? undefined : workbook.file.readXml(part));
   if (!root) return undefined;
   const rows = new Map<number, ReadonlyMap<number, SheetCell>>();
-  const hiddenRows = new Set<number>();
-  for (const { index, hidden, cells } of readRows(root, workbook.colors)) {
+  for (const { index, cells } of readRows(root, workbook.colors))
     rows.set(index, new Map(cells.map((cell) => [cell.col, cell])));
-    if (hidden) hiddenRows.add(index);
-  }
-  const hiddenColumns = new Set<number>();
-  for (const column of childrenOf(child(root, "x:cols"), "x:col")) {
-    if (!booleanAttribute(column, "hidden")) continue;
-    const last = Math.min(lastColumn, numberAttribute(column, "max") ?? 0);
-    for (let col = numberAttribute(column, "min") ?? 1; col <= last; col += 1)
-      hiddenColumns.add(col);
-  }
-  return { rows, hiddenRows, hiddenColumns };
+  return rows;
 }
 
-function pointReader(workbook: WorkbookFile): (cell: SheetCell) => Omit<CellPoint, "isHidden"> {
+function pointReader(workbook: WorkbookFile): (cell: SheetCell) => CellPoint {
   const { cellXfs, numFmts } = readStyles(workbook.readFirst("styles"), workbook.colors);
   const strings = lazily(() => workbook.readSharedStrings());
   const textOf = (value: CellValue): string | undefined => {

@@ -137,3 +137,13 @@ test("charts leave hidden cells out unless their author shows them", () => {
   ]);
   expect(charts[1]?.chart.categorySourceHidden).toBeUndefined();
 });
+
+test("a hidden row far from a chart's cells costs no reading of their sheet", () => {
+  const stored = '<c:numCache><c:ptCount val="2"/><c:pt idx="0"><c:v>1</c:v></c:pt></c:numCache>';
+  const series = `<c:ser><c:val><c:numRef><c:f>'Sheet 2'!A1:A2</c:f>${stored}</c:numRef></c:val></c:ser>`;
+  const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
+  // Reading a sheet whose markup ends too early would fail.
+  const sheet = '<sheetData><row r="1"/><row r="2" hidden="1"/><row r="9" hidden="1"/>';
+  const archive = openWorkbook({ sheets: ["", sheet], charts: [chart] });
+  expect(readSheet(archive).charts[0]?.chart.series[0]?.sourceHidden).toEqual([false, true]);
+});
