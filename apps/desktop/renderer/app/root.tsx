@@ -9,13 +9,15 @@ import type { EventReducer } from "../data/live-query.ts";
 import { readStored, writeStored } from "../data/stored.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
 import { setWebOrigin } from "../data/web-origin.ts";
+import { canShow } from "../design/installed-fonts.ts";
 import { type Theme, ThemeProvider, useTheme } from "../design/theme.tsx";
-import { Toaster, ToastProvider } from "../design/toast.tsx";
+import { Toaster, ToastProvider, useToast } from "../design/toast.tsx";
 import { TooltipProvider } from "../design/tooltip.tsx";
 import {
   type ComponentTextKey,
   ComponentTextProvider,
   LocaleProvider,
+  translateFor,
   useI18n,
 } from "../i18n/provider.tsx";
 import { useSavingMadeFiles } from "../prose/save-made-files.ts";
@@ -112,8 +114,29 @@ function SharedUiProviders({ children }: { readonly children: ReactNode }) {
   );
 }
 
+/** Two signs of each language whose fonts are too large to bring along. */
+const signs: Readonly<Record<string, readonly string[]>> = {
+  ja: ["あ", "語"],
+  ko: ["한", "글"],
+  "zh-CN": ["简", "体"],
+  "zh-HK": ["繁", "體"],
+};
+
+function useFontNotice(isWanted: boolean): void {
+  const { locale } = useI18n();
+  const toast = useToast();
+  useEffect(() => {
+    const needed = signs[locale];
+    if (!isWanted || !needed || canShow(needed)) return;
+    const language = new Intl.DisplayNames("en", { type: "language" }).of(locale) ?? locale;
+    const key = "settings.account.preferences.font_missing";
+    toast.warning(translateFor("en", key, { language }));
+  }, [isWanted, locale, toast]);
+}
+
 function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
   const { t } = useI18n();
+  useFontNotice(surface === "main");
   useSavingMadeFiles();
   const { data, isLoading, error } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
   if (isLoading && !data) return <div className="h-screen bg-background" />;

@@ -236,17 +236,19 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
             {t("workspace.invite_manage")}
           </Button>
         )}
-        <Button variant="outline" disabled={creating} onClick={onClose}>
-          {t(copied ? "workspace.invite_done" : "workspace.cancel")}
-        </Button>
-        <Button
-          loading={creating}
-          disabled={!workspaceId || (!invite && !body)}
-          onClick={() => void copy()}
-        >
-          {copied ? <Check /> : <Copy />}
-          {t(copied ? "workspace.invite_copied_short" : "workspace.invite_copy")}
-        </Button>
+        <div className="flex justify-end gap-2">
+          <Button variant="outline" disabled={creating} onClick={onClose}>
+            {t(copied ? "workspace.invite_done" : "workspace.cancel")}
+          </Button>
+          <Button
+            loading={creating}
+            disabled={!workspaceId || (!invite && !body)}
+            onClick={() => void copy()}
+          >
+            {copied ? <Check /> : <Copy />}
+            {t(copied ? "workspace.invite_copied_short" : "workspace.invite_copy")}
+          </Button>
+        </div>
       </DialogFooter>
     </>
   );

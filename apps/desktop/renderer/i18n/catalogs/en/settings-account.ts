@@ -61,6 +61,9 @@ export const settingsAccount = {
   "settings.account.preferences.theme_light": "Light",
   "settings.account.preferences.theme_dark": "Dark",
   "settings.account.preferences.theme_system": "System",
+  // Only in English: whoever needs it sees boxes in place of the language.
+  "settings.account.preferences.font_missing":
+    "This computer has no font for {language}. Install “Noto Sans CJK” with your system's packages, then start Orvane again.",
   "settings.account.preferences.notifications": "Desktop notifications",
   "settings.account.preferences.notifications_hint":
     "Tells you about new messages while you are elsewhere.",
