@@ -1903,4 +1903,30 @@ export const spanish: PageTranslation = {
   "settings.scheduled.orphaned_delete_body":
     "Su definición se va con ella, y su autor ya no está para volver a describirla. Copia antes la instrucción si quieres recrearla como tuya.",
   "settings.scheduled.orphaned_delete_cancel": "Cancelar",
+  "common.components.image_not_image": '"{name}" no es una imagen',
+  "common.components.image_too_large": '"{name}" supera el límite de {mb}MB',
+  "settings.agents.local_model_unavailable":
+    'El modelo guardado "{model}" no está disponible en este equipo. Vuelve a detectar el equipo o elige otro modelo.',
+  "settings.agents.local_driver_unavailable":
+    '"{driver}" no está disponible en este equipo por ahora. Comprueba el equipo y vuelve a detectar.',
+  "settings.threads.local_unavailable_offline_body":
+    'Su equipo "{computer}" está desconectado. Vuelve a conectarlo primero desde ese equipo.',
+  "settings.threads.local_unavailable_driver_title":
+    'El agente local "{driver}" no está disponible',
+  "settings.threads.local_unavailable_model_body":
+    'El equipo "{computer}" no ofrece ahora el modelo "{model}". Vuelve a detectar o elige otro modelo.',
+  "settings.computers.browsers.sites_empty":
+    "Aún no hay ninguno. Elige «Permitir siempre este sitio» en la tarjeta de un sitio.",
+  "settings.computers.approval.overwrite_warning_named":
+    "Aquí ya existe un archivo llamado «{name}» y se sobrescribirá.",
+  "settings.billing.title": "Planes y créditos",
+  "settings.billing.activity_empty": "Aún no hay actividad de créditos.",
+  "settings.billing.kind_welcome": "Créditos de bienvenida",
+  "settings.billing.kind_subscription_grant": "Créditos del periodo",
+  "settings.billing.kind_adjustment": "Ajuste",
+  "settings.billing.kind_free_credit": "Créditos gratuitos",
+  "settings.billing.kind_plan_ended": "Plan finalizado",
+  "settings.billing.kind_usage": "Uso de modelos",
+  "settings.billing.promotion_title": "Plan gratuito",
+  "settings.agents.runtime_local_badge": "Local",
 };

@@ -1895,4 +1895,30 @@ export const japanese: PageTranslation = {
   "settings.scheduled.orphaned_delete_body":
     "タスクの定義も一緒に消え、もう一度説明できる作成者もいません。自分のジョブとして作り直すなら、先にプロンプトをコピーしてください。",
   "settings.scheduled.orphaned_delete_cancel": "キャンセル",
+  "common.components.image_not_image": "「{name}」は画像ではありません",
+  "common.components.image_too_large": "「{name}」は{mb}MBの上限を超えています",
+  "settings.agents.local_model_unavailable":
+    "保存されているモデル「{model}」はこのコンピューターで利用できません。コンピューターを再検出するか、別のモデルを選択してください。",
+  "settings.agents.local_driver_unavailable":
+    "「{driver}」は現在このコンピューターで利用できません。コンピューターを確認して、もう一度検出してください。",
+  "settings.threads.local_unavailable_offline_body":
+    "このエージェントのコンピューター「{computer}」はオフラインです。先にそのコンピューターで再接続してください。",
+  "settings.threads.local_unavailable_driver_title":
+    "ローカルエージェント「{driver}」を利用できません",
+  "settings.threads.local_unavailable_model_body":
+    "コンピューター「{computer}」は現在モデル「{model}」を報告していません。もう一度検出するか、別のモデルを選択してください。",
+  "settings.computers.browsers.sites_empty":
+    "まだありません。サイトのカードで「このサイトを常に許可」を選択してください。",
+  "settings.computers.approval.overwrite_warning_named":
+    "「{name}」という名前のファイルがすでにあり、上書きされます。",
+  "settings.billing.title": "プランとクレジット",
+  "settings.billing.activity_empty": "クレジットの利用履歴はまだありません。",
+  "settings.billing.kind_welcome": "ウェルカムクレジット",
+  "settings.billing.kind_subscription_grant": "期間クレジット",
+  "settings.billing.kind_adjustment": "調整",
+  "settings.billing.kind_free_credit": "無料クレジット",
+  "settings.billing.kind_plan_ended": "プラン終了",
+  "settings.billing.kind_usage": "モデル利用",
+  "settings.billing.promotion_title": "無料プラン",
+  "settings.agents.runtime_local_badge": "ローカル",
 };

@@ -1846,4 +1846,30 @@ export const korean: PageTranslation = {
   "settings.scheduled.orphaned_delete_body":
     "작업의 내용도 함께 사라지며, 다시 설명해 줄 작성자도 없어요. 내 작업으로 다시 만들려면 먼저 프롬프트를 복사하세요.",
   "settings.scheduled.orphaned_delete_cancel": "취소",
+  "common.components.image_not_image": '"{name}"은(는) 이미지가 아니에요',
+  "common.components.image_too_large": '"{name}" 파일이 {mb}MB 제한을 초과해요',
+  "settings.agents.local_model_unavailable":
+    '저장된 모델 "{model}"을(를) 이 컴퓨터에서 사용할 수 없습니다. 컴퓨터를 다시 감지하거나 다른 모델을 선택하세요.',
+  "settings.agents.local_driver_unavailable":
+    '현재 이 컴퓨터에서 "{driver}"을(를) 사용할 수 없습니다. 컴퓨터를 확인하고 다시 감지하세요.',
+  "settings.threads.local_unavailable_offline_body":
+    '컴퓨터 "{computer}"가 오프라인 상태입니다. 먼저 그 컴퓨터에서 다시 연결하세요.',
+  "settings.threads.local_unavailable_driver_title":
+    '로컬 에이전트 "{driver}"를 사용할 수 없습니다',
+  "settings.threads.local_unavailable_model_body":
+    '컴퓨터 "{computer}"에서 현재 모델 "{model}"을(를) 보고하지 않습니다. 다시 감지하거나 다른 모델을 선택하세요.',
+  "settings.computers.browsers.sites_empty":
+    "아직 없어요. 사이트 카드에서 ‘이 사이트 항상 허용’을 선택하세요.",
+  "settings.computers.approval.overwrite_warning_named":
+    '여기에 "{name}" 파일이 이미 있으며 덮어써져요.',
+  "settings.billing.title": "플랜 및 크레딧",
+  "settings.billing.activity_empty": "아직 크레딧 활동이 없어요.",
+  "settings.billing.kind_welcome": "환영 크레딧",
+  "settings.billing.kind_subscription_grant": "기간 크레딧",
+  "settings.billing.kind_adjustment": "조정",
+  "settings.billing.kind_free_credit": "무료 크레딧",
+  "settings.billing.kind_plan_ended": "플랜 종료",
+  "settings.billing.kind_usage": "모델 사용",
+  "settings.billing.promotion_title": "무료 플랜",
+  "settings.agents.runtime_local_badge": "로컬",
 };

@@ -1901,4 +1901,30 @@ export const portuguese: PageTranslation = {
   "settings.scheduled.orphaned_delete_body":
     "A definição vai junto, e quem a criou não está mais aqui para descrevê-la de novo. Copie antes a instrução se quiser recriar a tarefa como sua.",
   "settings.scheduled.orphaned_delete_cancel": "Cancelar",
+  "common.components.image_not_image": '"{name}" não é uma imagem',
+  "common.components.image_too_large": '"{name}" excede o limite de {mb}MB',
+  "settings.agents.local_model_unavailable":
+    'O modelo salvo "{model}" não está disponível neste computador. Detecte o computador novamente ou escolha outro modelo.',
+  "settings.agents.local_driver_unavailable":
+    '"{driver}" não está disponível neste computador no momento. Verifique o computador e detecte novamente.',
+  "settings.threads.local_unavailable_offline_body":
+    'O computador "{computer}" está offline. Reconecte-o primeiro naquele computador.',
+  "settings.threads.local_unavailable_driver_title":
+    'O agente local "{driver}" não está disponível',
+  "settings.threads.local_unavailable_model_body":
+    'O computador "{computer}" não informa o modelo "{model}" no momento. Detecte novamente ou escolha outro modelo.',
+  "settings.computers.browsers.sites_empty":
+    "Nenhum ainda. Escolha “Permitir sempre este site” no cartão de um site.",
+  "settings.computers.approval.overwrite_warning_named":
+    'Já existe aqui um arquivo chamado "{name}", que será substituído.',
+  "settings.billing.title": "Planos e créditos",
+  "settings.billing.activity_empty": "Ainda não há atividade de créditos.",
+  "settings.billing.kind_welcome": "Créditos de boas-vindas",
+  "settings.billing.kind_subscription_grant": "Créditos do período",
+  "settings.billing.kind_adjustment": "Ajuste",
+  "settings.billing.kind_free_credit": "Créditos gratuitos",
+  "settings.billing.kind_plan_ended": "Plano encerrado",
+  "settings.billing.kind_usage": "Uso de modelos",
+  "settings.billing.promotion_title": "Plano gratuito",
+  "settings.agents.runtime_local_badge": "Local",
 };

@@ -1767,4 +1767,27 @@ export const thai: PageTranslation = {
   "settings.scheduled.orphaned_delete_body":
     "รายละเอียดของงานจะหายไปด้วย และผู้เขียนไม่อยู่อธิบายอีกแล้ว คัดลอกพรอมต์ก่อนหากต้องการสร้างใหม่เป็นของคุณ",
   "settings.scheduled.orphaned_delete_cancel": "ยกเลิก",
+  "common.components.image_not_image": "“{name}” ไม่ใช่รูปภาพ",
+  "common.components.image_too_large": "“{name}” เกินขีดจำกัด {mb} MB",
+  "settings.agents.local_model_unavailable":
+    'โมเดล "{model}" ที่บันทึกไว้ไม่พร้อมใช้งานบนคอมพิวเตอร์เครื่องนี้ ตรวจหาคอมพิวเตอร์อีกครั้งหรือเลือกโมเดลอื่น',
+  "settings.agents.local_driver_unavailable":
+    '"{driver}" ไม่พร้อมใช้งานบนคอมพิวเตอร์เครื่องนี้ในขณะนี้ ตรวจสอบคอมพิวเตอร์แล้วตรวจหาอีกครั้ง',
+  "settings.threads.local_unavailable_offline_body":
+    'คอมพิวเตอร์ "{computer}" ของเอเจนต์ออฟไลน์อยู่ โปรดเชื่อมต่อใหม่บนเครื่องนั้นก่อน',
+  "settings.threads.local_unavailable_driver_title": 'เอเจนต์ในเครื่อง "{driver}" ไม่พร้อมใช้งาน',
+  "settings.threads.local_unavailable_model_body":
+    'ขณะนี้คอมพิวเตอร์ "{computer}" ไม่ได้รายงานโมเดล "{model}" ตรวจหาอีกครั้งหรือเลือกโมเดลอื่น',
+  "settings.computers.browsers.sites_empty": 'ยังไม่มี เลือก "อนุญาตเว็บไซต์นี้เสมอ" บนการ์ดเว็บไซต์',
+  "settings.computers.approval.overwrite_warning_named": 'มีไฟล์ชื่อ "{name}" อยู่ที่นี่แล้ว และจะถูกเขียนทับ',
+  "settings.billing.title": "แพ็กเกจและเครดิต",
+  "settings.billing.activity_empty": "ยังไม่มีความเคลื่อนไหวของเครดิต",
+  "settings.billing.kind_welcome": "เครดิตต้อนรับ",
+  "settings.billing.kind_subscription_grant": "เครดิตประจำรอบ",
+  "settings.billing.kind_adjustment": "การปรับยอด",
+  "settings.billing.kind_free_credit": "เครดิตฟรี",
+  "settings.billing.kind_plan_ended": "แพ็กเกจสิ้นสุดแล้ว",
+  "settings.billing.kind_usage": "การใช้โมเดล",
+  "settings.billing.promotion_title": "แพ็กเกจฟรี",
+  "settings.agents.runtime_local_badge": "ในเครื่อง",
 };

@@ -1762,4 +1762,28 @@ export const simplifiedChinese: PageTranslation = {
   "settings.scheduled.orphaned_delete_body":
     "任务的定义会一并删除，而它的作者已不在，无法再次说明。如果想自己重建此任务，请先复制提示。",
   "settings.scheduled.orphaned_delete_cancel": "取消",
+  "common.components.image_not_image": "“{name}”不是图片",
+  "common.components.image_too_large": "“{name}”超过 {mb}MB 上限",
+  "settings.agents.local_model_unavailable":
+    "已保存的模型「{model}」在这台电脑上不可用。请重新检测电脑，或选择其他模型。",
+  "settings.agents.local_driver_unavailable":
+    "「{driver}」目前在这台电脑上不可用。请检查电脑后重新检测。",
+  "settings.threads.local_unavailable_offline_body":
+    "它所在的电脑「{computer}」已离线。请先在那台电脑上重新连接。",
+  "settings.threads.local_unavailable_driver_title": "本地智能体「{driver}」不可用",
+  "settings.threads.local_unavailable_model_body":
+    "电脑「{computer}」目前没有报告模型「{model}」。请重新检测，或选择其他模型。",
+  "settings.computers.browsers.sites_empty": "还没有。请在网站卡片上选择「始终允许此网站」。",
+  "settings.computers.approval.overwrite_warning_named":
+    "这里已有名为「{name}」的文件，它将被覆盖。",
+  "settings.billing.title": "套餐与积分",
+  "settings.billing.activity_empty": "还没有积分记录。",
+  "settings.billing.kind_welcome": "欢迎积分",
+  "settings.billing.kind_subscription_grant": "本期积分",
+  "settings.billing.kind_adjustment": "调整",
+  "settings.billing.kind_free_credit": "免费积分",
+  "settings.billing.kind_plan_ended": "套餐已结束",
+  "settings.billing.kind_usage": "模型用量",
+  "settings.billing.promotion_title": "免费套餐",
+  "settings.agents.runtime_local_badge": "本地",
 };

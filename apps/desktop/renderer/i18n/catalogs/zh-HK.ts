@@ -1763,4 +1763,28 @@ export const traditionalChinese: PageTranslation = {
   "settings.scheduled.orphaned_delete_body":
     "任務的定義會一併刪除，而它的作者已不在，無法再次說明。如果想自己重建此任務，請先複製提示。",
   "settings.scheduled.orphaned_delete_cancel": "取消",
+  "common.components.image_not_image": "「{name}」不是圖片",
+  "common.components.image_too_large": "「{name}」超過 {mb}MB 上限",
+  "settings.agents.local_model_unavailable":
+    "已儲存的模型「{model}」在這部電腦上無法使用。請重新偵測電腦，或選擇其他模型。",
+  "settings.agents.local_driver_unavailable":
+    "「{driver}」目前在這部電腦上無法使用。請檢查電腦後重新偵測。",
+  "settings.threads.local_unavailable_offline_body":
+    "它所在的電腦「{computer}」已離線。請先在那部電腦上重新連接。",
+  "settings.threads.local_unavailable_driver_title": "本機智能體「{driver}」無法使用",
+  "settings.threads.local_unavailable_model_body":
+    "電腦「{computer}」目前沒有回報模型「{model}」。請重新偵測，或選擇其他模型。",
+  "settings.computers.browsers.sites_empty": "還沒有。請在網站卡片上選擇「一律允許此網站」。",
+  "settings.computers.approval.overwrite_warning_named":
+    "這裏已有名為「{name}」的檔案，它將被覆寫。",
+  "settings.billing.title": "計劃與積分",
+  "settings.billing.activity_empty": "還沒有積分記錄。",
+  "settings.billing.kind_welcome": "歡迎積分",
+  "settings.billing.kind_subscription_grant": "本期積分",
+  "settings.billing.kind_adjustment": "調整",
+  "settings.billing.kind_free_credit": "免費積分",
+  "settings.billing.kind_plan_ended": "計劃已結束",
+  "settings.billing.kind_usage": "模型用量",
+  "settings.billing.promotion_title": "免費計劃",
+  "settings.agents.runtime_local_badge": "本機",
 };
