@@ -1914,7 +1914,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.local_unavailable_model_body":
     'O computador "{computer}" não informa o modelo "{model}" no momento. Detecte novamente ou escolha outro modelo.',
   "settings.computers.browsers.sites_empty":
-    "Nenhum ainda. Escolha “Permitir sempre este site” no cartão de um site.",
+    "Nenhum ainda. Escolha “Sempre permitir este site” no cartão de um site.",
   "settings.computers.approval.overwrite_warning_named":
     'Já existe aqui um arquivo chamado "{name}", que será substituído.',
   "settings.billing.title": "Planos e créditos",

@@ -1778,7 +1778,7 @@ export const thai: PageTranslation = {
   "settings.threads.local_unavailable_driver_title": 'เอเจนต์ในเครื่อง "{driver}" ไม่พร้อมใช้งาน',
   "settings.threads.local_unavailable_model_body":
     'ขณะนี้คอมพิวเตอร์ "{computer}" ไม่ได้รายงานโมเดล "{model}" ตรวจหาอีกครั้งหรือเลือกโมเดลอื่น',
-  "settings.computers.browsers.sites_empty": 'ยังไม่มี เลือก "อนุญาตเว็บไซต์นี้เสมอ" บนการ์ดเว็บไซต์',
+  "settings.computers.browsers.sites_empty": 'ยังไม่มี เลือก "อนุญาตไซต์นี้เสมอ" บนการ์ดเว็บไซต์',
   "settings.computers.approval.overwrite_warning_named": 'มีไฟล์ชื่อ "{name}" อยู่ที่นี่แล้ว และจะถูกเขียนทับ',
   "settings.billing.title": "แพ็กเกจและเครดิต",
   "settings.billing.activity_empty": "ยังไม่มีความเคลื่อนไหวของเครดิต",

@@ -70,7 +70,7 @@ export const spanish: DesktopTranslation = {
   "desktop.computer.not_linked": "Sin conectar",
   "desktop.computer.permission_accessibility": "Accesibilidad",
   "desktop.computer.permission_granted": "Permitido",
-  "desktop.computer.permission_open": "Activar en Configuración del Sistema",
+  "desktop.computer.permission_open": "Activar en Ajustes del Sistema",
   "desktop.computer.permission_screen_recording": "Grabación de pantalla",
   "desktop.computer.permissions_title": "Permisos del sistema",
   "desktop.computer.power_title": "Energía y reposo",
@@ -327,7 +327,7 @@ export const spanish: DesktopTranslation = {
     "La barra de menús y otras partes del sistema cambian la próxima vez que abras Orvane.",
   "desktop.settings.language_system": "Sistema",
   "desktop.settings.other_shortcuts_hint":
-    "Los demás atajos de la aplicación no se cambian aquí. En macOS, cámbialos por el nombre del menú en Configuración del Sistema › Teclado › Atajos de teclado › Atajos de apps.",
+    "Los demás atajos de la aplicación no se cambian aquí. En macOS, cámbialos por el nombre del menú en Ajustes del Sistema › Teclado › Atajos de teclado › Atajos de apps.",
   "desktop.settings.quick_ask_change": "Cambiar",
   "desktop.settings.quick_ask_conflict":
     "Otra aplicación usa {keys}, así que no hace nada. Cámbialo por otra combinación.",
@@ -355,8 +355,8 @@ export const spanish: DesktopTranslation = {
   "desktop.setup.hint_files":
     "Hacen falta los archivos y programas de tu equipo. Conéctalo a este espacio; las acciones sin aprobar te pedirán confirmación antes.",
   "desktop.setup.host_unavailable": "Orvane Host no responde en este Mac.",
-  "desktop.setup.open_settings": "Abrir Configuración del Sistema",
-  "desktop.setup.permissions_missing": "Aún falta el permiso en Configuración del Sistema: {items}",
+  "desktop.setup.open_settings": "Abrir Ajustes del Sistema",
+  "desktop.setup.permissions_missing": "Aún falta el permiso en Ajustes del Sistema: {items}",
   "desktop.setup.reconnect": "Volver a conectar",
   "desktop.setup.this_mac": "este Mac",
   "desktop.shell.offline":
@@ -377,7 +377,7 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.back_forward": "Atrás / Adelante",
   "desktop.shortcuts.command_palette": "Salto rápido",
   "desktop.shortcuts.customize_hint":
-    "Para cambiar una tecla: Configuración del Sistema › Teclado › Atajos de teclado › Atajos de apps, por el nombre del menú",
+    "Para cambiar una tecla: Ajustes del Sistema › Teclado › Atajos de teclado › Atajos de apps, por el nombre del menú",
   "desktop.shortcuts.description":
     "Los atajos de la aplicación también están en la barra de menús y puedes buscarlos desde el menú Ayuda.",
   "desktop.shortcuts.enter_list": "Ir a los mensajes",
@@ -476,7 +476,7 @@ export const spanish: DesktopTranslation = {
   "desktop.update.update_now": "Actualizar ahora",
   "desktop.update.whats_new": "Novedades",
   "desktop.voice.listening": "Escuchando…",
-  "desktop.voice.open_settings": "Abrir Configuración del Sistema",
+  "desktop.voice.open_settings": "Abrir Ajustes del Sistema",
   "desktop.voice.permission_denied":
-    "Se denegó el acceso al micrófono. Permítelo en Configuración del Sistema o sigue escribiendo.",
+    "Se denegó el acceso al micrófono. Permítelo en Ajustes del Sistema o sigue escribiendo.",
 };

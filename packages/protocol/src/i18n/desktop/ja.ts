@@ -14,10 +14,10 @@ export const japanese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane は最新です。",
   "desktop.about.update_failed": "アップデートできませんでした。",
   "desktop.about.version": "バージョン {version}",
-  "desktop.accounts.here": "このコンピュータ",
+  "desktop.accounts.here": "このコンピューター",
   "desktop.accounts.join": "別のワークスペースに参加…",
   "desktop.accounts.join_body":
-    "受け取った招待を貼り付けてください。招待がない場合は、このコンピュータに別の名前でログインします。",
+    "受け取った招待を貼り付けてください。招待がない場合は、このコンピューターに別の名前でログインします。",
   "desktop.accounts.join_title": "別のワークスペースに参加",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agents.until_a_model":
@@ -49,20 +49,20 @@ export const japanese: DesktopTranslation = {
   "desktop.composer.speech_language_current": "認識言語：{language}",
   "desktop.computer.badge": "この Mac",
   "desktop.computer.computer_use_hint": "「アクセシビリティ」と「画面収録」の権限が必要です。",
-  "desktop.computer.computer_use_title": "コンピュータの操作を許可",
-  "desktop.computer.confirm_connect": "このコンピュータを接続",
-  "desktop.computer.connect": "このコンピュータを接続",
+  "desktop.computer.computer_use_title": "コンピューターの操作を許可",
+  "desktop.computer.confirm_connect": "このコンピューターを接続",
+  "desktop.computer.connect": "このコンピューターを接続",
   "desktop.computer.connect_hint":
-    "あなたのスペースのエージェントがこのコンピュータで作業できるようにします。",
+    "あなたのスペースのエージェントがこのコンピューターで作業できるようにします。",
   "desktop.computer.connect_title": "このスペースを接続",
   "desktop.computer.controlling": "{operator} が {app} を使用中",
   "desktop.computer.description":
-    "Orvane デスクトップ版にログインすると、クラウドエージェントがすべてのスペースからコンピュータにアクセスできます。",
-  "desktop.computer.disconnect": "このコンピュータの接続を解除",
+    "Orvane デスクトップ版にログインすると、クラウドエージェントがすべてのスペースからコンピューターにアクセスできます。",
+  "desktop.computer.disconnect": "このコンピューターの接続を解除",
   "desktop.computer.host_unavailable":
     "Orvane Host が応答しません。しばらくしてからもう一度お試しください。",
   "desktop.computer.in_use":
-    "接続を解除する前に、このコンピュータの Orvane エージェントを別のコンピュータに割り当ててください。",
+    "接続を解除する前に、このコンピューターの Orvane エージェントを別のコンピューターに割り当ててください。",
   "desktop.computer.keep_awake_ac_hint":
     "実行中のタスクとコマンドは、すでにアイドル時のスリープを防ぎます。オンにすると、電源接続中はアイドル時やロック中でもスリープせず、リモートから利用できます。",
   "desktop.computer.keep_awake_ac_title": "電源アダプタ接続中はスリープしない",
@@ -78,7 +78,7 @@ export const japanese: DesktopTranslation = {
     "このコンピューターを接続すると、Claude Code や Codex などのローカルエージェントをこのスペースで動かせます。",
   "desktop.computer.stop_hint":
     "停止するには、画面右下の Orvane Host パネルで「停止」をクリックしてください",
-  "desktop.computer.title": "このコンピュータ",
+  "desktop.computer.title": "このコンピューター",
   "desktop.computer.unconfirmed": "未確認",
   "desktop.conversation.agent_info": "このエージェントについて",
   "desktop.conversation.details": "詳細",
@@ -131,22 +131,22 @@ export const japanese: DesktopTranslation = {
     "このグループに残っているのはあなただけです。退出すると誰も開けなくなるため、すべてのメッセージとともに削除されます。",
   "desktop.group.last_title": "「{name}」を削除しますか？",
   "desktop.host_confirm.cancel": "キャンセル",
-  "desktop.host_confirm.computer_use": "コンピュータの操作も許可",
+  "desktop.host_confirm.computer_use": "コンピューターの操作も許可",
   "desktop.host_confirm.confirm": "確認",
   "desktop.host_confirm.confirm_detail":
-    "このコンピュータは、以前の設定などによりすでにこのスペースに接続されています。確認すると、Orvane が接続を管理し、切断されたときは自動的に再接続します。承認されていない操作は、先に確認を求めます。\n\nキャンセルしても接続は続きます。解除するには「設定」›「ローカルコンピュータ」を開いてください。",
+    "このコンピューターは、以前の設定などによりすでにこのスペースに接続されています。確認すると、Orvane が接続を管理し、切断されたときは自動的に再接続します。承認されていない操作は、先に確認を求めます。\n\nキャンセルしても接続は続きます。解除するには「設定」›「ローカルコンピューター」を開いてください。",
   "desktop.host_confirm.confirm_message":
-    "{site} の「{workspace}」へのこのコンピュータの接続を確認しますか？",
+    "{site} の「{workspace}」へのこのコンピューターの接続を確認しますか？",
   "desktop.host_confirm.connect": "接続",
   "desktop.host_confirm.detail":
-    "接続すると、エージェントは頼まれたときにこの Mac のファイルやアプリで作業できます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
+    "接続すると、エージェントは頼まれたときにこの Mac のファイルやアプリで作業できます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピューター」でいつでも解除できます。",
   "desktop.host_confirm.detail_here":
-    "接続すると、エージェントは頼まれたときにこのコンピュータのファイルを扱い、プログラムを実行できます。各エージェントは、ホームフォルダの「Orvane」の中に専用のフォルダを持ちます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
+    "接続すると、エージェントは頼まれたときにこのコンピューターのファイルを扱い、プログラムを実行できます。各エージェントは、ホームフォルダの「Orvane」の中に専用のフォルダを持ちます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピューター」でいつでも解除できます。",
   "desktop.host_confirm.detail_shared":
-    "接続すると、このコンピュータのエージェントをそのスペースに入れられます。エージェントはここで、それぞれ専用のフォルダで、あなたと、あなたが追加したグループのメンバーのために働きます。\n\n何かをする前にこのコンピュータであなたに確認し、ほかの人が代わりに答えることはできません。ファイルは、送られないかぎりここに残ります。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
-  "desktop.host_confirm.message": "このコンピュータを {site} の「{workspace}」に接続しますか？",
-  "desktop.host_confirm.message_here": "このコンピュータを「{workspace}」に接続しますか？",
-  "desktop.host_confirm.title": "このコンピュータを接続",
+    "接続すると、このコンピューターのエージェントをそのスペースに入れられます。エージェントはここで、それぞれ専用のフォルダで、あなたと、あなたが追加したグループのメンバーのために働きます。\n\n何かをする前にこのコンピューターであなたに確認し、ほかの人が代わりに答えることはできません。ファイルは、送られないかぎりここに残ります。「設定」›「ローカルコンピューター」でいつでも解除できます。",
+  "desktop.host_confirm.message": "このコンピューターを {site} の「{workspace}」に接続しますか？",
+  "desktop.host_confirm.message_here": "このコンピューターを「{workspace}」に接続しますか？",
+  "desktop.host_confirm.title": "このコンピューターを接続",
   "desktop.identity.copy_id": "ID をコピー",
   "desktop.identity.guest": "ゲスト",
   "desktop.inbox.draft_prefix": "下書き：",
@@ -157,7 +157,7 @@ export const japanese: DesktopTranslation = {
   "desktop.invite.revoked": "この招待は取り消されました。",
   "desktop.invite.used_up": "この招待で参加できる人数に達しました。",
   "desktop.legacy.replaced_body":
-    "新しいバージョンに置き換わり、ログイン、ローカルコンピュータ、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
+    "新しいバージョンに置き換わり、ログイン、ローカルコンピューター、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
   "desktop.legacy.replaced_title": "以前のバージョンの Orvane をゴミ箱に入れました",
   "desktop.markdown.code_save": "コードを保存",
   "desktop.markdown.diagram": "図",
@@ -251,18 +251,18 @@ export const japanese: DesktopTranslation = {
   "desktop.message.row": "{name}：{text}",
   "desktop.message.sending": "送信中",
   "desktop.my_computer.access_hint":
-    "{name} · オフにすると、クラウドエージェントはこのコンピュータにアクセスできなくなります。",
-  "desktop.my_computer.access_title": "このコンピュータへのアクセスを許可",
+    "{name} · オフにすると、クラウドエージェントはこのコンピューターにアクセスできなくなります。",
+  "desktop.my_computer.access_title": "このコンピューターへのアクセスを許可",
   "desktop.my_computer.connecting": "接続中",
   "desktop.my_computer.disabled": "オフ",
   "desktop.my_computer.disconnected": "未接続",
-  "desktop.my_computer.grant_all": "このコンピュータ上のすべて",
+  "desktop.my_computer.grant_all": "このコンピューター上のすべて",
   "desktop.my_computer.grant_take_back": "取り消す",
   "desktop.my_computer.grants_title": "確認なしで許可した会話",
   "desktop.notification.many": "{count} 件の会話に新しいメッセージがあります",
   "desktop.notification.mentioned": "[あなたへのメンション] {preview}",
   "desktop.notification.question":
-    "あなたのコンピュータで操作をしようとしていて、回答を待っています。",
+    "あなたのコンピューターで操作をしようとしていて、回答を待っています。",
   "desktop.palette.agent_profile": "エージェントのプロフィール：{name}",
   "desktop.palette.all_shortcuts": "すべてのショートカット",
   "desktop.palette.current": "現在",
@@ -316,7 +316,7 @@ export const japanese: DesktopTranslation = {
   "desktop.schedule.weekly": "毎週{day} {time}",
   "desktop.search.close": "検索を閉じる",
   "desktop.search.hint":
-    "このコンピュータに保存されたメッセージを検索します。オフラインでも使えます。",
+    "このコンピューターに保存されたメッセージを検索します。オフラインでも使えます。",
   "desktop.search.hit": "{sender}：{snippet}",
   "desktop.search.no_results": "一致するメッセージはありません",
   "desktop.search.prompt": "検索する言葉を入力してください。",
@@ -349,7 +349,7 @@ export const japanese: DesktopTranslation = {
   "desktop.settings.quick_ask_unavailable":
     "このデスクトップでは {keys} を Orvane に割り当てられません。ほかのアプリが使用中か、デスクトップがグローバルショートカットに対応していません。",
   "desktop.settings.shortcuts": "キーボードショートカット",
-  "desktop.settings.theme_hint": "このコンピュータにのみ適用されます。",
+  "desktop.settings.theme_hint": "このコンピューターにのみ適用されます。",
   "desktop.setup.allow_control": "この Mac の操作を許可",
   "desktop.setup.connect": "この Mac を接続",
   "desktop.setup.connecting": "この Mac を接続中…",
@@ -358,14 +358,14 @@ export const japanese: DesktopTranslation = {
   "desktop.setup.hint_computer":
     "Mac のアプリとファイルが必要です。この Mac をこのスペースに接続してください。承認されていない操作は、先に確認を求めます。",
   "desktop.setup.hint_files":
-    "コンピュータのファイルとプログラムが必要です。このスペースに接続してください。承認されていない操作は、先に確認を求めます。",
+    "コンピューターのファイルとプログラムが必要です。このスペースに接続してください。承認されていない操作は、先に確認を求めます。",
   "desktop.setup.host_unavailable": "この Mac の Orvane Host が応答しません。",
   "desktop.setup.open_settings": "システム設定を開く",
   "desktop.setup.permissions_missing": "システム設定でまだ許可が必要です：{items}",
   "desktop.setup.reconnect": "再接続",
   "desktop.setup.this_mac": "この Mac",
   "desktop.shell.offline":
-    "オフラインです。このコンピュータに保存されたメッセージと下書きは読めます。",
+    "オフラインです。このコンピューターに保存されたメッセージと下書きは読めます。",
   "desktop.shell.reauth_action": "もう一度ログイン",
   "desktop.shell.reauth_message":
     "ログインの期限が切れました。続けるにはもう一度ログインしてください。未送信のメッセージは残ります。",
@@ -433,17 +433,17 @@ export const japanese: DesktopTranslation = {
     "エージェントを選ぶかグループチャットを始めて、一緒に作業しましょう。",
   "desktop.state.empty_title": "メッセージはまだありません",
   "desktop.state.failed_hint":
-    "しばらくしてからもう一度お試しください。このコンピュータに保存済みの内容には影響しません。",
+    "しばらくしてからもう一度お試しください。このコンピューターに保存済みの内容には影響しません。",
   "desktop.state.failed_title": "読み込み中に問題が発生しました",
   "desktop.state.gone_hint":
     "会話、エージェント、またはリンクはアーカイブまたは削除された可能性があります。",
   "desktop.state.gone_title": "この内容はもう存在しないか、アクセスできません",
   "desktop.state.no_results_hint":
-    "検索されるのは、このコンピュータに保存された会話とメッセージだけです。別のキーワードをお試しください。",
+    "検索されるのは、このコンピューターに保存された会話とメッセージだけです。別のキーワードをお試しください。",
   "desktop.state.no_results_title": "一致するものはありません",
   "desktop.state.offline_hint": "ネットワーク接続を確認してもう一度お試しください。",
   "desktop.state.offline_title": "ネットワークに接続できません",
-  "desktop.tray.computer_settings": "ローカルコンピュータの設定…",
+  "desktop.tray.computer_settings": "ローカルコンピューターの設定…",
   "desktop.tray.open": "Orvane を開く",
   "desktop.tray.space_status": "{workspace}：{state}",
   "desktop.tray.state_connecting": "接続中…",
@@ -474,7 +474,7 @@ export const japanese: DesktopTranslation = {
     "インストールは終了したか、自動で再起動できませんでした。下のボタンで Orvane を開いてください。",
   "desktop.update.overlay_title": "Orvane {version} にアップデート中",
   "desktop.update.ready_hint":
-    "インストールの準備ができました。会話、下書き、接続済みのコンピュータはそのまま残ります。",
+    "インストールの準備ができました。会話、下書き、接続済みのコンピューターはそのまま残ります。",
   "desktop.update.restart_later": "あとで再起動",
   "desktop.update.restart_now": "再起動してアップデート",
   "desktop.update.stale_hint":

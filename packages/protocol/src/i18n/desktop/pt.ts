@@ -134,16 +134,16 @@ export const portuguese: DesktopTranslation = {
   "desktop.host_confirm.computer_use": "Permitir também o uso do computador",
   "desktop.host_confirm.confirm": "Confirmar",
   "desktop.host_confirm.confirm_detail":
-    "Este computador já está conectado a este espaço, talvez por uma configuração anterior. Confirme para o Orvane gerenciar a conexão e reconectar automaticamente se ela cair; ações não aprovadas pedirão sua confirmação antes.\n\nSe você cancelar, ele continua conectado. Para desconectar, vá a Ajustes › Computadores locais.",
+    "Este computador já está conectado a este espaço, talvez por uma configuração anterior. Confirme para o Orvane gerenciar a conexão e reconectar automaticamente se ela cair; ações não aprovadas pedirão sua confirmação antes.\n\nSe você cancelar, ele continua conectado. Para desconectar, vá a Configurações › Computadores locais.",
   "desktop.host_confirm.confirm_message":
     "Confirmar a conexão deste computador com “{workspace}” em {site}?",
   "desktop.host_confirm.connect": "Conectar",
   "desktop.host_confirm.detail":
-    "Depois de conectado, os agentes podem ajudar com arquivos e aplicativos deste Mac quando você pedir.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Ajustes › Computadores locais.",
+    "Depois de conectado, os agentes podem ajudar com arquivos e aplicativos deste Mac quando você pedir.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Configurações › Computadores locais.",
   "desktop.host_confirm.detail_here":
-    "Depois de conectado, os agentes podem trabalhar com arquivos e executar programas neste computador quando você pedir. Cada agente tem uma pasta própria, dentro de “Orvane” na sua pasta pessoal.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Ajustes › Computadores locais.",
+    "Depois de conectado, os agentes podem trabalhar com arquivos e executar programas neste computador quando você pedir. Cada agente tem uma pasta própria, dentro de “Orvane” na sua pasta pessoal.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Configurações › Computadores locais.",
   "desktop.host_confirm.detail_shared":
-    "Depois de conectado, você pode levar agentes deste computador para esse espaço. Eles trabalham aqui, cada um em sua própria pasta, para você e para os membros dos grupos em que você os colocar.\n\nEles perguntam a você neste computador antes de agir, e ninguém mais pode responder por você. Os arquivos ficam aqui, a menos que sejam enviados. Desconecte quando quiser em Ajustes › Computadores locais.",
+    "Depois de conectado, você pode levar agentes deste computador para esse espaço. Eles trabalham aqui, cada um em sua própria pasta, para você e para os membros dos grupos em que você os colocar.\n\nEles perguntam a você neste computador antes de agir, e ninguém mais pode responder por você. Os arquivos ficam aqui, a menos que sejam enviados. Desconecte quando quiser em Configurações › Computadores locais.",
   "desktop.host_confirm.message": "Conectar este computador a “{workspace}” em {site}?",
   "desktop.host_confirm.message_here": "Conectar este computador a “{workspace}”?",
   "desktop.host_confirm.title": "Conectar este computador",
@@ -223,7 +223,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.menu.search_messages": "Pesquisar em todas as mensagens…",
   "desktop.menu.select_all": "Selecionar tudo",
   "desktop.menu.services": "Serviços",
-  "desktop.menu.settings": "Ajustes…",
+  "desktop.menu.settings": "Configurações…",
   "desktop.menu.show_all": "Mostrar tudo",
   "desktop.menu.toggle_full_screen": "Alternar tela cheia",
   "desktop.menu.toggle_sidebar": "Mostrar ou ocultar a lista de conversas",
