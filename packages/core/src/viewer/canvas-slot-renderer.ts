@@ -117,6 +117,7 @@ export class CanvasSlotRenderer<Run> {
       slot.shown = content;
       slot.renderedScale = scale;
       if (slot.textLayer) resetLayerTransform(slot.textLayer);
+      resetLayerTransform(slot.highlightLayer);
       hooks.onPainted(slot, runs, render);
     } catch (error) {
       if (turn !== slot.turn) return;

@@ -43,18 +43,19 @@ export function createOverlay(host: HTMLElement, overlay: string): HTMLElement {
  * anew. The answer is the stretch, or nothing when the slot was never painted.
  */
 export function previewSlotScale(
-  { textLayer, renderedScale }: UnitSlot,
+  { textLayer, highlightLayer, renderedScale }: UnitSlot,
   width: number,
   height: number,
   scale: number,
 ): number | undefined {
   if (renderedScale <= 0) return undefined;
   const ratio = scale / renderedScale;
-  if (textLayer) {
-    textLayer.style.transformOrigin = "0 0";
-    textLayer.style.width = `${width / ratio}px`;
-    textLayer.style.height = `${height / ratio}px`;
-    textLayer.style.transform = `scale(${ratio})`;
+  for (const layer of [textLayer, highlightLayer]) {
+    if (!layer) continue;
+    layer.style.transformOrigin = "0 0";
+    layer.style.width = `${width / ratio}px`;
+    layer.style.height = `${height / ratio}px`;
+    layer.style.transform = `scale(${ratio})`;
   }
   return ratio;
 }
@@ -65,8 +66,7 @@ export function clearOverlayLayers({ textLayer, highlightLayer }: UnitSlot): voi
     resetLayerTransform(textLayer);
   }
   highlightLayer.replaceChildren();
-  highlightLayer.style.transform = "";
-  highlightLayer.style.transformOrigin = "";
+  resetLayerTransform(highlightLayer);
 }
 
 export function resetLayerTransform(layer: HTMLElement): void {

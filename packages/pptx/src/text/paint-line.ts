@@ -11,7 +11,15 @@ import { textFillStyle } from "./text-fill.ts";
 import { emuPerPoint } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 
-export interface PaintedPart {
+/** How far apart letters were painted, and in which direction they run. */
+export interface LetterSetting {
+  readonly letterSpacingPx?: number | undefined;
+  /** Added to each space. */
+  readonly wordSpacingPx?: number | undefined;
+  readonly isRtl?: boolean | undefined;
+}
+
+export interface PaintedPart extends LetterSetting {
   readonly text: string;
   readonly style: TextStyle;
   /** What follows begins on a new line, however wide the box is. */
@@ -41,7 +49,14 @@ export function paintLine(line: PlacedLine, painting: LinePainting): void {
       drawEquation(context, equation, style, x, baseline - equation.ascent);
     } else if (isWritten(piece)) {
       paintTextPiece(piece, line.gradientBox, painting);
-      const part = { ...piece, endsLine: piece === lastText };
+      const { gaps, isRtl } = piece;
+      const part = {
+        ...piece,
+        endsLine: piece === lastText,
+        letterSpacingPx: (style.letterSpacingPx ?? 0) + gaps.letterPx,
+        wordSpacingPx: gaps.wordPx,
+        isRtl,
+      };
       report?.(part, { x, y: line.top, w: width, h: line.height });
     }
   }

@@ -14,7 +14,7 @@ import { frameColumns } from "./body-columns.ts";
 import { type BodyOptions, defaultColor, layOutBody, placeBody } from "./body-layout.ts";
 import { contentHeight } from "./body-lines.ts";
 import { type LetterDrawing, plainLetters, uprightLetters } from "./draw-text.ts";
-import { type LinePainting, type PaintedPart, paintLine } from "./paint-line.ts";
+import { type LetterSetting, type LinePainting, paintLine } from "./paint-line.ts";
 import { paintStackedText } from "./paint-stacked.ts";
 import { layOutStackedText } from "./stacked-text.ts";
 import { TextRuler } from "./text-ruler.ts";
@@ -30,7 +30,7 @@ export interface TextBodyPainting extends BodyOptions {
 }
 
 /** Where a piece of text stands, for selecting and finding it. */
-export interface PaintedTextRun {
+export interface PaintedTextRun extends LetterSetting {
   readonly text: string;
   /** What follows begins on a new line, however wide the box is. */
   readonly endsLine?: boolean | undefined;
@@ -203,7 +203,11 @@ function paintWordArt(
   }));
   const { report, ...linePainting } = linePaintingOf(context, box, painting);
   const letters = bendText(warp, lines, room, body.paragraphs[0]?.alignment, ruler);
-  const reportRoom = (part: PaintedPart) => report?.(part, room);
+  const reportRoom: LinePainting["report"] = (part, { w: width }) => {
+    // Bent letters are spread over the room.
+    const letterSpacingPx = (part.letterSpacingPx ?? 0) + (room.w - width) / part.text.length;
+    report?.({ ...part, letterSpacingPx }, room);
+  };
   for (const line of lines) paintLine(line, { ...linePainting, letters, report: reportRoom });
 }
 
@@ -213,10 +217,10 @@ function linePaintingOf(
   painting: TextBodyPainting,
 ): Omit<LinePainting, "letters"> {
   const { scale, paint, bulletImage, onTextRun, rotation = 0 } = painting;
-  const report = ({ text, style, endsLine }: PaintedPart, { x, y, w, h }: Rect) =>
+  const report: LinePainting["report"] = (part, { x, y, w, h }) => {
+    const { text, style, endsLine, letterSpacingPx, wordSpacingPx, isRtl } = part;
     onTextRun?.({
-      text,
-      endsLine,
+      ...{ text, endsLine, letterSpacingPx, wordSpacingPx, isRtl },
       inShapeX: x - box.x,
       inShapeY: y - box.y,
       w,
@@ -227,6 +231,7 @@ function linePaintingOf(
       rotation,
       hyperlink: style.hyperlink,
     });
+  };
   return { context, scale, dpr: paint.dpr, bulletImage, report };
 }
 

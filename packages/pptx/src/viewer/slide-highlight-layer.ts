@@ -2,9 +2,10 @@
 
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
-import { measureTextSlice } from "@orvane/core/viewer/layer-measures";
+import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { placeIn, ShapeBoxes } from "./shape-boxes.ts";
+import { createRunElement } from "./run-element.ts";
+import { ShapeBoxes } from "./shape-boxes.ts";
 
 /** CSS colours. */
 export interface FindHighlightColors {
@@ -20,25 +21,38 @@ export function buildPptxHighlightLayer(
   highlights: readonly FindHighlight[],
   width: number,
   height: number,
-  measure: MeasureFactory,
+  _measure: MeasureFactory,
   colors: FindHighlightColors = {},
 ): void {
   const { match = "rgba(255, 214, 0, 0.42)", active = "rgba(255, 140, 0, 0.55)" } = colors;
   layer.replaceChildren();
-  const boxes = new ShapeBoxes(layer, width, height, "pointer-events:none;overflow:hidden");
+  const marks = new Map<number, (Pick<MatchSlice, "start" | "end"> & { color: string })[]>();
   for (const { slices, active: isActive } of highlights) {
     for (const { runIndex, start, end } of slices) {
-      const run = runs[runIndex];
-      if (!run) continue;
-      const slice = measureTextSlice(run.text, start, end, measure(run.font));
-      if (slice.width <= 0) continue;
-      const box = boxes.boxOf(run);
-      const mark = layer.ownerDocument.createElement("div");
-      mark.style.cssText = "position:absolute;pointer-events:none";
-      mark.style.background = isActive ? active : match;
-      const left = run.inShapeX + slice.x;
-      placeIn(mark, box.width, box.height, left, run.inShapeY, slice.width, run.h);
-      box.element.append(mark);
+      const own = marks.get(runIndex) ?? [];
+      own.push({ start, end, color: isActive ? active : match });
+      marks.set(runIndex, own);
     }
+  }
+  const boxes = new ShapeBoxes(layer, width, height, "pointer-events:none;overflow:hidden");
+  for (const [runIndex, own] of marks) {
+    const run = runs[runIndex];
+    if (!run) continue;
+    const box = boxes.boxOf(run);
+    const text = createRunElement(run, box);
+    text.style.userSelect = "none";
+    text.ariaHidden = "true";
+    let done = 0;
+    for (const { start, end, color } of own) {
+      const mark = layer.ownerDocument.createElement("mark");
+      mark.textContent = run.text.slice(start, end);
+      // As high as the line, which clips it.
+      mark.style.cssText = `color:transparent;padding:${run.h}px 0`;
+      mark.style.background = color;
+      text.append(run.text.slice(done, start), mark);
+      done = end;
+    }
+    text.append(run.text.slice(done));
+    box.element.append(text);
   }
 }

@@ -2,8 +2,8 @@
 // and its links followed. It is made of the runs that painting reports, each in the
 // place and width that it was painted with.
 
-import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
 
 export type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
@@ -25,17 +25,9 @@ export function buildPptxTextLayer(
   const boxes = new ShapeBoxes(layer, width, height, "pointer-events:all;overflow:visible");
   for (const [runIndex, run] of runs.entries()) {
     const box = boxes.boxOf(run);
-    const span = layer.ownerDocument.createElement("span");
+    const span = createRunElement(run, box);
     span.textContent = run.text;
-    // Letters between wider gaps are spread as they were painted.
-    span.style.cssText =
-      "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +
-      "color:transparent;letter-spacing:0;cursor:text";
-    span.style.font = run.font;
-    span.style.lineHeight = `${run.h}px`;
-    span.style.left = percentOf(run.inShapeX, box.width);
-    span.style.top = percentOf(run.inShapeY, box.height);
-    span.style.width = percentOf(run.w, box.width);
+    span.style.cursor = "text";
     Object.assign(span.dataset, { ooxmlSelectionRun: "pptx", runIndex }, sourceOf(run));
     if (run.hyperlink && onHyperlink) followOnClick(span, run.hyperlink, onHyperlink);
     box.element.append(span);

@@ -1,0 +1,60 @@
+import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import { afterEach, expect, test } from "vitest";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { renderSlide } from "../paint/render-slide.ts";
+import { shapeAt, slideOf, slideSide } from "../paint/slide.fixture.ts";
+import { paragraph, textBody, textRun } from "../text/text-canvas.fixture.ts";
+import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
+import { buildPptxTextLayer } from "./slide-text-layer.ts";
+
+const side = 800;
+const layer = document.createElement("div");
+layer.style.cssText = `position:fixed;left:0;top:0;width:${side}px;height:${side}px`;
+
+afterEach(() => layer.remove());
+
+/** From the first inked column to the last. */
+function inkOf(canvas: OffscreenCanvas) {
+  const { data } = canvas.getContext("2d")!.getImageData(0, 0, side, side);
+  let [left, right] = [side, 0];
+  for (let at = 0; at < data.length; at += 4) {
+    if (data[at]! > 128) continue;
+    const x = (at / 4) % side;
+    left = Math.min(left, x);
+    right = Math.max(right, x + 1);
+  }
+  return { left, right };
+}
+
+test.each<[string, string, Partial<SlideTextRun>, Partial<SlideParagraph>, "left" | "right"]>([
+  ["spaced letters", "HHHHH", { letterSpacing: 6 }, {}, "right"],
+  ["distributed text", "HH HHH", {}, { alignment: "dist" }, "right"],
+  ["text from right to left", "םםםםם", {}, { rtl: true, alignment: "r" }, "left"],
+  ["spaced text from right to left", "םםםםם", { letterSpacing: 6 }, { rtl: true }, "left"],
+])("marks and selection lie over the letters of %s", async (_name, text, look, own, edge) => {
+  const runs: SlideTextRunReport[] = [];
+  const canvas = new OffscreenCanvas(1, 1);
+  const body = textBody([paragraph("", { runs: [textRun(text, look)], ...own })]);
+  const slide = slideOf([shapeAt([10, 10, 80, 80], { textBody: body })]);
+  const size = { width: side, dpr: 1 };
+  await renderSlide(canvas, slide, slideSide, slideSide, size, (run) => runs.push(run));
+  expect(runs.map((run) => run.text)).toEqual([text]);
+  const ink = inkOf(canvas);
+  const last = { start: text.length - 1, end: text.length };
+  document.body.append(layer);
+
+  const highlights = [{ active: false, slices: [{ runIndex: 0, ...last }] }];
+  buildPptxHighlightLayer(layer, runs, highlights, side, side, () => () => 0);
+  const marked = layer.querySelector("mark")!.getBoundingClientRect();
+  buildPptxTextLayer(layer, runs, side, side);
+  const range = document.createRange();
+  const letters = layer.querySelector("span")!.firstChild!;
+  range.setStart(letters, last.start);
+  range.setEnd(letters, last.end);
+  const selected = range.getBoundingClientRect();
+  const middle = edge === "right" ? ink.right - 30 : ink.left + 30;
+  for (const box of [marked, selected]) {
+    expect(box.left).toBeLessThan(middle);
+    expect(box.right).toBeGreaterThan(middle);
+  }
+});
