@@ -202,3 +202,17 @@ test("long titles of axes wrap, and lose no word", () => {
     expect(painted.join(" ")).toBe(words.join(" "));
   }
 });
+
+test("labels above narrow columns keep off the names of the value axis", () => {
+  const months = Array.from({ length: 12 }, (_, at) => `${at}`);
+  const series = testSeries(months.map(() => 3_000_000));
+  const { texts } = paint({
+    categories: months,
+    series: [series],
+    showDataLabels: true,
+    dataLabelFormatCode: '"Sum "#,##0',
+  });
+  const xs = texts.filter(({ text }) => text.startsWith("Sum")).map(({ x }) => x);
+  const axis = texts.filter(({ text }) => /^[\d,]{7,}$/.test(text)).map(({ x }) => x);
+  expect(Math.min(...xs)).toBeGreaterThan(Math.max(...axis));
+});

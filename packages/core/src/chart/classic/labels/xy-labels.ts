@@ -38,7 +38,7 @@ export function paintXyDataLabels(
   const visible = chart.showDataLabels === true;
   const defaults = { visible, showVal: visible && !shares, showPercent: visible && !!shares };
   const fontSize = clamp(plot.h / 25, 9 * scale, 11 * scale);
-  const bounds = { x: rect.x, y: plot.y, w: rect.w, h: plot.h };
+  const besidePlot = { x: rect.x, y: plot.y, w: rect.w, h: plot.h };
   const key = seriesSwatch(chart, series, color);
   for (const index of plotted.ends.keys()) {
     if (isBlank(plotted, index) || series.sourceHidden?.[index]) continue;
@@ -66,6 +66,9 @@ export function paintXyDataLabels(
       rect.w / 3,
       scale,
     );
+    // Only what stands beside its point may reach over the names of an axis.
+    const isBeside = plotted.isHorizontal || place.position === "l" || place.position === "r";
+    const bounds = isBeside ? besidePlot : plot;
     const wanted = placeLabel(block, { ...place, bounds, chart: rect });
     const hasOwnPlace = label.manualLayout !== undefined || place.background !== undefined;
     const box = hasOwnPlace ? wanted : findLabelRoom(wanted, labelBoxes, rect);
