@@ -5,6 +5,7 @@ import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats
 import type { CellRange, CellValue, SheetCell } from "@orvane/core/models/workbook";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { mostPoints } from "../chart/stored-points.ts";
+import { ParserLimitError } from "../package/parser-limits.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { lastColumn, readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
@@ -126,13 +127,23 @@ function partOf(workbook: WorkbookFile, name: string): string | undefined {
   return sheet && workbook.partOfSheet(sheet);
 }
 
+/** A chart whose cells are too many goes without them: the sheet around it is still to be seen. */
+function readSmallEnough({ file }: WorkbookFile, part: string): XmlElement | undefined {
+  try {
+    return file.readXml(part);
+  } catch (failure) {
+    if (failure instanceof ParserLimitError) return undefined;
+    throw failure;
+  }
+}
+
 function readCells(
   workbook: WorkbookFile,
   name: string,
   known: XmlElement | undefined,
 ): SheetCells | undefined {
   const part = partOf(workbook, name);
-  const root = known ?? (part === undefined ? undefined : workbook.file.readXml(part));
+  const root = known ?? (part === undefined ? undefined : readSmallEnough(workbook, part));
   if (!root) return undefined;
   const rows = new Map<number, ReadonlyMap<number, SheetCell>>();
   for (const { index, cells } of readRows(root, workbook.colors))
