@@ -104,7 +104,7 @@ export const spanish: PageTranslation = {
   "common.components.sidebar_toggle": "Mostrar u ocultar la barra lateral",
   "common.components.theme_toggle": "Cambiar el aspecto",
   "common.components.image_drop": "Suelta aquí para subir",
-  "common.components.image_preview": "Vista previa de la imagen",
+  "common.components.image_preview": "Vista previa",
   "common.components.image_replace": "Reemplazar imagen",
   "common.components.image_uploading": "Subiendo…",
   "common.components.image_failed": "Error",

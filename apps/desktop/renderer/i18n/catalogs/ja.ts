@@ -105,7 +105,7 @@ export const japanese: PageTranslation = {
   "common.components.sidebar_toggle": "サイドバーの表示／非表示",
   "common.components.theme_toggle": "外観を変更",
   "common.components.image_drop": "ここにドロップしてアップロード",
-  "common.components.image_preview": "画像のプレビュー",
+  "common.components.image_preview": "プレビュー",
   "common.components.image_replace": "画像を差し替え",
   "common.components.image_uploading": "アップロード中…",
   "common.components.image_failed": "失敗",

@@ -103,7 +103,7 @@ export const korean: PageTranslation = {
   "common.components.sidebar_toggle": "사이드바 표시 또는 숨기기",
   "common.components.theme_toggle": "모양 변경",
   "common.components.image_drop": "여기에 놓아 업로드",
-  "common.components.image_preview": "이미지 미리보기",
+  "common.components.image_preview": "미리보기",
   "common.components.image_replace": "이미지 바꾸기",
   "common.components.image_uploading": "업로드하는 중…",
   "common.components.image_failed": "실패",

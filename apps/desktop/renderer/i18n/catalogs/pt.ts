@@ -103,7 +103,7 @@ export const portuguese: PageTranslation = {
   "common.components.sidebar_toggle": "Mostrar ou ocultar a barra lateral",
   "common.components.theme_toggle": "Mudar a aparência",
   "common.components.image_drop": "Solte aqui para enviar",
-  "common.components.image_preview": "Prévia da imagem",
+  "common.components.image_preview": "Pré-visualização",
   "common.components.image_replace": "Substituir imagem",
   "common.components.image_uploading": "Enviando…",
   "common.components.image_failed": "Falhou",

@@ -100,7 +100,7 @@ export const thai: PageTranslation = {
   "common.components.sidebar_toggle": "แสดงหรือซ่อนแถบด้านข้าง",
   "common.components.theme_toggle": "เปลี่ยนลักษณะที่ปรากฏ",
   "common.components.image_drop": "วางที่นี่เพื่ออัปโหลด",
-  "common.components.image_preview": "ตัวอย่างรูปภาพ",
+  "common.components.image_preview": "ดูตัวอย่าง",
   "common.components.image_replace": "เปลี่ยนรูปภาพ",
   "common.components.image_uploading": "กำลังอัปโหลด…",
   "common.components.image_failed": "ล้มเหลว",

@@ -99,7 +99,7 @@ export const simplifiedChinese: PageTranslation = {
   "common.components.sidebar_toggle": "显示或隐藏侧边栏",
   "common.components.theme_toggle": "更改外观",
   "common.components.image_drop": "拖放到此处上传",
-  "common.components.image_preview": "图片预览",
+  "common.components.image_preview": "预览",
   "common.components.image_replace": "替换图片",
   "common.components.image_uploading": "正在上传…",
   "common.components.image_failed": "失败",

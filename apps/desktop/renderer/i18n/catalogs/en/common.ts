@@ -109,7 +109,7 @@ export const common = {
   "common.components.sidebar_toggle": "Show or hide the sidebar",
   "common.components.theme_toggle": "Change appearance",
   "common.components.image_drop": "Drop to upload",
-  "common.components.image_preview": "Image preview",
+  "common.components.image_preview": "Preview",
   "common.components.image_replace": "Replace image",
   "common.components.image_uploading": "Uploading...",
   "common.components.image_failed": "Failed",
