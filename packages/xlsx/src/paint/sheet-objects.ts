@@ -39,8 +39,6 @@ interface FillingChart {
 
 const emuPerPixel = 9525;
 const pixelsPerPoint = 4 / 3;
-/** A larger chart is painted anew in each frame, of which only a part is in sight. */
-const mostChartPixels = 8_000_000;
 
 export class SheetObjects {
   readonly #hooks: SheetObjectsHooks;
@@ -147,7 +145,9 @@ export class SheetObjects {
       return;
     }
     const [across, down] = [Math.ceil(width * scale), Math.ceil(height * scale)];
-    const isSmall = across > 0 && down > 0 && across * down <= mostChartPixels;
+    // A larger copy would cost more than all that is to be seen.
+    const visible = context.canvas.width * context.canvas.height;
+    const isSmall = across > 0 && down > 0 && across * down <= visible;
     const surface = isSmall ? createSurface(across, down) : undefined;
     if (!surface) {
       this.#try(() => paint(context, { x, y, w: width, h: height }));
