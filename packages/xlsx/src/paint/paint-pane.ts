@@ -50,6 +50,7 @@ export class PanePainter {
   /** Of a device pixel. */
   readonly #hairline: number;
   readonly #shown: CellRange;
+  readonly #shownRows: readonly number[];
   readonly #merged: readonly CellRange[];
   /** Each place asks for its own, and a sheet may have thousands. */
   readonly #mergedOfRows = new Map<number, readonly CellRange[]>();
@@ -73,6 +74,7 @@ export class PanePainter {
       endCol: columns.placeAt(cellsX + width, lastColumn),
     };
     this.#shown = shown;
+    this.#shownRows = rows.shownPlaces(shown.startRow, shown.endRow);
     this.#merged = worksheet.mergeCells.filter(
       (one) =>
         one.startRow <= shown.endRow &&
@@ -86,15 +88,14 @@ export class PanePainter {
     if (!this.#sheet.worksheet.hidesGridLines) this.#paintGrid();
     this.#eachPlace((row, col, cell) => this.#paintFill(row, col, cell));
     for (const range of this.#merged) this.#paintMergedGround(range);
-    for (let row = this.#shown.startRow; row <= this.#shown.endRow; row += 1) this.#paintTexts(row);
+    for (const row of this.#shownRows) this.#paintTexts(row);
     for (const range of this.#merged) this.#paintMergedText(range);
     this.#eachPlace((row, col, cell) => this.#paintBorders(row, col, cell));
   }
 
   #eachPlace(paint: (row: number, col: number, cell: SheetCell | undefined) => void): void {
-    const { startRow, endRow, startCol, endCol } = this.#shown;
-    for (let row = startRow; row <= endRow; row += 1) {
-      if (this.#sheet.rows.size(row) === 0) continue;
+    const { startCol, endCol } = this.#shown;
+    for (const row of this.#shownRows) {
       const own = cellsOfRow(this.#sheet, row);
       for (let col = startCol; col <= endCol; col += 1) {
         if (this.#sheet.columns.size(col) > 0) paint(row, col, own.get(col));
@@ -135,7 +136,7 @@ export class PanePainter {
     for (let col = this.#shown.startCol; col <= this.#shown.endCol; col += 1) {
       context.fillRect(this.#sharp(columns.start(col + 1)) - thin, y, thin, height);
     }
-    for (let row = this.#shown.startRow; row <= this.#shown.endRow; row += 1) {
+    for (const row of this.#shownRows) {
       context.fillRect(x, this.#sharp(rows.start(row + 1)) - thin, width, thin);
     }
   }
@@ -197,7 +198,6 @@ export class PanePainter {
 
   /** Texts may run into view from the nearest cells outside of it. */
   #paintTexts(row: number): void {
-    if (this.#sheet.rows.size(row) === 0) return;
     const { startCol, endCol } = this.#shown;
     const own = cellsOfRow(this.#sheet, row);
     const from = this.#nextText(own, startCol, -1) ?? startCol;

@@ -135,11 +135,11 @@ function paintHeadings(
   for (const { top, height, cellsY } of panes.filter(({ left }) => left === headingWidth)) {
     inStrip(0, top, headingWidth, height, () => {
       const end = rows.placeAt(cellsY + height, lastRow);
-      for (let row = rows.placeAt(cellsY, lastRow); row <= end; row += 1) {
+      for (const row of rows.shownPlaces(rows.placeAt(cellsY, lastRow), end)) {
         const size = rows.size(row);
         const y = top + rows.start(row) - cellsY;
         const isPicked = selection && selection.startRow <= row && row <= selection.endRow;
-        if (size > 0) write(String(row), isPicked === true, headingWidth / 2, y + size / 2);
+        write(String(row), isPicked === true, headingWidth / 2, y + size / 2);
         context.fillStyle = frame.line;
         context.fillRect(0, y + size - thin, headingWidth, thin);
       }

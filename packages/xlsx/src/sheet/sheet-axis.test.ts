@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { SheetAxis } from "./sheet-axis.ts";
 
 test("places are found among columns of different widths", () => {
@@ -15,4 +15,13 @@ test("places are found among columns of different widths", () => {
   expect([0, 9, 10, 39, 40, 60, 1e9].map((offset) => axis.placeAt(offset, 1000))).toEqual([
     1, 1, 2, 2, 3, 6, 1000,
   ]);
+});
+
+test("hidden places are passed over in one step", () => {
+  const hidden = Array.from({ length: 100_000 }, (_, at) => [at + 3, 0] as const);
+  const axis = new SheetAxis(20.1, new Map(hidden));
+  const size = vi.spyOn(axis, "size");
+  expect(axis.shownPlaces(1, 100_004)).toEqual([1, 2, 100_003, 100_004]);
+  expect(axis.shownPlaces(5, 90)).toEqual([]);
+  expect(size.mock.calls.length).toBeLessThan(100);
 });

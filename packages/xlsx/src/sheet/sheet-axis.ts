@@ -46,4 +46,15 @@ export class SheetAxis {
     }
     return low;
   }
+
+  /** From one place to another without the hidden ones, of which a filter leaves very many. */
+  shownPlaces(first: number, last: number): number[] {
+    const places: number[] = [];
+    for (let place = first; place <= last; place += 1) {
+      // Hidden places start where the next one that is shown does.
+      if (this.size(place) === 0) place = this.placeAt(this.start(place) + 0.001, last);
+      if (this.size(place) > 0) places.push(place);
+    }
+    return places;
+  }
 }
