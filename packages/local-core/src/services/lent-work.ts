@@ -43,6 +43,7 @@ export interface WorkOffice {
   tellElsewhere(asker: WorkOrder): void;
 }
 
+/** A service hangs up on whoever says far more in one go, and would do so at every try. */
 const MOST_CHARACTERS_AT_ONCE = 500_000;
 /** Larger ones are shown nowhere. */
 const LONGEST_CHANGE = 200_000;
@@ -194,7 +195,7 @@ export class LentWork {
   private nextPiece(): readonly WorkNews[] {
     let characters = 0;
     const end = this.waiting.findIndex((news) => {
-      characters += "text" in news ? news.text.length : 0;
+      characters += lengthOf(news);
       return characters > MOST_CHARACTERS_AT_ONCE;
     });
     return this.waiting.splice(0, end === -1 ? this.waiting.length : Math.max(1, end));
@@ -206,11 +207,13 @@ export class LentWork {
     const { id, title, kind, state } = news.step;
     const { path: folder } = this.folder;
     const changes = [];
+    let room = MOST_CHARACTERS_AT_ONCE;
     for (const change of news.step.changes) {
       const path = resolve(folder, change.path);
-      const isSmall = (change.before?.length ?? 0) + change.after.length <= LONGEST_CHANGE;
-      if (isSmall && (await isInside(folder, path)))
-        changes.push({ ...change, path: relative(folder, path) });
+      const length = lengthOfChange(change);
+      if (length > Math.min(LONGEST_CHANGE, room) || !(await isInside(folder, path))) continue;
+      room -= length;
+      changes.push({ ...change, path: relative(folder, path) });
     }
     const step = { ...emptyStep, id, title: this.withoutPlaces(title), kind, state, changes };
     return { ...news, step };
@@ -224,5 +227,15 @@ export class LentWork {
     this.stopped.abort();
   }
 }
+
+/** Of texts and files; all else is short. */
+function lengthOf(news: WorkNews): number {
+  if ("text" in news) return news.text.length;
+  if (!("step" in news)) return 0;
+  return news.step.changes.reduce((sum, change) => sum + lengthOfChange(change), 0);
+}
+
+const lengthOfChange = ({ before, after }: Step["changes"][number]) =>
+  (before?.length ?? 0) + after.length;
 
 const over: WorkNews = { kind: "end", isStopped: true, files: [] };
