@@ -6,6 +6,7 @@ import type { Affine, Point } from "../canvas/affine.ts";
 import { alignLineStart, type TextAlignment } from "../text/body/body-geometry.ts";
 import type { Bend } from "./bent-plane.ts";
 import type { Rect } from "./drawing-records.ts";
+import { type MeasuredLine, measureLine } from "./measured-line.ts";
 
 /** From 0, where text begins, to 1, where it ends. */
 export type WarpEdge = (along: number) => Point;
@@ -96,14 +97,8 @@ export function bendAlongPath(
 
 const pathSteps = 256;
 
-interface MeasuredPath {
-  readonly length: number;
-  /** By the distance from the path's start; beyond its ends it goes on straight. */
-  readonly pointAt: (at: number) => Point;
-}
-
 /** The line that runs below the path at a distance, as text has it below. */
-function measurePath(edge: WarpEdge, box: Rect, distance: number): MeasuredPath {
+function measurePath(edge: WarpEdge, box: Rect, distance: number): MeasuredLine {
   const points = Array.from({ length: pathSteps + 1 }, (_, index) => {
     const along = index / pathSteps;
     const [before, point, after] = [along - smallStep, along, along + smallStep].map((at) =>
@@ -113,18 +108,5 @@ function measurePath(edge: WarpEdge, box: Rect, distance: number): MeasuredPath 
     const share = distance / (Math.hypot(dx, dy) || 1);
     return { x: point!.x - dy * share, y: point!.y + dx * share };
   });
-  const lengths = [0];
-  for (let index = 1; index <= pathSteps; index++) {
-    const [from, to] = [points[index - 1]!, points[index]!];
-    lengths.push(lengths[index - 1]! + Math.hypot(to.x - from.x, to.y - from.y));
-  }
-  const pointAt = (at: number): Point => {
-    const next = lengths.findIndex((length) => length > at);
-    const index = Math.max(1, next < 0 ? pathSteps : next);
-    const [from, to] = [points[index - 1]!, points[index]!];
-    const [start, end] = [lengths[index - 1]!, lengths[index]!];
-    const share = end > start ? (at - start) / (end - start) : 0;
-    return { x: from.x + share * (to.x - from.x), y: from.y + share * (to.y - from.y) };
-  };
-  return { length: lengths[pathSteps]!, pointAt };
+  return measureLine(points);
 }

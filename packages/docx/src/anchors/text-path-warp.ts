@@ -3,6 +3,7 @@
 
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Subpath } from "@orvane/core/drawingml/drawing-records";
+import { measureLine } from "@orvane/core/drawingml/measured-line";
 import type { TextWarp, WarpEdge } from "@orvane/core/drawingml/text-warp";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 
@@ -76,20 +77,7 @@ function isClockwise(line: readonly Point[]): boolean {
   return area > levelWithin;
 }
 
-/** By the way along the line. */
 function edgeOf(line: readonly Point[]): WarpEdge {
-  const reached = [0];
-  for (let index = 1; index < line.length; index++) {
-    const [from, to] = [line[index - 1]!, line[index]!];
-    reached.push(reached.at(-1)! + Math.hypot(to.x - from.x, to.y - from.y));
-  }
-  return (along) => {
-    const at = along * reached.at(-1)!;
-    const next = reached.findIndex((length) => length > at);
-    const index = Math.max(1, next < 0 ? line.length - 1 : next);
-    const [from, to] = [line[index - 1]!, line[index]!];
-    const [start, end] = [reached[index - 1]!, reached[index]!];
-    const share = end > start ? (at - start) / (end - start) : 0;
-    return { x: from.x + share * (to.x - from.x), y: from.y + share * (to.y - from.y) };
-  };
+  const { length, pointAt } = measureLine(line);
+  return (along) => pointAt(along * length);
 }
