@@ -67,7 +67,7 @@ export async function* colourLines(
   await core.loadLanguage(grammar.default);
   let coloured = latest
     .filter((known) => known.language === language && code.startsWith(known.code))
-    .reduce((most, known) => (known.code > most.code ? known : most), {
+    .reduce((most, known) => (known.code.length > most.code.length ? known : most), {
       language,
       code: "",
       lines: [],

@@ -3,10 +3,11 @@
 // of these families: if it did, both sentinels give the same measures.
 
 import type { Context2d } from "../canvas/context-2d.ts";
+import { joinBytes } from "../join-bytes.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
 import { canCreateFontFaces } from "./font-set.ts";
-import { joinBytes, writeFont } from "./tables/write-font.ts";
+import { writeFont } from "./tables/write-font.ts";
 
 export interface RouteSentinel {
   readonly family: string;

@@ -2,6 +2,8 @@
 // does. Older office files and protected packages are stored so. Every number comes from
 // the file: chains may lead anywhere, also back to where they began.
 
+import { joinBytes } from "@orvane/core/join-bytes";
+
 const signature = [0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1];
 const headerSlots = 109;
 const headerSize = 512;
@@ -120,7 +122,7 @@ export class CompoundFile {
       sectors.push(this.#bytes.subarray(at, at + sectorSize));
       sector = this.#sectorAfter(sector);
     }
-    return joined(sectors, size);
+    return joinBytes(sectors).subarray(0, size);
   }
 
   #sectorAfter(sector: number): number {
@@ -140,7 +142,7 @@ export class CompoundFile {
       sectors.push(this.#miniStream.subarray(at, at + miniSectorSize));
       sector = fat.getUint32(sector * 4, true);
     }
-    return joined(sectors, size);
+    return joinBytes(sectors).subarray(0, size);
   }
 }
 
@@ -178,17 +180,6 @@ export function readFatSectorList(
     next = view.getUint32((next + 1) * sectorSize + slots * 4, true);
   }
   return next > lastSector && found.size === numFatSectors ? [...found] : undefined;
-}
-
-function joined(sectors: readonly Uint8Array[], size: number): Uint8Array {
-  const length = sectors.reduce((sum, sector) => sum + sector.length, 0);
-  const bytes = new Uint8Array(length);
-  let at = 0;
-  for (const sector of sectors) {
-    bytes.set(sector, at);
-    at += sector.length;
-  }
-  return bytes.subarray(0, size);
 }
 
 function viewOf({ buffer, byteOffset, byteLength }: Uint8Array): DataView {

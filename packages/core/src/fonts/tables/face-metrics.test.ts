@@ -1,7 +1,8 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { joinBytes } from "../../join-bytes.ts";
 import { readFaceMetrics } from "./face-metrics.ts";
-import { joinBytes, writeFont } from "./write-font.ts";
+import { writeFont } from "./write-font.ts";
 
 const words = (...numbers: readonly number[]) =>
   Uint8Array.from(numbers.flatMap((number) => [(number >> 8) & 0xff, number & 0xff]));

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import { joinBytes } from "../../join-bytes.ts";
 import { buildSentinelFont } from "../route-sentinels.ts";
 import { readCharacterMap } from "./character-map.ts";
 import { leanFont } from "./lean-font.ts";
 import { readSfntTables } from "./sfnt-tables.ts";
-import { joinBytes, writeFont } from "./write-font.ts";
+import { writeFont } from "./write-font.ts";
 
 const words = (...numbers: readonly number[]) =>
   Uint8Array.from(numbers.flatMap((number) => [number >> 8, number & 0xff]));

@@ -4,6 +4,7 @@
 // written anew, no names, and of the many thousand East Asian signs those that are written
 // somewhere in the document.
 
+import { joinBytes } from "../../join-bytes.ts";
 import {
   addGroup,
   type CharacterGroup,
@@ -18,7 +19,7 @@ import {
 } from "./glyph-outlines.ts";
 import { areProgramsShort } from "./outline-programs.ts";
 import { readSfntTables, type SfntTable } from "./sfnt-tables.ts";
-import { joinBytes, writeFont } from "./write-font.ts";
+import { writeFont } from "./write-font.ts";
 
 /** Those that lay out and draw text, as they are. */
 const copiedTables = [

@@ -3,7 +3,7 @@
 // grows and shrinks evenly. Coordinates run from -1 over 0, the default, to 1.
 
 import type { SfntMetrics } from "./sfnt-metrics.ts";
-import type { SfntTable, SfntTables } from "./sfnt-tables.ts";
+import { readTag, type SfntTable, type SfntTables } from "./sfnt-tables.ts";
 
 interface Axis {
   readonly tag: string;
@@ -65,7 +65,7 @@ function readAxes(view: DataView, { offset }: SfntTable): Axis[] | undefined {
   const axes = Array.from({ length: count }, (_, index): Axis => {
     const at = start + index * size;
     const value = (place: number) => view.getInt32(at + place) / 0x10000;
-    return { tag: tagAt(view, at), min: value(4), default: value(8), max: value(12) };
+    return { tag: readTag(view, at), min: value(4), default: value(8), max: value(12) };
   });
   const isOrdered = axes.every((axis) => axis.min <= axis.default && axis.default <= axis.max);
   return isOrdered ? axes : undefined;
@@ -107,7 +107,7 @@ function readChanges(
   const regions = readRegions(view, store + view.getUint32(store + 2), axisCount);
   if (!regions) return undefined;
   for (let at = offset + 12, end = at + count * size; at < end; at += size) {
-    const tag = tagAt(view, at);
+    const tag = readTag(view, at);
     const [outer, inner] = [view.getUint16(at + 4), view.getUint16(at + 6)];
     if (!heights.some((height) => height === tag) || (outer === 0xffff && inner === 0xffff)) {
       continue;
@@ -147,10 +147,6 @@ function readChange(view: DataView, at: number, row: number): Change | undefined
     return read.call(view, place - size);
   });
   return { regions, deltas };
-}
-
-function tagAt(view: DataView, at: number): string {
-  return String.fromCharCode(...[0, 1, 2, 3].map((index) => view.getUint8(at + index)));
 }
 
 function fraction(view: DataView, at: number): number {

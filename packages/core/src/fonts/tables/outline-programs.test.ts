@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { joinBytes } from "../../join-bytes.ts";
 import { areProgramsShort } from "./outline-programs.ts";
-import { joinBytes } from "./write-font.ts";
 
 const bytes = (...values: readonly number[]) => Uint8Array.from(values);
 const list = (...items: readonly Uint8Array[]) => {

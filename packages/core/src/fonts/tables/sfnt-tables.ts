@@ -24,6 +24,6 @@ export function readSfntTables(view: DataView): SfntTables | undefined {
   return tables;
 }
 
-function readTag(view: DataView, offset: number): string {
+export function readTag(view: DataView, offset: number): string {
   return String.fromCharCode(...[0, 1, 2, 3].map((index) => view.getUint8(offset + index)));
 }

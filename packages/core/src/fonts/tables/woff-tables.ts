@@ -1,6 +1,7 @@
 // Fonts packed for the web. Only the small tables that the heights of lines rest on are
 // unpacked: never the outlines, which are nearly all of a font.
 
+import { readTag } from "./sfnt-tables.ts";
 import { writeFont } from "./write-font.ts";
 
 const metricTables = new Set(["head", "hhea", "OS/2", "cmap", "fvar", "avar", "MVAR"]);
@@ -18,7 +19,7 @@ export async function unpackMetricTables(
   for (let index = 0, count = view.getUint16(12); index < count; index++) {
     const entry = 44 + index * 20;
     if (entry + 20 > bytes.length) return undefined;
-    const tag = String.fromCharCode(...bytes.subarray(entry, entry + 4));
+    const tag = readTag(view, entry);
     if (seen.has(tag)) return undefined;
     seen.add(tag);
     if (!metricTables.has(tag)) continue;

@@ -1,5 +1,7 @@
 // Puts tables together to a font file.
 
+import { joinBytes } from "../../join-bytes.ts";
+
 export function writeFont(
   tables: ReadonlyMap<string, Uint8Array>,
   version = 0x00010000,
@@ -30,16 +32,6 @@ export function writeFont(
   // The file's own sum stands in the head table, which counts as if it were not there.
   if (headAt > 0) new DataView(font.buffer).setUint32(headAt + 8, 0xb1b0afba - checksum(font));
   return font;
-}
-
-export function joinBytes(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const joined = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0));
-  let at = 0;
-  for (const piece of pieces) {
-    joined.set(piece, at);
-    at += piece.length;
-  }
-  return joined;
 }
 
 function padded(bytes: Uint8Array): Uint8Array {

@@ -5,6 +5,7 @@
 import { type Affine, type Point, transformPoint } from "../../canvas/affine.ts";
 import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { checkRetainedSize } from "../../image/image-limits.ts";
+import { joinBytes } from "../../join-bytes.ts";
 import { paintDeviceBitmap } from "../bitmap-painter.ts";
 import type { DeviceBitmap } from "../device-bitmap.ts";
 import { mapDevicePoint } from "./mapping.ts";
@@ -73,7 +74,7 @@ export class PlusImages {
     if (!object) return;
     this.#pending = undefined;
     // A check needs the header only.
-    const payload = this.#dry ? firstBytes(object.parts, 28) : joinBytes(object);
+    const payload = this.#dry ? firstBytes(object.parts, 28) : joinBytes(object.parts);
     this.#store(id, type, new DataView(payload.buffer), object.total);
   }
 
@@ -271,16 +272,6 @@ function crop(
     data.set(bitmap.data.subarray(start, start + width * 4), row * width * 4);
   }
   return { width, height, data };
-}
-
-function joinBytes({ parts, length }: PendingObject): Uint8Array<ArrayBuffer> {
-  const joined = new Uint8Array(length);
-  let at = 0;
-  for (const part of parts) {
-    joined.set(part, at);
-    at += part.length;
-  }
-  return joined;
 }
 
 function firstBytes(parts: readonly Uint8Array[], count: number): Uint8Array<ArrayBuffer> {

@@ -2,6 +2,7 @@
 // its comments, in pieces. It shows the same picture in more detail, and it is the only
 // one of the two whose texts can be relied on.
 
+import { joinBytes } from "../../join-bytes.ts";
 import { isEmf } from "../signatures.ts";
 import { WmfRecordType, wmfRecords } from "./records.ts";
 
@@ -25,17 +26,9 @@ export function readEmbeddedEmf(bytes: Uint8Array): Uint8Array | undefined {
     }
     pieces.push(parameters.bytes(pieceSize));
     length += pieceSize;
-    if (remaining === 0) return joinPieces(pieces, length);
+    if (remaining > 0) continue;
+    const file = joinBytes(pieces);
+    return isEmf(file) ? file : undefined;
   }
   return undefined;
-}
-
-function joinPieces(pieces: readonly Uint8Array[], length: number): Uint8Array | undefined {
-  const joined = new Uint8Array(length);
-  let at = 0;
-  for (const piece of pieces) {
-    joined.set(piece, at);
-    at += piece.length;
-  }
-  return isEmf(joined) ? joined : undefined;
 }

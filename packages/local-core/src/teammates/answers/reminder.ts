@@ -38,7 +38,8 @@ export const reminderAnswer: Answer = ({ content }) => {
       text: "I can do that once, every hour, every day, every weekday, or on the same days each week. Which shall it be?",
     };
   const { words, ...schedule } = found;
-  const prompt = what.length > LONGEST_TITLE ? `${what.slice(0, 79).trimEnd()}…` : what;
+  const prompt =
+    what.length > LONGEST_TITLE ? `${what.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : what;
   return {
     text: `It's in the book: **${words}**, I'll write to you about “${prompt}”. You can pause or delete it under [Your scheduled jobs](/app/scheduled). I only wake up while Orvane is open.`,
     task: { title: prompt, prompt, ...schedule },
