@@ -36,6 +36,8 @@ export class LentComputer {
   readonly questions: OwnQuestions;
   private readonly office: WorkOffice;
   private readonly works = new Map<string, LentWork>();
+  /** Orders that aren't tried again. */
+  private readonly refused = new Set<string>();
   private current: Promise<void> = Promise.resolve();
   private next: Promise<void> | undefined;
   private reached = deferred<void>();
@@ -185,7 +187,8 @@ export class LentComputer {
   private begin(order: WorkOrder): void {
     const { works, core } = this;
     const row = this.rows.find(({ id }) => id === order.computerId);
-    if (!row || works.has(order.id) || works.size >= MOST_AT_ONCE) return;
+    if (!row || works.has(order.id) || this.refused.has(order.id)) return;
+    if (works.size >= MOST_AT_ONCE) return;
     const isChosen = (JSON.parse(row.programs) as string[]).includes(order.program);
     // Whatever a service asks for: programs that nobody chose for it don't run.
     const program = isChosen ? order.program : "";
@@ -193,6 +196,7 @@ export class LentComputer {
     works.set(order.id, work);
     void work.run().finally(() => {
       works.delete(order.id);
+      if (work.isRefused) this.refused.add(order.id);
       void this.follow();
     });
   }

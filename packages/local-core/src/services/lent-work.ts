@@ -49,6 +49,8 @@ const MOST_CHARACTERS_AT_ONCE = 500_000;
 const LONGEST_CHANGE = 200_000;
 
 export class LentWork {
+  /** The service doesn't take what it asks for, and would ask for it again. */
+  isRefused = false;
   private readonly waiting: WorkNews[] = [];
   private readonly stopped = new AbortController();
   /** The steps whose yes is being used. */
@@ -186,6 +188,7 @@ export class LentWork {
       }
     } catch (error) {
       console.warn("[Core] an answer could not be sent to its service:", error);
+      this.isRefused = true;
       this.stop();
     } finally {
       this.isSending = false;
