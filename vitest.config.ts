@@ -52,6 +52,7 @@ export default defineConfig({
         }),
         test: {
           ...patience,
+          setupFiles: [...patience.setupFiles, "scripts/fresh-pages.ts"],
           expect: { poll: { timeout: 30_000 } },
           name: "page",
           include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],
