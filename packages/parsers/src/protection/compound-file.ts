@@ -39,8 +39,8 @@ export class CompoundFile {
   readonly #view: DataView;
   readonly #sectorSize: number;
   readonly #fat: readonly number[];
-  readonly #miniFat: Uint8Array;
-  readonly #miniStream: Uint8Array;
+  /** Holds what small streams share. */
+  readonly #root: Entry | undefined;
   /** Those that belong to no storage inside, as an embedded document's would. */
   readonly #streams = new Map<string, Entry>();
 
@@ -67,8 +67,7 @@ export class CompoundFile {
     this.#fat = fat;
     const entries = this.#readEntries(this.#view.getUint32(48, true));
     const root = entries[0];
-    this.#miniFat = this.#readChain(this.#view.getUint32(60, true), bytes.length);
-    this.#miniStream = root ? this.#readChain(root.start, root.size) : new Uint8Array();
+    this.#root = root;
     const visited = new Set<number>();
     const open = root ? [root.child] : [];
     for (let at = open.pop(); at !== undefined; at = open.pop()) {
@@ -134,12 +133,14 @@ export class CompoundFile {
   }
 
   #readMini(start: number, size: number): Uint8Array {
-    const fat = viewOf(this.#miniFat);
+    const { start: sharedAt, size: sharedSize } = this.#root!;
+    const shared = this.#readChain(sharedAt, sharedSize);
+    const fat = viewOf(this.#readChain(this.#view.getUint32(60, true), this.#bytes.length));
     const most = Math.ceil(size / miniSectorSize);
     const sectors: Uint8Array[] = [];
     for (let sector = start; sector * 4 + 4 <= fat.byteLength && sectors.length < most; ) {
       const at = sector * miniSectorSize;
-      sectors.push(this.#miniStream.subarray(at, at + miniSectorSize));
+      sectors.push(shared.subarray(at, at + miniSectorSize));
       sector = fat.getUint32(sector * 4, true);
     }
     return joinBytes(sectors).subarray(0, size);

@@ -10,15 +10,15 @@ const sizeBytes = 8;
 export function unlock(file: Uint8Array, password: string): Uint8Array<ArrayBuffer> {
   try {
     const compound = CompoundFile.open(file);
-    const decrypt = openPackageKey(compound?.read("EncryptionInfo") ?? missing(), password);
-    const stored = compound?.read("EncryptedPackage") ?? missing();
+    const decrypt = openPackageKey(compound?.read("EncryptionInfo") ?? damaged(), password);
+    const stored = compound?.read("EncryptedPackage") ?? damaged();
     const size = new DataView(stored.buffer, stored.byteOffset).getUint32(0, true);
     return decrypt(stored.subarray(sizeBytes)).slice(0, size);
   } catch (cause) {
-    throw cause instanceof OoxmlError ? cause : missing();
+    throw cause instanceof OoxmlError ? cause : damaged();
   }
 }
 
-function missing(): never {
+function damaged(): never {
   throw new OoxmlError("not-ooxml", "The protected file is damaged.");
 }

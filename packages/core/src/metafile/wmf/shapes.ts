@@ -133,7 +133,7 @@ function drawPolygons(state: WmfDeviceContext, polygons: readonly (readonly Poin
   paintArea(state);
 }
 
-/** Logical, as numbers that count from the last one: left, top, right and bottom. */
+/** In logical units: left, top, right and bottom, which records hold the other way round. */
 function readBox(parameters: WmfCursor): readonly [number, number, number, number] {
   const [bottom, right, top] = [parameters.i16(), parameters.i16(), parameters.i16()];
   return [parameters.i16(), top, right, bottom];
