@@ -1,6 +1,7 @@
 // Fills one page, region after region, until the text ends or goes on further than the
 // page does.
 
+import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
@@ -37,12 +38,13 @@ export function* fillPage(
       const owesNotes = page.noteAreas.some(({ pending }) => pending.length > 0);
       return owesNotes ? { page, next: positionBehind(page, end) } : { page };
     }
-    place = openRegion(page, entry, end.entryIndex);
+    place = openRegion(session, page, entry, end.entryIndex);
   }
 }
 
 /** Below all that stands on the page. */
 function openRegion(
+  session: LayoutSession,
   page: PageDraft,
   entry: LayoutSession["input"]["sequence"][number],
   entryIndex: number,
@@ -54,10 +56,21 @@ function openRegion(
     return { entryIndex };
   }
   const section = sectionOnPage(entry.section, page.start.pageIndex);
+  page.isClosedToNotes ||= closesNotes(session, page, section);
   startRegion(page, section, belowRegion(page, before), "section");
   const { start = 1, restart } = section.context.lineNumbering ?? {};
   if (restart === "newSection") page.nextLineNumber = start;
   return { entryIndex: entryIndex + 1 };
+}
+
+/** In documents of earlier years, notes of columns don't join those across the page. */
+function closesNotes(
+  { input }: LayoutSession,
+  page: PageDraft,
+  { context }: BodySectionOwner,
+): boolean {
+  if (input.compat.continuousSectionKeepsFootnotePage || page.noteAreas.length === 0) return false;
+  return regionOf(page).columns.length === 1 && context.columns.length > 1;
 }
 
 function positionBehind(page: PageDraft, end: RegionEnd): FlowPosition {

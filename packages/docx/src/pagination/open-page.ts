@@ -40,6 +40,7 @@ export function openPage(
     nodes: [],
     previousParagraph,
     noteAreas: [],
+    isClosedToNotes: false,
     endnotes: [],
     endnoteRules: [],
     nextLineNumber: firstLineNumber(position),

@@ -30,6 +30,8 @@ export interface PageDraft {
   previousParagraph: ParagraphBlockInput | undefined;
   /** In the order in which they stand below each other, or side by side. */
   readonly noteAreas: NoteArea[];
+  /** Footnotes that are still to come belong to later pages, and their lines with them. */
+  isClosedToNotes: boolean;
   /** Endnotes flow with the body; their places are the page's own. */
   readonly endnotes: PlacedStory[];
   readonly endnoteRules: BorderLine[];

@@ -164,6 +164,18 @@ const cases: [string, LineDocument, string[]][] = [
     },
     ["a7 a7 (n2) (n2)", "a4"],
   ],
+  ...[14, 15].map((compatibilityMode): (typeof cases)[number] => [
+    `notes of columns below text with notes, in mode ${compatibilityMode}`,
+    {
+      compat: deriveCompatSwitches({ compatibilityMode }),
+      sequence: [
+        lines("a", 1, { notes: { 0: "n" } }),
+        begin(section("two", { columns: 2, startType: "continuous" })),
+        lines("b", 6, { notes: { 3: "o" } }),
+      ],
+    },
+    compatibilityMode === 15 ? ["a1 b6 (n1) (o1)"] : ["a1 b3 (n1)", "b3 (o1)"],
+  ]),
   [
     "a heading stays with a paragraph that is kept together",
     {

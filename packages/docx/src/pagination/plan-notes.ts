@@ -42,6 +42,7 @@ export function planNotes(
   textEndPt: number,
   { planned, mayOwe = false }: { readonly planned?: NoteArea; readonly mayOwe?: boolean } = {},
 ): NoteArea | undefined {
+  if (page.isClosedToNotes && !mayOwe) return undefined;
   const place = planned ?? placeOf(session, page);
   const known = planned ?? page.noteAreas.find((area) => isSamePlace(area, place));
   const added = noteIds.map((id): PendingNote => ({ id }));

@@ -7,6 +7,7 @@ import type { DocSettings } from "@orvane/core/models/word-document";
 export interface CompatSwitches {
   readonly pageWideFootnoteArea: boolean;
   readonly pageWideEndnoteArea: boolean;
+  readonly continuousSectionKeepsFootnotePage: boolean;
   readonly pageBreakBeforeSuppressesTopSpacing: boolean;
   readonly additiveParagraphGap: boolean;
   readonly leadingColumnBreakLine: boolean;
@@ -71,6 +72,7 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
   return {
     pageWideFootnoteArea: is15,
     pageWideEndnoteArea: is15,
+    continuousSectionKeepsFootnotePage: is15,
     pageBreakBeforeSuppressesTopSpacing: is15,
     additiveParagraphGap: settings.doNotUseHtmlParagraphAutoSpacing ?? false,
     leadingColumnBreakLine: is15,
