@@ -113,16 +113,14 @@ interface KnownTable {
   readonly geometries: Map<string, TableGeometry>;
   readonly widthPt: number;
   readonly scene: PageScene;
-  /** Absent when its cells have to be filled anew. */
-  readonly acquired: AcquiredTable | undefined;
+  readonly acquired: AcquiredTable;
   /** Of the header or footer around it. */
   readonly originPt: Point | undefined;
-  readonly cellPlaces: CellPlaces;
+  /** How often cells had found or changed their place. */
+  readonly cellMoves: number;
 }
 
-/** Of cells with tables that stand on the page itself, and that their text flows around. */
-type CellPlaces = ReadonlyMap<string, Point>;
-/** They may move the cells that they belong to: the last try stands. */
+/** Floats may move the cells that they belong to: the last try stands. */
 const MOST_CELL_TRIES = 4;
 
 interface KnownBox {
@@ -139,6 +137,9 @@ export class StoryLayouter {
   readonly #tables = new WeakMap<Table, KnownTable>();
   readonly #frameContents = new FrameContents();
   readonly #boxes = new WeakMap<readonly Block[], readonly KnownBox[]>();
+  /** Of cells with tables that stand on the page itself, and that their text flows around. */
+  readonly #cellPlaces = new Map<string, Point>();
+  #cellMoves = 0;
   /** Shapes inside each other, all of them moving, would ask without end. */
   #pinnedLeft = MOST_PINNED;
 
@@ -157,7 +158,9 @@ export class StoryLayouter {
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
     const context = this.#context(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
-    const { blocks: laidOut, heightPt: advancePt, next } = this.#fill(flow, start, room);
+    const fill = () => this.#fill(flow, start, room);
+    const part = this.#withPlacedCells(fill, (filled) => filled.blocks);
+    const { blocks: laidOut, heightPt: advancePt, next } = part;
     const flowBounds = { ...bounds, heightPt: advancePt };
     const isBandDependent =
       request.bandTranslationPt && (blocks.some(isPlacedByPage) || laidOut.some(hangsOnPage));
@@ -225,18 +228,27 @@ export class StoryLayouter {
     }
     const { table, source } = input;
     const { widthPt } = location.availableBounds;
-    for (let tries = 1; ; tries += 1) {
+    const measure = () => {
       const acquired = this.#acquire(table, source, widthPt, scene, bodyStory);
-      const measured = measureTable(acquired, request, scene);
-      const places = cellsWithPageFloats(measured.layout);
-      const known = this.#tables.get(table);
-      const isKnown = Array.from(places).every(([name, place]) => {
-        const before = known?.cellPlaces.get(name);
-        return before && isSamePoint(before, place);
+      return measureTable(acquired, request, scene);
+    };
+    return this.#withPlacedCells(measure, ({ layout }) => [layout]);
+  }
+
+  /** Where cells stand is known only after they were filled. */
+  #withPlacedCells<Result>(
+    layOut: () => Result,
+    blocksOf: (result: Result) => readonly BlockNode[],
+  ): Result {
+    for (let tries = 1; ; tries += 1) {
+      const result = layOut();
+      const moved = cellsWithPageFloats(blocksOf(result)).filter(([name, place]) => {
+        const before = this.#cellPlaces.get(name);
+        return !before || !isSamePoint(before, place);
       });
-      if (!known || isKnown || tries === MOST_CELL_TRIES) return measured;
-      const cellPlaces = new Map([...known.cellPlaces, ...places]);
-      this.#tables.set(table, { ...known, cellPlaces, acquired: undefined });
+      if (moved.length === 0 || tries === MOST_CELL_TRIES) return result;
+      for (const [name, place] of moved) this.#cellPlaces.set(name, place);
+      this.#cellMoves += 1;
     }
   }
 
@@ -479,8 +491,9 @@ export class StoryLayouter {
       known?.widthPt === widthPt &&
       known.originPt?.xPt === originPt?.xPt &&
       known.originPt?.yPt === originPt?.yPt;
-    if (known?.acquired && isSamePage && isSamePlace) return known.acquired;
-    const cellPlaces: CellPlaces = known?.cellPlaces ?? new Map();
+    const cellMoves = reachesPage(table) ? this.#cellMoves : 0;
+    const isFilled = known?.cellMoves === cellMoves;
+    if (known && isFilled && isSamePage && isSamePlace) return known.acquired;
     const { options } = this.#parts.source;
     const context = this.#context(source, [...outer.containers, { kind: "tableCell" }]);
     const { pageWidth, marginLeft, marginRight } = section.geometry;
@@ -496,7 +509,7 @@ export class StoryLayouter {
         const own = {
           isUpright: at.isUpright,
           cell: { ...bounds, heightPt: at.leastHeightPt },
-          cellPt: cellPlaces.get(flowDomainId),
+          cellPt: this.#cellPlaces.get(flowDomainId),
           ...(originPt && { bandTranslationPt: originPt }),
         };
         const flow = { blocks, source: at.source, bounds, flowDomainId, context, scene };
@@ -516,7 +529,7 @@ export class StoryLayouter {
     const geometry = geometries.get(key) ?? (yield* tableGeometry(table, source, widthPt, host));
     geometries.set(key, geometry);
     const acquired = acquireTable(table, source, geometry, host);
-    this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt, cellPlaces });
+    this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt, cellMoves });
     return acquired;
   }
 }
@@ -609,6 +622,7 @@ function isPlacedByPage(block: Block): boolean {
 }
 
 function hangsOnPage(block: BlockNode): boolean {
+  if (standsOnPage(block)) return true;
   if (block.kind === "paragraph")
     return block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page");
   const cells = block.rows.flatMap((row) => row.cells);

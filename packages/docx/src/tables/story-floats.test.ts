@@ -1,7 +1,8 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
-import type { Rect } from "../text/rects.ts";
+import { collectPageRuns } from "../paint/page-runs.ts";
+import { type Rect, transformedBounds } from "../text/rects.ts";
 
 /** The text begins at 20 points, headers at 10; a letter is 5 points wide. */
 const page = `<w:sectPr><w:headerReference w:type="default" r:id="h"/><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="200"/></w:sectPr>`;
@@ -94,6 +95,33 @@ test.each([
     ]);
   },
 );
+
+/** A box at 20, 40 points, without a margin of its own. */
+const textBox = (content: string) =>
+  `<w:p><w:r><w:pict><v:rect style="position:absolute;margin-left:0;margin-top:20pt;width:160pt;height:120pt" stroked="f"><v:textbox inset="0,0,0,0"><w:txbxContent>${content}<w:p/></w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`;
+
+test.each<[string, (cell: string) => Parameters<typeof pagesOf>]>([
+  ["another cell", (cell) => [`${table(120, "", paragraph("above") + cell)}<w:p/>${page}`]],
+  ["a header", (cell) => [`<w:p/>${page}`, inHeader(`${paragraph("above") + cell}<w:p/>`)]],
+  ["a footer", (cell) => [`<w:p/>${page.replace("header", "footer")}`, inHeader(`${cell}<w:p/>`)]],
+  ["a text box", (cell) => [`${textBox(cell)}${page}`]],
+])("the text of a cell in %s flows around a table on the page", (_name, documentOf) => {
+  const aside = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="1200" w:tblpY="1000"/>';
+  const cell = table(100, "", table(40, aside, paragraph("f")) + paragraph("w ".repeat(120)));
+  const runs = collectPageRuns(pagesOf(...documentOf(cell))[0]!);
+  const boxes = runs.map(({ text, bounds, pointToPage }) => ({
+    text,
+    ...transformedBounds(bounds, pointToPage),
+  }));
+  const float = boxes.find(({ text }) => text === "f");
+  expect(float).toMatchObject({ xPt: 60, yPt: 50 });
+  const covered = boxes.filter(
+    ({ text, xPt, yPt, widthPt }) =>
+      text !== "f" && xPt < 99 && xPt + widthPt > 66 && yPt < 59 && yPt > 41,
+  );
+  expect(covered).toEqual([]);
+  expect(boxes.filter(({ yPt }) => yPt > 41 && yPt < 59).length).toBeGreaterThan(1);
+});
 
 test("a table on the page leaves the height of its cell alone", () => {
   const place = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="2000" w:tblpY="2000"/>';

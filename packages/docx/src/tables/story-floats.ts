@@ -71,15 +71,22 @@ export function standsOnPage(block: BlockNode): boolean {
  * Where cells came to stand that hold a table placed by the page: from the corner of their
  * text, by the name of their flow.
  */
-export function cellsWithPageFloats({ rows }: TableNode): ReadonlyMap<string, Point> {
-  const places = new Map<string, Point>();
-  for (const { blocks } of rows.flatMap(({ cells }) => cells)) {
+export function cellsWithPageFloats(
+  blocks: readonly BlockNode[],
+): readonly (readonly [name: string, place: Point])[] {
+  const cells = blocks.flatMap((block) =>
+    block.kind === "table" ? block.rows.flatMap((row) => row.cells) : [],
+  );
+  return cells.flatMap(({ blocks: placed, verticalText }) => {
+    // Text on its side has no place that a table on the page could be seen from.
+    if (verticalText) return [];
+    const within = cellsWithPageFloats(placed.map(({ layout }) => layout));
     const isFloat = ({ layout }: PlacedBlock) =>
       layout.kind === "table" && Object.values(layout.ownership ?? {}).includes("page");
-    const text = blocks.find(({ layout }) => layout.kind === "paragraph");
-    if (!text || !blocks.some(isFloat)) continue;
+    const text = placed.find(({ layout }) => layout.kind === "paragraph");
+    if (!text || !placed.some(isFloat)) return within;
     const { flowDomainId, flowBounds } = text.layout;
-    places.set(flowDomainId, { xPt: flowBounds.xPt, yPt: flowBounds.yPt - text.offsetPt });
-  }
-  return places;
+    const place = { xPt: flowBounds.xPt, yPt: flowBounds.yPt - text.offsetPt };
+    return [...within, [flowDomainId, place] as const];
+  });
 }
