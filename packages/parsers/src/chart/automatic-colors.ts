@@ -5,7 +5,7 @@
 import type { Rgba } from "@orvane/core/drawingml/colours";
 import { colorOf, opaqueHex, shadeColor, tintColor } from "../drawing/colours.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import {
   attribute,
   child,
@@ -29,7 +29,7 @@ const accents = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6
 const grayTints = [0.885, 0.55, 0.78, 0.925, 0.7, 0.3];
 
 export function automaticColors(
-  file: OfficePackage,
+  file: OfficeParts,
   relationships: Relationships,
   root: XmlElement,
   context: DrawingContext,

@@ -5,7 +5,7 @@
 import type { TextStyle } from "@orvane/core/chart/chart-model";
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readTheme } from "../drawing/theme.ts";
-import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { type AutomaticColors, automaticColors } from "./automatic-colors.ts";
 import { type CellReader, withCellPoints } from "./cell-points.ts";
@@ -14,7 +14,7 @@ import { readTextStyle, textProperties } from "./chart-text.ts";
 export interface ChartScope {
   /** `c:chartSpace` or `cx:chartSpace`. */
   readonly root: XmlElement;
-  readonly file: OfficePackage;
+  readonly file: OfficeParts;
   readonly relationships: Relationships;
   readonly context: DrawingContext;
   /** Of texts that say nothing themselves. */
@@ -28,7 +28,7 @@ export interface ChartScope {
 const automaticSizeHpt = 1000;
 
 export function openChart(
-  file: OfficePackage,
+  file: OfficeParts,
   part: string,
   host: DrawingContext,
   cells?: CellReader,
@@ -64,7 +64,7 @@ export function openChart(
 }
 
 /** Later editions take a switch that is left out as on; the first one did not. */
-function isOfFirstEdition(file: OfficePackage): boolean {
+function isOfFirstEdition(file: OfficeParts): boolean {
   const part = file.relationshipsOf("").firstPart("extended-properties");
   const version = part === undefined ? undefined : child(file.readXml(part), "ep:AppVersion")?.text;
   return version?.startsWith("12.") ?? false;

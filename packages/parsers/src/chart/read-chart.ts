@@ -4,7 +4,7 @@
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { isDamage } from "../package/archive-call.ts";
-import type { OfficePackage } from "../package/office-package.ts";
+import type { OfficeParts } from "../package/office-package.ts";
 import type { CellReader } from "./cell-points.ts";
 import { openChart } from "./chart-scope.ts";
 import { readClassicChart } from "./classic-chart.ts";
@@ -15,7 +15,7 @@ import { readExtendedChart } from "./extended-chart.ts";
  * of the page that shows it. Nothing for a part that is missing, damaged or no chart.
  */
 export function readChart(
-  file: OfficePackage,
+  file: OfficeParts,
   part: string | undefined,
   host: DrawingContext,
   /** Of the workbook around the chart, for data that the chart doesn't store. */

@@ -3,7 +3,7 @@
 
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
-import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { Numberings } from "./lists/numberings.ts";
@@ -36,7 +36,7 @@ export class DocumentFile {
   private readonly mainPart: string;
   private readonly colorMap: ReadonlyMap<string, string>;
 
-  constructor(readonly file: OfficePackage) {
+  constructor(readonly file: OfficeParts) {
     const part = file.relationshipsOf("").firstPart("officeDocument");
     const root = part === undefined ? undefined : file.readXml(part);
     if (part === undefined || root?.name !== "w:document") {

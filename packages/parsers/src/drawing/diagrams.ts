@@ -1,11 +1,11 @@
 // A diagram is stored as data, and as the shapes that were last drawn of it. Its data
 // names the part with the shapes, among the relationships of the page that shows it.
 
-import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { attribute, child } from "../xml/xml-element.ts";
 
 export function findDiagramDrawing(
-  file: OfficePackage,
+  file: OfficeParts,
   relationships: Relationships,
   dataId: string | undefined,
 ): string | undefined {

@@ -2,7 +2,7 @@
 // for, and where its pictures lie. Styles come from the theme but are used elsewhere,
 // so markup often travels together with the context that it has to be read in.
 
-import type { OfficePackage } from "../package/office-package.ts";
+import type { OfficeParts } from "../package/office-package.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ColorContext, readColor } from "./colours.ts";
 import type { Theme } from "./theme.ts";
@@ -30,7 +30,7 @@ export function drawingContext(
   return { theme, scheme: theme.colors, colorMap, findPicture, findThemePicture };
 }
 
-export function pictureFinder(file: OfficePackage, part: string): PictureFinder {
+export function pictureFinder(file: OfficeParts, part: string): PictureFinder {
   const relationships = file.relationshipsOf(part);
   return (id) => {
     const imagePath = relationships.partOf(id);

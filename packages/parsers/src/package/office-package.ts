@@ -39,6 +39,22 @@ export class Relationships {
 }
 
 /**
+ * What the readers of markup ask of a file. Older formats answer as well, with trees that
+ * were never text.
+ */
+export interface OfficeParts {
+  readonly usage: ResourceUsage;
+  /** What the file may cost is counted for each operation anew. */
+  beginOperation(): void;
+  readXml(part: string): XmlElement;
+  /** Empty when the part has none; those of the file itself go by an empty name. */
+  relationshipsOf(part: string): Relationships;
+  read(part: string): Uint8Array<ArrayBuffer>;
+  pictureTypeOf(part: string): string;
+  readonly partNames: Iterable<string>;
+}
+
+/**
  * A small file may refer to one large part thousands of times. One operation therefore
  * parses no more than this, and four times what the package has turned out to hold.
  */
@@ -71,7 +87,7 @@ const pictureTypes: ReadonlyMap<string, string> = new Map([
   ["jxr", "image/vnd.ms-photo"],
 ]);
 
-export class OfficePackage {
+export class OfficePackage implements OfficeParts {
   private readonly zip: ZipArchive;
   private readonly namesByLowerCase: ReadonlyMap<string, string>;
   private readonly typesByExtension = new Map<string, string>();
@@ -120,7 +136,6 @@ export class OfficePackage {
     return parseXml(bytes, this.xmlLimits, part);
   }
 
-  /** Empty when the part has none. */
   relationshipsOf(part: string): Relationships {
     const known = this.relationships.get(part);
     if (known) return known;

@@ -3,7 +3,7 @@
 // the parts.
 
 import { decodeXml } from "../xml/xml-element.ts";
-import type { OfficePackage } from "./office-package.ts";
+import type { OfficeParts } from "./office-package.ts";
 
 /** What lists, dates and page numbers write by themselves. */
 const countingSigns =
@@ -14,7 +14,7 @@ const countingSigns =
 const firstSign = 0x3400;
 const references = /&#(?:x([0-9a-f]+)|(\d+));/gi;
 
-export function findWrittenSigns(file: OfficePackage): ReadonlySet<number> {
+export function findWrittenSigns(file: OfficeParts): ReadonlySet<number> {
   const signs = new Set<number>();
   const addAll = (text: string) => {
     for (let at = 0; at < text.length; at++) {
