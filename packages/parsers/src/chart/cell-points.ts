@@ -2,6 +2,7 @@
 // chart is read, its markup gets the points that other files store beside the name. Where
 // stored points include hidden cells, it learns which they are.
 
+import { element, valueElement } from "../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { numberValue } from "./chart-values.ts";
 
@@ -23,7 +24,6 @@ export interface CellReader {
 const hiddenPoints = "hidden";
 
 const references = new Set(["c:numRef", "c:strRef", "c:multiLvlStrRef"]);
-const noAttributes: ReadonlyMap<string, string> = new Map();
 
 /** Series of which nothing is visible are left out, unless the chart shows hidden cells. */
 export function withCellPoints(
@@ -82,42 +82,25 @@ function filledReference(
     children: [formula, cache],
   });
   if (reference.name === "c:multiLvlStrRef") {
-    const levels = columns.toReversed().map((level) => node("c:lvl", pointNodes(level)));
-    const count = node("c:ptCount", [], "", String(columns[0]!.length));
-    return fill("c:multiLvlStrRef", node("c:multiLvlStrCache", [count, ...levels]));
+    const levels = columns.toReversed().map((level) => element("c:lvl", {}, pointNodes(level)));
+    const count = valueElement("c:ptCount", columns[0]!.length);
+    return fill("c:multiLvlStrRef", element("c:multiLvlStrCache", {}, [count, ...levels]));
   }
   // Some writers take every reference for one to numbers, whatever the cells hold.
   const isNumeric = points.every((point) => point.isNumeric || point.text === undefined);
-  const count = node("c:ptCount", [], "", String(points.length));
+  const count = valueElement("c:ptCount", points.length);
   if (reference.name === "c:strRef" || !isNumeric)
-    return fill("c:strRef", node("c:strCache", [count, ...pointNodes(points)]));
-  const format = node(
+    return fill("c:strRef", element("c:strCache", {}, [count, ...pointNodes(points)]));
+  const format = element(
     "c:formatCode",
-    [],
+    {},
     points.find(({ text }) => text !== undefined)?.formatCode,
   );
-  return fill("c:numRef", node("c:numCache", [format, count, ...pointNodes(points)]));
+  return fill("c:numRef", element("c:numCache", {}, [format, count, ...pointNodes(points)]));
 }
 
 function pointNodes(points: readonly CellPoint[]): XmlElement[] {
-  return points.flatMap(({ text }, index) =>
-    text === undefined
-      ? []
-      : [
-          {
-            ...node("c:pt", [node("c:v", [], text)]),
-            attributes: new Map([["idx", String(index)]]),
-          },
-        ],
+  return points.flatMap(({ text }, idx) =>
+    text === undefined ? [] : [element("c:pt", { idx }, [element("c:v", {}, text)])],
   );
-}
-
-function node(
-  name: string,
-  children: readonly XmlElement[],
-  text = "",
-  value?: string,
-): XmlElement {
-  const attributes = value === undefined ? noAttributes : new Map([["val", value]]);
-  return { name, attributes, children, text };
 }

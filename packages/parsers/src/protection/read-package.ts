@@ -4,7 +4,7 @@
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { readSource } from "@orvane/core/source/read-source";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
-import { CompoundFile } from "./compound-file.ts";
+import { CompoundFile } from "../compound/compound-file.ts";
 import type { UnlockCalls } from "./unlock.worker.ts";
 
 /** Fails with the codes "encrypted" and "invalid-password" where a password is missing or wrong. */

@@ -1,7 +1,7 @@
 // A package with a password lies encrypted in a compound file.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
-import { CompoundFile } from "./compound-file.ts";
+import { CompoundFile } from "../compound/compound-file.ts";
 import { openPackageKey } from "./package-key.ts";
 
 const sizeBytes = 8;

@@ -3,6 +3,7 @@
 // the file: chains may lead anywhere, also back to where they began.
 
 import { joinBytes } from "@orvane/core/join-bytes";
+import { viewOf } from "./byte-view.ts";
 
 const signature = [0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1];
 const headerSlots = 109;
@@ -41,7 +42,10 @@ export class CompoundFile {
   readonly #fat: readonly number[];
   /** Holds what small streams share. */
   readonly #root: Entry | undefined;
-  /** Those that belong to no storage inside, as an embedded document's would. */
+  /**
+   * Those that belong to no storage inside, as an embedded document's would, by their names
+   * in small letters: some programs write them all in capitals.
+   */
   readonly #streams = new Map<string, Entry>();
 
   /** Undefined for other files, and for damaged ones. */
@@ -74,18 +78,18 @@ export class CompoundFile {
       const entry = entries[at];
       if (!entry || visited.has(at)) continue;
       visited.add(at);
-      if (entry.type === streamType) this.#streams.set(entry.name, entry);
+      if (entry.type === streamType) this.#streams.set(entry.name.toLowerCase(), entry);
       open.push(entry.left, entry.right);
     }
   }
 
   has(name: string): boolean {
-    return this.#streams.has(name);
+    return this.#streams.has(name.toLowerCase());
   }
 
   /** As far as the file has it. */
   read(name: string): Uint8Array | undefined {
-    const entry = this.#streams.get(name);
+    const entry = this.#streams.get(name.toLowerCase());
     if (!entry) return undefined;
     return entry.size < leastOwnSize
       ? this.#readMini(entry.start, entry.size)
@@ -181,8 +185,4 @@ export function readFatSectorList(
     next = view.getUint32((next + 1) * sectorSize + slots * 4, true);
   }
   return next > lastSector && found.size === numFatSectors ? [...found] : undefined;
-}
-
-function viewOf({ buffer, byteOffset, byteLength }: Uint8Array): DataView {
-  return new DataView(buffer, byteOffset, byteLength);
 }

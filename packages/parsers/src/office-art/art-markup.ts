@@ -1,0 +1,242 @@
+// What a shape looks like, told in the markup of newer drawings: outline, fill, line and
+// shadow, as they stand in a `spPr`. Its frame is left to whoever knows the anchor.
+
+import { readVmlPath } from "../docx/vml/vml-path.ts";
+import { element, valueElement } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { readArtPath } from "./art-path.ts";
+import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
+import type { ArtShape } from "./art-shapes.ts";
+import { firstTextKind, lastTextKind, presetNameOf } from "./preset-names.ts";
+
+/** What only the format around the drawing knows. */
+export interface ArtSurroundings {
+  /** A colour of the scheme or palette, as RRGGBB. */
+  readonly schemeColor: (index: number) => string | undefined;
+  /** The relationship that leads to a picture, by its place in the list; counts from 1. */
+  readonly linkPicture: (index: number) => string | undefined;
+}
+
+export function lookMarkup(shape: ArtShape, surroundings: ArtSurroundings): XmlElement[] {
+  const { properties } = shape;
+  return [
+    outlineMarkup(shape),
+    ...fillMarkup(shape, surroundings),
+    ...lineMarkup(properties, surroundings),
+    ...shadowMarkup(properties, surroundings),
+  ];
+}
+
+const fullShare = 100_000;
+
+function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
+  const isWordArt = kind >= firstTextKind && kind <= lastTextKind;
+  const preset = isWordArt ? "rect" : presetNameOf(kind);
+  const path = preset === undefined ? readArtPath(properties) : undefined;
+  if (!path) {
+    const guides = adjustmentsOf(kind, properties).map((value, index, all) =>
+      element("a:gd", {
+        name: all.length > 1 ? `adj${index + 1}` : "adj",
+        fmla: `val ${Math.round(value)}`,
+      }),
+    );
+    return element("a:prstGeom", { prst: preset ?? "rect" }, [element("a:avLst", {}, guides)]);
+  }
+  const { subpaths, subpathPaint } = readVmlPath(path);
+  const point = (x: number, y: number) =>
+    element("a:pt", { x: Math.round(x * fullShare), y: Math.round(y * fullShare) });
+  const paths = subpaths.map((commands, index) =>
+    element(
+      "a:path",
+      {
+        ...{ w: fullShare, h: fullShare },
+        fill: subpathPaint?.[index]?.fill,
+        stroke: subpathPaint?.[index]?.stroke,
+      },
+      commands.flatMap((command): XmlElement[] => {
+        switch (command.cmd) {
+          case "moveTo":
+            return [element("a:moveTo", {}, [point(command.x, command.y)])];
+          case "lineTo":
+            return [element("a:lnTo", {}, [point(command.x, command.y)])];
+          case "cubicTo": {
+            const { x1, y1, x2, y2, x, y } = command;
+            return [element("a:cubicBezTo", {}, [point(x1, y1), point(x2, y2), point(x, y)])];
+          }
+          case "close":
+            return [element("a:close")];
+          default:
+            return [];
+        }
+      }),
+    ),
+  );
+  return element("a:custGeom", {}, [element("a:pathLst", {}, paths)]);
+}
+
+const coordinates = 21_600;
+const callouts: ReadonlySet<number> = new Set([61, 62, 63, 106]);
+/** Their one value is a share of the shape in both markups. */
+const sharing: ReadonlySet<number> = new Set([2, 34, 38, 21]);
+
+/** Where both markups mean the same; other shapes take their usual form. */
+function adjustmentsOf(kind: number, properties: ArtProperties): readonly number[] {
+  const value = (index: number) => properties.signed(artProperty.firstAdjustment + index);
+  const [first, second] = [value(0), value(1)];
+  const share = (coordinate: number) => (coordinate / coordinates) * fullShare;
+  if (callouts.has(kind) && first !== undefined && second !== undefined)
+    return [share(first) - fullShare / 2, share(second) - fullShare / 2];
+  return sharing.has(kind) && first !== undefined ? [share(first)] : [];
+}
+
+const isSchemeColor = 0x08;
+const isSystemColor = 0x10;
+
+/** Red, green and blue from the lowest byte on, and marks in the highest. */
+export function artColor(value: number, { schemeColor }: ArtSurroundings): string | undefined {
+  const marks = value >>> 24;
+  if (marks & isSchemeColor) return schemeColor(value & 0xff);
+  if (marks & isSystemColor) return undefined;
+  const red = (value & 0xff) << 16;
+  const blue = (value >> 16) & 0xff;
+  return (red | (value & 0xff00) | blue).toString(16).padStart(6, "0").toUpperCase();
+}
+
+function colorMarkup(
+  properties: ArtProperties,
+  [color, opacity]: readonly [number, number],
+  usual: string,
+  surroundings: ArtSurroundings,
+): XmlElement {
+  const value = properties.number(color);
+  const share = properties.fraction(opacity) ?? 1;
+  const val = (value === undefined ? undefined : artColor(value, surroundings)) ?? usual;
+  const alpha = valueElement("a:alpha", Math.round(share * fullShare));
+  return element("a:srgbClr", { val }, share < 1 ? [alpha] : []);
+}
+
+const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
+/** From here to the background, all are gradients. */
+const firstGradient = 4;
+
+function fillMarkup(
+  { kind, properties, isConnector }: ArtShape,
+  surroundings: ArtSurroundings,
+): XmlElement[] {
+  const hasNoGround = isConnector || kind === 20 || kind === 32;
+  if (!(properties.isOn(artSwitch.isFilled) ?? !hasNoGround)) return [element("a:noFill")];
+  const front = colorMarkup(
+    properties,
+    [artProperty.fillColor, artProperty.fillOpacity],
+    "FFFFFF",
+    surroundings,
+  );
+  const stated = properties.number(artProperty.fillKind) ?? 0;
+  const picture = surroundings.linkPicture(properties.number(artProperty.fillPicture) ?? 0);
+  if (stated === fillKind.background) return [];
+  if (stated >= fillKind.pattern && stated <= fillKind.picture && picture !== undefined) {
+    const placing = element(stated === fillKind.picture ? "a:stretch" : "a:tile");
+    return [element("a:blipFill", {}, [element("a:blip", { "r:embed": picture }), placing])];
+  }
+  if (stated < firstGradient) return [element("a:solidFill", {}, [front])];
+  const back = colorMarkup(
+    properties,
+    [artProperty.fillBackColor, artProperty.fillBackOpacity],
+    "FFFFFF",
+    surroundings,
+  );
+  return [gradientMarkup(properties, front, back)];
+}
+
+function gradientMarkup(
+  properties: ArtProperties,
+  front: XmlElement,
+  back: XmlElement,
+): XmlElement {
+  const focus = Math.abs(properties.signed(artProperty.fillFocus) ?? 0) / 100;
+  const stop = (share: number, color: XmlElement) =>
+    element("a:gs", { pos: Math.round(share * fullShare) }, [color]);
+  // The focus is where the second colour lies; between both ends, these are alike.
+  const stops =
+    focus > 0 && focus < 1
+      ? [stop(0, front), stop(focus, back), stop(1, front)]
+      : [stop(0, focus === 0 ? back : front), stop(1, focus === 0 ? front : back)];
+  const angle = properties.fraction(artProperty.fillAngle) ?? 0;
+  // Angles count from the upward direction there, and against the clock.
+  const turned = (((90 - angle) % 360) + 360) % 360;
+  const isRadial = [5, 6].includes(properties.number(artProperty.fillKind) ?? 0);
+  const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * fullShare);
+  const center = element("a:fillToRect", {
+    l: side(artProperty.fillToLeft),
+    t: side(artProperty.fillToTop),
+    r: fullShare - side(artProperty.fillToRight),
+    b: fullShare - side(artProperty.fillToBottom),
+  });
+  return element("a:gradFill", {}, [
+    element("a:gsLst", {}, stops),
+    isRadial
+      ? element("a:path", { path: "rect" }, [center])
+      : element("a:lin", { ang: Math.round(turned * 60_000) }),
+  ]);
+}
+
+const dashes = `solid sysDash sysDot sysDashDot sysDashDotDot dot dash lgDash dashDot
+lgDashDot lgDashDotDot`.split(/\s+/);
+const compounds = ["sng", "dbl", "thickThin", "thinThick", "tri"];
+const heads = ["none", "triangle", "stealth", "diamond", "oval", "arrow"];
+const sizes = ["sm", "med", "lg"];
+const usualLineWidth = 9525;
+
+function lineMarkup(properties: ArtProperties, surroundings: ArtSurroundings): XmlElement[] {
+  if (!(properties.isOn(artSwitch.hasLine) ?? true)) {
+    return [element("a:ln", {}, [element("a:noFill")])];
+  }
+  const color = colorMarkup(
+    properties,
+    [artProperty.lineColor, artProperty.lineOpacity],
+    "000000",
+    surroundings,
+  );
+  const joins = ["a:bevel", "a:miter", "a:round"];
+  const dash = dashes[properties.number(artProperty.lineDash) ?? 0];
+  const end = (name: string, [kind, w, len]: readonly [number, number, number]) => {
+    const type = heads[properties.number(kind) ?? 0];
+    const size = (property: number) => sizes[properties.number(property) ?? 1];
+    return type && type !== "none"
+      ? element(name, { type, w: size(w), len: size(len) })
+      : undefined;
+  };
+  const { lineStart, lineStartWidth, lineStartLength } = artProperty;
+  const { lineEnd, lineEndWidth, lineEndLength } = artProperty;
+  const line = {
+    w: properties.number(artProperty.lineWidth) ?? usualLineWidth,
+    cmpd: compounds[properties.number(artProperty.lineCompound) ?? 0],
+    cap: ["rnd", "sq", "flat"][properties.number(artProperty.lineCap) ?? 2],
+  };
+  return [
+    element("a:ln", line, [
+      element("a:solidFill", {}, [color]),
+      dash && dash !== "solid" ? valueElement("a:prstDash", dash) : undefined,
+      element(joins[properties.number(artProperty.lineJoin) ?? 2] ?? "a:round"),
+      end("a:headEnd", [lineStart, lineStartWidth, lineStartLength]),
+      end("a:tailEnd", [lineEnd, lineEndWidth, lineEndLength]),
+    ]),
+  ];
+}
+
+const usualOffset = 25_400;
+
+function shadowMarkup(properties: ArtProperties, surroundings: ArtSurroundings): XmlElement[] {
+  if (!properties.isOn(artSwitch.hasShadow)) return [];
+  const x = properties.signed(artProperty.shadowOffsetX) ?? usualOffset;
+  const y = properties.signed(artProperty.shadowOffsetY) ?? usualOffset;
+  const degrees = ((Math.atan2(y, x) * 180) / Math.PI + 360) % 360;
+  const color = colorMarkup(
+    properties,
+    [artProperty.shadowColor, artProperty.shadowOpacity],
+    "808080",
+    surroundings,
+  );
+  const place = { dist: Math.round(Math.hypot(x, y)), dir: Math.round(degrees * 60_000) };
+  return [element("a:effectLst", {}, [element("a:outerShdw", place, [color])])];
+}

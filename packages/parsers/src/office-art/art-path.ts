@@ -1,0 +1,115 @@
+// The outline of a shape that is no preset, in the language of the older vector markup,
+// which says the same with letters: lists of points, what to do with them, and formulas.
+
+import type { VmlOutline } from "../docx/vml/vml-path.ts";
+import { type ArtProperties, artProperty } from "./art-properties.ts";
+
+const usualSize = 21_600;
+const mostAdjustments = 10;
+const formulaMark = 0x80000000;
+
+/** Undefined for a shape that has no points. */
+export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
+  const points = properties.list(artProperty.points, 8).map(readPoint);
+  if (points.length === 0) return undefined;
+  const side = (property: number, usual: number) => properties.signed(property) ?? usual;
+  const x = side(artProperty.spaceLeft, 0);
+  const y = side(artProperty.spaceTop, 0);
+  return {
+    path: pathOf(properties, points),
+    formulas: properties.list(artProperty.formulas, 8).map(formulaOf),
+    adjustments: Array.from({ length: mostAdjustments }, (_, index) =>
+      side(artProperty.firstAdjustment + index, 0),
+    ),
+    space: {
+      ...{ x, y },
+      width: side(artProperty.spaceRight, usualSize) - x,
+      height: side(artProperty.spaceBottom, usualSize) - y,
+    },
+  };
+}
+
+function readPoint(point: DataView): string {
+  const isShort = point.byteLength < 8;
+  const coordinate = (at: number) => {
+    if (isShort) return String(point.getInt16(at / 2, true));
+    const value = point.getUint32(at, true);
+    return value >= formulaMark && value < formulaMark + 0x80
+      ? `@${value - formulaMark}`
+      : String(value | 0);
+  };
+  return point.byteLength < 4 ? "0,0" : `${coordinate(0)},${coordinate(4)}`;
+}
+
+/** How many points a plain step takes for each of its parts. */
+const steps = [
+  { letter: "l", points: 1 },
+  { letter: "c", points: 3 },
+  { letter: "m", points: 1 },
+  { letter: "x", points: 0 },
+  { letter: "e", points: 0 },
+] as const;
+const escapeStep = 5;
+
+/** They say themselves how many points they take. */
+const escapes: Readonly<Record<number, string>> = {
+  1: "ae",
+  2: "al",
+  3: "at",
+  4: "ar",
+  5: "wa",
+  6: "wr",
+  7: "qx",
+  8: "qy",
+  10: "nf",
+  11: "ns",
+};
+
+function pathOf(properties: ArtProperties, points: readonly string[]): string {
+  const segments = properties.list(artProperty.segments, 2);
+  if (segments.length === 0) {
+    const [first = "", ...others] = points;
+    const kind = properties.number(artProperty.pathKind) ?? 1;
+    const [letter, end] = [kind >= 2 ? "c" : "l", kind % 2 === 1 ? "x" : ""];
+    return `m${first}${letter}${others.join(",")}${end}e`;
+  }
+  let at = 0;
+  let path = "";
+  for (const segment of segments) {
+    const value = segment.getUint16(0, true);
+    const kind = value >> 13;
+    const step = steps[kind];
+    const letter = kind === escapeStep ? escapes[(value >> 8) & 0x1f] : step?.letter;
+    const parts = value & 0x1fff;
+    const count = kind === escapeStep ? value & 0xff : (step?.points ?? 0) * Math.max(1, parts);
+    if (letter !== undefined) path += letter + points.slice(at, at + count).join(",");
+    at += count;
+  }
+  return path;
+}
+
+const operations = `sum prod mid abs min max if mod atan2 sin cos cosatan2 sinatan2 sqrt
+sumangle ellipse tan`.split(/\s+/);
+
+const firstResult = 0x400;
+const namedOperands: Readonly<Record<number, string>> = {
+  320: "0",
+  321: "0",
+  322: "width",
+  323: "height",
+};
+
+function formulaOf(formula: DataView): string {
+  if (formula.byteLength < 8) return "val 0";
+  const kind = formula.getUint16(0, true);
+  const operands = [0, 1, 2].map((index) => {
+    const value = formula.getInt16(2 + index * 2, true);
+    if (!(kind & (0x2000 << index))) return String(value);
+    const adjustment = value - artProperty.firstAdjustment;
+    if (value >= firstResult) return `@${value - firstResult}`;
+    return adjustment >= 0 && adjustment < mostAdjustments
+      ? `#${adjustment}`
+      : (namedOperands[value] ?? "0");
+  });
+  return `${operations[kind & 0x1fff] ?? "val"} ${operands.join(" ")}`;
+}

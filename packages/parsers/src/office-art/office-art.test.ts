@@ -1,0 +1,79 @@
+import { joinBytes } from "@orvane/core/join-bytes";
+import { zlibSync } from "fflate";
+import { expect, test } from "vitest";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { lookMarkup } from "./art-markup.ts";
+import { readPictureList } from "./art-pictures.ts";
+import { artRecords, artType } from "./art-records.ts";
+import { readArtShapes } from "./art-shapes.ts";
+
+const numbers = (size: 2 | 4, ...values: readonly number[]) => {
+  const bytes = new Uint8Array(values.length * size);
+  const view = new DataView(bytes.buffer);
+  for (const [index, value] of values.entries()) {
+    if (size === 2) view.setUint16(index * 2, value, true);
+    else view.setUint32(index * 4, value, true);
+  }
+  return bytes;
+};
+const record = (type: number, instance: number, ...content: readonly Uint8Array[]) => {
+  const data = joinBytes(content);
+  return joinBytes([numbers(2, (instance << 4) | 15, type), numbers(4, data.length), data]);
+};
+const first = (bytes: Uint8Array) => [...artRecords(bytes)][0]!;
+const property = (id: number, value: number) => joinBytes([numbers(2, id), numbers(4, value)]);
+const shape = (kind: number, count: number, ...content: readonly Uint8Array[]) =>
+  record(
+    artType.shape,
+    0,
+    record(artType.shapeFacts, kind, numbers(4, 7, 0)),
+    record(artType.properties, count, ...content),
+  );
+
+const markup = ({ name, attributes, children }: XmlElement): string => {
+  const facts = [...attributes].map(([key, value]) => ` ${key}=${value}`).join("");
+  return `${name}${facts}${children.length > 0 ? `(${children.map(markup).join(" ")})` : ""}`;
+};
+const surroundings = { schemeColor: () => "123456", linkPicture: () => undefined };
+
+test("reads a shape's own outline, whose lists count without their headers", () => {
+  const points = joinBytes([numbers(2, 3, 3, 8), numbers(4, 0x80000000, 0, 100, 0, 50, 100)]);
+  const segments = joinBytes([numbers(2, 4, 4, 2), numbers(2, 0x4000, 2, 0x6000, 0x8000)]);
+  const formulas = joinBytes([numbers(2, 1, 1, 8), numbers(2, 0x2000, 0x147, 5, 0)]);
+  const own = shape(
+    ...([0, 8] as const),
+    ...[property(0x142, 100), property(0x143, 100), property(0x147, 20)],
+    ...[property(0x8145, 24), property(0x8146, 8), property(0x8156, 8)],
+    ...[property(0x181, 0x08000004), property(0x1ff, 0x80000)],
+    ...[points, segments, formulas],
+  );
+  const page = shape(0, 0);
+  const drawing = first(record(artType.drawing, 1, record(artType.shapeGroup, 0, page, own)));
+  const [read] = readArtShapes(drawing);
+  expect(lookMarkup(read!, surroundings).map(markup)).toEqual([
+    "a:custGeom(a:pathLst(a:path w=100000 h=100000(a:moveTo(a:pt x=25000 y=0) " +
+      "a:lnTo(a:pt x=100000 y=0) a:lnTo(a:pt x=50000 y=100000) a:close)))",
+    "a:solidFill(a:srgbClr val=123456)",
+    "a:ln(a:noFill)",
+  ]);
+});
+
+test("unpacks metafiles, and finds pictures that lie in another stream", () => {
+  const text = new TextEncoder().encode("a metafile, a metafile");
+  const packed = zlibSync(text);
+  const header = joinBytes([
+    ...[numbers(4, text.length), new Uint8Array(24)],
+    ...[numbers(4, packed.length), Uint8Array.of(0, 0xfe)],
+  ]);
+  const metafile = record(0xf01a, 0x3d4, new Uint8Array(16), header, packed);
+  const png = record(0xf01e, 0x6e1, new Uint8Array(33), Uint8Array.of(1, 2, 3));
+  const entry = (offset: number, ...inside: readonly Uint8Array[]) =>
+    record(artType.pictureEntry, 6, new Uint8Array(28), numbers(4, offset, 0), ...inside);
+  const group = record(0xf000, 0, record(artType.pictureStore, 2, entry(0, metafile), entry(5)));
+  const elsewhere = joinBytes([new Uint8Array(5), png]);
+  const pictures = readPictureList(first(group), elsewhere);
+  expect(pictures.map((picture) => [picture?.mimeType, [...(picture?.read() ?? [])]])).toEqual([
+    ["image/x-emf", [...text]],
+    ["image/png", [1, 2, 3]],
+  ]);
+});
