@@ -26,7 +26,7 @@ export interface TableCut {
 export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCursor): TableCut {
   const rowCount = table.table.rows.length;
   const headers = cursor ? repeatedHeaders(table, cursor, band) : undefined;
-  const pieces = headers?.pieces ?? [];
+  const pieces = [...(headers?.pieces ?? [])];
   const headerCount = pieces.length;
   const headersPt = heightOf(pieces);
   const freshHeightPt = band.freshHeightPt - headersPt;
@@ -85,23 +85,50 @@ function heightOf(pieces: readonly RowPiece[]): number {
   return pieces.reduce((sum, { heightPt }) => sum + heightPt, 0);
 }
 
-/** Only rows at the very top count as headings, and only if they leave room for others. */
+interface HeaderRows {
+  readonly pieces: readonly RowPiece[];
+  readonly merged: readonly MergedCell[];
+}
+interface KnownHeaders {
+  readonly freshHeightPt: number;
+  readonly headers: HeaderRows | undefined;
+}
+
+/** Every try of a page asks for them again. */
+const knownHeaders = new WeakMap<AcquiredTable, KnownHeaders>();
+
 function repeatedHeaders(
   table: AcquiredTable,
   { rowIndex }: TableCursor,
   { freshHeightPt }: TableBand,
-): { readonly pieces: RowPiece[]; readonly merged: readonly MergedCell[] } | undefined {
+): HeaderRows | undefined {
   const end = table.table.rows.findIndex(({ isHeader }) => !isHeader);
   if (end < 1 || rowIndex < end) return undefined;
+  const known = knownHeaders.get(table);
+  if (known?.freshHeightPt === freshHeightPt) return known.headers;
+  const headers = layoutHeaders(table, end, freshHeightPt);
+  knownHeaders.set(table, { freshHeightPt, headers });
+  return headers;
+}
+
+/** Only rows at the very top count as headings, and only if they leave room for others. */
+function layoutHeaders(
+  table: AcquiredTable,
+  end: number,
+  freshHeightPt: number,
+): HeaderRows | undefined {
   const merges = new MergedCells(table, freshHeightPt);
   const pieces: RowPiece[] = [];
+  let heightPt = freshHeightPt / 2;
   for (let index = 0; index < end; index += 1) {
     const row = table.row(index);
-    const taken = takeRow(row, rowStart(index), endless, merges);
-    if (!taken) return undefined;
-    merges.advance(row, index, taken.piece.heightPt, taken.piece.fits, true);
-    pieces.push({ ...taken.piece, repeatedHeader: true });
-    if (heightOf(pieces) > freshHeightPt / 2) return undefined;
+    const room = { heightPt, freshHeightPt, mustTake: false };
+    const taken = takeRow(row, rowStart(index), room, merges);
+    if (taken?.next.rowIndex !== index + 1) return undefined;
+    const { piece } = taken;
+    merges.advance(row, index, piece.heightPt, piece.fits, true);
+    pieces.push({ ...piece, repeatedHeader: true });
+    heightPt -= piece.heightPt;
   }
   merges.close(end);
   return { pieces, merged: merges.placed };
