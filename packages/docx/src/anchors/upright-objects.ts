@@ -3,6 +3,7 @@
 
 import { type Affine, invert, multiply, transformPoint } from "@orvane/core/canvas/affine";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { type Point, type Rect, transformedBounds } from "../text/rects.ts";
 import type { AnchorFrames, AnchorOwnership } from "./anchor-records.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
@@ -92,6 +93,25 @@ export function lieDown(layout: AnchorOccurrenceLayout, standUp: Affine): Anchor
     ...(collision && {
       collision: { ...turnedOwnership(collision), bounds: inText(collision.bounds) },
     }),
+  };
+}
+
+/** For text that is stood up otherwise than its objects: from their way up to its own. */
+export function withObjectsThrough(node: ParagraphNode, change: Affine): ParagraphNode {
+  const anchored = node.drawings.filter(({ anchorLayer }) => anchorLayer);
+  if (anchored.length === 0) return node;
+  const boxIds = new Set(anchored.flatMap(({ textBoxIds }) => textBoxIds));
+  const through = (transform: Affine) => multiply(change, transform);
+  return {
+    ...node,
+    drawings: node.drawings.map((drawing) => {
+      const { anchorLayer, upright } = drawing;
+      if (!anchorLayer || !upright) return drawing;
+      return { ...drawing, upright: { ...upright, transform: through(upright.transform) } };
+    }),
+    textBoxes: node.textBoxes.map((box) =>
+      boxIds.has(box.id) ? { ...box, transform: through(box.transform) } : box,
+    ),
   };
 }
 

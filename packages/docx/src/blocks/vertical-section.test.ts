@@ -3,7 +3,8 @@ import { part } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
-import { transformedBounds } from "../text/rects.ts";
+import { collectPageRuns } from "../paint/page-runs.ts";
+import { type Rect, transformedBounds } from "../text/rects.ts";
 
 const text = (content: string) => `<w:p><w:r><w:t>${content}</w:t></w:r></w:p>`;
 
@@ -49,7 +50,7 @@ test("a table among vertical lines stands upright, and the text goes on beside i
   expect([a, b, c, d]).toEqual([1, 0, 0, 1]);
 });
 
-test.each(["tbRl", "btLr"])(
+test.each(["tbRl", "btLr", "tbLrV"])(
   "a picture among lines with %s stands upright on its page",
   (direction) => {
     const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/><w:textDirection w:val="${direction}"/></w:sectPr>`;
@@ -58,12 +59,19 @@ test.each(["tbRl", "btLr"])(
       "$1<wp:posOffset>1270000</wp:posOffset>$2",
     );
     const content = `<w:p>${picture}<w:r><w:t>${"word ".repeat(300)}</w:t></w:r></w:p>`;
-    const [root] = pagesOf(content + section, pictureFiles)[0]!.roots;
-    const { drawings = [], exclusions = [] } = root!.node.kind === "paragraph" ? root!.node : {};
+    const [page] = pagesOf(content + section, pictureFiles);
+    const [root] = page!.roots;
+    const { drawings = [] } = root!.node.kind === "paragraph" ? root!.node : {};
     const { transform, bounds } = drawings[0]!.upright!;
     const { a, b, c, d, e, f } = multiply(root!.pointToPage, transform);
-    expect([a, b, c, d, e, f].map(Math.abs)).toEqual([1, 0, 0, 1, 0, 0]);
+    expect([a, b, c, d, e, f].map((value) => value + 0)).toEqual([1, 0, 0, 1, 0, 0]);
     expect(bounds).toEqual({ xPt: 0, yPt: 100, widthPt: 72, heightPt: 72 });
-    expect(transformedBounds(exclusions[0]!.bounds, root!.pointToPage)).toEqual(bounds);
+    const words = collectPageRuns(page!).map(({ bounds, pointToPage }) =>
+      transformedBounds(bounds, pointToPage),
+    );
+    const isBeside = ({ xPt }: Rect) => xPt > 21 && xPt < 72;
+    const isCovered = ({ yPt, heightPt }: Rect) => yPt + heightPt > 101 && yPt < 171;
+    expect(words.filter(isBeside).length).toBeGreaterThan(3);
+    expect(words.filter(isBeside).filter(isCovered)).toEqual([]);
   },
 );

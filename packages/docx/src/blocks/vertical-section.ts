@@ -44,13 +44,12 @@ export function lyingGeometry(sheet: PageGeometry, mode: SectionWritingMode): Pa
   };
 }
 
-/**
- * What anchored objects are placed and seen by where the lines run down or up the page.
- * Undefined where each line is turned in its own place: objects lie there with the text.
- */
+/** What anchored objects are placed and seen by where the lines run down or up the page. */
 export function standUpObjects(section: SectionLayout): Affine | undefined {
   const { vertical } = section;
-  if (!vertical || vertical.writingMode === "vertical-lr") return undefined;
+  if (!vertical) return undefined;
+  // Where each line is turned in its own place, the page as a whole is mirrored.
+  if (vertical.writingMode === "vertical-lr") return { a: 0, b: 1, c: 1, d: 0, e: 0, f: 0 };
   return standUp(section, { yPt: 0, heightPt: 0 });
 }
 

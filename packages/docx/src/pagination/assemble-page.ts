@@ -1,16 +1,18 @@
 // Makes a page that is full into the record that is painted: stories in their bands, notes
 // at the foot, the body between them.
 
-import { type Affine, identity, multiply, translation } from "@orvane/core/canvas/affine";
+import { type Affine, identity, invert, multiply, translation } from "@orvane/core/canvas/affine";
+import { withObjectsThrough } from "../anchors/upright-objects.ts";
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import type { BorderLine } from "../blocks/border-lines.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paintPageBackground } from "../blocks/page-background.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
-import { sheetOf, standUp } from "../blocks/vertical-section.ts";
+import { sheetOf, standUp, standUpObjects } from "../blocks/vertical-section.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import type { Rect } from "../text/rects.ts";
 import { alignPage } from "./align-page.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import { risenNoteTops } from "./note-stack.ts";
@@ -97,15 +99,16 @@ function standing(section: SectionLayout, root: PageRoot): PageRoot[] {
   const { vertical } = section;
   if (!vertical) return [root];
   const { node, pointToPage: toFlow } = root;
-  const isByLine = vertical.writingMode === "vertical-lr" && node.kind === "paragraph";
-  const parts = isByLine ? node.lines.map((_, at) => sliceParagraph(node, at, at + 1)) : [node];
-  return (parts.length > 0 ? parts : [node]).map((part): PageRoot => {
-    const { yPt, heightPt } =
-      isByLine && part.kind === "paragraph"
-        ? (part.lines[0]?.bounds ?? part.flowBounds)
-        : part.flowBounds;
-    const band = { yPt: yPt + toFlow.f, heightPt };
-    return { ...root, node: part, pointToPage: multiply(standUp(section, band), toFlow) };
+  const inBand = ({ yPt, heightPt }: Rect) =>
+    multiply(standUp(section, { yPt: yPt + toFlow.f, heightPt }), toFlow);
+  if (vertical.writingMode !== "vertical-lr" || node.kind !== "paragraph")
+    return [{ ...root, pointToPage: inBand(node.flowBounds) }];
+  const lines = node.lines.map((_, at) => sliceParagraph(node, at, at + 1));
+  return (lines.length > 0 ? lines : [node]).map((part) => {
+    const pointToPage = inBand(part.lines[0]?.bounds ?? part.flowBounds);
+    const [fromPage, ofObjects] = [invert(pointToPage), standUpObjects(section)];
+    const change = fromPage && ofObjects && multiply(fromPage, multiply(ofObjects, toFlow));
+    return { ...root, pointToPage, node: change ? withObjectsThrough(part, change) : part };
   });
 }
 
