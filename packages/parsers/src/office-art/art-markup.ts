@@ -119,8 +119,8 @@ const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
 /** From here to the background, all are gradients. */
 const firstGradient = 4;
 
-function fillMarkup(
-  { kind, properties, isConnector }: ArtShape,
+export function fillMarkup(
+  { kind, properties, isConnector }: Pick<ArtShape, "kind" | "properties" | "isConnector">,
   surroundings: ArtSurroundings,
 ): XmlElement[] {
   const hasNoGround = isConnector || kind === 20 || kind === 32;

@@ -51,7 +51,7 @@ export class CellColors {
 }
 
 /** The first eight numbers mean the same as the next eight. */
-function standardColor(index: number): string | null {
+export function standardColor(index: number): string | null {
   const place = index < 8 ? index + 1 : index - 7;
   const color = sectionColor(`color${place}`);
   return color?.startsWith("#") ? color.slice(1) : null;

@@ -19,7 +19,7 @@ import {
 import type { CellColors } from "./cell-colors.ts";
 import { readFont } from "./rich-text.ts";
 
-const plainFont: CellFont = {
+export const plainFont: CellFont = {
   bold: false,
   italic: false,
   underline: false,
@@ -28,8 +28,8 @@ const plainFont: CellFont = {
   color: null,
   name: "Calibri",
 };
-const plainFill: CellFill = { patternType: "none", fgColor: null, bgColor: null };
-const plainBorders: CellBorders = { left: null, right: null, top: null, bottom: null };
+export const plainFill: CellFill = { patternType: "none", fgColor: null, bgColor: null };
+export const plainBorders: CellBorders = { left: null, right: null, top: null, bottom: null };
 const plainFormat: CellFormat = {
   fontId: 0,
   fillId: 0,
@@ -68,7 +68,7 @@ function readChange(change: XmlElement, colors: CellColors): CellChange {
 }
 
 /** Without a pattern a changed ground is solid, and its colour the one behind a pattern. */
-function changedFill({ patternType, fgColor, bgColor }: CellFill): CellFill {
+export function changedFill({ patternType, fgColor, bgColor }: CellFill): CellFill {
   const isSolid = patternType === "none" || patternType === "solid";
   return isSolid
     ? { patternType: "solid", fgColor: bgColor ?? fgColor, bgColor: null }

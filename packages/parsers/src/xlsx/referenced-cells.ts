@@ -2,7 +2,13 @@
 // name that the workbook gives them.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
-import type { CellRange, CellValue, SheetCell } from "@orvane/core/models/workbook";
+import type {
+  CellRange,
+  CellValue,
+  RichText,
+  SheetCell,
+  WorkbookStyles,
+} from "@orvane/core/models/workbook";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { mostPoints } from "../chart/stored-points.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
@@ -23,7 +29,7 @@ interface Area extends CellRange {
   readonly sheet: string;
 }
 
-const emptyPoint = { text: undefined, isNumeric: false, formatCode: "General" } as const;
+export const emptyPoint = { text: undefined, isNumeric: false, formatCode: "General" } as const;
 
 export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlElement): CellReader {
   const sheets = new Map<string, SheetCells | undefined>();
@@ -38,7 +44,11 @@ export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlEleme
     hidden.set(name, known);
     return known;
   };
-  const describe = lazily(() => pointReader(workbook));
+  const describe = lazily(() =>
+    pointReader(readStyles(workbook.readFirst("styles"), workbook.colors), () =>
+      workbook.readSharedStrings(),
+    ),
+  );
   const knownAreas = (formula: string) =>
     areasOf(workbook, formula).filter(({ sheet }) => partOf(workbook, sheet) !== undefined);
   return {
@@ -67,9 +77,9 @@ export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlEleme
 }
 
 /** A single row of cells is one list, as a single column is. */
-function columnsOf<Point>(
-  areas: readonly Area[],
-  pointsOf: (area: Area, col: number) => readonly Point[],
+export function columnsOf<Range extends CellRange, Point>(
+  areas: readonly Range[],
+  pointsOf: (area: Range, col: number) => readonly Point[],
 ): Point[][] {
   const columns: Point[][] = [];
   let room = mostPoints;
@@ -86,7 +96,7 @@ function columnsOf<Point>(
   return columns;
 }
 
-function rowsOf({ startRow, endRow }: Area): number[] {
+export function rowsOf({ startRow, endRow }: CellRange): number[] {
   const count = Math.min(endRow - startRow, mostPoints) + 1;
   return Array.from({ length: count }, (_, at) => startRow + at);
 }
@@ -151,9 +161,11 @@ function readCells(
   return rows;
 }
 
-function pointReader(workbook: WorkbookFile): (cell: SheetCell) => CellPoint {
-  const { cellXfs, numFmts } = readStyles(workbook.readFirst("styles"), workbook.colors);
-  const strings = lazily(() => workbook.readSharedStrings());
+export function pointReader(
+  { cellXfs, numFmts }: Pick<WorkbookStyles, "cellXfs" | "numFmts">,
+  readStrings: () => readonly RichText[],
+): (cell: SheetCell) => CellPoint {
+  const strings = lazily(readStrings);
   const textOf = (value: CellValue): string | undefined => {
     switch (value.type) {
       case "text":

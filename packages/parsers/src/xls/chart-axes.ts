@@ -1,0 +1,151 @@
+// The axes of a chart, in the markup of newer charts. Each pair of them has its series.
+
+import { element, valueElement } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type ChartSurroundings, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
+import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
+
+export interface AxisPair {
+  /** Holds the axes, their titles and their series. */
+  readonly node: ChartNode;
+  readonly isSecondary: boolean;
+  /** Categories run down the side. */
+  readonly isHorizontal: boolean;
+  /** Both axes count. */
+  readonly isScatter: boolean;
+}
+
+export function axisIds({ isSecondary }: AxisPair): readonly [first: number, second: number] {
+  return isSecondary ? [3, 4] : [1, 2];
+}
+
+const lineKind = { axis: 0, majorGrid: 1, minorGrid: 2 } as const;
+/** What titles are linked to. */
+const titled = { value: 2, category: 3 } as const;
+
+export function axesMarkup(
+  pair: AxisPair,
+  titleOf: (parent: ChartNode, link: number) => XmlElement | undefined,
+  surroundings: ChartSurroundings,
+): XmlElement[] {
+  const { node, isSecondary, isHorizontal, isScatter } = pair;
+  const [firstId, secondId] = axisIds(pair);
+  const axes = nodesOf(node, chartType.axis);
+  const [category, value] = [0, 1].map((kind) => axes.find((axis) => numberAt(axis, 0) === kind));
+  if (!category && !value) return [];
+  const sides = isSecondary ? ["t", "r"] : ["b", "l"];
+  const [across, upward] = isHorizontal ? sides.toReversed() : sides;
+  const common = (axis: ChartNode | undefined, link: number) => {
+    const grid = (kind: number, name: string) => {
+      const line = lineOf(axis, kind);
+      return line && element(name, {}, [shapeMarkup(line, surroundings)]);
+    };
+    const format = nodeOf(axis, chartType.numberFormat);
+    const formatCode = format && surroundings.formatOf(numberAt(format, 0));
+    return [
+      grid(lineKind.majorGrid, "c:majorGridlines"),
+      grid(lineKind.minorGrid, "c:minorGridlines"),
+      titleOf(node, link),
+      format && element("c:numFmt", { formatCode, sourceLinked: false }),
+      ...ticksMarkup(nodeOf(axis, chartType.ticks)),
+      shapeMarkup(lineOf(axis, lineKind.axis), surroundings),
+      textLookMarkup(axis, surroundings),
+    ];
+  };
+  const isDate = (numberAt(nodeOf(category, chartType.dateRange), 16) & 0x10) !== 0;
+  const firstName = isScatter ? "c:valAx" : isDate ? "c:dateAx" : "c:catAx";
+  return [
+    element(firstName, {}, [
+      valueElement("c:axId", firstId),
+      ...(isScatter ? valueScale(category) : categoryScale(category)),
+      valueElement("c:delete", category === undefined),
+      valueElement("c:axPos", across),
+      ...common(category, titled.category),
+      valueElement("c:crossAx", secondId),
+      ...crossing(nodeOf(value, chartType.valueRange)),
+    ]),
+    element("c:valAx", {}, [
+      valueElement("c:axId", secondId),
+      ...valueScale(value),
+      valueElement("c:delete", value === undefined),
+      valueElement("c:axPos", upward),
+      ...common(value, titled.value),
+      valueElement("c:crossAx", firstId),
+      valueElement("c:crossBetween", isBetween(category) ? "between" : "midCat"),
+      isSecondary ? valueElement("c:crosses", "max") : undefined,
+    ]),
+  ];
+}
+
+/** A line follows the record that says what it is for. */
+function lineOf(axis: ChartNode | undefined, kind: number): ChartNode | undefined {
+  const children = axis?.children ?? [];
+  const at = children.findIndex(
+    (child) => child.record.type === chartType.axisLine && numberAt(child, 0) === kind,
+  );
+  const mark = children[at];
+  const line = children[at + 1];
+  if (!mark) return undefined;
+  return { ...mark, children: line?.record.type === chartType.line ? [line] : [] };
+}
+
+const marks = ["none", "in", "out", "cross"];
+const labelPlaces = ["none", "low", "high", "nextTo"];
+
+function ticksMarkup(ticks: ChartNode | undefined): (XmlElement | undefined)[] {
+  const values = valuesOf(ticks);
+  if (!values) return [];
+  return [
+    valueElement("c:majorTickMark", marks[values.u8()]),
+    valueElement("c:minorTickMark", marks[values.u8()]),
+    valueElement("c:tickLblPos", labelPlaces[values.u8()]),
+  ];
+}
+
+function orientation(isReversed: boolean): XmlElement {
+  return valueElement("c:orientation", isReversed ? "maxMin" : "minMax");
+}
+
+function isBetween(category: ChartNode | undefined): boolean {
+  const range = nodeOf(category, chartType.categoryRange);
+  return !range || (numberAt(range, 6) & 0x1) !== 0;
+}
+
+function categoryScale(axis: ChartNode | undefined): XmlElement[] {
+  const range = nodeOf(axis, chartType.categoryRange);
+  const [labels, ticks] = [numberAt(range, 2), numberAt(range, 4)];
+  return [
+    element("c:scaling", {}, [orientation((numberAt(range, 6) & 0x4) !== 0)]),
+    ...(labels > 1 ? [valueElement("c:tickLblSkip", labels)] : []),
+    ...(ticks > 1 ? [valueElement("c:tickMarkSkip", ticks)] : []),
+  ];
+}
+
+/** Each value has a bit that says it is automatic. */
+function valueScale(axis: ChartNode | undefined): XmlElement[] {
+  const range = nodeOf(axis, chartType.valueRange);
+  const values = valuesOf(range);
+  const numbers = Array.from({ length: 4 }, () => values?.float() ?? 0);
+  const flags = range ? numberAt(range, 40) : 0xf;
+  const own = (index: number, name: string) =>
+    flags & (1 << index) ? [] : [valueElement(name, numbers[index])];
+  return [
+    element("c:scaling", {}, [
+      ...(flags & 0x20 ? [valueElement("c:logBase", 10)] : []),
+      orientation((flags & 0x40) !== 0),
+      ...own(1, "c:max"),
+      ...own(0, "c:min"),
+    ]),
+    ...own(2, "c:majorUnit"),
+    ...own(3, "c:minorUnit"),
+  ];
+}
+
+function crossing(range: ChartNode | undefined): XmlElement[] {
+  const flags = numberAt(range, 40);
+  if (flags & 0x80) return [valueElement("c:crosses", "max")];
+  const values = valuesOf(range);
+  if (!values || flags & 0x10) return [valueElement("c:crosses", "autoZero")];
+  values.skip(32);
+  return [valueElement("c:crossesAt", values.float())];
+}

@@ -1,0 +1,137 @@
+// Lines, grounds and fonts of charts, in the markup of newer charts.
+
+import type { CellFont } from "@orvane/core/models/workbook";
+import { type ArtSurroundings, fillMarkup } from "../office-art/art-markup.ts";
+import { ArtProperties } from "../office-art/art-properties.ts";
+import { artRecords } from "../office-art/art-records.ts";
+import { element, valueElement } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type ChartNode, chartType, nodeOf, numberAt, valuesOf } from "./chart-records.ts";
+import { rgbHex } from "./xls-colors.ts";
+import { wholeData } from "./xls-records.ts";
+import { readText, type TextEdition } from "./xls-text.ts";
+
+export interface ChartSurroundings extends ArtSurroundings {
+  readonly edition: TextEdition;
+  readonly fontOf: (index: number) => CellFont | undefined;
+  readonly formatOf: (id: number) => string;
+  /** A name under which the cells of a formula can be asked for; nothing where it has none. */
+  readonly nameCells: (formula: Uint8Array) => string | undefined;
+}
+
+const noFill = element("a:noFill");
+
+export function solidFill(val: string): XmlElement {
+  return element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+}
+
+const dashes = ["solid", "dash", "dot", "dashDot", "lgDashDotDot"];
+const noLine = 5;
+/** From a hair on, which counts as -1. */
+const widths = [3175, 9525, 25_400, 38_100];
+
+function lineMarkup(line: ChartNode | undefined): XmlElement | undefined {
+  const values = valuesOf(line);
+  if (!values) return undefined;
+  const color = rgbHex(values.u32());
+  const pattern = values.u16();
+  const width = (values.u16() << 16) >> 16;
+  if (pattern === noLine) return element("a:ln", {}, [noFill]);
+  const dash = dashes[pattern];
+  return element("a:ln", { w: widths[width + 1] ?? 9525 }, [
+    solidFill(color),
+    dash && dash !== "solid" ? valueElement("a:prstDash", dash) : undefined,
+  ]);
+}
+
+function groundMarkup(owner: ChartNode, colors: ChartSurroundings): XmlElement | undefined {
+  const art = nodeOf(owner, chartType.artFill);
+  if (art) {
+    const properties = new ArtProperties([...artRecords(wholeData(art.record))]);
+    const [fill] = fillMarkup({ kind: 1, isConnector: false, properties }, colors);
+    if (fill) return fill;
+  }
+  const values = valuesOf(nodeOf(owner, chartType.area));
+  if (!values) return undefined;
+  const [front, back] = [rgbHex(values.u32()), rgbHex(values.u32())];
+  const pattern = values.u16();
+  if (pattern === 0) return noFill;
+  return pattern === 1
+    ? solidFill(front)
+    : element("a:pattFill", { prst: "pct50" }, [
+        element("a:fgClr", {}, [element("a:srgbClr", { val: front })]),
+        element("a:bgClr", {}, [element("a:srgbClr", { val: back })]),
+      ]);
+}
+
+/** Of a node that holds formats; `automatic` colours what it leaves open. */
+export function shapeMarkup(
+  owner: ChartNode | undefined,
+  colors: ChartSurroundings,
+  automatic?: { readonly fill?: string; readonly line?: string },
+): XmlElement | undefined {
+  const fill = owner && groundMarkup(owner, colors);
+  const line = lineMarkup(nodeOf(owner, chartType.line));
+  const parts = [
+    fill ?? (automatic?.fill === undefined ? undefined : solidFill(automatic.fill)),
+    line ??
+      (automatic?.line === undefined
+        ? undefined
+        : element("a:ln", { w: 9525 }, [solidFill(automatic.line)])),
+  ];
+  return parts.some(Boolean) ? element("c:spPr", {}, parts) : undefined;
+}
+
+const symbols = `none square diamond triangle x star dot dash circle plus`.split(" ");
+const twipsPerPoint = 20;
+
+export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefined {
+  const values = valuesOf(marker);
+  if (!values) return undefined;
+  const [line, ground] = [rgbHex(values.u32()), rgbHex(values.u32())];
+  const symbol = symbols[values.u16()] ?? "none";
+  const flags = values.u16();
+  values.skip(4);
+  const size = Math.round(values.u32() / twipsPerPoint);
+  // An automatic one is that of the series' place, which newer charts choose alike.
+  if (flags & 0x1 && symbol !== "none") return undefined;
+  return element("c:marker", {}, [
+    valueElement("c:symbol", symbol),
+    size > 0 ? valueElement("c:size", size) : undefined,
+    element("c:spPr", {}, [
+      flags & 0x10 ? noFill : solidFill(ground),
+      element("a:ln", { w: 9525 }, [flags & 0x20 ? noFill : solidFill(line)]),
+    ]),
+  ]);
+}
+
+/** `a:defRPr` and `a:rPr` say the same of a text. */
+export function fontMarkup(
+  name: "a:defRPr" | "a:rPr",
+  owner: ChartNode | undefined,
+  { fontOf }: ChartSurroundings,
+): XmlElement | undefined {
+  const node = nodeOf(owner, chartType.font);
+  const font = node && fontOf(numberAt(node, 0));
+  if (!font) return undefined;
+  const { size, bold, italic, color, name: typeface } = font;
+  return element(name, { sz: Math.round(size * 100), b: bold, i: italic }, [
+    color ? solidFill(color) : undefined,
+    element("a:latin", { typeface }),
+  ]);
+}
+
+/** How the texts of a part of the chart look. */
+export function textLookMarkup(
+  owner: ChartNode | undefined,
+  colors: ChartSurroundings,
+): XmlElement | undefined {
+  const look = fontMarkup("a:defRPr", owner, colors);
+  return look && element("c:txPr", {}, [element("a:p", {}, [element("a:pPr", {}, [look])])]);
+}
+
+export function storedText(owner: ChartNode, { edition }: ChartSurroundings): string | undefined {
+  const reader = valuesOf(nodeOf(owner, chartType.text));
+  reader?.skip(2);
+  return reader && readText(reader, edition, 1).text;
+}

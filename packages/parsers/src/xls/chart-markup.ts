@@ -1,0 +1,223 @@
+// A chart, told in the markup of newer charts, whose readers then show it. Series are
+// listed by themselves here, and name the group that draws them.
+
+import { element, valueElement } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type AxisPair, axesMarkup, axisIds } from "./chart-axes.ts";
+import {
+  type ChartSurroundings,
+  fontMarkup,
+  shapeMarkup,
+  storedText,
+  textLookMarkup,
+} from "./chart-looks.ts";
+import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
+import { seriesMarkup } from "./chart-series.ts";
+
+/** What titles are linked to, beside the axes. */
+const wholeChart = 1;
+
+export function chartMarkup(
+  nodes: readonly ChartNode[],
+  surroundings: ChartSurroundings,
+): XmlElement | undefined {
+  const chart = nodes.find(({ record }) => record.type === chartType.chart);
+  if (!chart) return undefined;
+  const pairs = nodesOf(chart, chartType.axisGroup).map((node): AxisPair => {
+    const group = nodeOf(node, chartType.group);
+    return {
+      node,
+      isSecondary: numberAt(node, 0) === 1,
+      isHorizontal: (numberAt(nodeOf(group, chartType.bars), 4) & 0x1) !== 0,
+      isScatter: nodeOf(group, chartType.scatter) !== undefined,
+    };
+  });
+  const titleOf = (parent: ChartNode, link: number) => titleMarkup(parent, link, surroundings);
+  const settings = nodeOf(chart, chartType.sheetSettings);
+  const groups = pairs.flatMap(({ node }) => nodesOf(node, chartType.group));
+  const legend = groups.map((group) => nodeOf(group, chartType.legend)).find(Boolean);
+  const title = titleOf(chart, wholeChart);
+  const plot = pairs.map(({ node }) => plotGround(node)).find(Boolean);
+  const depth = groups.map((group) => nodeOf(group, chartType.depth)).find(Boolean);
+  return element("c:chartSpace", {}, [
+    valueElement("c:roundedCorners", false),
+    element("c:chart", {}, [
+      title,
+      valueElement("c:autoTitleDeleted", title === undefined),
+      depth && viewMarkup(depth),
+      element("c:plotArea", {}, [
+        ...pairs.flatMap((pair) =>
+          nodesOf(pair.node, chartType.group).map((group) =>
+            groupMarkup(chart, group, pair, surroundings),
+          ),
+        ),
+        ...pairs.flatMap((pair) => axesMarkup(pair, titleOf, surroundings)),
+        shapeMarkup(plot, surroundings),
+      ]),
+      legend && legendMarkup(legend, surroundings),
+      valueElement("c:plotVisOnly", (numberAt(settings, 0) & 0x2) !== 0),
+      valueElement("c:dispBlanksAs", ["gap", "zero", "span"][numberAt(settings, 2) & 0xff]),
+    ]),
+    shapeMarkup(nodeOf(chart, chartType.frame), surroundings),
+  ]);
+}
+
+/** The frame behind the record that marks the plot. */
+function plotGround(pair: ChartNode): ChartNode | undefined {
+  const at = pair.children.findIndex(({ record }) => record.type === chartType.plotArea);
+  const frame = at < 0 ? undefined : pair.children[at + 1];
+  return frame?.record.type === chartType.frame ? frame : undefined;
+}
+
+function titleMarkup(
+  parent: ChartNode,
+  link: number,
+  surroundings: ChartSurroundings,
+): XmlElement | undefined {
+  const box = nodesOf(parent, chartType.textBox).find(
+    (candidate) => numberAt(nodeOf(candidate, chartType.linkedObject), 0) === link,
+  );
+  const text = box && storedText(box, surroundings);
+  if (!box || !text) return undefined;
+  const look = fontMarkup("a:rPr", box, surroundings);
+  const turn = numberAt(box, 30);
+  const degrees = turn <= 90 ? -turn : turn <= 180 ? turn - 90 : undefined;
+  const paragraphs = text
+    .split(/\r\n|\r|\n/)
+    .map((line) => element("a:p", {}, [element("a:r", {}, [look, element("a:t", {}, line)])]));
+  return element("c:title", {}, [
+    element("c:tx", {}, [
+      element("c:rich", {}, [
+        element("a:bodyPr", { rot: degrees && degrees * 60_000 }),
+        ...paragraphs,
+      ]),
+    ]),
+    valueElement("c:overlay", false),
+    shapeMarkup(nodeOf(box, chartType.frame), surroundings),
+  ]);
+}
+
+const legendSides = ["b", "tr", "t", "r", "l"];
+
+function legendMarkup(legend: ChartNode, colors: ChartSurroundings): XmlElement {
+  return element("c:legend", {}, [
+    valueElement("c:legendPos", legendSides[numberAt(legend, 16) & 0xff] ?? "r"),
+    valueElement("c:overlay", false),
+    shapeMarkup(nodeOf(legend, chartType.frame), colors),
+    textLookMarkup(nodeOf(legend, chartType.textBox), colors),
+  ]);
+}
+
+function viewMarkup(depth: ChartNode): XmlElement {
+  const [turn, height, distance] = [0, 2, 4].map((at) => (numberAt(depth, at) << 16) >> 16);
+  return element("c:view3D", {}, [
+    valueElement("c:rotX", height),
+    valueElement("c:rotY", turn),
+    valueElement("c:rAngAx", (numberAt(depth, 12) & 0x1) === 0),
+    valueElement("c:perspective", distance),
+  ]);
+}
+
+interface GroupKind {
+  readonly name: string;
+  readonly settings: readonly (XmlElement | undefined)[];
+}
+
+function stacking(flags: number, stacked: number, usual: string): XmlElement {
+  const isShare = (flags & (stacked << 1)) !== 0;
+  const isStacked = (flags & stacked) !== 0;
+  return valueElement("c:grouping", isShare ? "percentStacked" : isStacked ? "stacked" : usual);
+}
+
+function kindOf(group: ChartNode): GroupKind {
+  const isDeep = nodeOf(group, chartType.depth) !== undefined;
+  const depth = isDeep ? "3D" : "";
+  for (const node of group.children) {
+    const first = numberAt(node, 0);
+    switch (node.record.type) {
+      case chartType.bars: {
+        const flags = numberAt(node, 4);
+        return {
+          name: `c:bar${depth}Chart`,
+          settings: [
+            valueElement("c:barDir", flags & 0x1 ? "bar" : "col"),
+            stacking(flags, 0x2, "clustered"),
+            valueElement("c:gapWidth", numberAt(node, 2)),
+            // Stored as a gap within the group.
+            valueElement("c:overlap", -((first << 16) >> 16)),
+          ],
+        };
+      }
+      case chartType.lines:
+        return {
+          name: `c:line${depth}Chart`,
+          settings: [stacking(first, 0x1, "standard"), valueElement("c:marker", true)],
+        };
+      case chartType.areas:
+        return { name: `c:area${depth}Chart`, settings: [stacking(first, 0x1, "standard")] };
+      case chartType.pie: {
+        const hole = numberAt(node, 2);
+        return {
+          name: hole > 0 ? "c:doughnutChart" : `c:pie${depth}Chart`,
+          settings: [
+            valueElement("c:firstSliceAng", first),
+            hole > 0 ? valueElement("c:holeSize", hole) : undefined,
+          ],
+        };
+      }
+      case chartType.secondPie:
+        return {
+          name: "c:ofPieChart",
+          settings: [valueElement("c:ofPieType", (first & 0xff) === 2 ? "bar" : "pie")],
+        };
+      case chartType.scatter: {
+        const isBubble = (numberAt(node, 4) & 0x1) !== 0;
+        return isBubble
+          ? { name: "c:bubbleChart", settings: [valueElement("c:bubbleScale", first)] }
+          : { name: "c:scatterChart", settings: [valueElement("c:scatterStyle", "lineMarker")] };
+      }
+      case chartType.radar:
+        return { name: "c:radarChart", settings: [valueElement("c:radarStyle", "marker")] };
+      case chartType.filledRadar:
+        return { name: "c:radarChart", settings: [valueElement("c:radarStyle", "filled")] };
+      case chartType.surface:
+        return { name: `c:surface${depth}Chart`, settings: [] };
+    }
+  }
+  return { name: "c:barChart", settings: [] };
+}
+
+/** Lines that join the points of several series. */
+const joiningLines = ["c:dropLines", "c:hiLowLines", "c:serLines"];
+
+function groupMarkup(
+  chart: ChartNode,
+  group: ChartNode,
+  pair: AxisPair,
+  surroundings: ChartSurroundings,
+): XmlElement {
+  const { name, settings } = kindOf(group);
+  const place = numberAt(group, 18);
+  const series = nodesOf(chart, chartType.series)
+    .map((node, index) => ({ node, index }))
+    .filter(
+      ({ node }) =>
+        numberAt(nodeOf(node, chartType.seriesGroup), 0) === place &&
+        // Trend lines and error bars are series of their own.
+        !nodeOf(node, chartType.seriesParent),
+    );
+  const lines = group.children.flatMap((child, index) => {
+    const line = group.children[index + 1];
+    const kind = joiningLines[numberAt(child, 0)];
+    if (child.record.type !== chartType.groupLine || !kind) return [];
+    const children = line?.record.type === chartType.line ? [line] : [];
+    return [element(kind, {}, [shapeMarkup({ ...child, children }, surroundings)])];
+  });
+  return element(name, {}, [
+    ...settings,
+    valueElement("c:varyColors", (numberAt(group, 16) & 0x1) !== 0),
+    ...series.map(({ node, index }) => seriesMarkup(node, index, { name, group }, surroundings)),
+    ...lines,
+    ...axisIds(pair).map((id) => valueElement("c:axId", id)),
+  ]);
+}

@@ -1,0 +1,109 @@
+// One series of a chart: where its points come from, and how it looks.
+
+import { element, valueElement } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type ChartSurroundings, markerMarkup, shapeMarkup, storedText } from "./chart-looks.ts";
+import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
+import { paletteColor } from "./xls-colors.ts";
+
+export interface SeriesGroupNode {
+  /** Of the element around the series. */
+  readonly name: string;
+  readonly group: ChartNode;
+}
+
+/** What a source is for. */
+const sourceOf = { name: 0, values: 1, categories: 2, sizes: 3 } as const;
+const isReference = 2;
+const sourceHeaderBytes = 8;
+const allPoints = 0xffff;
+
+/** Automatic colours are numbers in the usual palette: first those of areas, then of lines. */
+const firstArea = 24;
+const firstLine = 32;
+const automaticColors = 8;
+
+export function seriesMarkup(
+  series: ChartNode,
+  index: number,
+  { name, group }: SeriesGroupNode,
+  surroundings: ChartSurroundings,
+): XmlElement {
+  const formats = nodesOf(series, chartType.dataFormat);
+  const whole =
+    formats.find((format) => numberAt(format, 0) === allPoints) ??
+    nodeOf(group, chartType.dataFormat);
+  const isLine = /line|scatter|radar/.test(name);
+  const isXy = /scatter|bubble/.test(name);
+  const isPie = /pie|doughnut/i.test(name);
+  const first = isLine ? firstLine : firstArea;
+  const color = paletteColor([], first + (index % automaticColors)) ?? "000000";
+  const automatic = isLine ? { line: color } : { fill: color, line: "000000" };
+  const source = (kind: number, numeric: "c:numRef" | "c:strRef") => {
+    const name = cellsOf(series, kind, surroundings);
+    return name === undefined ? [] : [element(numeric, {}, [element("c:f", {}, name)])];
+  };
+  const data = (tag: string, kind: number, numeric: "c:numRef" | "c:strRef") => {
+    const content = source(kind, numeric);
+    return content.length > 0 ? element(tag, {}, content) : undefined;
+  };
+  const written = storedText(series, surroundings);
+  const named = source(sourceOf.name, "c:strRef");
+  const title = named.length > 0 ? named : written ? [element("c:v", {}, written)] : [];
+  return element("c:ser", {}, [
+    valueElement("c:idx", index),
+    valueElement("c:order", index),
+    title.length > 0 ? element("c:tx", {}, title) : undefined,
+    isPie ? undefined : shapeMarkup(whole, surroundings, automatic),
+    valueElement("c:invertIfNegative", false),
+    isLine ? markerMarkup(nodeOf(whole, chartType.marker)) : undefined,
+    ...pointsMarkup(formats, surroundings),
+    labelsMarkup(whole),
+    data(isXy ? "c:xVal" : "c:cat", sourceOf.categories, isXy ? "c:numRef" : "c:strRef"),
+    data(isXy ? "c:yVal" : "c:val", sourceOf.values, "c:numRef"),
+    isXy ? data("c:bubbleSize", sourceOf.sizes, "c:numRef") : undefined,
+    valueElement("c:smooth", false),
+  ]);
+}
+
+function cellsOf(
+  series: ChartNode,
+  kind: number,
+  { nameCells }: ChartSurroundings,
+): string | undefined {
+  const source = nodesOf(series, chartType.source).find(
+    ({ record: { data } }) => data[0] === kind && data[1] === isReference,
+  );
+  return source && nameCells(source.record.data.subarray(sourceHeaderBytes));
+}
+
+function pointsMarkup(
+  formats: readonly ChartNode[],
+  surroundings: ChartSurroundings,
+): XmlElement[] {
+  return formats
+    .filter((format) => numberAt(format, 0) !== allPoints)
+    .map((format) => {
+      const pulledOut = numberAt(nodeOf(format, chartType.slice), 0);
+      return element("c:dPt", {}, [
+        valueElement("c:idx", numberAt(format, 0)),
+        pulledOut > 0 ? valueElement("c:explosion", pulledOut) : undefined,
+        shapeMarkup(format, surroundings),
+      ]);
+    });
+}
+
+function labelsMarkup(format: ChartNode | undefined): XmlElement | undefined {
+  const flags = numberAt(nodeOf(format, chartType.label), 0);
+  if (flags === 0) return undefined;
+  const shows = (bits: number) => (flags & bits) !== 0;
+  return element("c:dLbls", {}, [
+    valueElement("c:showLegendKey", false),
+    valueElement("c:showVal", shows(0x1)),
+    valueElement("c:showCatName", shows(0x14)),
+    valueElement("c:showSerName", shows(0x40)),
+    valueElement("c:showPercent", shows(0x6)),
+    valueElement("c:showBubbleSize", shows(0x20)),
+    valueElement("c:showLeaderLines", false),
+  ]);
+}

@@ -1,0 +1,136 @@
+// What all sheets of a workbook share stands at the beginning of its stream, and names the
+// places where the sheets begin.
+
+import { joinBytes } from "@orvane/core/join-bytes";
+import type { CellFont, RichText, SheetRef, WorkbookStyles } from "@orvane/core/models/workbook";
+import { viewOf } from "../compound/byte-view.ts";
+import { type Palette, readPalette } from "./xls-colors.ts";
+import { RecordReader, recordType, wholeData, type XlsRecord, xlsRecords } from "./xls-records.ts";
+import { fontPlace, readFonts, readXlsStyles } from "./xls-styles.ts";
+import { codePageDecoder, readText, richText, type TextEdition } from "./xls-text.ts";
+
+export interface StoredSheet extends SheetRef {
+  readonly at: number;
+  /** Among all that the workbook lists, also those that are not shown. */
+  readonly place: number;
+  /** It has no cells: one chart fills it. */
+  readonly isChart: boolean;
+}
+
+export interface XlsGlobals {
+  readonly edition: TextEdition;
+  readonly sheets: readonly StoredSheet[];
+  readonly activeSheet: number;
+  readonly date1904: boolean;
+  readonly palette: Palette;
+  readonly fontOf: (index: number) => CellFont | undefined;
+  readonly styles: Omit<WorkbookStyles, "dxfs">;
+  readonly sharedStrings: readonly RichText[];
+  readonly drawingGroup: Uint8Array | undefined;
+  /** The sheets that references name by number; none for those of other workbooks. */
+  readonly namedSheets: readonly (number | undefined)[];
+}
+
+const newerEdition = 0x0600;
+
+export function editionOf(stream: Uint8Array): number {
+  const [beginning] = xlsRecords(stream);
+  const isWorkbook = beginning?.type === recordType.beginning && beginning.data.length >= 4;
+  return isWorkbook ? viewOf(beginning.data).getUint16(0, true) : 0;
+}
+
+export function readGlobals(stream: Uint8Array): XlsGlobals {
+  const records = new Map<number, XlsRecord[]>();
+  for (const record of xlsRecords(stream)) {
+    if (record.type === recordType.end) break;
+    const known = records.get(record.type);
+    if (known) known.push(record);
+    else records.set(record.type, [record]);
+  }
+  const all = (type: number) => records.get(type) ?? [];
+  const first = (type: number) => {
+    const [record] = all(type);
+    return record && new RecordReader(record);
+  };
+
+  const edition = {
+    isOlder: editionOf(stream) < newerEdition,
+    codePage: codePageDecoder(first(recordType.codePage)?.u16() ?? 0),
+  };
+  const palette = optional(first(recordType.palette), readPalette) ?? [];
+  const styles = {
+    ...{ fonts: all(recordType.font), formats: all(recordType.cellFormat) },
+    ...{ numberFormats: all(recordType.numberFormat), palette, edition },
+  };
+  const fonts = readFonts(styles);
+  const fontOf = (index: number) => fonts[fontPlace(index)];
+  const view = first(recordType.window);
+  view?.skip(10);
+  const drawingGroup = all(recordType.drawingGroup);
+  return {
+    ...{ edition, palette, fontOf },
+    sheets: readSheets(all(recordType.sheet), edition),
+    activeSheet: view?.u16() ?? 0,
+    date1904: first(recordType.date1904)?.u16() === 1,
+    styles: readXlsStyles(styles, fonts),
+    sharedStrings: all(recordType.sharedStrings).flatMap((record) =>
+      readSharedStrings(new RecordReader(record), edition, fontOf),
+    ),
+    drawingGroup: drawingGroup.length > 0 ? joinBytes(drawingGroup.map(wholeData)) : undefined,
+    namedSheets: readNamedSheets(all(recordType.supportingBook), first(recordType.externalSheets)),
+  };
+}
+
+function optional<Value, Result>(value: Value | undefined, read: (value: Value) => Result) {
+  return value === undefined ? undefined : read(value);
+}
+
+const states = { 1: "hidden", 2: "veryHidden" } as const;
+const sheetKind = { cells: 0, chart: 2 } as const;
+
+function readSheets(records: readonly XlsRecord[], edition: TextEdition): StoredSheet[] {
+  return records.flatMap((record, index) => {
+    const reader = new RecordReader(record);
+    const at = reader.u32();
+    const stateNumber = reader.u8() & 3;
+    const state = stateNumber === 1 || stateNumber === 2 ? states[stateNumber] : undefined;
+    const kind = reader.u8();
+    const isChart = kind === sheetKind.chart;
+    if (!isChart && kind !== sheetKind.cells) return [];
+    const { text } = readText(reader, edition, 1);
+    const name = text || `Sheet${index + 1}`;
+    return [
+      { at, place: index, isChart, name, sheetId: index + 1, rId: "", ...(state && { state }) },
+    ];
+  });
+}
+
+function readSharedStrings(
+  reader: RecordReader,
+  edition: TextEdition,
+  fontOf: XlsGlobals["fontOf"],
+): RichText[] {
+  reader.skip(4);
+  const texts: RichText[] = [];
+  for (let left = reader.u32(); left > 0 && !reader.isAtEnd; left--) {
+    texts.push(richText(readText(reader, edition, 2), fontOf));
+  }
+  return texts;
+}
+
+function readNamedSheets(
+  books: readonly XlsRecord[],
+  list: RecordReader | undefined,
+): (number | undefined)[] {
+  const ownBook = books.findIndex(
+    ({ data }) => data.length === 4 && viewOf(data).getUint16(2, true) === 0x0401,
+  );
+  const sheets: (number | undefined)[] = [];
+  for (let left = list?.u16() ?? 0; list && left > 0 && !list.isAtEnd; left--) {
+    const isOwn = list.u16() === ownBook;
+    const first = list.u16();
+    list.skip(2);
+    sheets.push(isOwn ? first : undefined);
+  }
+  return sheets;
+}

@@ -1,0 +1,92 @@
+// What is around the cells of a sheet: widths, merged cells and frozen panes.
+
+import type { Worksheet } from "@orvane/core/models/workbook";
+import { lastXlsColumn } from "./xls-cells.ts";
+import { readRanges } from "./xls-conditions.ts";
+import { RecordReader, recordAt, recordType, scanSheet, type XlsRecord } from "./xls-records.ts";
+
+/** Widths are stored in 256ths of a digit. */
+const widthUnit = 256;
+const twipsPerPoint = 20;
+const digitPixels = 7;
+const usualDigits = 8;
+const usualHeight = 15;
+
+/** What stands between and behind the cells, by its type. */
+export type SheetRecords = ReadonlyMap<number, readonly XlsRecord[]>;
+
+const framing: ReadonlySet<number> = new Set([
+  ...[recordType.column, recordType.defaultColumnWidth, recordType.standardWidth],
+  ...[recordType.defaultRowHeight, recordType.mergedCells, recordType.view, recordType.pane],
+  ...[recordType.drawing, recordType.object],
+]);
+
+export function collectRecords(stream: Uint8Array, start: number): SheetRecords {
+  const records = new Map<number, XlsRecord[]>();
+  scanSheet(stream, start, (type, at) => {
+    const record = framing.has(type) ? recordAt(stream, at) : undefined;
+    if (!record) return;
+    const known = records.get(type);
+    if (known) known.push(record);
+    else records.set(type, [record]);
+  });
+  return records;
+}
+
+type SheetFrame = Omit<Worksheet, "name" | "rows" | "conditionalFormats" | "images" | "charts">;
+
+export function readXlsFrame(records: SheetRecords): SheetFrame {
+  const all = (type: number) => (records.get(type) ?? []).map((record) => new RecordReader(record));
+  const rowHeight = all(recordType.defaultRowHeight)[0];
+  rowHeight?.skip(2);
+  return {
+    ...readColumns(all(recordType.column)),
+    defaultColWidth: usualWidth(
+      all(recordType.standardWidth)[0],
+      all(recordType.defaultColumnWidth)[0],
+    ),
+    defaultRowHeight: (rowHeight?.u16() ?? 0) / twipsPerPoint || usualHeight,
+    mergeCells: all(recordType.mergedCells).flatMap(readRanges),
+    ...readView(all(recordType.view)[0], all(recordType.pane)[0]),
+  };
+}
+
+function usualWidth(exact: RecordReader | undefined, digits: RecordReader | undefined): number {
+  if (exact) return exact.u16() / widthUnit;
+  const count = digits?.u16() || usualDigits;
+  // With room at the sides, in steps of eight pixels.
+  return (Math.ceil((count * digitPixels + 5) / 8) * 8) / digitPixels;
+}
+
+function readColumns(columns: readonly RecordReader[]): Pick<Worksheet, "colWidths" | "colStyles"> {
+  const colWidths: Record<number, number> = {};
+  const colStyles: Record<number, number> = {};
+  /** Each column is described once at most. */
+  let left = lastXlsColumn;
+  for (const column of columns) {
+    const first = column.u16() + 1;
+    const last = Math.min(lastXlsColumn, first + left - 1, column.u16() + 1);
+    left -= Math.max(0, last - first + 1);
+    const width = column.u16() / widthUnit;
+    const style = column.u16();
+    const isHidden = (column.u16() & 1) !== 0;
+    for (let index = first; index <= last; index += 1) {
+      colWidths[index] = isHidden ? 0 : width;
+      if (style) colStyles[index] = style;
+    }
+  }
+  return { colWidths, ...(Object.keys(colStyles).length > 0 && { colStyles }) };
+}
+
+function readView(view: RecordReader | undefined, pane: RecordReader | undefined) {
+  const flags = view?.u16() ?? 0x2;
+  const [top, left] = [view?.u16() ?? 0, view?.u16() ?? 0];
+  const [columns, rows] = [pane?.u16() ?? 0, pane?.u16() ?? 0];
+  const isFrozen = (flags & 0x8) !== 0;
+  // What the view had scrolled away when it was frozen stays out of sight.
+  return {
+    freezeRows: isFrozen && rows > 0 ? rows + top : 0,
+    freezeCols: isFrozen && columns > 0 ? columns + left : 0,
+    ...((flags & 0x2) === 0 && { hidesGridLines: true }),
+  };
+}

@@ -1,0 +1,137 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { record, words, writtenWorkbook } from "./xls-records.fixture.ts";
+import { recordType } from "./xls-records.ts";
+import { XlsSource } from "./xls-source.ts";
+
+const fixture = () =>
+  new XlsSource(new Uint8Array(readFileSync(new URL("./fixtures/sales.xls", import.meta.url))));
+
+test("cells keep their values and looks", () => {
+  const source = fixture();
+  const { styles, sharedStrings } = source.readFrame();
+  const rows = new Map(Array.from(source.rowsOf(0), (row) => [row.index, row]));
+  const cellAt = (row: number, column: number) => {
+    const cell = rows.get(row)?.cells.find(({ col }) => col === column);
+    const format = styles.cellXfs[cell?.styleIndex ?? 0]!;
+    const code = styles.numFmts.find(({ numFmtId }) => numFmtId === format.numFmtId)?.formatCode;
+    const value = cell?.value.type === "shared" ? sharedStrings[cell.value.si] : cell?.value;
+    return { value, format, code };
+  };
+  expect(cellAt(1, 1).value).toEqual({ text: "Sales 2024 — Übersicht" });
+  expect(styles.fonts[cellAt(1, 1).format.fontId]).toMatchObject({
+    ...{ name: "Calibri", size: 16, bold: true, color: "1F4E79" },
+  });
+  const heading = cellAt(3, 1).format;
+  expect(heading).toMatchObject({ alignH: "center", alignV: "center", wrapText: true });
+  expect(styles.fills[heading.fillId]).toMatchObject({ patternType: "solid", fgColor: "4472C4" });
+  expect(styles.borders[heading.borderId]?.left).toEqual({ style: "thin", color: "808080" });
+  expect(cellAt(4, 2)).toMatchObject({ value: { number: 45322 }, code: "m/d/yyyy" });
+  expect(cellAt(9, 6).value).toEqual({ type: "number", number: 10675.5 });
+  expect(cellAt(12, 3).value).toEqual({ type: "boolean", boolean: true });
+  expect(cellAt(12, 4).value).toEqual({ type: "error", error: "#DIV/0!" });
+  expect(cellAt(12, 5).value).toEqual({ type: "text", text: "January!" });
+  expect(cellAt(13, 1).format.textRotation).toBe(45);
+  expect(cellAt(19, 1).value).toEqual({ text: "こんにちは世界" });
+  // Longer than a record may be.
+  expect(cellAt(27, 1).value).toEqual({ text: "long text ".repeat(900) });
+  expect(cellAt(11, 1).value).toMatchObject({
+    runs: [{ text: "Plain, " }, { text: "bold red", font: { bold: true, color: "FF0000" } }, {}],
+  });
+});
+
+test("what is around the cells comes with them", () => {
+  const source = fixture();
+  const sheet = source.worksheetOf(0);
+  expect(sheet).toMatchObject({
+    mergeCells: [{ startRow: 10, startCol: 1, endRow: 10, endCol: 3 }],
+    colWidths: { 1: 24, 2: 13.5, 8: 0 },
+    images: [{ mimeType: "image/png", anchor: { from: { col: 3, row: 10 } } }],
+  });
+  expect(source.read(sheet.images[0]!.imagePath).subarray(1, 4)).toEqual(
+    new TextEncoder().encode("PNG"),
+  );
+  const { dxfs } = source.readFrame().styles;
+  const [below, between, march] = sheet.conditionalFormats.map(({ rule }) => ({
+    ...rule,
+    change: "dxfId" in rule && dxfs[rule.dxfId],
+  }));
+  expect(below).toMatchObject({
+    ...{ operator: "lessThan", operands: [1300] },
+    change: { font: { color: "9C0006" }, fill: { fgColor: "FFC7CE" } },
+  });
+  expect(between).toMatchObject({ operator: "between", operands: [2000, 4000] });
+  expect(march).toMatchObject({ operator: "equal", operands: ["March"] });
+});
+
+test("charts show the cells that they name", () => {
+  const [columns, pie, lines, points] = fixture()
+    .worksheetOf(0)
+    .charts.map(({ chart }) => chart);
+  expect(columns).toMatchObject({
+    ...{ chartType: "clusteredColumn", title: "Amounts", catAxisTitle: "Months", valMin: 0 },
+    categories: ["January", "February", "March", "April", "May", "June"],
+    series: [
+      { name: "Amount", color: "4472C4", values: [1234.5, 980.25, 1500, 2200.75, 1750, 3010] },
+      { name: "Total so far", color: "ED7D31" },
+    ],
+  });
+  expect(pie).toMatchObject({ chartType: "pie", legendPos: "b" });
+  expect(pie?.series[0]?.seriesDataLabels).toMatchObject({ showPercent: true, showVal: false });
+  expect(lines).toMatchObject({
+    chartType: "line",
+    series: [{ lineColor: "C00000", markerSymbol: "circle" }, { showMarker: false }],
+  });
+  expect(points).toMatchObject({ chartType: "scatter", series: [{ lineHidden: true }] });
+});
+
+test("the older edition keeps its texts in a code page", () => {
+  const привет = String.fromCharCode(0xcf, 0xf0, 0xe8, 0xe2, 0xe5, 0xf2);
+  const file = writtenWorkbook({
+    isOlder: true,
+    globals: [record(recordType.codePage, [2, 1251])],
+    sheets: [
+      [
+        record(recordType.label, ...words(1, 0, 0, привет.length), привет),
+        record(recordType.formula, ...words(1, 1, 0), ...words(0, 0, 0, 0xffff), ...words(0, 0, 0)),
+        record(recordType.formulaText, [2, 2], привет.slice(0, 2)),
+        record(recordType.richLabel, ...words(0, 0, 0, 2), привет.slice(0, 2), [1, 0]),
+      ],
+    ],
+  });
+  const cells = Array.from(new XlsSource(file).rowsOf(0), (row) => row.cells.map((c) => c.value));
+  expect(cells).toEqual([
+    [{ type: "text", text: "Пр" }],
+    [
+      { type: "text", text: "Привет" },
+      { type: "text", text: "Пр" },
+    ],
+  ]);
+});
+
+test("rows come in their order, and frozen panes keep what was scrolled away", () => {
+  const number = (row: number, column: number, value: number) =>
+    record(recordType.number, ...words(row, column, 0), [8, value]);
+  const frozen = 0x8 | 0x2;
+  const file = writtenWorkbook({
+    sheets: [
+      [
+        record(recordType.row, ...words(1, 0, 1, 600, 0, 0), [4, 0x20]),
+        ...[number(1, 0, 5), number(0, 0, 1), number(1, 1, 6)],
+        record(recordType.view, ...words(frozen, 2, 0)),
+        record(recordType.pane, ...words(1, 3, 5, 1)),
+      ],
+    ],
+  });
+  const source = new XlsSource(file);
+  expect(
+    Array.from(source.rowsOf(0), ({ index, hidden, height, cells }) => [
+      ...[index, hidden, height],
+      ...cells.map(({ value }) => value.type === "number" && value.number),
+    ]),
+  ).toEqual([
+    [1, undefined, null, 1],
+    [2, true, 30, 5, 6],
+  ]);
+  expect(source.worksheetOf(0)).toMatchObject({ freezeRows: 5, freezeCols: 1 });
+});

@@ -1,0 +1,209 @@
+// The looks that cells choose from by number. Each cell format holds its own lines and
+// ground here; equal ones become one.
+
+import type {
+  CellBorder,
+  CellBorders,
+  CellFill,
+  CellFont,
+  CellFormat,
+  WorkbookStyles,
+} from "@orvane/core/models/workbook";
+import { plainBorders, plainFill, plainFont } from "../xlsx/cell-styles.ts";
+import { type Palette, paletteColor } from "./xls-colors.ts";
+import { RecordReader, type XlsRecord } from "./xls-records.ts";
+import { readText, type TextEdition } from "./xls-text.ts";
+
+/** As found in the stream: colours are known once the palette is. */
+export interface StyleRecords {
+  readonly fonts: readonly XlsRecord[];
+  readonly formats: readonly XlsRecord[];
+  readonly numberFormats: readonly XlsRecord[];
+  readonly palette: Palette;
+  readonly edition: TextEdition;
+}
+
+const twipsPerPoint = 20;
+export const boldWeight = 600;
+
+export function readFonts({ fonts, palette, edition }: StyleRecords): readonly CellFont[] {
+  return fonts.map((record): CellFont => {
+    const reader = new RecordReader(record);
+    const size = reader.u16() / twipsPerPoint;
+    const flags = reader.u16();
+    const color = paletteColor(palette, reader.u16());
+    const bold = reader.u16() >= boldWeight;
+    reader.skip(2);
+    const underline = reader.u8() !== 0;
+    reader.skip(3);
+    const { text: name } = readText(reader, edition, 1);
+    return {
+      ...{ bold, italic: (flags & 0x2) !== 0, underline, strike: (flags & 0x8) !== 0 },
+      ...{ size: size || plainFont.size, color, name: name || plainFont.name },
+    };
+  });
+}
+
+/** No font goes by number 4: the fifth one is number 5. */
+export function fontPlace(index: number): number {
+  return index > 4 ? index - 1 : index;
+}
+
+export function readXlsStyles(
+  records: StyleRecords,
+  fonts: readonly CellFont[],
+): Omit<WorkbookStyles, "dxfs"> {
+  const { formats, numberFormats, palette, edition } = records;
+  const fills = new Numbered<CellFill>(plainFill);
+  const borders = new Numbered<CellBorders>(plainBorders);
+  const cellXfs = formats.map((record): CellFormat => {
+    const reader = new RecordReader(record);
+    const fontId = fontPlace(reader.u16());
+    const numFmtId = reader.u16();
+    reader.skip(2);
+    const look = edition.isOlder ? readOlderLook(reader) : readLook(reader);
+    return {
+      ...{ fontId, numFmtId, ...look.alignment },
+      fillId: fills.numberOf(fillOf(look, palette)),
+      borderId: borders.numberOf(bordersOf(look, palette)),
+    };
+  });
+  return {
+    fonts: fonts.length > 0 ? fonts : [plainFont],
+    fills: fills.all,
+    borders: borders.all,
+    cellXfs: cellXfs.length > 0 ? cellXfs : [{ ...plainFormat }],
+    numFmts: numberFormats.map((record) => {
+      const reader = new RecordReader(record);
+      const numFmtId = reader.u16();
+      return { numFmtId, formatCode: readText(reader, edition, edition.isOlder ? 1 : 2).text };
+    }),
+  };
+}
+
+class Numbered<Item> {
+  readonly all: Item[];
+  readonly #numbers = new Map<string, number>();
+
+  constructor(first: Item) {
+    this.all = [first];
+    this.#numbers.set(JSON.stringify(first), 0);
+  }
+
+  numberOf(item: Item): number {
+    const key = JSON.stringify(item);
+    const known = this.#numbers.get(key);
+    if (known !== undefined) return known;
+    this.#numbers.set(key, this.all.length);
+    return this.all.push(item) - 1;
+  }
+}
+
+type Alignment = Omit<CellFormat, "fontId" | "fillId" | "borderId" | "numFmtId">;
+
+const plainFormat: CellFormat = {
+  ...{ fontId: 0, fillId: 0, borderId: 0, numFmtId: 0 },
+  ...{ alignH: null, alignV: null, wrapText: false },
+};
+
+/** Numbers of colours, patterns and line styles. */
+interface StoredLook {
+  readonly alignment: Alignment;
+  readonly pattern: number;
+  readonly front: number;
+  readonly back: number;
+  readonly lines: { readonly [Side in keyof CellBorders]: readonly [style: number, color: number] };
+}
+
+const across = [
+  ...[null, "left", "center", "right", "fill", "justify", "centerContinuous", "distributed"],
+];
+const down = ["top", "center", "bottom", "justify", "distributed"];
+
+function alignmentOf(value: number): Pick<Alignment, "alignH" | "alignV" | "wrapText"> {
+  return {
+    alignH: across[value & 7] ?? null,
+    alignV: down[(value >> 4) & 7] ?? null,
+    wrapText: (value & 8) !== 0,
+  };
+}
+
+function readLook(reader: RecordReader): StoredLook {
+  const alignment = alignmentOf(reader.u8());
+  const textRotation = reader.u8();
+  const place = reader.u8();
+  reader.skip(1);
+  const sides = reader.u32();
+  const ends = reader.u32();
+  const colors = reader.u16();
+  return {
+    alignment: {
+      ...alignment,
+      ...(textRotation && { textRotation }),
+      ...((place & 0xf) !== 0 && { indent: place & 0xf }),
+      ...((place & 0x10) !== 0 && { shrinkToFit: true }),
+    },
+    pattern: ends >>> 26,
+    front: colors & 0x7f,
+    back: (colors >> 7) & 0x7f,
+    lines: {
+      left: [sides & 0xf, (sides >> 16) & 0x7f],
+      right: [(sides >> 4) & 0xf, (sides >> 23) & 0x7f],
+      top: [(sides >> 8) & 0xf, ends & 0x7f],
+      bottom: [(sides >> 12) & 0xf, (ends >> 7) & 0x7f],
+    },
+  };
+}
+
+/** Letters stacked, and turned up or down. */
+const olderTurns = [0, 255, 90, 180];
+
+function readOlderLook(reader: RecordReader): StoredLook {
+  const alignment = alignmentOf(reader.u8());
+  const textRotation = olderTurns[reader.u8() & 3];
+  const ground = reader.u32();
+  const sides = reader.u32();
+  return {
+    alignment: { ...alignment, ...(textRotation && { textRotation }) },
+    pattern: (ground >> 16) & 0x3f,
+    front: ground & 0x7f,
+    back: (ground >> 7) & 0x7f,
+    lines: {
+      left: [(sides >> 3) & 7, (sides >> 16) & 0x7f],
+      right: [(sides >> 6) & 7, (sides >> 23) & 0x7f],
+      top: [sides & 7, (sides >> 9) & 0x7f],
+      bottom: [(ground >> 22) & 7, ground >>> 25],
+    },
+  };
+}
+
+const patterns = `none solid mediumGray darkGray lightGray darkHorizontal darkVertical darkDown
+darkUp darkGrid darkTrellis lightHorizontal lightVertical lightDown lightUp lightGrid
+lightTrellis gray125 gray0625`.split(/\s+/);
+
+export function patternName(pattern: number): string {
+  return patterns[pattern] ?? "none";
+}
+
+function fillOf({ pattern, front, back }: StoredLook, palette: Palette): CellFill {
+  const patternType = patternName(pattern);
+  if (patternType === "none") return plainFill;
+  const bgColor = patternType === "solid" ? null : paletteColor(palette, back);
+  return { patternType, fgColor: paletteColor(palette, front), bgColor };
+}
+
+const lineStyles = `none thin medium dashed dotted thick double hair mediumDashed dashDot
+mediumDashDot dashDotDot mediumDashDotDot slantDashDot`.split(/\s+/);
+
+function bordersOf({ lines }: StoredLook, palette: Palette): CellBorders {
+  const side = ([number, color]: readonly [number, number]): CellBorder | null => {
+    const style = lineStyles[number];
+    return number > 0 && style ? { style, color: paletteColor(palette, color) } : null;
+  };
+  return {
+    left: side(lines.left),
+    right: side(lines.right),
+    top: side(lines.top),
+    bottom: side(lines.bottom),
+  };
+}
