@@ -1,0 +1,225 @@
+// Drawings beside the text. A sign among the letters says where one is anchored; a list
+// leads from there to the shape and the place that it stands in.
+
+import { readPictureList } from "../office-art/art-pictures.ts";
+import { artProperty, artSwitch } from "../office-art/art-properties.ts";
+import { artRecords, artType } from "../office-art/art-records.ts";
+import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import {
+  emuPerTwip,
+  type ShapeFrame,
+  type ShapeSources,
+  shapeMarkup,
+  uprightFrame,
+} from "./drawing-markup.ts";
+import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
+import type { PictureParts } from "./picture-parts.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
+import { wordArtMarkup } from "./word-art.ts";
+
+const anchorBytes = 26;
+const boxBytes = 22;
+
+interface DrawingLayer {
+  readonly anchors: ReadonlyMap<number, StreamBytes>;
+  /** By their numbers, with their places from back to front. */
+  readonly shapes: ReadonlyMap<number, readonly [shape: ArtShape, order: number]>;
+  /** Where the text of a shape stands. */
+  readonly boxes: ReadonlyMap<number, TextRange>;
+}
+
+export type TextReader = (range: TextRange) => readonly XmlElement[];
+
+export class AnchoredDrawings {
+  private readonly layers: readonly DrawingLayer[];
+  private readonly storedPictures: ReturnType<typeof readPictureList>;
+  /** By the letters that they hang on: no shape is shown twice, nor within itself. */
+  private readonly owners = new Map<number, number>();
+
+  constructor(
+    header: FileHeader,
+    private readonly pictures: PictureParts,
+    private readonly readText: TextReader,
+  ) {
+    const stored = header.list(storedList.drawings).bytes;
+    const [group] = artRecords(stored);
+    this.storedPictures = readPictureList(group, header.main.bytes);
+    const drawings = readDrawings(stored.subarray(group ? 8 + group.data.length : 0));
+    const layer = (index: number, anchors: number, boxes: number, start: number): DrawingLayer => ({
+      anchors: readAnchors(new PlaceList(header.list(anchors), anchorBytes)),
+      shapes: new Map(
+        (drawings.get(index) ?? []).map((shape, order) => [shape.id, [shape, order] as const]),
+      ),
+      boxes: readBoxes(new PlaceList(header.list(boxes), boxBytes), start),
+    });
+    this.layers = [
+      layer(0, storedList.drawnObjects, storedList.boxes, header.range("boxes").start),
+      layer(
+        ...([1, storedList.headerDrawnObjects, storedList.headerBoxes] as const),
+        header.range("headerBoxes").start,
+      ),
+    ];
+  }
+
+  /** `letter` counts from the beginning of the main text, or of the headers. */
+  at(letter: number, isHeader: boolean): XmlElement | undefined {
+    const layer = this.layers[isHeader ? 1 : 0];
+    const anchor = layer?.anchors.get(letter);
+    const [shape, order = 0] = layer?.shapes.get(anchor?.long(0) ?? 0) ?? [];
+    if (!layer || !anchor || !shape || shape.properties.isOn(artSwitch.isHidden)) return undefined;
+    if ((this.owners.get(shape.id) ?? letter) !== letter) return undefined;
+    this.owners.set(shape.id, letter);
+    const [left = 0, top = 0, right = 0, bottom = 0] = [4, 8, 12, 16].map(
+      (at) => anchor.signedLong(at) * emuPerTwip,
+    );
+    const stated = { left, top, width: right - left, height: bottom - top };
+    const place = { shape, order, flags: anchor.word(20), frame: uprightFrame(shape, stated) };
+    return wordArtMarkup(place) ?? this.anchorMarkup(place, layer);
+  }
+
+  private anchorMarkup(place: AnchoredShape, layer: DrawingLayer): XmlElement {
+    const { shape, frame } = place;
+    const own = { ...frame, left: 0, top: 0 };
+    const content = shapeMarkup(shape, own, this.sources(layer));
+    return element("w:drawing", {}, [
+      element("wp:anchor", anchorAttributes(place), [
+        ...positions(place),
+        element("wp:extent", { cx: Math.round(frame.width), cy: Math.round(frame.height) }),
+        wrapMarkup(place),
+        element("a:graphic", {}, [element("a:graphicData", {}, [content])]),
+      ]),
+    ]);
+  }
+
+  private sources({ boxes }: DrawingLayer): ShapeSources {
+    return {
+      linkPicture: (index) => this.pictures.link(`stored-${index}`, this.storedPictures[index - 1]),
+      textOf: ({ id }) => {
+        const range = boxes.get(id);
+        return range && this.readText(range);
+      },
+    };
+  }
+}
+
+/** Each drawing after a byte that tells whether it belongs to the headers. */
+function readDrawings(stored: Uint8Array): ReadonlyMap<number, readonly ArtShape[]> {
+  const drawings = new Map<number, readonly ArtShape[]>();
+  for (let at = 0; at < stored.length && drawings.size < 2; ) {
+    const [record] = artRecords(stored.subarray(at + 1));
+    if (record?.type !== artType.drawing) break;
+    drawings.set(stored[at] ?? 0, readArtShapes(record));
+    at += 1 + 8 + record.data.length;
+  }
+  return drawings;
+}
+
+function readAnchors(stored: PlaceList): ReadonlyMap<number, StreamBytes> {
+  return new Map(
+    Array.from({ length: stored.length }, (_, index) => [stored.place(index), stored.entry(index)]),
+  );
+}
+
+/** Every text names its shape. The last entry only closes the list. */
+function readBoxes(stored: PlaceList, start: number): ReadonlyMap<number, TextRange> {
+  return new Map(
+    Array.from({ length: Math.max(0, stored.length - 1) }, (_, index) => [
+      stored.entry(index).long(14),
+      { start: start + stored.place(index), end: start + stored.place(index + 1) },
+    ]),
+  );
+}
+
+export interface AnchoredShape {
+  readonly shape: ArtShape;
+  readonly frame: ShapeFrame;
+  /** From back to front. */
+  readonly order: number;
+  /** What the anchor says about frames and wrapping. */
+  readonly flags: number;
+}
+
+const horizontalFrames = ["margin", "page", "column", "character"];
+const verticalFrames = ["margin", "page", "paragraph", "line"];
+const horizontalPlaces = [undefined, "left", "center", "right", "inside", "outside"];
+const verticalPlaces = [undefined, "top", "center", "bottom", "inside", "outside"];
+
+export interface ShapeAxis {
+  readonly relativeFrom: string;
+  readonly align?: string;
+  readonly offset: number;
+}
+
+export function axesOf({ shape, frame, flags }: AnchoredShape): readonly [ShapeAxis, ShapeAxis] {
+  const { properties } = shape;
+  const axis = (
+    frames: readonly string[],
+    places: readonly (string | undefined)[],
+    [frameProperty, placeProperty]: readonly [number, number],
+    stated: number,
+    offset: number,
+  ): ShapeAxis => {
+    const align = places[properties.number(placeProperty) ?? 0];
+    const relativeFrom = frames[properties.number(frameProperty) ?? stated] ?? "page";
+    return { relativeFrom, offset, ...(align !== undefined && { align }) };
+  };
+  const { horizontalFrame, horizontalPlace, verticalFrame, verticalPlace } = artProperty;
+  return [
+    axis(
+      ...([horizontalFrames, horizontalPlaces, [horizontalFrame, horizontalPlace]] as const),
+      ...([(flags >> 1) & 3, frame.left] as const),
+    ),
+    axis(
+      ...([verticalFrames, verticalPlaces, [verticalFrame, verticalPlace]] as const),
+      ...([(flags >> 3) & 3, frame.top] as const),
+    ),
+  ];
+}
+
+function positions(place: AnchoredShape): readonly XmlElement[] {
+  return axesOf(place).map(({ relativeFrom, align, offset }, index) =>
+    element(index === 0 ? "wp:positionH" : "wp:positionV", { relativeFrom }, [
+      align === undefined
+        ? element("wp:posOffset", {}, String(Math.round(offset)))
+        : element("wp:align", {}, align),
+    ]),
+  );
+}
+
+const wrapKinds = ["Square", "TopAndBottom", "Square", "None", "Tight", "Through"];
+const wrapSides = ["bothSides", "left", "right", "largest"];
+const usualDistance = 114_300;
+
+export function isBehindText({ shape, flags }: AnchoredShape): boolean {
+  const isPlain = wrapKinds[(flags >> 5) & 0xf] === "None";
+  return isPlain && (shape.properties.isOn(artSwitch.isBehindText) ?? (flags & 0x4000) !== 0);
+}
+
+function anchorAttributes(place: AnchoredShape) {
+  const { properties } = place.shape;
+  return {
+    behindDoc: isBehindText(place),
+    relativeHeight: place.order + 1,
+    distL: properties.number(artProperty.wrapLeft) ?? usualDistance,
+    distR: properties.number(artProperty.wrapRight) ?? usualDistance,
+    distT: properties.number(artProperty.wrapTop) ?? 0,
+    distB: properties.number(artProperty.wrapBottom) ?? 0,
+  };
+}
+
+function wrapMarkup({ shape, flags }: AnchoredShape): XmlElement {
+  const kind = wrapKinds[(flags >> 5) & 0xf] ?? "None";
+  const side = wrapSides[(flags >> 9) & 0xf];
+  const points = shape.properties.list(artProperty.wrapPoints, 8).flatMap((point) => {
+    if (point.byteLength < 8) return [];
+    return element("wp:lineTo", { x: point.getInt32(0, true), y: point.getInt32(4, true) });
+  });
+  const hasSides = kind !== "None" && kind !== "TopAndBottom";
+  return element(
+    `wp:wrap${kind}`,
+    hasSides ? { wrapText: side } : {},
+    points.length > 0 ? [element("wp:wrapPolygon", {}, points)] : [],
+  );
+}

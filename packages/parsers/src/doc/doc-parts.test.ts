@@ -1,0 +1,133 @@
+// A file that another program saved, read as its viewer reads it.
+
+import { readFileSync } from "node:fs";
+import type { DocModel } from "@orvane/core/models/word-document";
+import { expect, test } from "vitest";
+import { CompoundFile } from "../compound/compound-file.ts";
+import { paragraphsOf, textOf, textRuns } from "../docx/document.fixture.ts";
+import { DocumentReader } from "../docx/document.ts";
+import { DocumentFile } from "../docx/document-file.ts";
+import { DocParts } from "./doc-parts.ts";
+
+const file = new Uint8Array(readFileSync(new URL("fixtures/plan.doc", import.meta.url)));
+
+function read(bytes: Uint8Array): DocModel & { readonly parts: DocParts } {
+  const parts = new DocParts(CompoundFile.open(bytes)!, 1);
+  const reader = new DocumentReader(new DocumentFile(parts));
+  const frame = reader.readFrame();
+  return { ...frame, body: [...reader.readBody()], parts };
+}
+
+const plan = read(file);
+const paragraphs = paragraphsOf(plan);
+const paragraphWith = (text: string) => paragraphs.find((one) => textOf(one).includes(text))!;
+
+test("reads text with its styles and looks", () => {
+  expect(paragraphs[0]).toMatchObject({
+    ...{ bookmarkStarts: ["top"], defaultFontSize: 16 },
+    runs: [{ text: "Quarterly plan", color: "2E74B5" }],
+  });
+  const looks = textRuns(paragraphs[1]!).slice(1);
+  expect(looks).toMatchObject([
+    { text: "bold ", bold: true },
+    { text: "italic ", italic: true },
+    { text: "both ", bold: true, italic: true, color: "CC0000" },
+    { text: "under", underlineStyle: "double", underlineColor: "00AA00" },
+    { text: " big", fontSize: 18 },
+    { text: "H" },
+    { text: "2", vertAlign: "subscript" },
+    { text: "O, E=mc" },
+    { text: "2", vertAlign: "superscript" },
+    { text: " marked", highlight: "FFFF00" },
+    { text: " code", fontFamily: "Liberation Mono", fontSize: 9 },
+    { text: " small caps", smallCaps: true },
+    { text: " struck", strikethrough: true },
+    { text: " Grüße, 東京 и мир" },
+  ]);
+});
+
+test("reads lists, links, notes, comments and changes", () => {
+  const labels = ["Two", "Inner b", "Deep", "Three", "Dot"].map(
+    (text) => paragraphWith(text).numbering?.text,
+  );
+  expect(labels).toEqual(["1.", "1.b)", "(I)", "2.", "\uf0b7"]);
+  expect(paragraphWith("a link").runs).toMatchObject([
+    { text: "a link", hyperlink: "https://example.org/a?b=1" },
+    { text: " and " },
+    { text: "back to the top", hyperlinkAnchor: "top" },
+    { text: " with a note" },
+    { text: "1", noteRef: { kind: "footnote", id: "0" } },
+    { text: " and another" },
+    { text: "2", noteRef: { kind: "footnote", id: "1" } },
+    { text: "." },
+  ]);
+  expect(plan.footnotes).toMatchObject([
+    { content: [{ runs: [{ noteRef: {} }, { text: "First note with some text." }] }] },
+    { content: [{ runs: [{ noteRef: {} }, { text: "Second note." }] }] },
+  ]);
+  const commented = paragraphWith("commented words");
+  expect(commented.commentMarks?.map(({ kind }) => kind)).toEqual([
+    "rangeStart",
+    "rangeEnd",
+    "reference",
+  ]);
+  expect(plan.comments).toMatchObject([{ author: "Ann Lee", paragraphs: ["Is this right?"] }]);
+  expect(textRuns(commented).map(({ text, revision }) => [text, revision?.kind])).toEqual([
+    ["commented words", undefined],
+    [" then ", undefined],
+    ["inserted ", "insertion"],
+    ["deleted ", "deletion"],
+    ["end", undefined],
+  ]);
+});
+
+test("reads tables with joined cells, and tables within them", () => {
+  const table = plan.body.find((block) => block.type === "table");
+  expect(table?.colWidths).toEqual([150, 150, 150]);
+  expect(table?.rows).toMatchObject([
+    { isHeader: true, cells: [{ colSpan: 2, background: "DDEEFF" }, { background: "DDEEFF" }] },
+    { cells: [{ vMerge: true, vAlign: "center" }, {}, {}] },
+    { cells: [{ vMerge: false }, {}, { content: [{}, { type: "table" }, {}] }] },
+    { height: 40, heightRule: "exact", cells: [{ vAlign: "bottom" }, {}, {}] },
+  ]);
+  expect(table?.rows[0]?.cells[0]?.borders?.top).toMatchObject({ width: 1, color: "336699" });
+});
+
+test("reads pictures in the text and beside it", () => {
+  const pictures = paragraphs.flatMap(({ runs }) => runs.filter(({ type }) => type === "image"));
+  expect(pictures).toMatchObject([
+    { widthPt: 135, heightPt: 90, mimeType: "image/png" },
+    {
+      ...{ widthPt: 112.45, heightPt: 74.95, mimeType: "image/png" },
+      __anchorAcquisition: {
+        horizontal: { relativeFrom: "column" },
+        wrap: { kind: "square", side: "bothSides" },
+      },
+    },
+  ]);
+  const signature = pictures.map((picture) =>
+    picture.type === "image" ? [...plan.parts.read(picture.imagePath)].slice(1, 4) : [],
+  );
+  expect(signature).toEqual([
+    [80, 78, 71],
+    [80, 78, 71],
+  ]);
+});
+
+test("reads sections with their headers and footers", () => {
+  const first = plan.body.find((block) => block.type === "sectionBreak");
+  const headers = [first?.headers, plan.headers].map((set) =>
+    [set?.first, set?.default].map((story) => story && textOf(paragraphsOf(story)[0]!)),
+  );
+  expect(first?.titlePage).toBe(true);
+  expect(headers).toEqual([
+    ["First header", "Running header"],
+    ["", "Second section"],
+  ]);
+  expect(plan.section).toMatchObject({ pageWidth: 841.9, columns: { count: 2, sep: true } });
+  expect(plan.footers?.default?.body).toMatchObject([
+    {
+      runs: [{ text: "Page " }, { fieldType: "page" }, { text: " of " }, { fieldType: "numPages" }],
+    },
+  ]);
+});

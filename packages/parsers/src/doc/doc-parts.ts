@@ -1,0 +1,119 @@
+// A .doc as the readers of markup see it: the parts that a newer file would have, made of
+// what the older one stores. Each part is made when it is asked for.
+
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import type { CompoundFile } from "../compound/compound-file.ts";
+import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { readComments, readHeaderStories, readNotes, readThreads } from "./attached-stories.ts";
+import { PlaceList, storedList } from "./file-header.ts";
+import { readFormData } from "./form-data.ts";
+import { readLists } from "./lists.ts";
+import { PictureParts } from "./picture-parts.ts";
+import { readSection } from "./section-markup.ts";
+import { readSettings, type SettingFacts } from "./settings-markup.ts";
+import { StoredDocument } from "./stored-document.ts";
+import { StoryBuilder } from "./story-builder.ts";
+import { readMarks } from "./text-marks.ts";
+import { TextSigns } from "./text-signs.ts";
+
+const mainPart = "document";
+const sectionBytes = 12;
+
+export class DocParts implements OfficeParts {
+  readonly usage = noResourceUsage;
+  readonly partNames = [];
+  private readonly settings: SettingFacts;
+  private readonly pictures = new PictureParts();
+  private readonly makers: ReadonlyMap<string, () => XmlElement>;
+  private readonly links: readonly Relationship[];
+
+  constructor(file: CompoundFile, limitScale: number) {
+    const document = new StoredDocument(file, limitScale);
+    const { header, names, fonts, styles } = document;
+    this.settings = readSettings(header.list(storedList.settings), header.facts.isEastAsian);
+    const headers = readHeaderStories(header);
+    const sections = readSections(document, headers.references);
+    const sectionEnds = new Map(sections.slice(0, -1));
+    const signs = new TextSigns(document, this.pictures, (range) => builder.build(range));
+    const builder = new StoryBuilder(document, {
+      marks: readMarks(header),
+      sectionEnd: (letter) => sectionEnds.get(letter),
+      objectAt: (letter, code, facts) => signs.read(letter, code, facts),
+      formData: (place) => readFormData(document.data, place),
+    });
+    const read = builder.build.bind(builder);
+    const readMain = () => {
+      const [, last] = sections.at(-1) ?? [];
+      const body = element("w:body", {}, [...read(header.range("main")), last]);
+      return element("w:document", {}, [body]);
+    };
+    this.makers = new Map([
+      [mainPart, readMain],
+      ["styles", () => styles.markup(names)],
+      ["numbering", () => element("w:numbering", {}, readLists(header, names))],
+      ["settings", () => this.settings.markup],
+      [
+        "fontTable",
+        () =>
+          element(
+            "w:fonts",
+            {},
+            fonts.map(({ markup }) => markup),
+          ),
+      ],
+      ["footnotes", () => readNotes(header, "footnote", headers.lines, read)],
+      ["endnotes", () => readNotes(header, "endnote", headers.lines, read)],
+      ["comments", () => readComments(header, read)],
+      ["commentsExtended", () => readThreads(header)],
+      ...Array.from(headers.parts, ([part, range]): [string, () => XmlElement] => [
+        part,
+        () => element("w:hdr", {}, read(range)),
+      ]),
+    ]);
+    this.links = Array.from(this.makers.keys(), (part) => ({ id: part, kind: part, part }));
+  }
+
+  beginOperation(): void {}
+
+  readXml(part: string): XmlElement {
+    const make = this.makers.get(part);
+    if (!make) throw new Error(`The document has no part ${part}`);
+    return make();
+  }
+
+  /** Pictures are found while the text is read, which is before its links are asked for. */
+  relationshipsOf(part: string): Relationships {
+    const root = { id: mainPart, kind: "officeDocument", part: mainPart };
+    return new Relationships(part === "" ? [root] : [...this.links, ...this.pictures.links]);
+  }
+
+  read(part: string): Uint8Array<ArrayBuffer> {
+    return this.pictures.read(part);
+  }
+
+  pictureTypeOf(part: string): string {
+    return this.pictures.typeOf(part);
+  }
+
+  /** The author left the changes visible, for print too. */
+  get showsRevisions(): boolean {
+    return this.settings.showsRevisions;
+  }
+}
+
+/** Each with its last letter. */
+function readSections(
+  { header }: StoredDocument,
+  references: readonly (readonly XmlElement[])[],
+): readonly (readonly [letter: number, markup: XmlElement])[] {
+  const stored = new PlaceList(header.list(storedList.sections), sectionBytes);
+  return Array.from({ length: stored.length }, (_, index) => {
+    const at = stored.entry(index).long(2);
+    const modifiers = header.main.part(at + 2, header.main.word(at));
+    const properties = readSection(modifiers.bytes);
+    const markup = element("w:sectPr", {}, [...(references[index] ?? []), ...properties]);
+    return [stored.place(index + 1) - 1, markup];
+  });
+}

@@ -1,0 +1,158 @@
+// The header of a .doc: how long each of its texts is, and where everything else lies in
+// the table stream. Texts follow one another in one count of letters.
+
+import { OoxmlError } from "@orvane/core/errors/coded-errors";
+import { StreamBytes } from "./stream-bytes.ts";
+
+/** Pairs of a place and a size, by their number in the header. */
+const firstPlace = 154;
+
+export const storedList = {
+  styles: 1,
+  footnoteReferences: 2,
+  footnotes: 3,
+  commentReferences: 4,
+  comments: 5,
+  sections: 6,
+  headers: 11,
+  runPages: 12,
+  paragraphPages: 13,
+  fonts: 15,
+  bookmarkNames: 21,
+  bookmarkStarts: 22,
+  bookmarkEnds: 23,
+  settings: 31,
+  pieces: 33,
+  commentAuthors: 36,
+  commentMarkNames: 37,
+  drawnObjects: 40,
+  headerDrawnObjects: 41,
+  commentStarts: 42,
+  commentEnds: 43,
+  endnoteReferences: 46,
+  endnotes: 47,
+  drawings: 50,
+  revisionAuthors: 51,
+  boxes: 56,
+  headerBoxes: 58,
+  lists: 73,
+  listOverrides: 74,
+  commentFacts: 112,
+} as const;
+
+export interface TextRange {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** In the order in which their letters are counted. */
+const stories = [
+  ["main", 76],
+  ["footnotes", 80],
+  ["headers", 84],
+  ["macros", 88],
+  ["comments", 92],
+  ["endnotes", 96],
+  ["boxes", 100],
+  ["headerBoxes", 104],
+] as const;
+
+export type StoryName = (typeof stories)[number][0];
+
+const signature = 0xa5ec;
+/** Of the first edition that stores letters and styles as all later ones do. */
+const oldestVersion = 0xc0;
+const headerBytes = 898;
+
+export interface HeaderFacts {
+  readonly isEncrypted: boolean;
+  /** In the oldest way, which hides more than it protects. */
+  readonly isObfuscated: boolean;
+  readonly key: number;
+  readonly tableStream: string;
+  readonly isEastAsian: boolean;
+}
+
+/** Stands before everything that a password may hide. */
+export function readHeaderFacts(stream: StreamBytes): HeaderFacts {
+  const [mark, version] = [stream.word(0), stream.word(2)];
+  if (mark !== signature || version < oldestVersion) {
+    const isOlder = mark === signature || (mark >= 0xa5db && mark < signature);
+    if (!isOlder) throw new Error("The stream holds no text document");
+    throw new OoxmlError(
+      "legacy-binary-format",
+      "The document is older than 1997. Save it in a newer format to see it here.",
+    );
+  }
+  const flags = stream.word(10);
+  return {
+    isEncrypted: (flags & 0x100) !== 0,
+    isObfuscated: (flags & 0x8000) !== 0,
+    key: stream.long(14),
+    tableStream: flags & 0x200 ? "1Table" : "0Table",
+    isEastAsian: (flags & 0x4000) !== 0,
+  };
+}
+
+export class FileHeader {
+  private readonly ranges = new Map<StoryName, TextRange>();
+
+  constructor(
+    /** The stream that begins with the header; the text lies there as well. */
+    readonly main: StreamBytes,
+    readonly facts: HeaderFacts,
+    readonly table: StreamBytes,
+  ) {
+    if (main.length < headerBytes) throw new Error("The document ends within its header");
+    let start = 0;
+    for (const [name, at] of stories) {
+      const end = start + Math.max(0, main.signedLong(at));
+      this.ranges.set(name, { start, end });
+      start = end;
+    }
+  }
+
+  range(story: StoryName): TextRange {
+    return this.ranges.get(story) ?? { start: 0, end: 0 };
+  }
+
+  /** Empty where the file has none. */
+  list(number: number): StreamBytes {
+    const at = firstPlace + number * 8;
+    // Older editions have shorter headers; behind them lies text.
+    const isStated = number < this.main.word(firstPlace - 2);
+    return isStated ? this.table.part(this.main.long(at), this.main.long(at + 4)) : nothing;
+  }
+
+  /** From the beginning of a list to the end of the stream. */
+  listAndBeyond(number: number): StreamBytes {
+    const at = this.main.long(firstPlace + number * 8);
+    return this.list(number).length === 0 ? nothing : this.table.part(at, this.table.length);
+  }
+}
+
+const nothing = new StreamBytes(new Uint8Array());
+
+/**
+ * A list that goes with places in the text: all places first, one more than there are
+ * entries, and then the entries, which all have one size.
+ */
+export class PlaceList {
+  readonly length: number;
+
+  constructor(
+    private readonly stored: StreamBytes,
+    private readonly entryBytes: number,
+  ) {
+    this.length = Math.max(0, Math.floor((stored.length - 4) / (4 + entryBytes)));
+  }
+
+  place(index: number): number {
+    return this.stored.long(index * 4);
+  }
+
+  entry(index: number): StreamBytes {
+    const at = (this.length + 1) * 4 + index * this.entryBytes;
+    return this.stored.part(at, this.entryBytes);
+  }
+}

@@ -1,0 +1,325 @@
+// What a row of modifiers says about a paragraph, as the content of a `w:pPr`, and what it
+// says about the paragraph's place in a table.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { readModifiers } from "./modifiers.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
+import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
+
+export interface ParagraphFacts {
+  readonly properties: readonly XmlElement[];
+  /** How many tables it stands in. */
+  readonly depth: number;
+  /** Ends a cell of an inner table; those of outer ones end with a sign. */
+  readonly endsInnerCell: boolean;
+  /** Stands for the end of a row, and holds what the row looks like. */
+  readonly endsRow: boolean;
+  /** The number of a list in the way of the oldest files, in its stored form. */
+  readonly olderList?: StreamBytes;
+}
+
+const switches: ReadonlyMap<number, string> = new Map([
+  [0x2405, "keepLines"],
+  [0x2406, "keepNext"],
+  [0x2407, "pageBreakBefore"],
+  [0x2431, "widowControl"],
+  [0x2433, "kinsoku"],
+  [0x2434, "wordWrap"],
+  [0x2435, "overflowPunct"],
+  [0x2437, "autoSpaceDE"],
+  [0x2438, "autoSpaceDN"],
+  [0x2441, "bidi"],
+  [0x2447, "snapToGrid"],
+  [0x2448, "adjustRightInd"],
+  [0x246d, "contextualSpacing"],
+]);
+
+const sides: ReadonlyMap<number, string> = new Map([
+  [0x6424, "top"],
+  [0x6425, "left"],
+  [0x6426, "bottom"],
+  [0x6427, "right"],
+  [0x6428, "between"],
+  [0x6629, "bar"],
+  [0xc64e, "top"],
+  [0xc64f, "left"],
+  [0xc650, "bottom"],
+  [0xc651, "right"],
+  [0xc652, "between"],
+  [0xc653, "bar"],
+]);
+const firstNewSide = 0xc64e;
+
+/** By the reading direction, unless the file only knows sides. */
+const alignments = ["left", "center", "right", "both", "distribute"];
+const kashidas = ["mediumKashida", "both", "highKashida", "lowKashida", "thaiDistribute"];
+const turned: Readonly<Record<string, string>> = { left: "right", right: "left" };
+
+type Attributes = Record<string, string | number | boolean | undefined>;
+
+export function readParagraph(bytes: Uint8Array): ParagraphFacts {
+  const reader = new ParagraphReader();
+  for (const { code, value } of readModifiers(bytes)) reader.take(code, value);
+  return reader.facts();
+}
+
+class ParagraphReader {
+  private readonly settings = new Map<string, XmlElement>();
+  private readonly indents: Attributes = {};
+  /** Of the paper's left and right, whatever the reading direction. */
+  private readonly paperIndents: Attributes = {};
+  private readonly spacing: Attributes = {};
+  private readonly frame = new FrameReader();
+  private readonly borders = new Map<string, XmlElement>();
+  private readonly tabs: XmlElement[] = [];
+  private alignment: string | undefined;
+  private paperAlignment: string | undefined;
+  private isRightToLeft = false;
+  private list: number | undefined;
+  private level: number | undefined;
+  private olderList: StreamBytes | undefined;
+  private depth = 0;
+  private isInTable = false;
+  private endsInnerCell = false;
+  private endsRow = false;
+
+  take(code: number, value: StreamBytes): void {
+    const isOn = value.byte(0) !== 0;
+    const name = switches.get(code);
+    if (name !== undefined) {
+      if (name === "bidi") this.isRightToLeft = isOn;
+      this.settings.set(name, setting(name, isOn));
+      return;
+    }
+    const side = sides.get(code);
+    if (side !== undefined) {
+      this.borders.set(side, borderMarkup(side, value, 0, code >= firstNewSide));
+      return;
+    }
+    switch (code) {
+      case 0x2403:
+        this.paperAlignment = alignments[value.byte(0)];
+        break;
+      case 0x2461: {
+        const stated = value.byte(0);
+        this.alignment = alignments[stated] ?? kashidas[stated - alignments.length];
+        break;
+      }
+      case 0x260a:
+        this.level = value.byte(0);
+        break;
+      case 0x460b:
+        this.list = value.signedWord(0);
+        break;
+      case 0xc63e:
+        this.olderList = value;
+        break;
+      case 0x840e:
+        this.paperIndents["w:right"] = value.signedWord(0);
+        break;
+      case 0x840f:
+        this.paperIndents["w:left"] = value.signedWord(0);
+        break;
+      case 0x845d:
+        this.indents["w:right"] = value.signedWord(0);
+        break;
+      case 0x845e:
+        this.indents["w:left"] = value.signedWord(0);
+        break;
+      case 0x8411:
+      case 0x8460:
+        this.indents["w:firstLine"] = value.signedWord(0);
+        break;
+      case 0x4455:
+        this.indents["w:rightChars"] = value.signedWord(0) || undefined;
+        break;
+      case 0x4456:
+        this.indents["w:leftChars"] = value.signedWord(0) || undefined;
+        break;
+      case 0x4457:
+        this.indents["w:firstLineChars"] = value.signedWord(0) || undefined;
+        break;
+      case 0xa413:
+        this.spacing["w:before"] = value.word(0);
+        break;
+      case 0xa414:
+        this.spacing["w:after"] = value.word(0);
+        break;
+      case 0x245b:
+        this.spacing["w:beforeAutospacing"] = isOn;
+        break;
+      case 0x245c:
+        this.spacing["w:afterAutospacing"] = isOn;
+        break;
+      case 0x6412:
+        this.takeLineHeight(value.signedWord(0), value.word(2) !== 0);
+        break;
+      case 0xc60d:
+        this.takeTabs(value, 2);
+        break;
+      case 0xc615:
+        this.takeTabs(value, 4);
+        break;
+      case 0x442d:
+        this.settings.set("shd", olderShadingMarkup(value.word(0)));
+        break;
+      case 0xc64d:
+        this.settings.set("shd", shadingMarkup(value));
+        break;
+      case 0x2416:
+        this.isInTable = isOn;
+        break;
+      case 0x6649:
+        this.depth = value.signedLong(0);
+        break;
+      case 0x244b:
+        this.endsInnerCell = isOn;
+        break;
+      case 0x2417:
+      case 0x244c:
+        this.endsRow ||= isOn;
+        break;
+      default:
+        this.frame.take(code, value);
+    }
+  }
+
+  /** In 240ths of a line, or a height in which a negative number is not to be exceeded. */
+  private takeLineHeight(height: number, countsLines: boolean): void {
+    this.spacing["w:line"] = countsLines ? height : Math.abs(height);
+    this.spacing["w:lineRule"] = countsLines ? "auto" : height < 0 ? "exact" : "atLeast";
+  }
+
+  /** Stops that are removed come first, then those that are added, with their kinds. */
+  private takeTabs(value: StreamBytes, removedBytes: number): void {
+    const removed = value.byte(0);
+    for (let index = 0; index < removed; index++) {
+      this.addTab("clear", value.signedWord(1 + index * 2));
+    }
+    const at = 1 + removed * removedBytes;
+    const added = value.byte(at);
+    for (let index = 0; index < added; index++) {
+      const kind = value.byte(at + 1 + added * 2 + index);
+      this.addTab(tabKinds[kind & 7], value.signedWord(at + 1 + index * 2), leaders[kind >> 3]);
+    }
+  }
+
+  private addTab(kind: string | undefined, place: number, leader?: string): void {
+    this.tabs.push(
+      element("w:tab", { "w:val": kind ?? "left", "w:pos": place, "w:leader": leader }),
+    );
+  }
+
+  facts(): ParagraphFacts {
+    const { endsInnerCell, endsRow, olderList } = this;
+    const properties = [...this.settings.values(), ...this.grouped()];
+    const depth = this.isInTable ? Math.max(1, this.depth) : Math.max(0, this.depth);
+    return { properties, depth, endsInnerCell, endsRow, ...(olderList && { olderList }) };
+  }
+
+  private *grouped(): Generator<XmlElement> {
+    const jc = this.alignment ?? this.turn(this.paperAlignment);
+    if (jc !== undefined) yield setting("jc", jc);
+    const indents = { ...this.turnedIndents(), ...this.indents };
+    if (Object.keys(indents).length > 0) yield element("w:ind", indents);
+    if (Object.keys(this.spacing).length > 0) yield element("w:spacing", this.spacing);
+    if (this.tabs.length > 0) yield element("w:tabs", {}, this.tabs);
+    if (this.borders.size > 0) yield element("w:pBdr", {}, [...this.borders.values()]);
+    const { level, list } = this;
+    if (level !== undefined || list !== undefined) {
+      yield element("w:numPr", {}, [
+        ...(level === undefined ? [] : [setting("ilvl", level)]),
+        // Numbers below 0 take a paragraph out of its list.
+        ...(list === undefined ? [] : [setting("numId", Math.max(0, list))]),
+      ]);
+    }
+    const frame = this.frame.markup();
+    if (frame) yield frame;
+  }
+
+  /** What lies at the paper's left is where lines of such text end. */
+  private turn(side: string | undefined): string | undefined {
+    return this.isRightToLeft ? (turned[side ?? ""] ?? side) : side;
+  }
+
+  private turnedIndents(): Attributes {
+    const { "w:left": left, "w:right": right } = this.paperIndents;
+    return {
+      ...(left !== undefined && { [this.isRightToLeft ? "w:right" : "w:left"]: left }),
+      ...(right !== undefined && { [this.isRightToLeft ? "w:left" : "w:right"]: right }),
+    };
+  }
+}
+
+const tabKinds = ["left", "center", "right", "decimal", "bar", "num"];
+const leaders = [undefined, "dot", "hyphen", "underscore", "heavy", "middleDot"];
+
+export const horizontalFrames = ["text", "margin", "page"];
+export const verticalFrames = ["margin", "page", "text"];
+/** Negative numbers, four apart, stand for places that follow the frame. */
+const horizontalPlaces = ["left", "center", "right", "inside", "outside"];
+const verticalPlaces = ["inline", "top", "center", "bottom", "inside", "outside"];
+
+/** A place by its name, or a length, of which files store one more. */
+export function readPlace(
+  stated: number,
+  [lengthName, placeName]: readonly [string, string],
+  isHorizontal: boolean,
+): Attributes {
+  const names = isHorizontal ? horizontalPlaces : verticalPlaces;
+  const name = stated <= 0 && stated % 4 === 0 ? names[-stated / 4] : undefined;
+  return name === undefined ? { [lengthName]: stated - 1 } : { [placeName]: name };
+}
+
+const wraps = ["auto", "notBeside", "around", "none", "tight", "through"];
+const dropCaps = ["none", "drop", "margin"];
+
+/** A paragraph may stand in a frame beside the text. */
+class FrameReader {
+  private readonly attributes: Attributes = {};
+
+  take(code: number, value: StreamBytes): void {
+    const { attributes } = this;
+    switch (code) {
+      case 0x261b:
+        attributes["w:vAnchor"] = verticalFrames[(value.byte(0) >> 4) & 3];
+        attributes["w:hAnchor"] = horizontalFrames[value.byte(0) >> 6];
+        break;
+      case 0x8418:
+        Object.assign(attributes, readPlace(value.signedWord(0), ["w:x", "w:xAlign"], true));
+        break;
+      case 0x8419:
+        Object.assign(attributes, readPlace(value.signedWord(0), ["w:y", "w:yAlign"], false));
+        break;
+      case 0x841a:
+        attributes["w:w"] = value.word(0);
+        break;
+      case 0x442b: {
+        const height = value.word(0);
+        attributes["w:h"] = height & 0x7fff;
+        attributes["w:hRule"] = height === 0 ? "auto" : height & 0x8000 ? "atLeast" : "exact";
+        break;
+      }
+      case 0x2423:
+        attributes["w:wrap"] = wraps[value.byte(0)];
+        break;
+      case 0x442c:
+        attributes["w:dropCap"] = dropCaps[value.byte(0) & 7];
+        attributes["w:lines"] = value.byte(0) >> 3;
+        break;
+      case 0x842e:
+        attributes["w:vSpace"] = value.word(0);
+        break;
+      case 0x842f:
+        attributes["w:hSpace"] = value.word(0);
+        break;
+    }
+  }
+
+  markup(): XmlElement | undefined {
+    return Object.keys(this.attributes).length > 0
+      ? element("w:framePr", this.attributes)
+      : undefined;
+  }
+}

@@ -1,0 +1,88 @@
+// What letters and paragraphs look like lies in pages of 512 bytes. A page covers a stretch
+// of the stream and tells, for each part of it, where in the page its modifiers stand.
+
+import type { PlaceList } from "./file-header.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
+
+export interface PropertyRun {
+  /** Places in the stream. */
+  readonly start: number;
+  readonly end: number;
+  /** Runs that look alike share them. */
+  readonly stored: Uint8Array;
+}
+
+const pageBytes = 512;
+const plain = new Uint8Array();
+
+/** What follows each place in a page, and where the modifiers are found by it. */
+interface PageShape {
+  readonly entryBytes: number;
+  readonly find: (page: StreamBytes, at: number) => readonly [from: number, size: number];
+}
+
+export const runPages: PageShape = {
+  entryBytes: 1,
+  find: (page, at) => [at + 1, page.byte(at)],
+};
+
+export const paragraphPages: PageShape = {
+  entryBytes: 13,
+  /** Counted in words; one byte more where the first count is 0. */
+  find: (page, at) => {
+    const words = page.byte(at);
+    return words === 0 ? [at + 2, 2 * page.byte(at + 1)] : [at + 1, 2 * words - 1];
+  },
+};
+
+export class PropertyRuns {
+  private readonly runs: PropertyRun[] = [];
+  private last = 0;
+
+  constructor(main: StreamBytes, pages: PlaceList, shape: PageShape) {
+    const read = new Set<number>();
+    for (let index = 0; index < pages.length; index++) {
+      const number = pages.entry(index).long(0) & 0x3fffff;
+      if (read.has(number)) continue;
+      read.add(number);
+      this.readPage(main.part(number * pageBytes, pageBytes), shape);
+    }
+    this.runs.sort((one, other) => one.start - other.start);
+  }
+
+  private readPage(page: StreamBytes, { entryBytes, find }: PageShape): void {
+    if (page.length < pageBytes) return;
+    const count = page.byte(pageBytes - 1);
+    const known = new Map<number, Uint8Array>();
+    for (let index = 0; index < count; index++) {
+      const at = 2 * page.byte((count + 1) * 4 + index * entryBytes);
+      let stored = known.get(at);
+      if (!stored) {
+        const [from, size] = at === 0 ? [0, 0] : find(page, at);
+        stored = size === 0 ? plain : page.part(from, size).bytes;
+        known.set(at, stored);
+      }
+      const [start, end] = [page.long(index * 4), page.long((index + 1) * 4)];
+      if (end > start) this.runs.push({ start, end, stored });
+    }
+  }
+
+  /** Around a place in the stream, or up to the next run behind it. */
+  at(place: number): PropertyRun {
+    const { runs } = this;
+    const known = runs[this.last];
+    if (known && place >= known.start && place < known.end) return known;
+    let [low, high] = [0, runs.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((runs[middle]?.start ?? 0) <= place) low = middle + 1;
+      else high = middle;
+    }
+    const found = runs[low - 1];
+    if (found && place < found.end) {
+      this.last = low - 1;
+      return found;
+    }
+    return { start: place, end: runs[low]?.start ?? Number.POSITIVE_INFINITY, stored: plain };
+  }
+}

@@ -1,0 +1,320 @@
+// What a row of a table looks like. The file states it behind the row's last cell, for the
+// row and for each of its cells; cells are named by their places in the row.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { readModifiers } from "./modifiers.ts";
+import { horizontalFrames, readPlace, verticalFrames } from "./paragraph-markup.ts";
+import { textFlow } from "./section-markup.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
+import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
+
+export interface CellFormat {
+  /** Twips from where the text beside the table begins. */
+  readonly left: number;
+  readonly right: number;
+  /** Joined with its neighbours; not 0. */
+  joining: number;
+  /** Content of a `w:tcPr`, by name. */
+  readonly settings: Map<string, XmlElement>;
+  readonly borders: Map<string, XmlElement>;
+  readonly margins: Map<string, XmlElement>;
+}
+
+export interface RowFormat {
+  readonly cells: readonly CellFormat[];
+  /** Content of a `w:trPr`. */
+  readonly settings: ReadonlyMap<string, XmlElement>;
+  /** Content of a `w:tblPr`, but for the indent; rows of one table usually agree. */
+  readonly table: ReadonlyMap<string, XmlElement>;
+  /** Half of the room between the texts of two cells. */
+  readonly margin: number;
+}
+
+const mostCells = 64;
+const cellBytes = 20;
+const borderSides = ["top", "left", "bottom", "right"];
+const allSides = [...borderSides, "tl2br", "tr2bl"];
+const tableSides = [...borderSides, "insideH", "insideV"];
+const verticalPlaces = ["top", "center", "bottom"];
+const justifications = ["left", "center", "right"];
+/** How a width counts. */
+const widthKinds = ["nil", "auto", "pct", "dxa"];
+
+export function readRow(bytes: Uint8Array): RowFormat {
+  const reader = new RowReader();
+  for (const { code, value } of readModifiers(bytes)) reader.take(code, value);
+  return reader.format();
+}
+
+class RowReader {
+  private cells: readonly CellFormat[] = [];
+  private readonly settings = new Map<string, XmlElement>();
+  private readonly table = new Map<string, XmlElement>([
+    ["tblLayout", element("w:tblLayout", { "w:type": "fixed" })],
+  ]);
+  private readonly margins = new Map<string, XmlElement>();
+  private readonly position: Record<string, string | number | undefined> = {};
+  private margin = 0;
+
+  take(code: number, value: StreamBytes): void {
+    const isOn = value.byte(0) !== 0;
+    switch (code) {
+      case 0xd608:
+        this.cells = readCells(value);
+        break;
+      case 0x9602:
+        this.margin = Math.max(0, value.signedWord(0));
+        this.setMargin("left", 3, this.margin);
+        this.setMargin("right", 3, this.margin);
+        break;
+      case 0x3403:
+      case 0x3466:
+        this.settings.set("cantSplit", setting("cantSplit", isOn));
+        break;
+      case 0x3404:
+        this.settings.set("tblHeader", setting("tblHeader", isOn));
+        break;
+      case 0x9407: {
+        const height = value.signedWord(0);
+        const rule = height < 0 ? "exact" : "atLeast";
+        const stated = { "w:val": Math.abs(height), "w:hRule": rule };
+        this.settings.set("trHeight", element("w:trHeight", stated));
+        break;
+      }
+      case 0x5400:
+      case 0x548a:
+        this.table.set("jc", setting("jc", justifications[value.word(0)]));
+        break;
+      case 0x560b:
+      case 0x5664:
+        this.table.set("bidiVisual", setting("bidiVisual", value.word(0) !== 0));
+        break;
+      case 0x563a:
+        this.table.set("tblStyle", setting("tblStyle", value.word(0)));
+        break;
+      case 0x740a: {
+        const look = value.word(2).toString(16).padStart(4, "0");
+        this.table.set("tblLook", setting("tblLook", look));
+        break;
+      }
+      case 0x3615: {
+        const type = isOn ? "autofit" : "fixed";
+        this.table.set("tblLayout", element("w:tblLayout", { "w:type": type }));
+        break;
+      }
+      case 0xf614:
+        this.table.set("tblW", widthMarkup("tblW", value.byte(0), value.signedWord(1)));
+        break;
+      case 0xd605:
+      case 0xd613:
+        this.table.set("tblBorders", readTableBorders(value, code === 0xd613));
+        break;
+      case 0xd634:
+        this.eachSide(value.byte(2), (side) => {
+          this.setMargin(side, value.byte(3), value.word(4));
+        });
+        break;
+      case 0xd633:
+        this.table.set(
+          "tblCellSpacing",
+          widthMarkup("tblCellSpacing", value.byte(3), value.word(4)),
+        );
+        break;
+      default:
+        if (!this.takePosition(code, value)) this.takeCells(code, value);
+    }
+  }
+
+  private setMargin(side: string, kind: number, width: number): void {
+    this.margins.set(side, widthMarkup(side, kind, width));
+  }
+
+  private eachSide(stated: number, act: (side: string) => void): void {
+    allSides.forEach((side, index) => {
+      if (stated & (1 << index)) act(side);
+    });
+  }
+
+  /** Of a table that text flows around. */
+  private takePosition(code: number, value: StreamBytes): boolean {
+    const { position } = this;
+    switch (code) {
+      case 0x360d:
+        position["w:vertAnchor"] = verticalFrames[(value.byte(0) >> 4) & 3];
+        position["w:horzAnchor"] = horizontalFrames[value.byte(0) >> 6];
+        return true;
+      case 0x940e:
+        Object.assign(position, readPlace(value.signedWord(0), ["w:tblpX", "w:tblpXSpec"], true));
+        return true;
+      case 0x940f:
+        Object.assign(position, readPlace(value.signedWord(0), ["w:tblpY", "w:tblpYSpec"], false));
+        return true;
+      case 0x9410:
+        position["w:leftFromText"] = value.word(0);
+        return true;
+      case 0x9411:
+        position["w:topFromText"] = value.word(0);
+        return true;
+      case 0x941e:
+        position["w:rightFromText"] = value.word(0);
+        return true;
+      case 0x941f:
+        position["w:bottomFromText"] = value.word(0);
+        return true;
+      case 0x3465:
+        this.table.set("tblOverlap", setting("tblOverlap", value.byte(0) ? "never" : "overlap"));
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  /** From the first to before the last that is named. */
+  private someCells(value: StreamBytes): readonly CellFormat[] {
+    return this.cells.slice(value.byte(0), value.byte(1));
+  }
+
+  private takeCells(code: number, value: StreamBytes): void {
+    const setAll = (name: string, markup: XmlElement) => {
+      for (const cell of this.someCells(value)) cell.settings.set(name, markup);
+    };
+    const shadeFrom = (first: number, size: number, shade: (at: number) => XmlElement) => {
+      const count = Math.floor(value.length / size);
+      for (const [index, cell] of this.cells.slice(first, first + count).entries()) {
+        cell.settings.set("shd", shade(index * size));
+      }
+    };
+    switch (code) {
+      case 0x5624:
+        for (const [index, cell] of this.someCells(value).entries()) {
+          cell.joining = index === 0 ? 1 : 2;
+        }
+        break;
+      case 0x7629:
+        setAll("textDirection", setting("textDirection", textFlow(value.word(2))));
+        break;
+      case 0xd62b: {
+        const cell = this.cells[value.byte(0)];
+        setVerticalJoining(cell?.settings, value.byte(1));
+        break;
+      }
+      case 0xd62c:
+        setAll("vAlign", setting("vAlign", verticalPlaces[value.byte(2)]));
+        break;
+      case 0xd635:
+        setAll("tcW", widthMarkup("tcW", value.byte(2), value.signedWord(3)));
+        break;
+      case 0xd639:
+        setAll("noWrap", setting("noWrap", value.byte(2) !== 0));
+        break;
+      case 0xd642:
+        setAll("hideMark", setting("hideMark", value.byte(2) !== 0));
+        break;
+      case 0xd62d:
+        setAll("shd", shadingMarkup(value, 2));
+        break;
+      case 0xd620:
+      case 0xd62f:
+        for (const cell of this.someCells(value)) {
+          this.eachSide(value.byte(2), (side) => {
+            cell.borders.set(side, borderMarkup(side, value, 3, code === 0xd62f));
+          });
+        }
+        break;
+      case 0xd632:
+        for (const cell of this.someCells(value)) {
+          this.eachSide(value.byte(2), (side) => {
+            cell.margins.set(side, widthMarkup(side, value.byte(3), value.word(4)));
+          });
+        }
+        break;
+      case 0xd609:
+        shadeFrom(0, 2, (at) => olderShadingMarkup(value.word(at)));
+        break;
+      case 0xd612:
+        shadeFrom(0, 10, (at) => shadingMarkup(value, at));
+        break;
+      case 0xd616:
+        shadeFrom(22, 10, (at) => shadingMarkup(value, at));
+        break;
+      case 0xd60c:
+        shadeFrom(44, 10, (at) => shadingMarkup(value, at));
+        break;
+      case 0xd61a:
+      case 0xd61b:
+      case 0xd61c:
+      case 0xd61d:
+        this.recolor(borderSides[code - 0xd61a] ?? "top", value);
+        break;
+    }
+  }
+
+  /** Borders are stored with numbered colours; their own follow for all cells at once. */
+  private recolor(side: string, value: StreamBytes): void {
+    for (const [index, cell] of this.cells.entries()) {
+      const border = cell.borders.get(side);
+      if (!border || index * 4 + 4 > value.length) continue;
+      const color = borderMarkup(side, value.part(index * 4, 4), 0, true).attributes.get("w:color");
+      const attributes = new Map([...border.attributes, ["w:color", color ?? "auto"]]);
+      cell.borders.set(side, { ...border, attributes });
+    }
+  }
+
+  format(): RowFormat {
+    const { cells, settings, margin, position } = this;
+    const table = new Map(this.table);
+    if (this.margins.size > 0) {
+      table.set("tblCellMar", element("w:tblCellMar", {}, [...this.margins.values()]));
+    }
+    if (Object.keys(position).length > 0) table.set("tblpPr", element("w:tblpPr", position));
+    return { cells, settings, table, margin };
+  }
+}
+
+function widthMarkup(name: string, kind: number, width: number): XmlElement {
+  return element(`w:${name}`, { "w:w": width, "w:type": widthKinds[kind] ?? "dxa" });
+}
+
+function readTableBorders(value: StreamBytes, isNew: boolean): XmlElement {
+  const size = isNew ? 8 : 4;
+  return element(
+    "w:tblBorders",
+    {},
+    tableSides.map((side, index) => borderMarkup(side, value, index * size, isNew)),
+  );
+}
+
+function setVerticalJoining(settings: Map<string, XmlElement> | undefined, stated: number): void {
+  if (stated === 0) settings?.delete("vMerge");
+  else settings?.set("vMerge", setting("vMerge", stated & 2 ? "restart" : "continue"));
+}
+
+/** The edges of all cells, and then the cells, as far as they are stored. */
+function readCells(value: StreamBytes): readonly CellFormat[] {
+  const count = Math.min(mostCells, value.byte(0));
+  const cellsAt = 1 + (count + 1) * 2;
+  return Array.from({ length: count }, (_, index) => {
+    const left = value.signedWord(1 + index * 2);
+    const right = Math.max(left, value.signedWord(3 + index * 2));
+    const stored = value.part(cellsAt + index * cellBytes, cellBytes);
+    const flags = stored.word(0);
+    const settings = new Map<string, XmlElement>();
+    setVerticalJoining(settings, (flags >> 5) & 3);
+    const flow = (flags >> 2) & 7;
+    if (flow !== 0) settings.set("textDirection", setting("textDirection", textFlow(flow)));
+    const place = (flags >> 7) & 3;
+    if (place !== 0) settings.set("vAlign", setting("vAlign", verticalPlaces[place]));
+    if (flags & 0x2000) settings.set("noWrap", setting("noWrap"));
+    if (flags & 0x4000) settings.set("hideMark", setting("hideMark"));
+    const borders = borderSides.flatMap((side, at): [string, XmlElement][] =>
+      stored.long(4 + at * 4) === 0 ? [] : [[side, borderMarkup(side, stored, 4 + at * 4)]],
+    );
+    return {
+      ...{ left, right, settings },
+      joining: flags & 3,
+      borders: new Map(borders),
+      margins: new Map(),
+    };
+  });
+}

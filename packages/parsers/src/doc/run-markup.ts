@@ -1,0 +1,326 @@
+// What a row of modifiers says about letters, as a `w:rPr`, and what it says about the
+// letters' meaning: a sign may stand for a picture, a note or the end of a field.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { languageTag } from "./languages.ts";
+import { readModifiers } from "./modifiers.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
+import {
+  borderMarkup,
+  numberedColor,
+  olderShadingMarkup,
+  readColor,
+  readDate,
+  setting,
+  shadingMarkup,
+} from "./word-markup.ts";
+
+export interface RunFacts {
+  /** A `w:rPr`. */
+  readonly look: XmlElement;
+  /** Its signs stand for something else. */
+  readonly isSpecial: boolean;
+  /** What a sign stands for lies here, in the stream of data. */
+  readonly data?: number;
+  /** That data belongs to a field and shows nothing. */
+  readonly isFieldData: boolean;
+  /** Of an embedded object; its picture follows on its own. */
+  readonly isObject: boolean;
+  /** A `w:sym`. */
+  readonly symbol?: XmlElement;
+  /** The attributes of a `w:ins` and a `w:del`. */
+  readonly insertion?: ReadonlyMap<string, string>;
+  readonly deletion?: ReadonlyMap<string, string>;
+}
+
+/** Names that a file keeps in lists. */
+export interface NameLists {
+  readonly font: (index: number) => string | undefined;
+  readonly author: (index: number) => string | undefined;
+  readonly characterStyle: (index: number) => string | undefined;
+}
+
+/** Whether the style below has a switch on. */
+export type SwitchBelow = (code: number) => boolean;
+
+const switches: ReadonlyMap<number, string> = new Map([
+  [0x0835, "b"],
+  [0x0836, "i"],
+  [0x0837, "strike"],
+  [0x0838, "outline"],
+  [0x0839, "shadow"],
+  [0x083a, "smallCaps"],
+  [0x083b, "caps"],
+  [0x083c, "vanish"],
+  [0x0854, "imprint"],
+  [0x0858, "emboss"],
+  [0x085c, "bCs"],
+  [0x085d, "iCs"],
+  [0x2a53, "dstrike"],
+]);
+
+/** What a switch may say besides on and off. */
+const asBelow = 0x80;
+const notAsBelow = 0x81;
+
+const underlines: Readonly<Record<number, string>> = {
+  1: "single",
+  2: "words",
+  3: "double",
+  4: "dotted",
+  6: "thick",
+  7: "dash",
+  9: "dotDash",
+  10: "dotDotDash",
+  11: "wave",
+  20: "dottedHeavy",
+  23: "dashedHeavy",
+  25: "dashDotHeavy",
+  26: "dashDotDotHeavy",
+  27: "wavyHeavy",
+  39: "dashLong",
+  43: "wavyDouble",
+  55: "dashLongHeavy",
+};
+
+const highlights = [
+  ...["none", "black", "blue", "cyan", "green", "magenta", "red", "yellow", "white", "darkBlue"],
+  ...["darkCyan", "darkGreen", "darkMagenta", "darkRed", "darkYellow", "darkGray", "lightGray"],
+];
+const heights = ["baseline", "superscript", "subscript"];
+const emphases = ["none", "dot", "comma", "circle", "underDot"];
+
+export function isSwitch(code: number): boolean {
+  return switches.has(code);
+}
+
+export function readRun(bytes: Uint8Array, names: NameLists, isOnBelow: SwitchBelow): RunFacts {
+  const reader = new RunReader(names, isOnBelow);
+  for (const { code, value } of readModifiers(bytes)) reader.take(code, value);
+  return reader.facts();
+}
+
+class RunReader {
+  /** By name: what is stated later replaces what was stated before. */
+  private readonly settings = new Map<string, XmlElement>();
+  private readonly fonts: Record<string, string | undefined> = {};
+  private readonly languages: Record<string, string | undefined> = {};
+  private readonly underline: Record<string, string | undefined> = {};
+  private readonly inserted = new Revision();
+  private readonly deleted = new Revision();
+  private isSpecial = false;
+  private isFieldData = false;
+  private isObject = false;
+  private data: number | undefined;
+  private symbol: XmlElement | undefined;
+
+  constructor(
+    private readonly names: NameLists,
+    private readonly isOnBelow: SwitchBelow,
+  ) {}
+
+  private set(name: string, value: string | number | boolean | undefined): void {
+    this.settings.set(name, setting(name, value));
+  }
+
+  take(code: number, value: StreamBytes): void {
+    const name = switches.get(code);
+    if (name !== undefined) {
+      this.takeSwitch(code, name, value.byte(0));
+      return;
+    }
+    switch (code) {
+      case 0x0800:
+        this.deleted.isMarked = value.byte(0) !== 0;
+        break;
+      case 0x0801:
+        this.inserted.isMarked = value.byte(0) !== 0;
+        break;
+      case 0x4804:
+        this.inserted.author = this.names.author(value.word(0));
+        break;
+      case 0x6805:
+        this.inserted.date = readDate(value.long(0));
+        break;
+      case 0x4863:
+        this.deleted.author = this.names.author(value.word(0));
+        break;
+      case 0x6864:
+        this.deleted.date = readDate(value.long(0));
+        break;
+      case 0x6a03:
+        this.data = value.long(0);
+        this.isSpecial = true;
+        break;
+      case 0x0806:
+        this.isFieldData = value.byte(0) !== 0;
+        break;
+      case 0x080a:
+        this.isObject = value.byte(0) !== 0;
+        break;
+      case 0x0855:
+        this.isSpecial = value.byte(0) !== 0;
+        break;
+      case 0x6a09: {
+        const font = this.names.font(value.word(0));
+        const char = value.word(2).toString(16).padStart(4, "0");
+        this.symbol = element("w:sym", { "w:font": font, "w:char": char });
+        this.isSpecial = true;
+        break;
+      }
+      case 0x4a30: {
+        const style = this.names.characterStyle(value.word(0));
+        if (style === undefined) this.settings.delete("rStyle");
+        else this.set("rStyle", style);
+        break;
+      }
+      case 0x2a33:
+        this.settings.clear();
+        break;
+      case 0x4a4f:
+        this.fonts["w:ascii"] = this.names.font(value.word(0));
+        break;
+      case 0x4a50:
+        this.fonts["w:eastAsia"] = this.names.font(value.word(0));
+        break;
+      case 0x4a51:
+        this.fonts["w:hAnsi"] = this.names.font(value.word(0));
+        break;
+      case 0x4a5e:
+        this.fonts["w:cs"] = this.names.font(value.word(0));
+        break;
+      case 0x286f:
+        this.fonts["w:hint"] = ["default", "eastAsia", "cs"][value.byte(0)];
+        break;
+      case 0x486d:
+      case 0x4873:
+        this.languages["w:val"] = languageTag(value.word(0));
+        break;
+      case 0x486e:
+      case 0x4874:
+        this.languages["w:eastAsia"] = languageTag(value.word(0));
+        break;
+      case 0x485f:
+        this.languages["w:bidi"] = languageTag(value.word(0));
+        break;
+      case 0x2a3e:
+        this.underline["w:val"] = underlines[value.byte(0)] ?? "none";
+        break;
+      case 0x6877:
+        this.underline["w:color"] = readColor(value);
+        break;
+      case 0x2a42:
+        this.set("color", numberedColor(value.byte(0)));
+        break;
+      case 0x6870:
+        this.set("color", readColor(value));
+        break;
+      case 0x2a0c:
+        this.set("highlight", highlights[value.byte(0)]);
+        break;
+      case 0x4a43:
+        this.set("sz", value.word(0));
+        break;
+      case 0x4a61:
+        this.set("szCs", value.word(0));
+        break;
+      case 0x4845:
+        this.set("position", value.signedWord(0));
+        break;
+      case 0x484b:
+        this.set("kern", value.word(0));
+        break;
+      case 0x4852:
+        this.set("w", value.word(0));
+        break;
+      case 0x8840:
+        this.set("spacing", value.signedWord(0));
+        break;
+      case 0x2a48:
+        this.set("vertAlign", heights[value.byte(0)]);
+        break;
+      case 0x2a34:
+        this.set("em", emphases[value.byte(0)]);
+        break;
+      case 0x085a:
+        this.set("rtl", value.byte(0) !== 0);
+        break;
+      case 0x0882:
+        this.set("cs", value.byte(0) !== 0);
+        break;
+      case 0x0868:
+        this.set("snapToGrid", value.byte(0) !== 0);
+        break;
+      case 0x6865:
+        this.settings.set("bdr", borderMarkup("bdr", value));
+        break;
+      case 0xca72:
+        this.settings.set("bdr", borderMarkup("bdr", value, 0, true));
+        break;
+      case 0x4866:
+        this.settings.set("shd", olderShadingMarkup(value.word(0)));
+        break;
+      case 0xca71:
+        this.settings.set("shd", shadingMarkup(value));
+        break;
+      case 0xca76: {
+        const fitting = { "w:val": value.long(0), "w:id": value.signedLong(4) };
+        this.settings.set("fitText", element("w:fitText", fitting));
+        break;
+      }
+      case 0xca78:
+        this.settings.set("eastAsianLayout", readEastAsianLayout(value));
+        break;
+    }
+  }
+
+  private takeSwitch(code: number, name: string, value: number): void {
+    if (value === asBelow) this.settings.delete(name);
+    else this.set(name, value === notAsBelow ? !this.isOnBelow(code) : value !== 0);
+  }
+
+  facts(): RunFacts {
+    const { data, symbol, isSpecial, isFieldData, isObject } = this;
+    const [insertion, deletion] = [this.inserted.markup(), this.deleted.markup()];
+    const grouped = [
+      ["w:rFonts", this.fonts],
+      ["w:lang", this.languages],
+      ["w:u", this.underline],
+    ] as const;
+    const look = element("w:rPr", {}, [
+      ...this.settings.values(),
+      ...grouped.flatMap(([name, attributes]) =>
+        Object.keys(attributes).length > 0 ? element(name, attributes) : [],
+      ),
+    ]);
+    return {
+      ...{ look, isSpecial, isFieldData, isObject },
+      ...(data !== undefined && { data }),
+      ...(symbol && { symbol }),
+      ...(insertion && { insertion }),
+      ...(deletion && { deletion }),
+    };
+  }
+}
+
+class Revision {
+  isMarked = false;
+  author: string | undefined;
+  date: string | undefined;
+
+  markup(): ReadonlyMap<string, string> | undefined {
+    if (!this.isMarked) return undefined;
+    return element("w:ins", { "w:author": this.author, "w:date": this.date }).attributes;
+  }
+}
+
+/** Signs that are turned, or set two in the room of one. */
+function readEastAsianLayout(value: StreamBytes): XmlElement {
+  const flags = value.byte(0);
+  return element("w:eastAsianLayout", {
+    ...(flags & 1 && { "w:vert": true }),
+    ...(flags & 2 && { "w:combine": true }),
+    ...(flags & 0x10 && { "w:vertCompress": true }),
+  });
+}

@@ -1,0 +1,97 @@
+// What a document says about itself as a whole, as the markup of a settings part.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
+import { numberFormat, setting } from "./word-markup.ts";
+
+export interface SettingFacts {
+  /** A `w:settings`. */
+  readonly markup: XmlElement;
+  /** Changes are shown, for print too. */
+  readonly showsRevisions: boolean;
+}
+
+/** Programs lay out documents of this format as those of 2003 did. */
+const compatibilityMode = 11;
+
+const notePlaces = ["sectEnd", "pageBottom", "beneathText"];
+const restarts = ["continuous", "eachSect", "eachPage"];
+const justifications = [
+  "doNotCompress",
+  "compressPunctuation",
+  "compressPunctuationAndJapaneseKana",
+];
+
+/** Where the formats of the numbers of footnotes and endnotes stand. */
+const noteFormats = 492;
+
+/** By the byte and the bit in which each switch stands. */
+type Bits = readonly (readonly [name: string, byte: number, bit: number])[];
+
+const switches: Bits = [
+  ["evenAndOddHeaders", 0, 0],
+  ["mirrorMargins", 6, 5],
+];
+
+const compatibility: Bits = [
+  ["noTabHangInd", 8, 0],
+  ["doNotExpandShiftReturn", 9, 5],
+  ["ulTrailSpace", 9, 6],
+  ["balanceSingleByteDoubleByteWidth", 9, 7],
+  ["lineWrapLikeWord6", 87, 1],
+  ["footnoteLayoutLikeWW8", 510, 1],
+  ["doNotUseHTMLParagraphAutoSpacing", 510, 2],
+  ["adjustLineHeightInTable", 510, 3],
+  ["doNotUseIndentAsNumberingTabStop", 512, 3],
+  ["ww11IndentRules", 512, 6],
+  ["splitPgBreakAndParaMark", 513, 3],
+];
+/** Switched off by a bit, and only ever on in East Asian documents. */
+const eastAsian: ReadonlySet<string> = new Set([
+  "doNotExpandShiftReturn",
+  "ulTrailSpace",
+  "balanceSingleByteDoubleByteWidth",
+  "adjustLineHeightInTable",
+]);
+
+export function readSettings(stored: StreamBytes, isEastAsian: boolean): SettingFacts {
+  const isOn = (byte: number, bit: number) => ((stored.byte(byte) >> bit) & 1) === 1;
+  const typography = stored.word(90);
+  const signs = (count: number, at: number) => {
+    const letters = stored.text(at, stored.word(count));
+    return letters === "" ? undefined : letters;
+  };
+  const customRules = (typography >> 3) & 3;
+  const rules = customRules === 2 ? { before: signs(92, 96), after: signs(94, 298) } : {};
+  const markup = element("w:settings", {}, [
+    ...switches.flatMap(([name, byte, bit]) => (isOn(byte, bit) ? setting(name) : [])),
+    setting("defaultTabStop", stored.word(10)),
+    setting("characterSpacingControl", justifications[(typography >> 1) & 3]),
+    ...(rules.before ? [setting("noLineBreaksBefore", rules.before)] : []),
+    ...(rules.after ? [setting("noLineBreaksAfter", rules.after)] : []),
+    element("w:footnotePr", {}, [
+      setting("pos", notePlaces[(stored.byte(0) >> 5) & 3]),
+      setting("numRestart", restarts[stored.byte(2) & 3]),
+      setting("numStart", stored.word(2) >> 2),
+      setting("numFmt", numberFormat(stored.word(noteFormats))),
+    ]),
+    element("w:endnotePr", {}, [
+      setting("pos", (stored.byte(54) & 3) === 0 ? "sectEnd" : "docEnd"),
+      setting("numRestart", restarts[stored.byte(52) & 3]),
+      setting("numStart", stored.word(52) >> 2),
+      setting("numFmt", numberFormat(stored.word(noteFormats + 2))),
+    ]),
+    element("w:compat", {}, [
+      ...compatibility.flatMap(([name, byte, bit]) => {
+        const holds = eastAsian.has(name) ? isEastAsian && !isOn(byte, bit) : isOn(byte, bit);
+        return holds ? setting(name) : [];
+      }),
+      element("w:compatSetting", {
+        "w:name": "compatibilityMode",
+        "w:val": compatibilityMode,
+      }),
+    ]),
+  ]);
+  return { markup, showsRevisions: isOn(7, 3) && isOn(7, 4) };
+}

@@ -1,0 +1,147 @@
+// An opened .doc: its text, and the lists that every part of it refers to.
+
+import type { CompoundFile } from "../compound/compound-file.ts";
+import { ParserLimitError } from "../package/parser-limits.ts";
+import { FileHeader, PlaceList, readHeaderFacts, storedList } from "./file-header.ts";
+import { readFonts, type StoredFont } from "./fonts.ts";
+import { joinModifiers, readModifiers } from "./modifiers.ts";
+import { type ParagraphFacts, readParagraph } from "./paragraph-markup.ts";
+import { PropertyRuns, paragraphPages, runPages } from "./property-pages.ts";
+import { type NameLists, type RunFacts, readRun } from "./run-markup.ts";
+import { StreamBytes } from "./stream-bytes.ts";
+import { readStringTable } from "./string-table.ts";
+import { StoredStyles } from "./style-sheet.ts";
+import { DocumentText } from "./text-pieces.ts";
+
+export interface LetterRun {
+  readonly end: number;
+  readonly facts: RunFacts;
+}
+
+export interface StoredParagraph {
+  readonly style: number;
+  readonly modifiers: Uint8Array;
+  readonly facts: ParagraphFacts;
+}
+
+/** Modifiers that are too many for a page lie in the stream of data. */
+const storedElsewhere: ReadonlySet<number> = new Set([0x6645, 0x6646]);
+
+/** A small file can make a great many elements, or name one text over and over. */
+const mostElements = 5_000_000;
+const mostReadings = 4;
+
+export class StoredDocument {
+  readonly header: FileHeader;
+  readonly data: StreamBytes;
+  readonly text: DocumentText;
+  readonly styles: StoredStyles;
+  readonly fonts: readonly StoredFont[];
+  readonly names: NameLists;
+  private readonly runs: PropertyRuns;
+  private readonly paragraphs: PropertyRuns;
+  private readonly knownRuns = new Map<number, Map<Uint8Array, RunFacts>>();
+  private readonly knownParagraphs = new Map<Uint8Array, StoredParagraph>();
+  private readonly joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
+  private elements = 0;
+  private lettersRead = 0;
+
+  constructor(
+    file: CompoundFile,
+    private readonly limitScale: number,
+  ) {
+    const read = (name: string) => new StreamBytes(file.read(name) ?? new Uint8Array());
+    const main = read("WordDocument");
+    const facts = readHeaderFacts(main);
+    const header = new FileHeader(main, facts, read(facts.tableStream));
+    this.header = header;
+    this.data = read("Data");
+    this.text = new DocumentText(main, header.list(storedList.pieces));
+    const pages = (list: number) => new PlaceList(header.list(list), 4);
+    this.runs = new PropertyRuns(main, pages(storedList.runPages), runPages);
+    this.paragraphs = new PropertyRuns(main, pages(storedList.paragraphPages), paragraphPages);
+    this.styles = new StoredStyles(header.list(storedList.styles));
+    this.fonts = readFonts(header.list(storedList.fonts));
+    const authors = readStringTable(header.list(storedList.revisionAuthors));
+    this.names = {
+      font: (index) => this.fonts[index]?.name,
+      author: (index) => authors[index]?.text,
+      characterStyle: (index) => (this.styles.has("character", index) ? String(index) : undefined),
+    };
+  }
+
+  /** The letters from here on that look alike. */
+  runAt(letter: number, style: number): LetterRun {
+    const piece = this.text.pieceAt(letter);
+    if (!piece) return { end: letter + 1, facts: this.runFacts(nothing, style) };
+    const place = piece.place + (letter - piece.start) * piece.letterBytes;
+    const run = this.runs.at(place);
+    const letters = Math.max(1, Math.floor((run.end - place) / piece.letterBytes));
+    const stored = this.withModifiers(run.stored, piece.modifiers);
+    return {
+      end: Math.min(piece.end, letter + letters),
+      facts: this.runFacts(stored, style),
+    };
+  }
+
+  private runFacts(stored: Uint8Array, style: number): RunFacts {
+    const ofStyle = this.knownRuns.get(style) ?? new Map<Uint8Array, RunFacts>();
+    this.knownRuns.set(style, ofStyle);
+    const known =
+      ofStyle.get(stored) ?? readRun(stored, this.names, (code) => this.styles.isOn(style, code));
+    ofStyle.set(stored, known);
+    return known;
+  }
+
+  /** Of the paragraph that ends with this letter. */
+  paragraphAt(letter: number): StoredParagraph {
+    const piece = this.text.pieceAt(letter);
+    const place = piece ? piece.place + (letter - piece.start) * piece.letterBytes : 0;
+    const stored = piece
+      ? this.withModifiers(this.paragraphs.at(place).stored, piece.modifiers)
+      : nothing;
+    const known = this.knownParagraphs.get(stored) ?? this.readParagraph(stored);
+    this.knownParagraphs.set(stored, known);
+    return known;
+  }
+
+  private readParagraph(stored: Uint8Array): StoredParagraph {
+    const style = new StreamBytes(stored).word(0);
+    let modifiers = stored.subarray(2);
+    for (const { code, value } of readModifiers(modifiers)) {
+      if (!storedElsewhere.has(code)) continue;
+      const at = value.long(0);
+      modifiers = this.data.part(at + 2, this.data.word(at)).bytes;
+      break;
+    }
+    return { style, modifiers, facts: readParagraph(modifiers) };
+  }
+
+  private withModifiers(stored: Uint8Array, more: Uint8Array | undefined): Uint8Array {
+    if (!more?.length) return stored;
+    const ofPiece = this.joined.get(more) ?? new Map<Uint8Array, Uint8Array>();
+    this.joined.set(more, ofPiece);
+    const known = ofPiece.get(stored) ?? joinModifiers(stored, more);
+    ofPiece.set(stored, known);
+    return known;
+  }
+
+  /** Whoever makes elements by the number counts them here. */
+  countElements(count: number): void {
+    this.elements += count;
+    checkLimit(this.elements, mostElements * this.limitScale);
+  }
+
+  countLetters(count: number): void {
+    this.lettersRead += Math.max(0, count);
+    checkLimit(this.lettersRead, mostReadings * this.text.letters.length);
+  }
+}
+
+function checkLimit(observed: number, limit: number): void {
+  if (observed > limit) {
+    throw new ParserLimitError("xml-context:bytes", limit, observed, "WordDocument");
+  }
+}
+
+const nothing = new Uint8Array(2);

@@ -1,0 +1,204 @@
+// Turns a stretch of the text into paragraphs and tables. The whole tree is made in one
+// pass; runs that look alike share their properties.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import type { TextRange } from "./file-header.ts";
+import type { RunFacts } from "./run-markup.ts";
+import type { StoredDocument } from "./stored-document.ts";
+import { TableStack } from "./table-stack.ts";
+import type { TextMark } from "./text-marks.ts";
+import { setting } from "./word-markup.ts";
+
+/** What the signs and places of one kind of story lead to. */
+export interface StoryContext {
+  /** In the order of their letters. */
+  readonly marks: readonly TextMark[];
+  /** The `w:sectPr` of the section whose last letter this is. */
+  readonly sectionEnd: (letter: number) => XmlElement | undefined;
+  /** What a sign stands for that the text alone doesn't tell. */
+  readonly objectAt: (letter: number, sign: number, facts: RunFacts) => XmlElement | undefined;
+  /** The values of a form field, which lie in the stream of data. */
+  readonly formData: (place: number) => XmlElement | undefined;
+}
+
+const sign = {
+  cellEnd: 0x07,
+  tab: 0x09,
+  line: 0x0b,
+  page: 0x0c,
+  paragraph: 0x0d,
+  column: 0x0e,
+  fieldBegin: 0x13,
+  fieldSeparator: 0x14,
+  fieldEnd: 0x15,
+  hardHyphen: 0x1e,
+  softHyphen: 0x1f,
+  symbol: 0x28,
+} as const;
+
+const noAttributes: ReadonlyMap<string, string> = new Map();
+const preserved: ReadonlyMap<string, string> = new Map([["xml:space", "preserve"]]);
+const noElements: readonly XmlElement[] = [];
+
+const plainSigns: ReadonlyMap<number, XmlElement> = new Map([
+  [sign.tab, element("w:tab")],
+  [sign.line, element("w:br")],
+  [sign.page, element("w:br", { "w:type": "page" })],
+  [sign.column, element("w:br", { "w:type": "column" })],
+  [sign.fieldSeparator, element("w:fldChar", { "w:fldCharType": "separate" })],
+  [sign.fieldEnd, element("w:fldChar", { "w:fldCharType": "end" })],
+  [sign.hardHyphen, element("w:noBreakHyphen")],
+  [sign.softHyphen, element("w:softHyphen")],
+]);
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
+const anySign = /[\0-\x1f]/;
+const firstLetter = 0x20;
+
+export class StoryBuilder {
+  private readonly letters: string;
+  /** What form fields keep beside the text belongs to where they begin. */
+  private fieldBegin: XmlElement[] | undefined;
+
+  constructor(
+    private readonly document: StoredDocument,
+    private readonly context: StoryContext,
+  ) {
+    this.letters = document.text.letters;
+  }
+
+  build({ start, end }: TextRange): XmlElement[] {
+    const tables = new TableStack();
+    const last = Math.min(end, this.letters.length);
+    this.document.countLetters(last - start);
+    for (let from = start; from < last; ) {
+      const at = this.paragraphEnd(from, last);
+      this.addParagraph(from, at, tables);
+      from = at + 1;
+    }
+    return tables.finish();
+  }
+
+  /** The letter that ends the paragraph, or the end of the story. */
+  private paragraphEnd(from: number, last: number): number {
+    for (let at = from; at < last; at++) {
+      const code = this.letters.charCodeAt(at);
+      if (code > sign.paragraph) continue;
+      if (code === sign.paragraph || code === sign.cellEnd) return at;
+      if (code === sign.page && this.context.sectionEnd(at)) return at;
+    }
+    return last;
+  }
+
+  private addParagraph(from: number, at: number, tables: TableStack): void {
+    const { style, facts, modifiers } = this.document.paragraphAt(at);
+    const { depth, endsRow, endsInnerCell, properties } = facts;
+    if (endsRow && depth > 0) {
+      tables.endRow(depth, modifiers);
+      return;
+    }
+    const section = this.context.sectionEnd(at);
+    const mark = this.document.runAt(at, style).facts.look;
+    const look = element("w:pPr", {}, [setting("pStyle", style), ...properties, mark, section]);
+    const runs = this.readRuns(from, at, style);
+    this.document.countElements(3 + runs.length);
+    const paragraph = {
+      name: "w:p",
+      attributes: noAttributes,
+      children: [look, ...runs],
+      text: "",
+    };
+    tables.add(paragraph, depth);
+    const endsCell = this.letters.charCodeAt(at) === sign.cellEnd || endsInnerCell;
+    if (endsCell && depth > 0) tables.endCell();
+  }
+
+  private readRuns(from: number, to: number, style: number): XmlElement[] {
+    const { marks } = this.context;
+    const runs: XmlElement[] = [];
+    let next = firstMarkFrom(marks, from);
+    for (let at = from; at < to; ) {
+      for (let mark = marks[next]; mark && mark.letter <= at; mark = marks[++next]) {
+        runs.push(mark.element);
+      }
+      const { end, facts } = this.document.runAt(at, style);
+      const stop = Math.min(to, end, marks[next]?.letter ?? to);
+      runs.push(this.runMarkup(at, stop, facts));
+      at = stop;
+    }
+    for (let mark = marks[next]; mark && mark.letter <= to; mark = marks[++next]) {
+      runs.push(mark.element);
+    }
+    return runs;
+  }
+
+  private runMarkup(from: number, to: number, facts: RunFacts): XmlElement {
+    const content = this.readLetters(from, to, facts);
+    this.document.countElements(content.length);
+    const run = {
+      name: "w:r",
+      attributes: noAttributes,
+      children: [facts.look, ...content],
+      text: "",
+    };
+    const inserted = facts.insertion ? wrap("w:ins", facts.insertion, run) : run;
+    return facts.deletion ? wrap("w:del", facts.deletion, inserted) : inserted;
+  }
+
+  private readLetters(from: number, to: number, facts: RunFacts): XmlElement[] {
+    const text = this.letters.slice(from, to);
+    if (!facts.isSpecial && !anySign.test(text)) return [textMarkup(text)];
+    const content: XmlElement[] = [];
+    let begun = 0;
+    for (let index = 0; index < text.length; index++) {
+      const code = text.charCodeAt(index);
+      const isSymbol = code === sign.symbol && facts.symbol !== undefined;
+      if (code >= firstLetter && !isSymbol) continue;
+      if (index > begun) content.push(textMarkup(text.slice(begun, index)));
+      begun = index + 1;
+      const found = isSymbol ? facts.symbol : this.signMarkup(from + index, code, facts);
+      if (found) content.push(found);
+    }
+    if (begun < text.length) content.push(textMarkup(text.slice(begun)));
+    return content;
+  }
+
+  private signMarkup(letter: number, code: number, facts: RunFacts): XmlElement | undefined {
+    if (code === sign.fieldBegin) {
+      const children: XmlElement[] = [];
+      this.fieldBegin = children;
+      return { ...fieldBegin, children };
+    }
+    const plain = plainSigns.get(code);
+    if (plain || !facts.isSpecial) return plain;
+    if (!facts.isFieldData) return this.context.objectAt(letter, code, facts);
+    const form = facts.data === undefined ? undefined : this.context.formData(facts.data);
+    if (form) this.fieldBegin?.push(form);
+    return undefined;
+  }
+}
+
+const fieldBegin = element("w:fldChar", { "w:fldCharType": "begin" });
+
+function textMarkup(text: string): XmlElement {
+  return { name: "w:t", attributes: preserved, children: noElements, text };
+}
+
+function wrap(
+  name: string,
+  attributes: ReadonlyMap<string, string>,
+  inner: XmlElement,
+): XmlElement {
+  return { name, attributes, children: [inner], text: "" };
+}
+
+function firstMarkFrom(marks: readonly TextMark[], letter: number): number {
+  let [low, high] = [0, marks.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((marks[middle]?.letter ?? 0) < letter) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,0 +1,141 @@
+// The styles of a document, as the markup of a styles part. Paragraphs and runs go by the
+// places of their styles in the list; the markup calls them by these numbers too.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { readModifiers } from "./modifiers.ts";
+import { readParagraph } from "./paragraph-markup.ts";
+import { isSwitch, type NameLists, readRun } from "./run-markup.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
+import { setting } from "./word-markup.ts";
+
+const kinds = { 1: "paragraph", 2: "character", 3: "table", 4: "numbering" } as const;
+
+interface StoredStyle {
+  readonly kind: (typeof kinds)[keyof typeof kinds];
+  readonly name: string;
+  readonly basis: number;
+  readonly paragraph?: Uint8Array;
+  readonly run?: Uint8Array;
+}
+
+const noStyle = 0xfff;
+const normalStyle = 0;
+const deepestChain = 64;
+const plain = new Uint8Array();
+/** Half points. */
+const defaultSize = 20;
+
+export class StoredStyles {
+  private readonly styles: readonly (StoredStyle | undefined)[];
+  private readonly defaultFonts: readonly number[];
+  private readonly switches = new Map<number, ReadonlyMap<number, boolean>>();
+
+  constructor(stored: StreamBytes) {
+    const facts = stored.part(2, stored.word(0));
+    this.defaultFonts = [12, 14, 16].map((at) => facts.word(at));
+    const count = facts.word(0);
+    const baseBytes = facts.word(2);
+    const styles: (StoredStyle | undefined)[] = [];
+    for (let at = 2 + facts.length; styles.length < count && at < stored.length; ) {
+      const size = stored.word(at);
+      styles.push(size === 0 ? undefined : readStyle(stored.part(at + 2, size), baseBytes));
+      at += 2 + size;
+    }
+    this.styles = styles;
+  }
+
+  has(kind: StoredStyle["kind"], index: number): boolean {
+    return this.styles[index]?.kind === kind;
+  }
+
+  /** Whether a paragraph style, or one that it rests on, switches something on. */
+  isOn(index: number, code: number): boolean {
+    return this.switchesOf(index, 0).get(code) ?? false;
+  }
+
+  private switchesOf(index: number, depth: number): ReadonlyMap<number, boolean> {
+    const known = this.switches.get(index);
+    if (known) return known;
+    const style = this.styles[index];
+    if (!style || depth > deepestChain) return new Map();
+    const found = new Map(this.switchesOf(style.basis, depth + 1));
+    for (const { code, value } of readModifiers(style.run ?? plain)) {
+      if (!isSwitch(code)) continue;
+      const stated = value.byte(0);
+      if (stated < 2) found.set(code, stated === 1);
+      else if (stated & 1) found.set(code, !found.get(code));
+    }
+    this.switches.set(index, found);
+    return found;
+  }
+
+  /** A `w:styles`. */
+  markup(names: NameLists): XmlElement {
+    const [ascii = 0, eastAsia = 0, other = 0] = this.defaultFonts;
+    const fonts = element("w:rFonts", {
+      "w:ascii": names.font(ascii),
+      "w:eastAsia": names.font(eastAsia),
+      "w:hAnsi": names.font(other),
+    });
+    const run = element("w:rPr", {}, [fonts, setting("sz", defaultSize)]);
+    // Newer files have it on where they don't say so.
+    const paragraph = element("w:pPr", {}, [setting("widowControl", false)]);
+    return element("w:styles", {}, [
+      element("w:docDefaults", {}, [
+        element("w:rPrDefault", {}, [run]),
+        element("w:pPrDefault", {}, [paragraph]),
+      ]),
+      ...this.styles.map((style, index) => style && this.styleMarkup(style, index, names)),
+    ]);
+  }
+
+  private styleMarkup(style: StoredStyle, index: number, names: NameLists): XmlElement {
+    const { kind, name, basis, paragraph, run } = style;
+    const isOnBelow = (code: number) => this.isOn(basis, code);
+    return element(
+      "w:style",
+      {
+        "w:type": kind,
+        "w:styleId": index,
+        ...(index === normalStyle && { "w:default": true }),
+      },
+      [
+        setting("name", name),
+        ...(basis === noStyle ? [] : [setting("basedOn", basis)]),
+        ...(paragraph ? [element("w:pPr", {}, readParagraph(paragraph).properties)] : []),
+        ...(run ? [readRun(run, names, isOnBelow).look] : []),
+      ],
+    );
+  }
+}
+
+/** A name, and then what the style states of each kind, each at an even place. */
+function readStyle(stored: StreamBytes, baseBytes: number): StoredStyle | undefined {
+  const kindAndBasis = stored.word(2);
+  const kind = kinds[(kindAndBasis & 0xf) as keyof typeof kinds];
+  if (!kind) return undefined;
+  const letters = stored.word(baseBytes);
+  const name = stored.text(baseBytes + 2, letters);
+  const parts: Uint8Array[] = [];
+  let at = baseBytes + 2 + (letters + 1) * 2;
+  for (let left = stored.word(4) & 0xf; left > 0; left--) {
+    at += at % 2;
+    const size = stored.word(at);
+    parts.push(stored.part(at + 2, size).bytes);
+    at += 2 + size;
+  }
+  const style = { kind, name, basis: kindAndBasis >> 4 };
+  const [first, second, third] = parts;
+  switch (kind) {
+    case "paragraph":
+      // The style's own number comes first.
+      return { ...style, paragraph: first?.subarray(2), run: second };
+    case "character":
+      return { ...style, run: first };
+    case "table":
+      return { ...style, paragraph: second?.subarray(2), run: third };
+    case "numbering":
+      return { ...style, paragraph: first?.subarray(2) };
+  }
+}

@@ -1,0 +1,144 @@
+// A table as its rows have been read, told as a `w:tbl`. Rows only know where the edges of
+// their own cells lie; the columns of the table are all edges together.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import type { CellFormat, RowFormat } from "./row-format.ts";
+import { setting } from "./word-markup.ts";
+
+export interface StoredRow {
+  readonly format: RowFormat;
+  /** The blocks of each cell. */
+  readonly cells: readonly (readonly XmlElement[])[];
+}
+
+/** Twips; edges that lie closer are one. */
+const sameEdge = 8;
+const mostColumns = 1000;
+
+export function tableMarkup(rows: readonly StoredRow[], isNested: boolean): XmlElement {
+  const edges = edgesOf(rows);
+  const first = rows[0]?.format;
+  const start = first?.cells[0]?.left ?? 0;
+  const indent = start + (isNested ? 0 : (first?.margin ?? 0));
+  const properties = element("w:tblPr", {}, [
+    ...(first?.table.values() ?? []),
+    element("w:tblInd", { "w:w": indent, "w:type": "dxa" }),
+  ]);
+  const columns = edges
+    .slice(1)
+    .map((edge, index) => element("w:gridCol", { "w:w": edge - (edges[index] ?? 0) }));
+  return element("w:tbl", {}, [
+    properties,
+    element("w:tblGrid", {}, columns),
+    ...rows.map((row) => rowMarkup(row, edges, first)),
+  ]);
+}
+
+function edgesOf(rows: readonly StoredRow[]): readonly number[] {
+  const stated = new Set(
+    rows.flatMap(({ format }) => format.cells.flatMap(({ left, right }) => [left, right])),
+  );
+  const edges: number[] = [];
+  for (const edge of [...stated].sort((one, other) => one - other)) {
+    if (edge - (edges.at(-1) ?? Number.NEGATIVE_INFINITY) >= sameEdge) edges.push(edge);
+  }
+  return edges.slice(0, mostColumns + 1);
+}
+
+function rowMarkup(
+  { format, cells }: StoredRow,
+  edges: readonly number[],
+  first: RowFormat | undefined,
+): XmlElement {
+  const columnAt = (place: number) => {
+    let [low, high] = [0, edges.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((edges[middle] ?? 0) <= place) low = middle + 1;
+      else high = middle;
+    }
+    return Math.max(0, low - 1);
+  };
+  const places = joined(format.cells, cells);
+  const before = columnAt(places[0]?.left ?? edges[0] ?? 0);
+  const after = edges.length - 1 - columnAt(places.at(-1)?.right ?? edges.at(-1) ?? 0);
+  const exceptions = [...format.table.values()].filter(
+    (setting) => !isSame(setting, first?.table.get(setting.name.slice(2))),
+  );
+  return element("w:tr", {}, [
+    ...(exceptions.length > 0 ? [element("w:tblPrEx", {}, exceptions)] : []),
+    element("w:trPr", {}, [
+      ...format.settings.values(),
+      ...(before > 0 ? [setting("gridBefore", before)] : []),
+      ...(after > 0 ? [setting("gridAfter", after)] : []),
+    ]),
+    ...places.map(({ format: cell, left, right, content }) =>
+      cellMarkup(cell, right - left, columnAt(right) - columnAt(left), content),
+    ),
+  ]);
+}
+
+interface PlacedCell {
+  readonly format?: CellFormat;
+  readonly left: number;
+  readonly right: number;
+  readonly content: readonly XmlElement[];
+}
+
+/** Cells that are joined share the content of the first; all but it are stored empty. */
+function joined(
+  formats: readonly CellFormat[],
+  contents: readonly (readonly XmlElement[])[],
+): readonly PlacedCell[] {
+  const cells: PlacedCell[] = [];
+  let firstOfRow = 0;
+  for (const [index, content] of contents.entries()) {
+    const format = formats[index];
+    const last = cells.at(-1);
+    if (!format) {
+      const edge = last?.right ?? 0;
+      cells.push({ left: edge, right: edge, content });
+      continue;
+    }
+    const { joining, left, right } = format;
+    if (joining !== 0 && firstOfRow !== 0 && joining !== firstOfRow && last) {
+      cells[cells.length - 1] = { ...last, right };
+      continue;
+    }
+    firstOfRow = joining;
+    cells.push({ format, left, right, content });
+  }
+  return cells;
+}
+
+function cellMarkup(
+  format: CellFormat | undefined,
+  width: number,
+  span: number,
+  content: readonly XmlElement[],
+): XmlElement {
+  const { settings, borders, margins } = format ?? {};
+  const hasWidth = settings?.has("tcW") ?? false;
+  return element("w:tc", {}, [
+    element("w:tcPr", {}, [
+      ...(hasWidth ? [] : [element("w:tcW", { "w:w": width, "w:type": "dxa" })]),
+      ...(span > 1 ? [setting("gridSpan", span)] : []),
+      ...(settings?.values() ?? []),
+      ...(borders && borders.size > 0 ? [element("w:tcBorders", {}, [...borders.values()])] : []),
+      ...(margins && margins.size > 0 ? [element("w:tcMar", {}, [...margins.values()])] : []),
+    ]),
+    ...content,
+  ]);
+}
+
+function isSame(one: XmlElement, other: XmlElement | undefined): boolean {
+  return (
+    other !== undefined &&
+    one.name === other.name &&
+    one.attributes.size === other.attributes.size &&
+    [...one.attributes].every(([name, value]) => other.attributes.get(name) === value) &&
+    one.children.length === other.children.length &&
+    one.children.every((child, index) => isSame(child, other.children[index]))
+  );
+}

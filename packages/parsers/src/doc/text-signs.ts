@@ -1,0 +1,94 @@
+// Signs among the letters that stand for something which lies elsewhere in the file.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { AnchoredDrawings } from "./anchored-drawings.ts";
+import type { BlockReader } from "./attached-stories.ts";
+import { PlaceList, storedList, type TextRange } from "./file-header.ts";
+import { readInlinePicture } from "./inline-pictures.ts";
+import type { PictureParts } from "./picture-parts.ts";
+import type { RunFacts } from "./run-markup.ts";
+import type { StoredDocument } from "./stored-document.ts";
+import { noteReferences } from "./text-marks.ts";
+
+const sign = {
+  pageNumber: 0x00,
+  picture: 0x01,
+  note: 0x02,
+  separator: 0x03,
+  continuationSeparator: 0x04,
+  comment: 0x05,
+  drawing: 0x08,
+} as const;
+
+const commentBytes = 30;
+
+export class TextSigns {
+  private readonly drawings: AnchoredDrawings;
+  /** Of notes and comments, by their letters in the main text. */
+  private readonly references: ReadonlyMap<number, XmlElement>;
+  private readonly inline = new Map<number, XmlElement | undefined>();
+
+  constructor(
+    private readonly document: StoredDocument,
+    private readonly pictures: PictureParts,
+    read: BlockReader,
+  ) {
+    const { header } = document;
+    this.drawings = new AnchoredDrawings(header, pictures, read);
+    const comments = new PlaceList(header.list(storedList.commentReferences), commentBytes);
+    this.references = new Map([
+      ...noteReferences.flatMap(([kind, list]) =>
+        placesOf(new PlaceList(header.list(list), 2), `w:${kind}Reference`),
+      ),
+      ...placesOf(comments, "w:commentReference"),
+    ]);
+  }
+
+  read(letter: number, code: number, { data, isObject }: RunFacts): XmlElement | undefined {
+    const { header } = this.document;
+    switch (code) {
+      case sign.pageNumber:
+        return element("w:pgNum");
+      case sign.picture:
+        return data === undefined || isObject ? undefined : this.pictureAt(data);
+      case sign.note:
+        if (isWithin(letter, header.range("footnotes"))) return element("w:footnoteRef");
+        if (isWithin(letter, header.range("endnotes"))) return element("w:endnoteRef");
+        return this.references.get(letter);
+      case sign.separator:
+        return element("w:separator");
+      case sign.continuationSeparator:
+        return element("w:continuationSeparator");
+      case sign.comment:
+        return this.references.get(letter);
+      case sign.drawing: {
+        const headers = header.range("headers");
+        const isHeader = isWithin(letter, headers);
+        return this.drawings.at(isHeader ? letter - headers.start : letter, isHeader);
+      }
+      default:
+        return undefined;
+    }
+  }
+
+  /** One picture may stand in many places. */
+  private pictureAt(place: number): XmlElement | undefined {
+    if (!this.inline.has(place)) {
+      const picture = readInlinePicture(this.document.data, place, this.pictures);
+      this.inline.set(place, picture);
+    }
+    return this.inline.get(place);
+  }
+}
+
+function placesOf(places: PlaceList, name: string): [letter: number, reference: XmlElement][] {
+  return Array.from({ length: places.length }, (_, index) => [
+    places.place(index),
+    element(name, { "w:id": index }),
+  ]);
+}
+
+function isWithin(letter: number, { start, end }: TextRange): boolean {
+  return letter >= start && letter < end;
+}
