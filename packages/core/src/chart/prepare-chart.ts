@@ -8,10 +8,8 @@ import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
 import { applyChartFontSubstitutions, chartFontFamilies } from "../fonts/chart-font-families.ts";
 import { type FindFaceNames, prepareFaces } from "../fonts/face-names.ts";
 import type { AcquireOptions } from "../image/acquire-image.ts";
-import { acquirePictureImage } from "../image/effect-image.ts";
 import type { ImageLoader } from "../image/fetch-picture.ts";
-import { hasSvgAlternative } from "../image/image-targets.ts";
-import { svgMimeType } from "../image/svg-picture.ts";
+import { decodePicture } from "../image/shown-pictures.ts";
 import type { ChartModel } from "./chart-model.ts";
 import { collectChartPaintTexts } from "./chart-paint-texts.ts";
 import type { ChartHost } from "./chart-pictures.ts";
@@ -63,7 +61,7 @@ export async function prepareChart(
   { widthPt, heightPt, pixelsPerPt, unitsPerPt = 1, host }: ChartSize,
   sources: ChartSources,
 ): Promise<ChartPainter> {
-  const { fetchImage, tiff, svgDecoder, faceNames, regionalFormat, onFailure } = sources;
+  const { faceNames, regionalFormat, onFailure } = sources;
   const texts = collectChartPaintTexts(authored, regionalFormat);
   const fontNeed = {
     families: chartFontFamilies(authored),
@@ -84,17 +82,9 @@ export async function prepareChart(
     change: ReturnType<typeof chartImageFillPixelTransform>,
     size: AcquireOptions,
   ) => {
-    const options = {
-      ...{ ...size, faceNames },
-      ...(tiff && { tiff }),
-      ...(svgDecoder && { svgDecoder }),
-    };
-    const isDrawing = !change && hasSvgAlternative(fill);
-    const path = (isDrawing && fill.svgImagePath) || fill.imagePath;
-    const type = isDrawing ? svgMimeType : fill.mimeType;
     try {
-      const image = fetchImage && acquirePictureImage(path, type, change, fetchImage, options);
-      pictures.set(key, (await image) ?? null);
+      const picture = await decodePicture({ picture: fill, change, size }, sources);
+      pictures.set(key, picture?.image ?? null);
     } catch (error) {
       onFailure?.(error);
       pictures.set(key, null);

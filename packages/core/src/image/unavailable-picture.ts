@@ -1,12 +1,14 @@
-// Content that is there but cannot be shown, for want of a decoder or a typesetter:
-// the failure that says so, and the box that stands in its place. Any other failure
-// leaves a picture out.
+// Content that is there but cannot be shown, for want of a decoder or a typesetter, or
+// because it is damaged: the failure that says so, and the box that stands in its place.
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { Rect } from "../drawingml/drawing-records.ts";
 import { applyHostTransform, type ImagePaintOptions } from "./draw-cropped-image.ts";
 
 export type UnavailableFormat = "tiff" | "pict" | "wmf" | "emf";
+
+/** "picture" for one that is damaged, or too large to be shown. */
+export type UnavailablePicture = UnavailableFormat | "picture";
 
 export class ImageFormatUnavailableError extends Error {
   override readonly name = "ImageFormatUnavailableError";
@@ -32,10 +34,11 @@ const frame = "#c8ccd2";
 const ink = "#6b7280";
 const largestText = 14;
 const smallestText = 5;
+const labels: Readonly<Record<string, string>> = { equation: "Equation unavailable", picture: "" };
 
 export function paintUnavailableImage(
   context: Context2d,
-  kind: UnavailableFormat | "equation",
+  kind: UnavailablePicture | "equation",
   { x, y, w, h }: Rect,
   { transform }: ImagePaintOptions = {},
 ): void {
@@ -52,9 +55,10 @@ export function paintUnavailableImage(
   context.setLineDash([]);
   context.strokeRect(x, y, w, h);
 
-  const text = kind === "equation" ? "Equation unavailable" : kind.toUpperCase();
+  if (kind === "picture") drawTornPicture(context, x + w / 2, y + h / 2, Math.min(w, h, 60) / 2);
+  const text = labels[kind] ?? kind.toUpperCase();
   const size = Math.min(largestText, h * 0.6, (w * 1.6) / text.length);
-  if (size >= smallestText) {
+  if (text && size >= smallestText) {
     context.fillStyle = ink;
     context.font = `${size}px sans-serif`;
     context.textAlign = "center";
@@ -62,4 +66,21 @@ export function paintUnavailableImage(
     context.fillText(text, x + w / 2, y + h / 2, w);
   }
   context.restore();
+}
+
+/** A small landscape, crossed out: it needs no translation. */
+function drawTornPicture(context: Context2d, x: number, y: number, size: number): void {
+  const [across, down] = [size * 0.6, size * 0.45];
+  context.beginPath();
+  context.rect(x - across, y - down, 2 * across, 2 * down);
+  context.moveTo(x - across, y + down);
+  context.lineTo(x - across * 0.2, y - down * 0.3);
+  context.lineTo(x + across * 0.3, y + down * 0.3);
+  context.lineTo(x + across * 0.55, y);
+  context.lineTo(x + across, y + down);
+  context.moveTo(x + across * 1.25, y - down * 1.4);
+  context.lineTo(x - across * 1.25, y + down * 1.4);
+  context.strokeStyle = ink;
+  context.lineWidth = Math.max(0.5, size / 20);
+  context.stroke();
 }

@@ -6,6 +6,7 @@ import {
   type ErrorPlaceholderOption,
   normalizeErrorPlaceholder,
 } from "../errors/placeholder-option.ts";
+import type { ImageResourceOptions } from "../image/image-targets.ts";
 import type { LayoutCallbacks, LayoutPublication } from "../source/layout-publications.ts";
 import type { ResourceMetrics } from "../worker/resource-metrics.ts";
 import type { SlotRender } from "./canvas-slot-renderer.ts";
@@ -33,6 +34,7 @@ export interface DocumentViewerOptions<Types extends FormatTypes>
   /** On by default. */
   readonly enableHyperlinks?: boolean | undefined;
   readonly findHighlightColors?: FindHighlightColors | undefined;
+  readonly imageResources?: ImageResourceOptions | undefined;
   /** Stands in place of what cannot be read. */
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** Takes the place of what the viewer does with links. */

@@ -2,46 +2,45 @@
 // shows its placeholder, and the rest of the page is painted all the same.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import type { ChartModel } from "@orvane/core/chart/chart-model";
 import {
+  type ChartPainter,
   type ChartRenderers,
-  type ChartSize,
   prepareChart,
 } from "@orvane/core/chart/prepare-chart";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { PicturePainter } from "@orvane/core/drawingml/draw-shape";
-import type { Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
+import type { Rect as Box, Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
-import type { FindFaceNames } from "@orvane/core/fonts/face-names";
-import type { TiffCodec } from "@orvane/core/image/decode-image";
+import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
 import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
+import { paintPictureFill } from "@orvane/core/image/picture-fill";
 import {
-  isImageFormatUnavailable,
-  paintUnavailableImage,
-} from "@orvane/core/image/unavailable-picture";
+  decodePictures,
+  type PictureDecoding,
+  type PicturePlace,
+  placesOfFill,
+  placesOfPicture,
+  type ShownPicture,
+} from "@orvane/core/image/shown-pictures";
+import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 import type { Rect } from "../text/rects.ts";
-import { preparePicture, preparePictureFill } from "./prepare-picture.ts";
+import { placeBrush } from "./place-brush.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
-export interface PictureSources extends ChartRenderers {
+export interface PictureSources extends ChartRenderers, Omit<PictureDecoding, "owner"> {
   readonly resources: PaintResources;
   /** The same function as long as the document lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
   /** By resource key; a formula without a drawing is set as text. */
   readonly formulas: ReadonlyMap<string, EquationSvg>;
-  readonly tiff?: TiffCodec;
-  readonly regionalFormat?: string;
-  /** For text of charts and metafiles. */
-  readonly faceNames?: FindFaceNames;
-  readonly onFailure?: (error: unknown) => void;
+  readonly regionalFormat?: string | undefined;
+  readonly onFailure?: ((error: unknown) => void) | undefined;
 }
-
-type Painting = (rect: Rect, context: Context2d, turn?: ShapeTransform) => void;
 
 /** `pixelsPerPt` decides how large pictures are decoded. */
 export async function preparePageResources(
@@ -49,50 +48,78 @@ export async function preparePageResources(
   pixelsPerPt: number,
   sources: PictureSources,
 ): Promise<ResourcePainter> {
-  const paintings = new Map<string, Painting>();
-  const fills = new Map<ImageFill, PicturePainter>();
-  const addFill = async (fill: ImageFill, rect: Rect) => {
-    try {
-      const painter = await preparePictureFill(fill, rect, pixelsPerPt, sources);
-      if (painter) fills.set(fill, painter);
-    } catch (error) {
-      sources.onFailure?.(error);
-      if (isImageFormatUnavailable(error)) {
-        fills.set(fill, (context, box) => paintUnavailableImage(context, error.format, box));
-      }
+  const { resources, formulas, onFailure = () => {} } = sources;
+  const places: PicturePlace[] = [];
+  const charts = new Map<string, ChartPainter>();
+  const prepared: Promise<void>[] = [];
+  for (const [shown, { rect, turn }] of shownResources(page)) {
+    const size = { width: rect.widthPt, height: rect.heightPt };
+    if (typeof shown !== "string") {
+      places.push(...placesOfFill(shown, size, pixelsPerPt, hostOf(turn)));
+      continue;
     }
-  };
-  await Promise.all(
-    Array.from(shownResources(page), async ([shown, rect]) => {
-      if (typeof shown !== "string") return addFill(shown, rect);
-      const resource = sources.resources.get(shown);
-      if (!resource) return;
-      paintings.set(shown, await prepare(shown, resource, rect, pixelsPerPt, sources));
-    }),
-  );
+    const resource = resources.get(shown);
+    if (resource?.kind === "image") {
+      const { picture } = resource;
+      places.push(...placesOfPicture(picture, size, pixelsPerPt, hostOf(turn) ?? picture, shown));
+    }
+    if (resource?.kind !== "chart") continue;
+    const painter = prepareChart(resource.chart, { ...rect, pixelsPerPt }, sources);
+    const add = painter.then((paint) => void charts.set(shown, paint));
+    prepared.push(add.catch(onFailure));
+  }
+  const [pictures] = await Promise.all([
+    decodePictures(places, sources, onFailure),
+    Promise.all(prepared),
+  ]);
   return {
-    paint: (key, ...at) => paintings.get(key)?.(...at),
-    pictureOf: (fill) => fills.get(fill),
+    paint(key, { xPt: x, yPt: y, widthPt: w, heightPt: h }, context, turn) {
+      const resource = resources.get(key);
+      const box = { x, y, w, h };
+      switch (resource?.kind) {
+        case "image":
+          paintPicture(context, resource.picture, pictures.get(key), box, turn);
+          break;
+        case "chart": {
+          const paint = charts.get(key);
+          if (paint) paint(context, box);
+          else paintUnavailableImage(context, "picture", box);
+          break;
+        }
+        case "math":
+          paintFormula(context, formulas.get(key), resource.formula.color, box);
+      }
+    },
+    pictureOf: (fill) => {
+      const picture = pictures.get(fill);
+      return picture && fillPainter(fill, picture);
+    },
   };
 }
 
+interface Place {
+  readonly rect: Rect;
+  /** Of what the picture fills, or in place of its own. */
+  readonly turn?: ShapeTransform | undefined;
+}
+
 /** Resource keys, and pictures that fill something, with the largest place of each on the page. */
-function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Rect> {
-  const shown = new Map<string | ImageFill, Rect>();
-  const show = (key: string | ImageFill, rect: Rect) => {
+function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Place> {
+  const shown = new Map<string | ImageFill, Place>();
+  const show = (key: string | ImageFill, place: Place) => {
     const known = shown.get(key);
-    if (!known || known.widthPt < rect.widthPt) shown.set(key, rect);
+    if (!known || known.rect.widthPt < place.rect.widthPt) shown.set(key, place);
   };
   walkPage(page, {
     placements: (placements) => {
       for (const item of placements)
-        if (item.kind === "resource") show(item.resourceKey, item.bounds);
+        if (item.kind === "resource") show(item.resourceKey, { rect: item.bounds });
     },
     drawing: ({ commands }) => {
       for (const command of commands) {
-        if (command.kind === "resource") show(command.resourceKey, command.rect);
-        for (const { fill, rect } of fillsOf(command)) {
-          if (fill?.fillType === "image") show(fill, rect);
+        if (command.kind === "resource") show(command.resourceKey, command);
+        for (const { fill, ...place } of fillsOf(command)) {
+          if (fill?.fillType === "image") show(fill, place);
         }
       }
     },
@@ -100,60 +127,67 @@ function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Rect
   return shown;
 }
 
-function fillsOf(command: DrawingCommand): readonly { fill?: Fill | undefined; rect: Rect }[] {
+function fillsOf(command: DrawingCommand): readonly (Place & { fill?: Fill | undefined })[] {
   if (command.kind === "resource") return [];
   if (command.kind === "watermark-text") return [command];
-  const { rect, fill, stroke } = command.plan;
-  const place = { xPt: rect.x, yPt: rect.y, widthPt: rect.w, heightPt: rect.h };
+  const { fill, stroke, transform: turn, rect: box } = command.plan;
+  const rect = { xPt: box.x, yPt: box.y, widthPt: box.w, heightPt: box.h };
   return [
-    { fill, rect: place },
-    { fill: stroke?.fill, rect: place },
+    { fill, rect, turn },
+    { fill: stroke?.fill, rect, turn },
   ];
 }
 
-async function prepare(
-  key: string,
-  resource: PaintResource,
-  rect: Rect,
-  pixelsPerPt: number,
-  sources: PictureSources,
-): Promise<Painting> {
-  try {
-    switch (resource.kind) {
-      case "chart":
-        return await prepareChartAt(resource.chart, { ...rect, pixelsPerPt }, sources);
-      case "math": {
-        const formula = sources.formulas.get(key);
-        return formula ? formulaPainting(formula, resource.formula.color) : () => {};
-      }
-      default:
-        return await preparePicture(resource.picture, rect, pixelsPerPt, sources);
-    }
-  } catch (error) {
-    sources.onFailure?.(error);
-    const format = isImageFormatUnavailable(error) ? error.format : undefined;
-    return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context) => {
-      if (format) paintUnavailableImage(context, format, { x, y, w, h });
-    };
+function hostOf(turn: ShapeTransform | undefined) {
+  return turn && { rotation: turn.rotationDeg, flipH: turn.flipH, flipV: turn.flipV };
+}
+
+type PictureRun = Extract<PaintResource, { kind: "image" }>["picture"];
+
+function paintPicture(
+  context: Context2d,
+  picture: PictureRun,
+  shown: ShownPicture | undefined,
+  box: Box,
+  turn: ShapeTransform | undefined,
+): void {
+  if (!shown) return;
+  const { srcRect, alpha = 1, rotation = 0, flipH = false, flipV = false } = picture;
+  const transform = { ...(hostOf(turn) ?? { rotation, flipH, flipV }), alpha };
+  if ("unavailable" in shown) {
+    paintUnavailableImage(context, shown.unavailable, box, { transform });
+  } else {
+    const { x, y, w, h } = box;
+    drawCroppedImage(context, shown.image, srcRect, x, y, w, h, { transform });
   }
 }
 
-async function prepareChartAt(
-  chart: ChartModel,
-  size: ChartSize,
-  sources: PictureSources,
-): Promise<Painting> {
-  const paint = await prepareChart(chart, size, sources);
-  return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context) => paint(context, { x, y, w, h });
+function fillPainter(fill: ImageFill, shown: ShownPicture): PicturePainter {
+  if ("unavailable" in shown) {
+    return (context, box) => paintUnavailableImage(context, shown.unavailable, box);
+  }
+  // The size and resolution of the file decide how large a tile is.
+  const { image, header } = shown;
+  const ownSize = header?.dimensions;
+  const dpi = fill.dpi || header?.resolution?.dpiX;
+  const authored = dpi ? { ...fill, dpi } : fill;
+  return (context, box, turn) => {
+    const placed = placeBrush(authored, box, ownSize ?? image);
+    paintPictureFill(context, placed, image, { box, unitsPerPoint: 1, turn, ownSize });
+  };
 }
 
 /** Without a colour of its own it has that of the text around it. */
-function formulaPainting({ svg }: EquationSvg, color: string | undefined): Painting {
-  return ({ xPt, yPt, widthPt, heightPt }, context) => {
-    context.save();
-    context.translate(xPt, yPt);
-    if (color) context.fillStyle = colorToCss(color);
-    drawMathSvg(context, svg, widthPt, heightPt);
-    context.restore();
-  };
+function paintFormula(
+  context: Context2d,
+  formula: EquationSvg | undefined,
+  color: string | undefined,
+  { x, y, w, h }: Box,
+): void {
+  if (!formula) return;
+  context.save();
+  context.translate(x, y);
+  if (color) context.fillStyle = colorToCss(color);
+  drawMathSvg(context, formula.svg, w, h);
+  context.restore();
 }

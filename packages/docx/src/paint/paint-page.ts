@@ -25,6 +25,8 @@ export interface PagePaintOptions {
   /** From the page to the canvas. */
   readonly pointToPixel: Affine;
   readonly resources: ResourcePainter;
+  /** A CSS colour; by default black, or white on a dark ground. */
+  readonly defaultTextColor?: string | undefined;
   /** Told what the page is painted without. */
   readonly onFailure?: ((error: unknown) => void) | undefined;
 }
@@ -33,6 +35,7 @@ export function paintPage(page: LaidOutPage, context: Context2d, options: PagePa
   const { pointToPixel } = options;
   const { widthPt, heightPt, background } = page;
   context.save();
+  const defaultTextColor = asWritten(context, options.defaultTextColor);
   const { a, b, c, d, e, f } = pointToPixel;
   context.setTransform(a, b, c, d, e, f);
   context.fillStyle = background?.color ?? "#ffffff";
@@ -40,9 +43,16 @@ export function paintPage(page: LaidOutPage, context: Context2d, options: PagePa
   context.textRendering = "geometricPrecision";
   // Patterns lie on the page, and a dot of theirs is a point.
   withPatternTransform(context, pointToPixel, () =>
-    walkPage(page, new CanvasVisitor(context, options)),
+    walkPage(page, new CanvasVisitor(context, options), defaultTextColor),
   );
   context.restore();
+}
+
+/** A canvas knows all CSS colours, and writes most of them in hexadecimal digits. */
+function asWritten(context: Context2d, color: string | undefined): string | undefined {
+  if (color === undefined) return undefined;
+  context.fillStyle = color;
+  return String(context.fillStyle);
 }
 
 type ResourcePlacement = Extract<RetainedPlacement, { kind: "resource" }>;

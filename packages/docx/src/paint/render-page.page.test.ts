@@ -90,7 +90,8 @@ test("tiles are as large as their picture is at its resolution", async () => {
   expect([35, 45, 55, 65].map((x) => colourAt(x, 50))).toEqual([red, blue, red, blue]);
 });
 
-test("a picture that is missing leaves the rest of the page", async () => {
+test("a picture that is missing leaves a sign, and the rest of the page", async () => {
   const { colourAt, failures } = await paint(fillWith({ imagePath: "missing.png" }));
-  expect([colourAt(50, 50), colourAt(2, 2), failures.length]).toEqual([white, green, 1]);
+  expect(colourAt(50, 50)).not.toBe(white);
+  expect([colourAt(2, 2), failures.length]).toEqual([green, 1]);
 });

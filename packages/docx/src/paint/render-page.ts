@@ -7,9 +7,9 @@ import { beginPaint, type PaintCanvas } from "@orvane/core/canvas/paint-turns";
 import { withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { type PictureSources, preparePageResources } from "./page-pictures.ts";
-import { paintPage } from "./paint-page.ts";
+import { type PagePaintOptions, paintPage } from "./paint-page.ts";
 
-export interface RenderPageOptions {
+export interface RenderPageOptions extends Pick<PagePaintOptions, "defaultTextColor"> {
   /** CSS pixels. */
   readonly width: number;
   readonly height: number;
@@ -22,16 +22,18 @@ export interface RenderPageOptions {
 export async function renderDocumentPage(
   canvas: PaintCanvas,
   page: LaidOutPage,
-  { width, height, dpr, pictures, area = { x: 0, y: 0, width, height } }: RenderPageOptions,
+  { width, height, dpr, pictures, defaultTextColor, ...options }: RenderPageOptions,
 ): Promise<void> {
+  const { area = { x: 0, y: 0, width, height } } = options;
   const isCurrent = beginPaint(canvas);
   const frame = frameCanvas(area, dpr);
   const cssPerPt = width / page.widthPt;
   const pointToPixel = multiply(frame.toPixels, scaling(cssPerPt, cssPerPt));
-  await withImageLease(pictures.fetchImage, undefined, async () => {
+  await withImageLease(pictures.fetchImage, pictures.imageResources, async () => {
     const resources = await preparePageResources(page, frame.density * cssPerPt, pictures);
     if (!isCurrent()) return;
     const { onFailure } = pictures;
-    paintPage(page, openCanvas(canvas, frame), { pointToPixel, resources, onFailure });
+    const painting = { pointToPixel, resources, defaultTextColor, onFailure };
+    paintPage(page, openCanvas(canvas, frame), painting);
   });
 }

@@ -17,8 +17,9 @@ const asRead: readonly PageLayer[] = ["background", "header", "body", "notes", "
 /** More than a page can hold. */
 const mostParagraphs = 1e9;
 
-export function walkPage(page: LaidOutPage, visitor: PageVisitor): void {
-  new PageWalk(visitor).walk(page);
+/** `defaultTextColor` is for text that nobody gave a colour. */
+export function walkPage(page: LaidOutPage, visitor: PageVisitor, defaultTextColor?: string): void {
+  new PageWalk(visitor).walk(page, defaultTextColor);
 }
 
 interface AnchoredDrawing {
@@ -35,7 +36,7 @@ class PageWalk {
     this.#visitor = visitor;
   }
 
-  walk({ roots, rules, border, background }: LaidOutPage): void {
+  walk({ roots, rules, border, background }: LaidOutPage, defaultTextColor?: string): void {
     const frames = new Map<Affine, PaintFrame>();
     /** One record for each transform, so that a visitor sees when nothing has changed. */
     const rootFrame = (pointToPage: Affine): PaintFrame => {
@@ -44,6 +45,7 @@ class PageWalk {
         pointToPage,
         clips: [],
         ...(ground && { ground }),
+        ...(defaultTextColor && { defaultTextColor }),
       };
       frames.set(pointToPage, frame);
       return frame;

@@ -21,7 +21,7 @@ import { DocxDocument, type DocxLoadOptions } from "../document/docx-document.ts
 import { elementAt } from "../paint/element-at.ts";
 import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
 import { paintDocumentError } from "../paint/paint-document-error.ts";
-import { renderDocumentPage } from "../paint/render-page.ts";
+import { type RenderPageOptions, renderDocumentPage } from "../paint/render-page.ts";
 import { pageCommentFormat } from "./page-comments.ts";
 import {
   elementOutlineOn,
@@ -45,7 +45,10 @@ export interface PageTypes extends FormatTypes {
   readonly context: PageSelectionContext;
 }
 
-export interface PageViewerOptions extends DocxLoadOptions, DocumentViewerOptions<PageTypes> {}
+export interface PageViewerOptions
+  extends DocxLoadOptions,
+    DocumentViewerOptions<PageTypes>,
+    Pick<RenderPageOptions, "defaultTextColor"> {}
 
 /** At zoom 1. */
 export const pixelsPerPt = 4 / 3;
@@ -82,15 +85,16 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     onRun: ((run: PageRun) => void) | undefined,
     onFailure: (error: unknown) => void,
   ): Promise<void> {
+    const { errorPlaceholder, imageResources, defaultTextColor } = this.#options;
     if (content instanceof Error) {
-      const { errorPlaceholder } = this.#options;
       await paintDocumentError(canvas, content, { width, height, dpr, area, errorPlaceholder });
       return;
     }
     const page = document.pageAt(unit);
     if (!page) return;
-    const pictures = { ...document.pictures, onFailure };
-    await renderDocumentPage(canvas, page, { width, height, dpr, area, pictures });
+    const pictures = { ...document.pictures, imageResources, onFailure };
+    const options = { width, height, dpr, area, pictures, defaultTextColor };
+    await renderDocumentPage(canvas, page, options);
     if (onRun) for (const run of collectPageRuns(page)) onRun(run);
   }
 

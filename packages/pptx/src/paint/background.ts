@@ -16,7 +16,8 @@ export function paintBackground(
   context.fillStyle = "#FFFFFF";
   context.fillRect(sheet.x, sheet.y, sheet.w, sheet.h);
   const picture = background && painting.pictures.get(background);
-  if (picture && "unavailable" in picture) {
+  // Whatever is damaged there must not stand behind the whole slide.
+  if (picture && "unavailable" in picture && picture.unavailable !== "picture") {
     paintUnavailableImage(context, picture.unavailable, sheet);
   } else {
     fillBox(context, background, { rotationDeg: 0, flipH: false, flipV: false }, sheet, painting);

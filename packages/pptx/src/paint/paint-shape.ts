@@ -4,6 +4,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
+import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
 import { paintTextBody } from "../text/text-body.ts";
 import {
@@ -17,7 +18,6 @@ import { paintFace } from "./face.ts";
 import { inkBounds } from "./ink-bounds.ts";
 import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
-import { shownImage } from "./slide-pictures.ts";
 
 export function paintShape(context: Context2d, shape: ShapeElement, painting: SlidePainting): void {
   const { scale } = painting;

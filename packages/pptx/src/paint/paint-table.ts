@@ -1,6 +1,7 @@
 // Paints a table: its ground, the fills and texts of its cells, and then all borders.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { TableElement } from "@orvane/core/models/slide";
 import { SharedParagraphLayouts } from "../text/paragraph-layouts.ts";
 import { paintTextBody } from "../text/text-body.ts";
@@ -8,7 +9,6 @@ import { fillBox } from "./box-fill.ts";
 import { clipToColumn } from "./column-clip.ts";
 import { turnTextBox } from "./element-text-run.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
-import { shownImage } from "./slide-pictures.ts";
 import { paintBorders } from "./table-borders.ts";
 import { type PlacedCell, placeCells } from "./table-grid.ts";
 import { cellText, cellTextOptions, isHorizontalText, layOutRows } from "./table-rows.ts";

@@ -6,6 +6,7 @@ import type {
   ErrorPlaceholderOption,
   ErrorPlaceholderWire,
 } from "@orvane/core/errors/placeholder-option";
+import type { PictureDecoding } from "@orvane/core/image/shown-pictures";
 import type { Slide } from "@orvane/core/models/slide";
 import type { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
@@ -13,14 +14,13 @@ import type { TableExtent } from "./paint-table.ts";
 import type { PictureLoaders } from "./picture-places.ts";
 import type { SheetOptions } from "./sheet.ts";
 import type { SlidePainting } from "./slide-painting.ts";
-import type { PictureDecoding } from "./slide-pictures.ts";
 
 type SlideTheme = NonNullable<Slide["theme"]>;
 
 export interface RenderSlideOptions
   extends SheetOptions,
     PictureLoaders,
-    Omit<PictureDecoding, "owner">,
+    Omit<PictureDecoding, "owner" | "fetchImage">,
     ChartRenderers,
     /** For slides without a theme. */
     SlideTheme,
@@ -41,8 +41,8 @@ export interface RenderSlideOptions
   /** Told of tables that have grown beyond their frame. */
   readonly onTableExtent?: ((elementIndex: number, extent: TableExtent) => void) | undefined;
   /**
-   * Told of pictures that the engine refuses to decode, and that the slide is shown
-   * without. When nobody is told, the painting ends in such a failure.
+   * Told of pictures that the slide is shown without. When nobody is told, those that the
+   * engine refuses to decode end the painting.
    */
   readonly onPictureFailure?: ((error: unknown) => void) | undefined;
   readonly onPaintComplete?: (() => void) | undefined;

@@ -77,15 +77,14 @@ const refused = pictureAt([0, 0, 50, 50], {
   blipEffects: [{ type: "unsupported", effect: "sparkle" }],
 });
 
-test("a picture that is missing or refused leaves the others on the slide", async () => {
+test("pictures that are missing or refused leave a sign, and the others on the slide", async () => {
   const missing = pictureAt([0, 0, 50, 50], { imagePath: "missing.png" });
   const slide = slideOf([missing, refused, pictureAt([0, 50, 100, 50])]);
   const onPictureFailure = vi.fn();
   const at = await paintSlide(slide, { fetchImage, onPictureFailure });
-  expect([at(25, 25), at(25, 75), at(75, 75)]).toEqual(["999", "900", "009"]);
-  expect(onPictureFailure).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ code: "unsupported-image-effect" }),
-  );
+  expect(at(25, 25)).not.toBe("999");
+  expect([at(25, 75), at(75, 75)]).toEqual(["900", "009"]);
+  expect(onPictureFailure).toHaveBeenCalledTimes(2);
 });
 
 test("an element that fails costs only itself", async () => {

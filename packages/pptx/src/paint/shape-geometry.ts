@@ -3,12 +3,12 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { drawUprightShape, type ShapePainting } from "@orvane/core/drawingml/draw-shape";
 import type { Fill, Line, Rect } from "@orvane/core/drawingml/drawing-records";
+import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { ElementBase } from "@orvane/core/models/slide";
 import { emuPerPoint } from "../text/text-setting.ts";
 import { paintImageFill } from "./box-fill.ts";
 import type { ElementOutline } from "./element-outline.ts";
 import type { SlidePainting } from "./slide-painting.ts";
-import { shownImage } from "./slide-pictures.ts";
 
 type Look = Pick<ElementBase, "rotation" | "flipH" | "flipV"> & {
   readonly fill?: Fill | null | undefined;

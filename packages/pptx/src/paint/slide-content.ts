@@ -8,6 +8,7 @@ import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { createGlyphOracleCache } from "@orvane/core/fonts/glyph-oracle-cache";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
+import { decodePictures, type ShownPictures } from "@orvane/core/image/shown-pictures";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
 import type { OfficeFontRoutes } from "../fonts/office-fonts.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
@@ -24,7 +25,6 @@ import { picturePlaces } from "./picture-places.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
 import type { Sheet } from "./sheet.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
-import { decodePictures, planSlideImageTargets, type SlidePictures } from "./slide-pictures.ts";
 
 export type SlidePainter = (context: Context2d) => void;
 
@@ -43,16 +43,19 @@ export async function prepareSlide(
   if (math) await prepareSlideEquations(slide, math);
   const shown = math ? withMathFallbacks(slide.elements) : ownElements(slide.elements);
   const charts = shown.flatMap(({ element }) => (element.type === "chart" ? [element] : []));
-  // Pictures that the engine refuses.
   const failures: unknown[] = [];
+  /** Where nobody listens, only pictures that the engine refuses end the painting. */
+  const onMissing = (error: unknown) => {
+    if (onPictureFailure || isImageLimitOrEffectError(error)) failures.push(error);
+  };
   const [installedFonts] = await Promise.all([
     findOfficeFonts(slide, shown, options),
     loadStandInFonts(fontNeeds(slide, shown, options)),
     options.fontSources?.ensure?.(fontNeeds(slide, shown, options)),
   ]);
   const [pictures, chartPainters] = await Promise.all([
-    preparePictures(slide, shown, sheet, options, owner, failures),
-    prepareCharts(charts, sheet, options, failures),
+    preparePictures(slide, shown, sheet, options, owner, onMissing),
+    prepareCharts(charts, sheet, options, onMissing),
   ]);
   if (!isCurrent()) return undefined;
   return (context) => {
@@ -111,7 +114,7 @@ function faceNamesOf({ embeddedFontAliases, fontSources }: RenderSlideOptions): 
 }
 
 interface PreparedContent {
-  readonly pictures: SlidePictures;
+  readonly pictures: ShownPictures;
   readonly chartPainters: ReadonlyMap<ChartElement, ChartPainter>;
   readonly onFailure: (error: unknown) => void;
 }
@@ -122,27 +125,23 @@ async function preparePictures(
   { width, height, scale, frame }: Sheet,
   options: RenderSlideOptions,
   owner: object,
-  failures: unknown[],
-): Promise<SlidePictures> {
-  const { tiff, svgDecoder, imageResources } = options;
-  const decoding = { tiff, svgDecoder, imageResources, owner, faceNames: faceNamesOf(options) };
-  const pixelsPerEmu = scale * frame.density;
+  onFailure: (error: unknown) => void,
+): Promise<ShownPictures> {
+  const { fetchImage } = options;
+  const decoding = { ...options, fetchImage, owner, faceNames: faceNamesOf(options) };
   const slideSize = { width: width / scale, height: height / scale };
+  const pixelsPerPt = scale * emuPerPoint * frame.density;
   const elements = shown.map(({ element }) => element);
-  const places = picturePlaces(background, slideSize, elements, pixelsPerEmu, options);
-  const plan = await planSlideImageTargets(places, decoding);
-  return decodePictures(places, plan, decoding, failures);
+  const places = picturePlaces(background, slideSize, elements, pixelsPerPt, options);
+  return decodePictures(places, decoding, onFailure);
 }
 
 async function prepareCharts(
   charts: readonly ChartElement[],
   { scale, frame }: Sheet,
   options: RenderSlideOptions,
-  failures: unknown[],
+  onFailure: (error: unknown) => void,
 ): Promise<ReadonlyMap<ChartElement, ChartPainter>> {
-  const onFailure = (error: unknown) => {
-    if (isImageLimitOrEffectError(error)) failures.push(error);
-  };
   const unitsPerPt = scale * emuPerPoint;
   const prepared = charts.map(async (element) => {
     const size = {

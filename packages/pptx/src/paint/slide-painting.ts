@@ -4,10 +4,10 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { applyHostTransform } from "@orvane/core/image/draw-cropped-image";
+import type { ShownPictures } from "@orvane/core/image/shown-pictures";
 import type { ElementBase, TableElement } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { ElementTextRun } from "./element-text-run.ts";
-import type { SlidePictures } from "./slide-pictures.ts";
 
 export interface SlidePainting {
   /** Pixels to an EMU. */
@@ -16,7 +16,7 @@ export interface SlidePainting {
   /** CSS; for text that has no colour of its own. */
   readonly textColor: string;
   readonly slideNumber: number;
-  readonly pictures: SlidePictures;
+  readonly pictures: ShownPictures;
   /** For all tables, whatever they say themselves. */
   readonly tableRowHeightRule?: TableElement["rowHeightRule"];
   /** Text in the cells of tables stands in one column. */

@@ -1,6 +1,5 @@
 // What both viewers of slides can be told.
 
-import type { ImageResourceOptions } from "@orvane/core/image/image-targets";
 import type { DocumentViewerOptions } from "@orvane/core/viewer/document-viewer";
 import type { PptxLoadOptions } from "../deck/pptx-presentation.ts";
 import type { SlideDim } from "./hidden-slide-dim.ts";
@@ -15,7 +14,6 @@ export interface SlideViewerOptions extends PptxLoadOptions, DocumentViewerOptio
   readonly enableMediaPlayback?: boolean;
   /** How many CSS pixels beside a line still hit it; 6 by default. */
   readonly elementHitTolerance?: number;
-  readonly imageResources?: ImageResourceOptions;
 }
 
 export function checkHitTolerance({ elementHitTolerance = 6 }: SlideViewerOptions): number {

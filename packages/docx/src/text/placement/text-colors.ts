@@ -31,7 +31,7 @@ export function resolveTextColor(color: TextColor, ground?: string, defaultColor
   if (color.kind === "explicit") return color.color;
   const isSeen =
     defaultColor &&
-    (!ground || Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) >= leastContrast);
+    (!ground || !(Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) < leastContrast));
   return color.kind === "default" && isSeen ? defaultColor : autoTextColor(ground ?? white);
 }
 
