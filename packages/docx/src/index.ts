@@ -1,4 +1,4 @@
-// What pages that show documents work with.
+// What pages that show documents work with, and nothing else.
 
 export {
   isOoxmlDecodedImageLimitError,
@@ -18,9 +18,15 @@ export {
   googleFontsSubstitutions,
   officeFontSubstitutions,
 } from "@orvane/core/fonts/sources/font-sources";
+export { autoResize } from "@orvane/core/viewer/auto-resize";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 export { DocxDocument } from "./document/docx-document.ts";
-export { documentWorker } from "./document/open-document.ts";
+export { noteText } from "./notes/note-text.ts";
+export {
+  resolveCommentAnchorRuns,
+  resolveDocxCommentThreads,
+  resolveRevisionAnchorRuns,
+} from "./viewer/anchor-runs.ts";
 export { DocxScrollViewer } from "./viewer/docx-scroll-viewer.ts";
 export { DocxViewer } from "./viewer/docx-viewer.ts";
 export { readDocxTextSelectionContext } from "./viewer/page-context.ts";

@@ -1,4 +1,4 @@
-// What pages that show slides work with.
+// What pages that show slides work with, and nothing else.
 
 export {
   isOoxmlDecodedImageLimitError,
@@ -18,8 +18,8 @@ export {
   googleFontsSubstitutions,
   officeFontSubstitutions,
 } from "@orvane/core/fonts/sources/font-sources";
+export { autoResize } from "@orvane/core/viewer/auto-resize";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
-export { presentationWorker } from "./deck/open-deck.ts";
 export { PptxPresentation } from "./deck/pptx-presentation.ts";
 export { renderSlide } from "./paint/render-slide.ts";
 export { PptxScrollViewer } from "./viewer/scroll-viewer.ts";

@@ -1,6 +1,14 @@
 // What pages that show spreadsheets work with.
 
 export {
+  isOoxmlDecodedImageLimitError,
+  isTiffDecodeError,
+  OoxmlDecodedImageLimitError,
+  OoxmlError,
+  OoxmlResourceLimitError,
+  TiffDecodeError,
+} from "@orvane/core/errors/coded-errors";
+export {
   type FontSourceDescriptor,
   fontCss,
   fontCssApi,
@@ -11,4 +19,4 @@ export {
   officeFontSubstitutions,
 } from "@orvane/core/fonts/sources/font-sources";
 export { XlsxViewer } from "./viewer/xlsx-viewer.ts";
-export { workbookWorker, XlsxWorkbook } from "./workbook/xlsx-workbook.ts";
+export { XlsxWorkbook } from "./workbook/xlsx-workbook.ts";

@@ -35,9 +35,7 @@ class OfficeSandboxPage {
   }
 
   async show(): Promise<void> {
-    const format = this.query.get("format") ?? "docx";
-    const loadViewer = viewers.get(format);
-    if (!loadViewer) throw new Error(`No viewer for ${format}`);
+    const loadViewer = viewers.get(this.query.get("format") ?? "") ?? viewers.get("docx")!;
     // The shell may have opened this page ahead, and answers when it knows the document.
     const file = fetchFile("/document");
     file.catch(() => {});

@@ -2,6 +2,7 @@
 // viewport, stays where it is while the zoom changes. The base is the zoom at which the
 // content fits the width; until it is known, requests wait.
 
+import { autoResize } from "./auto-resize.ts";
 import type { ViewerLayoutMetrics } from "./layout-metrics.ts";
 import { shareAbove, type UnitColumn } from "./unit-range.ts";
 import {
@@ -48,7 +49,7 @@ interface Anchor {
 export class ZoomController {
   readonly #hooks: ZoomHooks;
   readonly #listeners = new AbortController();
-  readonly #resizeObserver = new ResizeObserver(() => this.onResize());
+  #stopResizes = () => {};
   #scale = 1;
   #established = false;
   #pendingScale: number | undefined;
@@ -66,7 +67,7 @@ export class ZoomController {
       const onWheel = (event: WheelEvent) => this.#onWheel(event);
       scrollHost.addEventListener("wheel", onWheel, { signal, passive: false });
     }
-    this.#resizeObserver.observe(container);
+    this.#stopResizes = autoResize(container, () => this.onResize());
   }
 
   get scale(): number {
@@ -189,7 +190,7 @@ export class ZoomController {
 
   destroy(): void {
     this.#listeners.abort();
-    this.#resizeObserver.disconnect();
+    this.#stopResizes();
   }
 
   #baseScale(): number {

@@ -7,11 +7,15 @@ import type { StorySource } from "../blocks/story-source.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
 import { finish } from "../flow/steps.ts";
 
-/** `end` is the first run behind the range. */
-export interface CommentedRuns {
-  readonly commentId: string;
+/** Of the runs of a paragraph. */
+export interface RunRange {
   readonly start: number;
+  /** The first run behind the range. */
   readonly end: number;
+}
+
+export interface CommentedRuns extends RunRange {
+  readonly commentId: string;
 }
 
 /** By the key of the paragraph's source. */
@@ -68,8 +72,6 @@ function collectMarks(paragraphs: Paragraphs): ReadonlyMap<string, Marks> {
   }
   return byComment;
 }
-
-type RunRange = Pick<CommentedRuns, "start" | "end">;
 
 /** Nothing for marks that contradict each other. */
 function commentedRuns(

@@ -7,7 +7,7 @@ import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failu
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
-import type { Comment } from "@orvane/core/models/word-document";
+import type { Comment, Note } from "@orvane/core/models/word-document";
 import {
   type LayoutCallbacks,
   LayoutPublications,
@@ -29,6 +29,7 @@ import { type CommentAnchors, resolveCommentAnchors } from "./comment-anchors.ts
 import { layOutInSlices } from "./lay-out-in-slices.ts";
 import { type OpenDocument, type OpenDocumentOptions, openDocument } from "./open-document.ts";
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
+import { findRevisedRuns, type RevisedRuns } from "./revised-runs.ts";
 
 export interface DocxLoadOptions extends OpenDocumentOptions, LayoutCallbacks {
   /** The document is loaded when its first page is there; the others follow. */
@@ -55,6 +56,7 @@ export class DocxDocument {
   readonly #mostPages: number;
   #view: DocumentView;
   #commentAnchors: CommentAnchors;
+  #revisedRuns: ReadonlyMap<string, readonly RevisedRuns[]> | undefined;
   /** Raised by whatever makes a running layout pointless. */
   #layoutTurn = 0;
   #pages: readonly StoredPage[] = [];
@@ -162,6 +164,20 @@ export class DocxDocument {
 
   get commentAnchors(): CommentAnchors {
     return this.#commentAnchors;
+  }
+
+  /** By the key of their paragraph's source. */
+  get revisedRuns(): ReadonlyMap<string, readonly RevisedRuns[]> {
+    this.#revisedRuns ??= findRevisedRuns(this.#opened.source.document);
+    return this.#revisedRuns;
+  }
+
+  get footnotes(): readonly Note[] {
+    return this.#opened.source.document.footnotes ?? [];
+  }
+
+  get endnotes(): readonly Note[] {
+    return this.#opened.source.document.endnotes ?? [];
   }
 
   /** The first page on which something is seen of what the comment is about. */

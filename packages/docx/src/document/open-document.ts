@@ -3,6 +3,7 @@
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { findInstalledFonts, type OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
@@ -45,6 +46,8 @@ export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
   readonly regionalFormat?: string | undefined;
   /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
   readonly fonts?: readonly FontSourceDescriptor[] | undefined;
+  /** Of ideographs in text that names no language; by default that of the document. */
+  readonly cjkFallback?: CjkLanguage | undefined;
   /** For fields that show today's date. */
   readonly currentDate?: Date | undefined;
   /** By default they are shown where the author left them visible. */
@@ -118,6 +121,7 @@ export async function openDocument(
   try {
     const { document: parsed, facts } = await reader.read(bytes);
     recorder.checkpoint("document parsed");
+    const { cjkFallback: cjkLanguage = parsed.cjkLanguage } = options;
     const prepared = await inSlices(prepareBody(parsed), signal);
     const resources = await inSlices(collectPaintResources(prepared), signal);
     const demand = await inSlices(documentFontDemand(parsed), signal);
@@ -134,7 +138,7 @@ export async function openDocument(
       installedFonts,
       probeNativeRouteSentinels(document.fonts),
       loadStandInFonts(needs),
-      sourceFonts.ensure(needs, parsed.cjkLanguage),
+      sourceFonts.ensure(needs, cjkLanguage),
     ]);
     const installedFaces = Array.from(installed.routes.values(), ({ family, ...route }) => ({
       ...route,
@@ -142,14 +146,17 @@ export async function openDocument(
     }));
     const faces = [...fonts.faces, ...installedFaces, ...sourceFonts.faces];
     const loaded = [...fonts.loaded, ...installed.faces];
-    const services = createLayoutServices(parsed, {
-      context: createSurface(1, 1)?.context,
-      document,
-      faces,
-      rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
-      fontMetrics: indexFontMetrics([...fonts.metrics, ...sourceFaceRecords(sourceFonts)]),
-      mathMetrics: metricsOfFormulas(formulas),
-    });
+    const services = createLayoutServices(
+      { ...parsed, cjkLanguage },
+      {
+        context: createSurface(1, 1)?.context,
+        document,
+        faces,
+        rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
+        fontMetrics: indexFontMetrics([...fonts.metrics, ...sourceFaceRecords(sourceFonts)]),
+        mathMetrics: metricsOfFormulas(formulas),
+      },
+    );
     const { currentDate = new Date(), showTrackedChanges = facts.showsRevisions } = options;
     return {
       reader,

@@ -19,12 +19,12 @@ import {
   authorAccentColour,
   installCommentUiStyles,
 } from "@orvane/core/viewer/comments/comment-styles";
-import { buildCommentThreads } from "@orvane/core/viewer/comments/comment-threads";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comments";
 import type { DocxDocument } from "../document/docx-document.ts";
 import { type CommentArea, commentAreas } from "../paint/comment-areas.ts";
+import { resolveDocxCommentThreads } from "./anchor-runs.ts";
 import { commentText, isShownThread } from "./page-comments.ts";
 
 export function createCommentRuntime(document: () => DocxDocument | undefined): CommentRuntime {
@@ -54,7 +54,7 @@ export function buildDocxCommentMargin(
   const { clientWidth, clientHeight } = wrapper;
   const pixelsPerPt = clientWidth / page.widthPt;
   const areas = commentAreas(page, document.commentAnchors);
-  const threads = buildCommentThreads(document.comments)
+  const threads = resolveDocxCommentThreads(document)
     .filter(({ root }) => isShownThread(root, includeResolved) && areas.has(root.id))
     .map(({ root, replies }) => ({
       root: { ...root, text: commentText(root) },

@@ -80,16 +80,17 @@ export async function openDeck(
     recorder.checkpoint("presentation preflight ready");
     const officeFonts = new OfficeFonts();
     const { math, tiff, threeD, regionMap, chartEx } = options;
+    const { cjkFallback = facts.cjkLanguage } = options;
     const paintOptions: DeckPaintOptions = {
       ...{ math, tiff, threeD, regionMap, chartEx },
       ...fonts.routes,
       fontSources: {
         names: sourceFonts.names,
-        ensure: (needs) => sourceFonts.ensure(needs, facts.cjkLanguage),
+        ensure: (needs) => sourceFonts.ensure(needs, cjkFallback),
         rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
       },
       officeFonts,
-      cjkFallback: options.cjkFallback ?? facts.cjkLanguage,
+      cjkFallback,
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
       tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
       fetchImage: async (path, type) => new Blob([await reader.extractImage(path)], { type }),

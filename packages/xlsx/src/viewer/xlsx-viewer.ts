@@ -2,10 +2,19 @@
 // and zooming paint it anew with what is in sight.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import {
+  type ErrorPlaceholderOption,
+  type ErrorPlaceholderSpec,
+  type ErrorPlaceholderWire,
+  errorPlaceholderToWire,
+  normalizeErrorPlaceholder,
+  resolveErrorPlaceholderText,
+} from "@orvane/core/errors/placeholder-option";
 import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
+import { autoResize } from "@orvane/core/viewer/auto-resize";
 import { DocumentOwner } from "@orvane/core/viewer/document-owner";
 import { ErrorRouter } from "@orvane/core/viewer/error-router";
 import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
@@ -32,6 +41,8 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly tiff?: TiffCodec;
   /** Of the headings and the bar. */
   readonly frame?: FrameColors;
+  /** Stands in place of a sheet that cannot be read. */
+  readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** Said of a sheet that is too large to be shown whole. */
   readonly cutSheetNote?: string;
   /** Failures that reject no promise. */
@@ -63,8 +74,11 @@ export class XlsxViewer {
   readonly #bar: SheetBar;
   readonly #frameColors: FrameColors;
   readonly #cutSheetNote: string;
-  readonly #resizes: ResizeObserver;
+  readonly #errorPlaceholder: ErrorPlaceholderSpec;
+  readonly #stopResizes: () => void;
   #sheet: OpenSheet | undefined;
+  /** What is said in place of the sheet. */
+  #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
   #selection: CellSelection = { anchor: firstCell, focus: firstCell };
   #zoom = 1;
@@ -75,6 +89,7 @@ export class XlsxViewer {
 
   constructor(container: HTMLElement, options: XlsxViewerOptions = {}) {
     this.#errors = new ErrorRouter("XlsxViewer", options.onError);
+    this.#errorPlaceholder = normalizeErrorPlaceholder(options.errorPlaceholder);
     const { ownerDocument } = container;
     const add = (parent: HTMLElement, name: "div" | "canvas", style: string) => {
       const element = ownerDocument.createElement(name);
@@ -110,11 +125,10 @@ export class XlsxViewer {
       onZoom: (zoom) => this.setZoom(zoom),
     });
     this.#root.append(this.#bar.element);
-    this.#resizes = new ResizeObserver(() => {
+    this.#stopResizes = autoResize(this.#scrollHost, () => {
       this.#sizeSpacer();
       this.#paintSoon();
     });
-    this.#resizes.observe(this.#scrollHost);
     this.#listen();
     this.#loader = new ViewerLoader({
       name: "XlsxViewer",
@@ -155,12 +169,20 @@ export class XlsxViewer {
     const sheet = await workbook.openSheet(index);
     if (workbook !== this.#owner.current) return;
     this.#sheet = sheet;
+    this.#sheetError = this.#errorTextOf(sheet);
     this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
     this.#selection = { anchor: firstCell, focus: firstCell };
     this.#sizeSpacer();
     this.#scrollHost.scrollTo(0, 0);
     if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
     this.#paint();
+  }
+
+  #errorTextOf({ worksheet }: OpenSheet): ErrorPlaceholderWire | undefined {
+    const { name: sheetName, parseError } = worksheet;
+    if (parseError === undefined) return undefined;
+    const failure = { kind: "sheet", sheetName, message: parseError } as const;
+    return errorPlaceholderToWire(resolveErrorPlaceholderText(this.#errorPlaceholder, failure));
   }
 
   setZoom(zoom: number): void {
@@ -191,7 +213,7 @@ export class XlsxViewer {
     this.#isDestroyed = true;
     this.#errors.close();
     cancelAnimationFrame(this.#frame);
-    this.#resizes.disconnect();
+    this.#stopResizes();
     this.#objects?.release();
     this.#owner.close();
     this.#root.remove();
@@ -326,7 +348,7 @@ export class XlsxViewer {
     const { name, parseError } = sheet.worksheet;
     if (parseError !== undefined) {
       context.setTransform(dpr, 0, 0, dpr, 0, 0);
-      paintSheetError(context, clientWidth, clientHeight, name, parseError);
+      paintSheetError(context, clientWidth, clientHeight, name, parseError, this.#sheetError);
       return;
     }
     paintSheet(context, {

@@ -74,7 +74,10 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "docx",
     async () => {
-      const { DocxScrollViewer, documentWorker } = await import("@orvane/docx");
+      const [{ DocxScrollViewer }, { documentWorker }] = await Promise.all([
+        import("@orvane/docx"),
+        import("@orvane/docx/document/open-document"),
+      ]);
       prepare(documentWorker);
       return (host, { onVisibleUnit, onScaleChange }, { password }) => {
         const viewer = new DocxScrollViewer(host, {
@@ -93,7 +96,10 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "pptx",
     async () => {
-      const { PptxScrollViewer, presentationWorker } = await import("@orvane/pptx");
+      const [{ PptxScrollViewer }, { presentationWorker }] = await Promise.all([
+        import("@orvane/pptx"),
+        import("@orvane/pptx/deck/open-deck"),
+      ]);
       prepare(presentationWorker);
       return (host, { onVisibleUnit, onScaleChange }, { password }) => {
         const viewer = new PptxScrollViewer(host, {
@@ -113,7 +119,10 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "xlsx",
     async () => {
-      const { XlsxViewer, workbookWorker } = await import("@orvane/xlsx");
+      const [{ XlsxViewer }, { workbookWorker }] = await Promise.all([
+        import("@orvane/xlsx"),
+        import("@orvane/xlsx/workbook/xlsx-workbook"),
+      ]);
       prepare(workbookWorker);
       return (host, _notices, { texts, password }) =>
         new XlsxViewer(host, {

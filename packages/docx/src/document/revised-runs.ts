@@ -1,0 +1,26 @@
+// Which runs of a document its authors have inserted, deleted or moved.
+
+import type { DocModel } from "@orvane/core/models/word-document";
+import type { Revision } from "@orvane/core/models/word-text";
+import { sourceKey } from "../blocks/resource-keys.ts";
+import { visitParagraphs } from "../blocks/walk-document.ts";
+import { finish } from "../flow/steps.ts";
+import type { RunRange } from "./comment-anchors.ts";
+
+export interface RevisedRuns extends RunRange {
+  readonly revision: Revision;
+}
+
+/** By the key of the paragraph's source. */
+export function findRevisedRuns(document: DocModel): ReadonlyMap<string, readonly RevisedRuns[]> {
+  const revised = new Map<string, readonly RevisedRuns[]>();
+  const walk = visitParagraphs(document, ({ runs }, sourceOf) => {
+    const own = runs.flatMap((run, start) => {
+      const revision = "revision" in run ? run.revision : undefined;
+      return revision ? [{ revision, start, end: start + 1 }] : [];
+    });
+    if (own.length > 0) revised.set(sourceKey(sourceOf()), own);
+  });
+  finish(walk);
+  return revised;
+}

@@ -1,0 +1,57 @@
+// What comments and tracked changes are about, as a page shows it: for whoever lists them in
+// a place of their own.
+
+import type { Comment } from "@orvane/core/models/word-document";
+import type { Revision } from "@orvane/core/models/word-text";
+import {
+  buildCommentThreads,
+  type CommentThread,
+} from "@orvane/core/viewer/comments/comment-threads";
+import { sourceKey } from "../blocks/resource-keys.ts";
+import type { RunRange } from "../document/comment-anchors.ts";
+import type { DocxDocument } from "../document/docx-document.ts";
+import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+
+/** In the order of the document, each with its answers. */
+export function resolveDocxCommentThreads({
+  comments,
+}: Pick<DocxDocument, "comments">): readonly CommentThread<Comment>[] {
+  return buildCommentThreads(comments);
+}
+
+/** By the comment's id. */
+export function resolveCommentAnchorRuns(
+  document: DocxDocument,
+  pageIndex: number,
+): ReadonlyMap<string, readonly PageRun[]> {
+  return anchoredRuns(document, pageIndex, document.commentAnchors, ({ commentId }) => commentId);
+}
+
+/** Deleted text is there while the document shows its changes. */
+export function resolveRevisionAnchorRuns(
+  document: DocxDocument,
+  pageIndex: number,
+): ReadonlyMap<Revision, readonly PageRun[]> {
+  return anchoredRuns(document, pageIndex, document.revisedRuns, ({ revision }) => revision);
+}
+
+function anchoredRuns<Anchor extends RunRange, Subject>(
+  document: DocxDocument,
+  pageIndex: number,
+  anchors: ReadonlyMap<string, readonly Anchor[]>,
+  subjectOf: (anchor: Anchor) => Subject,
+): ReadonlyMap<Subject, readonly PageRun[]> {
+  const page = document.pageAt(pageIndex);
+  const found = new Map<Subject, PageRun[]>();
+  for (const run of page ? collectPageRuns(page) : []) {
+    const { paragraph, sourceRunIndex = -1 } = run;
+    for (const anchor of anchors.get(sourceKey(paragraph.source)) ?? []) {
+      if (sourceRunIndex < anchor.start || sourceRunIndex >= anchor.end) continue;
+      const subject = subjectOf(anchor);
+      const known = found.get(subject) ?? [];
+      known.push(run);
+      found.set(subject, known);
+    }
+  }
+  return found;
+}
