@@ -208,18 +208,21 @@ export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText, ShapeEff
   readonly headEnd?: LineEnd;
   readonly tailEnd?: LineEnd;
 
-  readonly vmlShadow?: {
+  /** Lies over the fill. */
+  readonly picture?: ImageFill;
+  /** Lines along single sides, over those of the whole outline. */
+  readonly edges?: readonly ShapeEdge[];
+
+  readonly vmlShadow?: VmlProjection & {
     readonly kind: "single" | "double" | "emboss" | "perspective";
     readonly opacity: number;
     readonly color: string;
-    readonly offset: VmlOffset;
     readonly color2?: string;
     readonly offset2?: VmlOffset;
     readonly obscured?: boolean;
-    readonly matrix?: Six;
-    readonly origin?: [number, number];
-    readonly absolutePerspective?: boolean;
   };
+  /** Of the shape as it is seen, turned and flipped. */
+  readonly vmlSkew?: VmlProjection;
   readonly textPath?: {
     readonly string: string;
     readonly textPathOk?: boolean;
@@ -227,12 +230,29 @@ export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText, ShapeEff
     readonly fitShape?: boolean;
     readonly fitPath?: boolean;
     readonly trim?: boolean;
+    /** The text runs straight, whatever the outline. */
     readonly xScale?: boolean;
     readonly fontSizePt?: number;
     readonly fontFamily?: string;
     readonly bold?: boolean;
     readonly italic?: boolean;
   };
+}
+
+export interface ShapeEdge
+  extends Pick<
+    ShapeRun,
+    "strokeWidth" | "strokeDash" | "strokeCap" | "strokeJoin" | "strokeCompound"
+  > {
+  readonly side: "left" | "top" | "right" | "bottom";
+  readonly stroke: string;
+}
+
+export interface VmlProjection {
+  readonly offset: VmlOffset;
+  readonly matrix?: Six;
+  readonly origin?: [number, number];
+  readonly absolutePerspective?: boolean;
 }
 
 export type Six = [number, number, number, number, number, number];

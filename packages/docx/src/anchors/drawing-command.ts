@@ -26,11 +26,11 @@ export interface ShapeCommand {
   readonly plan: DrawingmlShape;
   readonly opacity?: number;
   readonly effects?: ShapeEffects;
-  readonly cast?: Projection;
+  readonly projection?: Projection;
 }
 
 /**
- * Lays what is painted down as a shadow in perspective. A point at (x, y) from the origin goes
+ * Shows what is painted skewed, or lying down as a shadow in perspective. A point at (x, y) from the origin goes
  * to linear(x, y) + offset, divided by 1 + vanishing · (x, y).
  */
 export interface Projection {
@@ -50,7 +50,7 @@ export interface WatermarkTextCommand {
   readonly fill?: Fill;
   readonly outline?: { readonly color: string; readonly widthPt: number } | undefined;
   readonly opacity: number;
-  readonly cast?: Projection;
+  readonly projection?: Projection;
   /** The shape into which the text is bent; without it the text runs straight. */
   readonly warp?: TextWarp;
   /** Along a path; in its middle by default. */

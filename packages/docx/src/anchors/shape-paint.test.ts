@@ -22,6 +22,27 @@ test("a translucent fill leaves the line about it opaque", () => {
   ]);
 });
 
+test("a picture lies on its ground, below lines along single sides, and all of it is skewed", () => {
+  const offset = { xPt: 0, xFraction: 0, yPt: 0, yFraction: 0 };
+  const commands = planOf({
+    picture: { fillType: "image", imagePath: "a.png", mimeType: "image/png" },
+    stroke: "FF0000",
+    edges: [{ side: "top", stroke: "0000FF" }],
+    vmlSkew: { matrix: [1, 0, 0.5, 1, 0, 0], offset },
+  });
+  const projection = { linear: { a: 1, b: 0, c: 0.5, d: 1 }, offset };
+  expect(commands).toMatchObject([
+    { projection, plan: { fill: { color: "C0C0C0" }, geometry: { kind: "preset" } } },
+    { projection, plan: { fill: { imagePath: "a.png" }, stroke: { color: "FF0000" } } },
+    { projection, plan: { stroke: { color: "0000FF" }, geometry: { kind: "custom" } } },
+  ]);
+  expect(commands.map((command) => "plan" in command && !!command.plan.stroke)).toEqual([
+    false,
+    true,
+    true,
+  ]);
+});
+
 test("a watermark is stretched text, with its shadow behind it", () => {
   const none = { xFraction: 0, yFraction: 0 };
   const commands = planOf({

@@ -1,18 +1,19 @@
 // How a shape of a document is painted: its shadow, its geometry with fill and outline, or
 // the text that fills it. Points.
 
-import type { Line } from "@orvane/core/drawingml/drawing-records";
+import type { Line, Subpath } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import {
   type DrawingmlShape,
   mostShapeWork,
   resolveShapeGeometry,
 } from "@orvane/core/drawingml/shape-geometry";
+import type { ShapeEdge } from "@orvane/core/models/word-drawings";
 import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
-import type { DrawingCommand, ShapeCommand } from "./drawing-command.ts";
-import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
+import type { DrawingCommand, ShapeCommand, WatermarkTextCommand } from "./drawing-command.ts";
+import { projectionOf, type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 import { bentTextOf, planBentText, planTextPath, showsTextPath } from "./text-path.ts";
 
 export function planShapePaint(
@@ -20,26 +21,38 @@ export function planShapePaint(
   place: ShapePlace,
   text: TextLayoutService,
 ): readonly DrawingCommand[] {
-  if (showsTextPath(shape)) return planTextPath(shape, place, text);
-  const { fill, fillOpacity: opacity } = shape;
+  const commands = showsTextPath(shape)
+    ? planTextPath(shape, place, text)
+    : planOutline(shape, place, text);
+  if (!shape.vmlSkew) return commands;
+  const skew = projectionOf(shape.vmlSkew);
+  return commands.map((command) => ({ projection: skew, ...command }));
+}
+
+function planOutline(
+  shape: ParagraphShapeRun,
+  place: ShapePlace,
+  text: TextLayoutService,
+): readonly (ShapeCommand | WatermarkTextCommand)[] {
+  const { fill, fillOpacity: opacity = 1, picture, edges = [] } = shape;
   const stroke = shapeLine(shape);
-  const outline: DrawingmlShape = {
+  const bare: DrawingmlShape = {
     rect: frameOf(place.rect),
     transform: turnOfShape(shape, place),
     geometry: geometryOf(shape),
-    ...(stroke && { stroke }),
   };
+  const outline: DrawingmlShape = { ...bare, ...(stroke && { stroke }) };
   const shadows = shadowPasses(shape, place.rect).map(
-    ({ rect, color, opacity, cast }): ShapeCommand => ({
+    ({ rect, color, opacity, projection }): ShapeCommand => ({
       kind: "drawingml-shape",
       plan: resolved({
         ...outline,
         rect: frameOf(rect),
         ...(stroke && { stroke: { ...stroke, color, fill: undefined } }),
-        ...(fill && { fill: { fillType: "solid", color } }),
+        ...((fill ?? picture) && { fill: { fillType: "solid", color } }),
       }),
       opacity,
-      ...(cast && { cast }),
+      ...(projection && { projection }),
     }),
   );
   const { shadow, innerShadow, glow, softEdge, reflection } = shape;
@@ -50,13 +63,37 @@ export function planShapePaint(
     plan: resolved(plan),
     ...(hasEffects && { effects }),
   });
+  // What is behind a picture, or seen through, takes no part in the line about it.
+  const isApart = fill && (picture || opacity !== 1);
+  const behind = isApart
+    ? [{ ...drawn({ ...bare, fill }), ...(opacity !== 1 && { opacity }) }]
+    : [];
+  const inside = isApart ? picture : (picture ?? fill);
+  const isSeen = inside ?? stroke ?? !isApart;
   const bent = bentTextOf(shape);
-  const letters = bent ? planBentText(shape, place, bent, text) : [];
-  if (!fill || opacity === undefined || opacity === 1)
-    return [...shadows, drawn({ ...outline, ...(fill && { fill }) }), ...letters];
-  // The fill alone is seen through, not the line about it.
-  const inside = { ...drawn({ ...outline, stroke: undefined, fill }), opacity };
-  return [...shadows, inside, ...(stroke ? [drawn(outline)] : [])];
+  return [
+    ...shadows,
+    ...behind,
+    ...(isSeen ? [drawn({ ...outline, ...(inside && { fill: inside }) })] : []),
+    ...edges.map((edge) => drawn({ ...bare, ...lineAlong(edge) })),
+    ...(bent ? planBentText(shape, place, bent, text) : []),
+  ];
+}
+
+const corners = {
+  left: [0, 0, 0, 1],
+  top: [0, 0, 1, 0],
+  right: [1, 0, 1, 1],
+  bottom: [0, 1, 1, 1],
+} as const;
+
+function lineAlong({ side, ...pen }: ShapeEdge): Pick<DrawingmlShape, "geometry" | "stroke"> {
+  const [x, y, endX, endY] = corners[side];
+  const line: Subpath = [
+    { cmd: "moveTo", x, y },
+    { cmd: "lineTo", x: endX, y: endY },
+  ];
+  return { geometry: { kind: "custom", subpaths: [line] }, stroke: shapeLine(pen) };
 }
 
 /** Once and for all. What takes too much work fails when it is painted, which costs only itself. */
@@ -82,7 +119,7 @@ function geometryOf(shape: ParagraphShapeRun): DrawingmlShape["geometry"] {
   };
 }
 
-function shapeLine(shape: ParagraphShapeRun): Line | undefined {
+function shapeLine(shape: Partial<ParagraphShapeRun>): Line | undefined {
   const { stroke, strokeFill, strokeWidth = 0.75 } = shape;
   if (!stroke && !strokeFill) return undefined;
   return {

@@ -1,6 +1,7 @@
 // Where a shape stands, how it is turned, and where its shadows fall. Points.
 
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
+import type { VmlProjection } from "@orvane/core/models/word-drawings";
 import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { Projection } from "./drawing-command.ts";
@@ -22,7 +23,7 @@ interface ShadowPass {
   readonly rect: Rect;
   readonly color: string;
   readonly opacity: number;
-  readonly cast?: Projection;
+  readonly projection?: Projection;
 }
 
 /** Copies of the shape in one colour, painted before it. */
@@ -30,7 +31,8 @@ export function shadowPasses({ vmlShadow }: ParagraphShapeRun, rect: Rect): read
   if (!vmlShadow || !(vmlShadow.opacity > 0)) return [];
   const { xPt, yPt, widthPt, heightPt } = rect;
   const { kind, offset, color, offset2, color2, opacity } = vmlShadow;
-  if (kind === "perspective") return [{ rect, color, opacity, cast: projectionOf(vmlShadow) }];
+  if (kind === "perspective")
+    return [{ rect, color, opacity, projection: projectionOf(vmlShadow) }];
   const passes = [
     { offset, color },
     { offset: offset2, color: color2 ?? color },
@@ -47,12 +49,12 @@ export function shadowPasses({ vmlShadow }: ParagraphShapeRun, rect: Rect): read
   });
 }
 
-function projectionOf({
+export function projectionOf({
   matrix = [1, 0, 0, 1, 0, 0],
   origin = [0, 0],
   offset,
   absolutePerspective = false,
-}: NonNullable<ParagraphShapeRun["vmlShadow"]>): Projection {
+}: VmlProjection): Projection {
   const [a, b, c, d, alongX, alongY] = matrix;
   return {
     linear: { a, b, c, d },

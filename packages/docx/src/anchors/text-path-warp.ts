@@ -12,7 +12,11 @@ const curveSteps = 100;
 const levelWithin = 0.002;
 
 /** Nothing for text that fills the frame as it is. */
-export function textPathWarp({ subpaths = [] }: Pick<ShapeRun, "subpaths">): TextWarp | undefined {
+export function textPathWarp({
+  subpaths = [],
+  textPath,
+}: Pick<ShapeRun, "subpaths" | "textPath">): TextWarp | undefined {
+  if (textPath?.xScale) return undefined;
   const lines = subpaths.flatMap(linesOf).filter((line) => line.length > 1);
   const [upper, lower] = lines;
   if (!upper) return undefined;

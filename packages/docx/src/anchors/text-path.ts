@@ -132,13 +132,13 @@ export function planTextPath(
     })),
   };
   const shadows = shadowPasses(shape, place.rect).map(
-    ({ rect, color, opacity, cast }): WatermarkTextCommand => ({
+    ({ rect, color, opacity, projection }): WatermarkTextCommand => ({
       ...command,
       rect,
       outline: undefined,
       fill: { fillType: "solid", color },
       opacity,
-      ...(cast && { cast }),
+      ...(projection && { projection }),
     }),
   );
   return [...shadows, command];

@@ -73,8 +73,8 @@ test.each<[string, Projection, readonly string[]]>([
   ["leans", lying, [grey, grey, white]],
   // Its far edge is at half the height and half as wide.
   ["and grows smaller far away", { ...lying, vanishing: [0, -1] }, [white, grey, white]],
-])("a shadow %s", (_name, cast, expected) => {
-  const { colourAt } = paint([box(20, "808080", { cast })]);
+])("a shadow %s", (_name, projection, expected) => {
+  const { colourAt } = paint([box(20, "808080", { projection })]);
   expect([colourAt(55, 42), colourAt(38, 54), colourAt(22, 45)]).toEqual(expected);
 });
 

@@ -28,23 +28,24 @@ export function paintCommand(
       resources.paint(command.resourceKey, command.rect, context, command.turn);
       break;
     case "drawingml-shape": {
-      const { plan, opacity = 1, cast, effects } = command;
+      const { plan, opacity = 1, projection, effects } = command;
       context.globalAlpha *= opacity;
       if (effects) {
         drawShapeWithEffects(context, plan, effects, resources);
         break;
       }
       const paint = (target: Context2d) => drawShape(target, plan, 1, resources);
-      const ink = cast && shapeEnclosureBox(plan);
-      if (!cast) paint(context);
-      else if (ink) paintProjected(context, cast, plan.rect, ink, paint);
+      const ink = projection && shapeEnclosureBox(plan);
+      if (!projection) paint(context);
+      else if (ink) paintProjected(context, projection, plan.rect, ink, paint);
       break;
     }
     case "watermark-text": {
-      const { opacity, cast } = command;
+      const { opacity, projection } = command;
       context.globalAlpha *= opacity;
       const paint = (target: Context2d) => paintWatermarkText(target, command, resources);
-      if (cast) paintProjected(context, cast, hostOf(command), watermarkInk(command), paint);
+      if (projection)
+        paintProjected(context, projection, hostOf(command), watermarkInk(command), paint);
       else paint(context);
     }
   }

@@ -63,7 +63,21 @@ test("a picture with a line around it is a shape that it fills", () => {
     <v:imagedata r:id="png" cropleft="16384f"/></v:shape>`);
   expect(shape).toMatchObject({
     ...{ type: "shape", widthPt: 72, presetGeometry: "rect", stroke: "FF0000", strokeWidth: 3 },
-    fill: { fillType: "image", imagePath: "word/media/image1.png", srcRect: { l: 0.25 } },
+    picture: { fillType: "image", imagePath: "word/media/image1.png", srcRect: { l: 0.25 } },
+  });
+});
+
+test("reads lines along single sides, and the skew of a shape", () => {
+  const [picture, box] =
+    runsOf(`<v:shape style="width:1in;height:1in" o:bordertopcolor="red"><v:imagedata r:id="png"/>
+      <w10:bordertop type="double" width="12"/><w10:borderleft type="none" width="4"/></v:shape>
+    <v:rect style="width:1in;height:1in" stroked="f"><o:skew on="t" matrix="1,32768f" origin="0,.5"/>
+      <v:stroke><o:right on="t" color="blue" weight="2pt"/><o:left joinstyle="miter"/></v:stroke></v:rect>`);
+  const double = { side: "top", stroke: "FF0000", strokeWidth: 1.5, strokeCompound: "dbl" };
+  expect(picture).toMatchObject({ type: "shape", edges: [double] });
+  expect(box).toMatchObject({
+    edges: [{ side: "right", stroke: "0000FF", strokeWidth: 2 }],
+    vmlSkew: { matrix: [1, 0, 0.5, 1, 0, 0], origin: [0, 0.5] },
   });
 });
 

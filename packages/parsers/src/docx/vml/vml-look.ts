@@ -9,7 +9,7 @@ import type {
   VmlBrush,
   VmlLength,
 } from "@orvane/core/drawingml/drawing-records";
-import type { ShapeRun, Six, VmlOffset } from "@orvane/core/models/word-drawings";
+import type { ShapeEdge, ShapeRun, Six, VmlOffset } from "@orvane/core/models/word-drawings";
 import { rgb } from "d3-color";
 import { opaqueHex } from "../../drawing/colours.ts";
 import type { PictureFinder } from "../../drawing/drawing-context.ts";
@@ -215,12 +215,28 @@ export function readVmlStroke(source: VmlSource, findPicture: PictureFinder): Pa
   const element = vmlChild(source, "v:stroke");
   const isStroked = isTrue(attribute(element, "on")) ?? isTrue(vmlAttribute(source, "stroked"));
   if (isStroked === false) return {};
-  const stated = attribute(element, "color") ?? vmlAttribute(source, "strokecolor");
-  const color = vmlColor(stated) ?? "000000";
-  const opacity = opacityOf(element, "opacity");
+  const color = vmlAttribute(source, "strokecolor");
+  const pen = readPen(element, color, vmlAttribute(source, "strokeweight"));
   const type = attribute(element, "filltype") ?? "solid";
-  const picture = element && readPicture(element, type, color, opacity, findPicture);
-  const weight = attribute(element, "weight") ?? vmlAttribute(source, "strokeweight");
+  const { stroke } = pen;
+  const opacity = opacityOf(element, "opacity");
+  const picture = element && readPicture(element, type, stroke.slice(0, 6), opacity, findPicture);
+  return {
+    ...pen,
+    strokeFill: picture,
+    strokeAlignment: isTrue(vmlAttribute(source, "insetpen")) ? "in" : undefined,
+    headEnd: readArrow(element, "startarrow"),
+    tailEnd: readArrow(element, "endarrow"),
+  };
+}
+
+/** Of a whole outline, or of one side. */
+export function readPen(
+  element: XmlElement | undefined,
+  usualColor?: string,
+  usualWeight?: string,
+): Omit<ShapeEdge, "side"> {
+  const color = vmlColor(attribute(element, "color") ?? usualColor) ?? "000000";
   const cap = attribute(element, "endcap");
   const join = attribute(element, "joinstyle");
   const style = oneOf(attribute(element, "linestyle"), [
@@ -230,16 +246,12 @@ export function readVmlStroke(source: VmlSource, findPicture: PictureFinder): Pa
     "thickBetweenThin",
   ]);
   return {
-    stroke: withOpacity(color, opacity),
-    strokeFill: picture,
-    strokeAlignment: isTrue(vmlAttribute(source, "insetpen")) ? "in" : undefined,
-    strokeWidth: Math.max(0, lengthOf(weight) ?? 0.75),
+    stroke: withOpacity(color, opacityOf(element, "opacity")),
+    strokeWidth: Math.max(0, lengthOf(attribute(element, "weight") ?? usualWeight) ?? 0.75),
     strokeDash: dashes[attribute(element, "dashstyle")?.toLowerCase() ?? ""],
     strokeCap: cap === "round" || cap === "square" ? cap : undefined,
     strokeJoin: oneOf(join, ["round", "bevel", "miter"]) ?? "round",
     strokeCompound: style && compounds[style],
-    headEnd: readArrow(element, "startarrow"),
-    tailEnd: readArrow(element, "endarrow"),
   };
 }
 
@@ -292,6 +304,13 @@ export function readVmlShadow(source: VmlSource): Pick<ShapeRun, "vmlShadow"> {
         }),
     },
   };
+}
+
+export function readVmlSkew(source: VmlSource): Pick<ShapeRun, "vmlSkew"> {
+  const element = vmlChild(source, "o:skew");
+  if (!element || isTrue(attribute(element, "on")) !== true) return {};
+  const offset = readOffset(attribute(element, "offset") ?? "0,0");
+  return { vmlSkew: { ...readProjection(element), offset } };
 }
 
 /** The matrix is written row by row; what is left out changes nothing. */

@@ -7,10 +7,12 @@ import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-ele
 import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
 import { lengthOf, readStyleText, type StyleText } from "./style-text.ts";
+import { readVmlEdges } from "./vml-edges.ts";
 import {
   isTrue,
   readVmlFill,
   readVmlShadow,
+  readVmlSkew,
   readVmlStroke,
   type VmlSource,
   vmlAttribute,
@@ -41,29 +43,37 @@ export function readVmlShape(
     ...readVmlFill(source, story.part.drawing.findPicture),
     ...readVmlStroke(source, story.part.drawing.findPicture),
     ...readVmlShadow(source),
+    ...readVmlSkew(source),
+    ...readVmlEdges(source),
     ...readTextPath(source),
     ...readVmlText(source, style, story),
   };
 }
 
-/** A picture with a line or a shadow of its own is a shape that it fills. */
+/** A picture with more about it than itself is a shape that it fills. */
 function withFrame(picture: ImageRun, source: VmlSource, story: Story): ImageRun | ShapeRun {
-  const { vmlShadow } = readVmlShadow(source);
-  const isStroked = isTrue(vmlAttribute(source, "stroked")) === true;
-  if (!isStroked && !vmlShadow) return picture;
+  const { findPicture } = story.part.drawing;
+  const isSaid = (name: string) => isTrue(vmlAttribute(source, name)) === true;
+  const frame: Partial<ShapeRun> = {
+    ...(isSaid("filled") && readVmlFill(source, findPicture)),
+    ...(isSaid("stroked") && readVmlStroke(source, findPicture)),
+    ...readVmlShadow(source),
+    ...readVmlSkew(source),
+    ...readVmlEdges(source),
+  };
+  if (Object.keys(frame).length === 0) return picture;
   const { imagePath, mimeType, svgImagePath, srcRect, blipEffects, type: _, ...place } = picture;
   return {
     type: "shape",
     ...place,
     presetGeometry: "rect",
-    fill: {
+    picture: {
       ...{ fillType: "image", stretch: true, imagePath, mimeType },
       ...(svgImagePath && { svgImagePath }),
       ...(srcRect && { srcRect }),
       ...(blipEffects && { blipEffects }),
     },
-    ...(isStroked && readVmlStroke(source, story.part.drawing.findPicture)),
-    ...(vmlShadow && { vmlShadow }),
+    ...frame,
   };
 }
 
