@@ -10,7 +10,6 @@ import {
   type FontSourceQuota,
   fontSourceLimitMessage,
   fontSourceMetrics,
-  type InsufficientCredit,
   isRecord,
   type UnsupportedContent,
 } from "./error-details.ts";
@@ -126,19 +125,6 @@ export class OoxmlDecodedImageLimitError extends RangeError implements DecodedIm
 export class TiffDecodeError extends Error {
   override readonly name = "TiffDecodeError";
   readonly code = "ooxml-tiff-decode";
-}
-
-export class PullSessionInsufficientCreditError extends RangeError implements InsufficientCredit {
-  override readonly name = "PullSessionInsufficientCreditError";
-  readonly code = "ooxml-insufficient-credit";
-  readonly requiredBytes: number;
-  readonly offeredBytes: number;
-
-  constructor({ requiredBytes, offeredBytes }: InsufficientCredit) {
-    super(`Pull unit requires ${requiredBytes} bytes but credit is ${offeredBytes}`);
-    this.requiredBytes = requiredBytes;
-    this.offeredBytes = offeredBytes;
-  }
 }
 
 /** A parser that crashed; whoever drives it must not call it again. */

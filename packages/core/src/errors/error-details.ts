@@ -10,7 +10,6 @@ export interface WorkerErrorPayload {
   readonly errorName?: string;
   readonly code?: string;
   readonly decodedImage?: DecodedImageLimit;
-  readonly insufficientCredit?: InsufficientCredit;
   readonly resourceLimit?: ResourceLimitDetails;
   readonly unsupportedContent?: UnsupportedContent;
   readonly fontSourceLimit?: FontSourceLimitViolation;
@@ -37,11 +36,6 @@ export interface DecodedImageLimit {
   readonly metric: DecodedImageMetric;
   readonly limit: number;
   readonly observed: number;
-}
-
-export interface InsufficientCredit {
-  readonly requiredBytes: number;
-  readonly offeredBytes: number;
 }
 
 export interface UnsupportedContent {
@@ -110,17 +104,6 @@ export function isDecodedImageLimit(value: unknown): value is DecodedImageLimit 
     isRecord(value) &&
     decodedImageMetrics.some((metric) => metric === value.metric) &&
     isExceeded(value)
-  );
-}
-
-export function isInsufficientCredit(value: unknown): value is InsufficientCredit {
-  if (!isRecord(value)) return false;
-  const { requiredBytes, offeredBytes } = value;
-  return (
-    isCount(requiredBytes) &&
-    isCount(offeredBytes) &&
-    offeredBytes > 0 &&
-    requiredBytes > offeredBytes
   );
 }
 

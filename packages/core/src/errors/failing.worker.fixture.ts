@@ -5,7 +5,6 @@ import {
   OoxmlDecodedImageLimitError,
   OoxmlError,
   OoxmlResourceLimitError,
-  PullSessionInsufficientCreditError,
   TiffDecodeError,
   WasmTrapError,
 } from "./coded-errors.ts";
@@ -29,9 +28,6 @@ const failures: readonly (() => never)[] = [
   },
   () => {
     throw new TiffDecodeError("broken strip");
-  },
-  () => {
-    throw new PullSessionInsufficientCreditError({ requiredBytes: 9, offeredBytes: 8 });
   },
   () => {
     throw new OoxmlResourceLimitError("too deep", {

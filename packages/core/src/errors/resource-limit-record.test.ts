@@ -1,10 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  readResourceUsage,
-  resourceLimitRules,
-  validateResourceLimitDetails,
-  withResourceLimitErrors,
-} from "./resource-limit-record.ts";
+import { resourceLimitRules, validateResourceLimitDetails } from "./resource-limit-record.ts";
 
 const usage = {
   archiveEntryCount: 1,
@@ -76,27 +71,4 @@ test.each<[string, unknown, boolean]>([
   ),
 ])("%s", (_name, value, valid) => {
   expect(validateResourceLimitDetails(value)).toBe(valid);
-});
-
-test("a parser call that signals a limit fails with the coded error, any other as it was", () => {
-  const signal = (failure: unknown) => () =>
-    withResourceLimitErrors(() => {
-      throw failure;
-    });
-  const limit = details("parsing", "xml-event:bytes", { part: "a/b.xml", observed: 11 });
-  const text = `OOXML_RESOURCE_LIMIT:${JSON.stringify({ code: "ooxml-resource-limit", details: limit })}`;
-  expect(signal(text)).toThrow(
-    "OOXML resource limit exceeded for a/b.xml (xml-event, parsing): bytes 11 > 10",
-  );
-  const other = new Error("OOXML_RESOURCE_LIMIT:{}");
-  expect(signal(other)).toThrow(other);
-});
-
-test("usage is read from a parser's bytes only when it is whole", () => {
-  const read = (text: string) => readResourceUsage(new TextEncoder().encode(text));
-  expect(read(JSON.stringify(usage))).toEqual(usage);
-  expect(() => read("{")).toThrow("OOXML resource usage checkpoint is not valid JSON");
-  expect(() => read(JSON.stringify({ ...usage, archiveEntryCount: -1 }))).toThrow(
-    "OOXML resource usage checkpoint is invalid",
-  );
 });

@@ -3,7 +3,6 @@
 // Parsers write the record as JSON behind a text prefix; page and workers accept
 // it only when it keeps to the table of known limits.
 
-import { OoxmlResourceLimitError } from "./coded-errors.ts";
 import { isCount, isIdentifier, isPlainText, isRecord } from "./error-details.ts";
 
 export type DocumentFormat = "docx" | "xlsx" | "pptx";
@@ -162,54 +161,4 @@ export function resourceLimitMessage({ stage, violation }: ResourceLimitDetails)
   const { part, resource, metric, observed, limit } = violation;
   const where = part ? ` for ${part}` : "";
   return `OOXML resource limit exceeded${where} (${resource}, ${stage}): ${metric} ${observed} > ${limit}`;
-}
-
-export const resourceLimitPrefix = "OOXML_RESOURCE_LIMIT:";
-
-/** The text by which a parser signals a failure: a thrown string or an error's message. */
-export function failureText(failure: unknown): string | undefined {
-  if (typeof failure === "string") return failure;
-  return failure instanceof Error && typeof failure.message === "string"
-    ? failure.message
-    : undefined;
-}
-
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
-
-/** The error that a parser's text stands for, its message built from the details. */
-export function readResourceLimitError(failure: unknown): OoxmlResourceLimitError | undefined {
-  const text = failureText(failure);
-  if (!text?.startsWith(resourceLimitPrefix)) return undefined;
-  const signal = parseJson(text.slice(resourceLimitPrefix.length));
-  if (!isRecord(signal) || signal.code !== "ooxml-resource-limit") return undefined;
-  const { details } = signal;
-  if (!validateResourceLimitDetails(details)) return undefined;
-  return new OoxmlResourceLimitError(resourceLimitMessage(details), details);
-}
-
-/** Runs a call into a parser; a limit that it signals as text arrives as the coded error. */
-export function withResourceLimitErrors<Result>(call: () => Result): Result {
-  try {
-    return call();
-  } catch (failure) {
-    throw readResourceLimitError(failure) ?? failure;
-  }
-}
-
-/** The usage that a parser reports, as UTF-8 JSON. */
-export function readResourceUsage(bytes: Uint8Array): ResourceUsage {
-  let usage: unknown;
-  try {
-    usage = JSON.parse(new TextDecoder("utf-8", { fatal: true }).decode(bytes));
-  } catch (cause) {
-    throw new TypeError("OOXML resource usage checkpoint is not valid JSON", { cause });
-  }
-  if (!isResourceUsage(usage)) throw new TypeError("OOXML resource usage checkpoint is invalid");
-  return usage;
 }

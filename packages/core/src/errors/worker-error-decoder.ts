@@ -7,7 +7,6 @@ import {
   OoxmlError,
   OoxmlResourceLimitError,
   ooxmlErrorCodes,
-  PullSessionInsufficientCreditError,
   TiffDecodeError,
 } from "./coded-errors.ts";
 import {
@@ -15,7 +14,6 @@ import {
   isDecodedImageLimit,
   isErrorName,
   isFontSourceLimit,
-  isInsufficientCredit,
   isUnsupportedContent,
   unsupportedContentMessage,
   type WorkerErrorPayload,
@@ -34,7 +32,7 @@ export function decodeWorkerError(payload: unknown): Error {
 }
 
 function decode(payload: UntrustedPayload): Error {
-  const { code, decodedImage, insufficientCredit, resourceLimit } = payload;
+  const { code, decodedImage, resourceLimit } = payload;
   const message =
     typeof payload.message === "string"
       ? payload.message
@@ -57,9 +55,6 @@ function decode(payload: UntrustedPayload): Error {
     return new OoxmlDecodedImageLimitError(metric, limit, observed);
   }
   if (code === "ooxml-tiff-decode") return new TiffDecodeError(message);
-  if (code === "ooxml-insufficient-credit" && isInsufficientCredit(insufficientCredit)) {
-    return new PullSessionInsufficientCreditError(insufficientCredit);
-  }
   if (code === "ooxml-resource-limit" && validateResourceLimitDetails(resourceLimit)) {
     return new OoxmlResourceLimitError(message, resourceLimit);
   }

@@ -22,73 +22,12 @@ const limitDetails = {
     },
   },
 };
-const credit = (requiredBytes: number) =>
-  `OOXML_INSUFFICIENT_CREDIT:${JSON.stringify({ code: "ooxml-insufficient-credit", requiredBytes, offeredBytes: 8 })}`;
-const unsupported = JSON.stringify({ format: "ppt", reason: "source-subset" });
-
 test.each<[string, unknown, object]>([
-  [
-    "a limit signalled as text",
-    `OOXML_RESOURCE_LIMIT:${JSON.stringify({ code: "ooxml-resource-limit", details: limitDetails })}`,
-    {
-      message: "OOXML resource limit exceeded (archive, container): entry-count 5000 > 4096",
-      errorName: "OoxmlResourceLimitError",
-      code: "ooxml-resource-limit",
-      resourceLimit: limitDetails,
-    },
-  ],
-  [
-    "a limit signalled with broken JSON",
-    new Error("OOXML_RESOURCE_LIMIT:{"),
-    { message: "Invalid OOXML resource-limit payload", errorName: "Error" },
-  ],
   [
     "a limit error whose details do not hold",
     { code: "ooxml-resource-limit", message: "x", details: { stage: "container" } },
     { message: "Invalid OOXML resource-limit error payload", errorName: "Error" },
   ],
-  [
-    "an encrypted legacy file",
-    "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION",
-    {
-      message: "The configured source cannot decrypt this input.",
-      errorName: "OoxmlError",
-      code: "unsupported-encryption",
-    },
-  ],
-  [
-    "the encryption text with more behind it",
-    "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION!",
-    { message: "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION!", errorName: "Error" },
-  ],
-  [
-    "content outside a source's subset",
-    `MODEL_SOURCE_UNSUPPORTED:${unsupported}`,
-    {
-      message: "Input is outside the source’s supported subset.",
-      code: "unsupported-content",
-      unsupportedContent: { format: "ppt", reason: "source-subset" },
-    },
-  ],
-  [
-    "an over-long source text",
-    `MODEL_SOURCE_UNSUPPORTED:${unsupported.padEnd(1000)}`,
-    {
-      message: `MODEL_SOURCE_UNSUPPORTED:${unsupported.padEnd(1000)}`,
-      errorName: "Error",
-    },
-  ],
-  [
-    "credit that falls short",
-    credit(9),
-    {
-      message: "Pull unit requires 9 bytes but credit is 8",
-      errorName: "PullSessionInsufficientCreditError",
-      code: "ooxml-insufficient-credit",
-      insufficientCredit: { requiredBytes: 9, offeredBytes: 8 },
-    },
-  ],
-  ["credit that suffices", credit(8), { message: credit(8), errorName: "Error" }],
   [
     "an image limit that was only met",
     Object.assign(new RangeError("met"), {

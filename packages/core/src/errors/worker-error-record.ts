@@ -1,6 +1,5 @@
-// A worker cannot post an error object, and a parser can only throw text. Here any
-// failure becomes the plain record that a worker posts, and the text prefixes by
-// which parsers and model sources signal coded errors are read.
+// A worker cannot post an error object: here any failure becomes the plain record that it
+// posts instead.
 
 import {
   asError,
@@ -8,8 +7,6 @@ import {
   errorCode,
   OoxmlDecodedImageLimitError,
   OoxmlError,
-  OoxmlResourceLimitError,
-  PullSessionInsufficientCreditError,
 } from "./coded-errors.ts";
 import {
   fontSourceLimitMessage,
@@ -17,27 +14,14 @@ import {
   isErrorName,
   isFontSourceLimit,
   isIdentifier,
-  isInsufficientCredit,
   isRecord,
   isUnsupportedContent,
   unsupportedContentMessage,
   type WorkerErrorPayload,
 } from "./error-details.ts";
-import {
-  failureText,
-  parseJson,
-  readResourceLimitError,
-  resourceLimitMessage,
-  resourceLimitPrefix,
-  validateResourceLimitDetails,
-} from "./resource-limit-record.ts";
+import { resourceLimitMessage, validateResourceLimitDetails } from "./resource-limit-record.ts";
 
 export type { WorkerErrorPayload } from "./error-details.ts";
-
-export const unsupportedEncryptionSignal = "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION";
-export const unsupportedSourcePrefix = "MODEL_SOURCE_UNSUPPORTED:";
-export const notOoxmlPrefix = "OOXML_NOT_OOXML:";
-export const insufficientCreditPrefix = "OOXML_INSUFFICIENT_CREDIT:";
 
 /** Never fails, whatever was thrown. */
 export function normalizeWorkerError(failure: unknown): WorkerErrorPayload {
@@ -59,17 +43,7 @@ function describeFailure(failure: unknown): WorkerErrorPayload {
   if (code === "ooxml-tiff-decode" && isRecord(failure) && typeof failure.message === "string") {
     return { message: failure.message, errorName: "TiffDecodeError", code };
   }
-  const credit = readInsufficientCredit(failure);
-  if (credit) {
-    const { message, name, requiredBytes, offeredBytes } = credit;
-    const insufficientCredit = { requiredBytes, offeredBytes };
-    return { message, errorName: name, code: credit.code, insufficientCredit };
-  }
-  const engineError =
-    failure instanceof OoxmlError || failure instanceof OoxmlResourceLimitError
-      ? failure
-      : readEngineError(failure);
-  return describeCodedError(engineError ?? failure) ?? describePlainError(engineError ?? failure);
+  return describeCodedError(failure) ?? describePlainError(failure);
 }
 
 /** The codes whose structure must hold; a record that claims one without it says so. */
@@ -132,9 +106,6 @@ function describePlainError(failure: unknown): WorkerErrorPayload {
       ...(isIdentifier(failure.code) ? { code: failure.code } : {}),
     };
   }
-  if (failureText(failure)?.startsWith(resourceLimitPrefix)) {
-    return plainRecord("Invalid OOXML resource-limit payload");
-  }
   const error = asError(failure);
   const code = errorCode(error);
   return {
@@ -146,44 +117,4 @@ function describePlainError(failure: unknown): WorkerErrorPayload {
 
 function plainRecord(message: string): WorkerErrorPayload {
   return { message, errorName: "Error" };
-}
-
-/** The engine error that a parser's or model source's text stands for. */
-export function readEngineError(
-  failure: unknown,
-): OoxmlError | OoxmlResourceLimitError | undefined {
-  const text = failureText(failure);
-  if (text === undefined) return undefined;
-  if (text === unsupportedEncryptionSignal) {
-    return new OoxmlError(
-      "unsupported-encryption",
-      "The configured source cannot decrypt this input.",
-    );
-  }
-  if (text.startsWith(unsupportedSourcePrefix)) {
-    if (text.length > 1024) return undefined;
-    const details = parseJson(text.slice(unsupportedSourcePrefix.length));
-    return isUnsupportedContent(details)
-      ? new OoxmlError("unsupported-content", unsupportedContentMessage, details)
-      : undefined;
-  }
-  if (text.startsWith(notOoxmlPrefix)) {
-    const reason = text.slice(notOoxmlPrefix.length);
-    return new OoxmlError("not-ooxml", `This file is not an Office Open XML document: ${reason}`);
-  }
-  return readResourceLimitError(failure);
-}
-
-export function readInsufficientCredit(
-  failure: unknown,
-): PullSessionInsufficientCreditError | undefined {
-  if (failure instanceof PullSessionInsufficientCreditError) return failure;
-  const text = failureText(failure);
-  if (!text?.startsWith(insufficientCreditPrefix)) return undefined;
-  const signal = parseJson(text.slice(insufficientCreditPrefix.length));
-  return isRecord(signal) &&
-    signal.code === "ooxml-insufficient-credit" &&
-    isInsufficientCredit(signal)
-    ? new PullSessionInsufficientCreditError(signal)
-    : undefined;
 }

@@ -3,7 +3,6 @@ import {
   OoxmlDecodedImageLimitError,
   OoxmlError,
   OoxmlResourceLimitError,
-  PullSessionInsufficientCreditError,
   TiffDecodeError,
 } from "./coded-errors.ts";
 import { decodeWorkerError } from "./worker-error-decoder.ts";
@@ -25,7 +24,6 @@ test("engine errors thrown in a worker reach the page as the same classes and fi
     OoxmlError,
     OoxmlDecodedImageLimitError,
     TiffDecodeError,
-    PullSessionInsufficientCreditError,
     OoxmlResourceLimitError,
     Error,
     RangeError,
@@ -51,7 +49,6 @@ test("engine errors thrown in a worker reach the page as the same classes and fi
       observed: 11,
     },
     { code: "ooxml-tiff-decode", message: "broken strip" },
-    { requiredBytes: 9, offeredBytes: 8 },
     {
       message: "too deep",
       details: {

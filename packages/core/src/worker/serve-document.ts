@@ -1,8 +1,7 @@
-// The worker's end of a document: it answers the page's calls, by their names, and its
-// pull commands. Bytes are handed over, and failures go back as records.
+// The worker's end of a document: it answers the page's calls, by their names. Bytes are
+// handed over, and failures go back as records.
 
 import { normalizeWorkerError, type WorkerErrorPayload } from "../errors/worker-error-record.ts";
-import type { PullAnswer, PullCommand } from "./pull-protocol.ts";
 
 /** What a worker can be asked for by name: a plain record in, a record or bytes out. */
 export type DocumentCalls = Readonly<Record<string, (input: never) => unknown>>;
@@ -18,29 +17,26 @@ export type CallAnswer = { readonly requestId: number } & (
   | { readonly kind: "error"; readonly error: WorkerErrorPayload }
 );
 
-export function serveDocument<Calls extends DocumentCalls>(
-  calls: Calls,
-  pull: (command: PullCommand) => PullAnswer,
-): void {
+export function serveDocument<Calls extends DocumentCalls>(calls: Calls): void {
   // Pages are built with the same calls, and give each its input.
   const call = ({ kind, input }: CallRequest) => calls[kind]?.(input as never);
-  const answer = async (request: CallRequest | PullCommand): Promise<CallAnswer | PullAnswer> => {
-    const { requestId } = request;
+  addEventListener("message", async ({ data }: MessageEvent<CallRequest>) => {
+    const { requestId } = data;
+    let answer: CallAnswer;
     try {
-      if ("protocol" in request) return pull(request);
-      return { kind: "answered", requestId, output: await call(request) };
+      answer = { kind: "answered", requestId, output: await call(data) };
     } catch (failure) {
-      return { kind: "error", requestId, error: normalizeWorkerError(failure) };
+      answer = { kind: "error", requestId, error: normalizeWorkerError(failure) };
     }
-  };
-  addEventListener("message", async ({ data }: MessageEvent<CallRequest | PullCommand>) => {
-    const message = await answer(data);
-    postMessage(message, { transfer: buffersOf(message) });
+    postMessage(answer, { transfer: buffersOf(answer) });
   });
 }
 
-function buffersOf(answer: CallAnswer | PullAnswer): ArrayBuffer[] {
-  return Object.values(answer).filter((value) => value instanceof ArrayBuffer);
+/** The output itself, or what its record holds. */
+function buffersOf(answer: CallAnswer): ArrayBuffer[] {
+  if (answer.kind === "error") return [];
+  const { output } = answer;
+  return [output, ...Object.values(output ?? {})].filter((value) => value instanceof ArrayBuffer);
 }
 
 /** The bytes as a buffer that can be handed over: their own, or a copy when they share it. */

@@ -17,14 +17,14 @@ export interface DocumentFonts {
 
 export async function loadDocumentFonts(
   { embeddedFonts = [] }: DocModel,
-  extractFont: (font: EmbeddedFont) => Promise<ArrayBuffer>,
+  readFont: (font: EmbeddedFont) => Promise<ArrayBuffer>,
 ): Promise<DocumentFonts> {
   const loaded: FontFace[] = [];
   const faces: RegisteredFace[] = [];
   const records: FontMetricRecord[] = [];
   const load = async (embedded: EmbeddedFont) => {
     const { family, weight, style, partPath } = embedded;
-    const bytes = new Uint8Array(await extractFont(embedded));
+    const bytes = new Uint8Array(await readFont(embedded));
     const font = await loadEmbeddedFace({ weight, style, bytes });
     if (font.kind === "refused") throw new Error(font.reason);
     loaded.push(font.face);

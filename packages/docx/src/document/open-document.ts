@@ -12,6 +12,7 @@ import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
+import { DocumentBody, type DocumentPiece } from "@orvane/core/models/document-pieces";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import type {
@@ -20,7 +21,9 @@ import type {
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
+import type { WordFrame } from "@orvane/parsers/docx/docx-source";
 import { readPackage } from "@orvane/parsers/protection/read-package";
+import { SourceReader } from "@orvane/parsers/source/source-reader";
 import { documentFontDemand } from "../blocks/document-font-demand.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
@@ -33,7 +36,6 @@ import type { FontMetricRecord } from "../text/shaping/shaping-records.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 import { type DocumentFonts, loadDocumentFonts } from "./document-fonts.ts";
 import { type Formulas, metricsOfFormulas, typesetFormulas } from "./document-formulas.ts";
-import { DocumentReader } from "./document-reader.ts";
 import { inSlices } from "./in-slices.ts";
 
 export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
@@ -56,6 +58,8 @@ export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
   readonly legacyDoc?: ModelSource<"docx"> | undefined;
   readonly odt?: ModelSource<"docx"> | undefined;
 }
+
+export type DocumentReader = SourceReader<WordFrame, void, DocumentPiece>;
 
 export interface OpenDocument {
   readonly reader: DocumentReader;
@@ -95,6 +99,13 @@ export const documentWorker = new WorkerAhead(
   () => new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" }),
 );
 
+async function readWhole(reader: DocumentReader): Promise<WordFrame> {
+  const { document, ...facts } = await reader.frame;
+  const body = new DocumentBody();
+  for await (const piece of reader.readPieces()) body.add(piece);
+  return { ...facts, document: { ...document, body: body.blocks } };
+}
+
 export async function openDocument(
   source: string | ArrayBuffer,
   options: OpenDocumentOptions,
@@ -103,15 +114,16 @@ export async function openDocument(
   signal?: AbortSignal,
 ): Promise<OpenDocument> {
   const sourceFonts = new SourceFonts(options.fonts);
-  const bytes = await readPackage(source, options.password);
+  const bytes = await readPackage(source, options.password, signal);
   recorder.setSourceBytes(bytes.byteLength);
   const { legacyDoc, odt, workerTimeoutMs: timeoutMs } = options;
   const otherFormat = selectModelSource([legacyDoc, odt], new Uint8Array(bytes));
   recorder.checkpoint("container ready");
   signal?.throwIfAborted();
 
-  const worker = otherFormat?.startWorker() ?? documentWorker.take();
-  const reader = new DocumentReader(worker, resourcePolicy, {
+  const reader: DocumentReader = new SourceReader(bytes, {
+    limits: resourcePolicy,
+    startWorker: () => otherFormat?.startWorker() ?? documentWorker.take(),
     timeoutMs,
     onUsage: (usage) => recorder.observeUsage(usage),
   });
@@ -119,14 +131,14 @@ export async function openDocument(
   signal?.addEventListener("abort", close);
   const registered: Promise<readonly FontFace[]>[] = [];
   try {
-    const { document: parsed, facts } = await reader.read(bytes);
+    const { document: parsed, showsRevisions = false } = await readWhole(reader);
     recorder.checkpoint("document parsed");
     const { cjkFallback: cjkLanguage = parsed.cjkLanguage } = options;
     const prepared = await inSlices(prepareBody(parsed), signal);
     const resources = await inSlices(collectPaintResources(prepared), signal);
     const demand = await inSlices(documentFontDemand(parsed), signal);
     const needs = demand.map(({ fontFamilies: families, text }): FontNeed => ({ families, text }));
-    const ownFonts = loadDocumentFonts(parsed, (font) => reader.extractFont(font));
+    const ownFonts = loadDocumentFonts(parsed, (font) => reader.readFont(font));
     const installedFonts = findInstalledFonts(officeFontRequests(demand));
     registered.push(
       ownFonts.then(({ loaded }) => loaded),
@@ -157,7 +169,7 @@ export async function openDocument(
         mathMetrics: metricsOfFormulas(formulas),
       },
     );
-    const { currentDate = new Date(), showTrackedChanges = facts.showsRevisions } = options;
+    const { currentDate = new Date(), showTrackedChanges = showsRevisions } = options;
     return {
       reader,
       source: await inSlices(buildLayoutSource(prepared, resources, services), signal),
@@ -165,13 +177,15 @@ export async function openDocument(
       fonts: { ...fonts, loaded, faces },
       sourceFonts,
       formulas,
-      fetchImage: async (path, type) => new Blob([await reader.extractPart(path)], { type }),
+      fetchImage: async (path, type) => new Blob([await reader.readPart(path)], { type }),
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
     };
   } catch (error) {
     reader.close();
     sourceFonts.release();
     for (const faces of registered) void faces.then(releaseRegisteredFaces);
+    // Whoever calls it off is told so, and not that the worker went.
+    signal?.throwIfAborted();
     throw error;
   } finally {
     signal?.removeEventListener("abort", close);

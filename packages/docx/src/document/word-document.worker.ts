@@ -1,7 +1,7 @@
 // Reads .docx files.
 
-import { DocumentArchive } from "@orvane/parsers/docx/document-archive";
-import { archiveLimits } from "@orvane/parsers/package/parser-limits";
-import { serveWordDocument } from "./serve-word-document.ts";
+import { DocxSource } from "@orvane/parsers/docx/docx-source";
+import { OfficePackage } from "@orvane/parsers/package/office-package";
+import { serveSource } from "@orvane/parsers/source/serve-source";
 
-serveWordDocument((bytes, limits) => new DocumentArchive(bytes, ...archiveLimits(limits)));
+serveSource("docx", (bytes, limits) => new DocxSource(new OfficePackage(bytes, limits)));

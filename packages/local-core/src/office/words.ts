@@ -1,20 +1,20 @@
 // The words of office documents, for those who can't open them. The parsers are large, and
 // come only once somebody attaches such a file.
 
-import type { SheetCell, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
-import { archiveLimits } from "@orvane/parsers/package/parser-limits";
+import type { SheetCell, WorkbookModel } from "@orvane/core/models/workbook";
+import type { OfficePackage } from "@orvane/parsers/package/office-package";
 import { DOCUMENT_TYPE } from "./document.ts";
 import { SLIDES_TYPE } from "./slides.ts";
 import { columnName, WORKBOOK_TYPE } from "./workbook.ts";
 
 /** Whoever waits for the core waits for this, too. */
 const MOST_BYTES = 4 * 1024 * 1024;
-const limits = archiveLimits({
+const limits = {
   maxArchiveEntryBytes: MOST_BYTES * 8,
   maxTotalInflatedBytes: MOST_BYTES * 16,
   maxArchiveEntries: 2000,
   internalLimitScale: 1,
-});
+};
 
 /** As Markdown; undefined for other files, and for those that can't be read. */
 export async function wordsOfOffice(
@@ -26,12 +26,12 @@ export async function wordsOfOffice(
   try {
     switch (mimeType) {
       case DOCUMENT_TYPE: {
-        const { DocumentArchive } = await import("@orvane/parsers/docx/document-archive");
-        return new DocumentArchive(bytes, ...limits).to_markdown();
+        const { DocxSource } = await import("@orvane/parsers/docx/docx-source");
+        return new DocxSource(await open(bytes)).writeMarkdown();
       }
       case SLIDES_TYPE: {
-        const { PresentationArchive } = await import("@orvane/parsers/pptx/presentation-archive");
-        return new PresentationArchive(bytes, ...limits).to_markdown();
+        const { PptxSource } = await import("@orvane/parsers/pptx/pptx-source");
+        return new PptxSource(await open(bytes)).writeMarkdown();
       }
       case WORKBOOK_TYPE:
         return await sheetsOf(bytes, mostCharacters);
@@ -44,23 +44,23 @@ export async function wordsOfOffice(
   }
 }
 
+async function open(bytes: Uint8Array): Promise<OfficePackage> {
+  const { OfficePackage } = await import("@orvane/parsers/package/office-package");
+  return new OfficePackage(bytes, limits);
+}
+
 async function sheetsOf(bytes: Uint8Array, mostCharacters: number): Promise<string> {
-  const { WorkbookArchive } = await import("@orvane/parsers/xlsx/workbook-archive");
-  const archive = new WorkbookArchive(bytes, ...limits);
-  const read = <Record>(piece: Uint8Array) =>
-    JSON.parse(Buffer.from(piece).toString("utf8")) as Record;
-  const { workbook, sharedStrings } = read<WorkbookModel>(archive.parse());
+  const { XlsxSource } = await import("@orvane/parsers/xlsx/xlsx-source");
+  const source = new XlsxSource(await open(bytes), limits);
+  const { workbook, sharedStrings } = source.readFrame();
   let text = "";
   for (const [index, { name }] of workbook.sheets.entries()) {
     if (text.length > mostCharacters) break;
     text += `## ${name}\n\n`;
-    archive.open_sheet_cursor(index, name);
-    while (!archive.sheet_cursor_pull_finished() && text.length <= mostCharacters) {
-      const unit = read<WorksheetUnit>(archive.pull_sheet_cursor(128));
-      if (unit.kind !== "rows") continue;
+    for (const unit of source.readPieces(index)) {
+      if (unit.kind !== "rows" || text.length > mostCharacters) break;
       for (const { cells } of unit.rows) text += `${lineOf(cells, sharedStrings)}\n`;
     }
-    archive.close_sheet_cursor();
     text += "\n";
   }
   return text;

@@ -3,8 +3,8 @@
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import { isDamage } from "../package/archive-call.ts";
 import type { OfficeParts } from "../package/office-package.ts";
+import { isDamage } from "../source/coded-failure.ts";
 import type { CellReader } from "./cell-points.ts";
 import { openChart } from "./chart-scope.ts";
 import { readClassicChart } from "./classic-chart.ts";

@@ -3,9 +3,12 @@
 import { DocumentBody } from "@orvane/core/models/document-pieces";
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
+import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { themeMarkup } from "../drawing/drawing-markup.fixture.ts";
+import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
-import { DocumentArchive } from "./document-archive.ts";
+import { asSent } from "../source/as-sent.fixture.ts";
+import { DocxSource } from "./docx-source.ts";
 
 const openXml = "http://schemas.openxmlformats.org";
 const office = "http://schemas.microsoft.com/office";
@@ -71,23 +74,17 @@ export function documentFile(body: string, parts: DocumentParts = {}): Uint8Arra
   });
 }
 
-export function open(bytes: Uint8Array): DocumentArchive {
-  return new DocumentArchive(bytes, 0n, 0n, 0n, 1);
-}
-
-export function decode(bytes: Uint8Array): DocModel {
-  return JSON.parse(new TextDecoder().decode(bytes));
+export function open(bytes: Uint8Array): DocxSource {
+  return new DocxSource(new OfficePackage(bytes, defaultResourcePolicy));
 }
 
 /** The pieces of a document, put together again. */
 export function readAll(bytes: Uint8Array): DocModel {
-  const archive = open(bytes);
-  archive.open_document_cursor(1, 1);
-  const frame = decode(archive.pull_document_chunk(0, 1, 1, 2 ** 31));
+  const source = open(bytes);
+  const { document } = source.readFrame();
   const body = new DocumentBody();
-  for (let counter = 1; !archive.document_chunk_done(); counter += 1)
-    body.add(decode(archive.pull_document_chunk(counter, 1, 1, 2 ** 31)));
-  return { ...frame, body: body.blocks };
+  for (const piece of source.readPieces()) body.add(piece);
+  return asSent({ ...document, body: body.blocks });
 }
 
 export function readDocument(body: string, parts?: DocumentParts): DocModel {

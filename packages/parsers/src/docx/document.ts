@@ -9,7 +9,7 @@ import type {
   Story as StoryRecord,
   StorySet,
 } from "@orvane/core/models/word-document";
-import { isDamage } from "../package/archive-call.ts";
+import { isDamage } from "../source/coded-failure.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { readComments } from "./comments.ts";
 import type { DocumentFile } from "./document-file.ts";

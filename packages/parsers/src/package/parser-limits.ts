@@ -5,32 +5,6 @@ import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 
 export type PackageLimits = ResourcePolicy;
 
-/** How archives are told of them; 0 is none. */
-export type ArchiveLimits = readonly [
-  maxArchiveEntryBytes: bigint,
-  maxTotalInflatedBytes: bigint,
-  maxArchiveEntries: bigint,
-  internalLimitScale: number,
-];
-
-export function archiveLimits(limits: PackageLimits): ArchiveLimits {
-  return [
-    BigInt(limits.maxArchiveEntryBytes),
-    BigInt(limits.maxTotalInflatedBytes),
-    BigInt(limits.maxArchiveEntries),
-    limits.internalLimitScale,
-  ];
-}
-
-export function packageLimits([entry, total, entries, scale]: ArchiveLimits): PackageLimits {
-  return {
-    maxArchiveEntryBytes: Number(entry),
-    maxTotalInflatedBytes: Number(total),
-    maxArchiveEntries: Number(entries),
-    internalLimitScale: scale,
-  };
-}
-
 export class ParserLimitError extends Error {
   override readonly name = "ParserLimitError";
 

@@ -3,7 +3,7 @@
 
 import { type PictureFinder, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, type Theme } from "../drawing/theme.ts";
-import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { indexPlaceholders, type PlaceholderIndex } from "./placeholders.ts";
@@ -41,7 +41,7 @@ export class DeckFile {
   private knownTableStyles: ReadonlyMap<string, XmlElement> | undefined;
   private knownAuthors: ReadonlyMap<string, string> | undefined;
 
-  constructor(readonly file: OfficePackage) {
+  constructor(readonly file: OfficeParts) {
     const part = file.relationshipsOf("").firstPart("officeDocument");
     const presentation = part === undefined ? undefined : file.readXml(part);
     if (part === undefined || presentation?.name !== "p:presentation") {

@@ -1,9 +1,12 @@
 // Small decks for tests: a theme, a master with one layout, and slides given as markup.
 
 import type { Slide, SlideElement } from "@orvane/core/models/slide";
+import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { namespaces, themeMarkup } from "../drawing/drawing-markup.fixture.ts";
+import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
-import { PresentationArchive } from "./presentation-archive.ts";
+import { asSent } from "../source/as-sent.fixture.ts";
+import { PptxSource } from "./pptx-source.ts";
 
 export type Parts = Readonly<Record<string, string | Uint8Array>>;
 
@@ -116,16 +119,13 @@ export function deck(
   });
 }
 
-export function open(bytes: Uint8Array): PresentationArchive {
-  return new PresentationArchive(bytes, 0n, 0n, 0n, 1);
-}
-
-export function decode(bytes: Uint8Array): unknown {
-  return JSON.parse(new TextDecoder().decode(bytes));
+export function open(bytes: Uint8Array): PptxSource {
+  return new PptxSource(new OfficePackage(bytes, defaultResourcePolicy));
 }
 
 export function readOnly(bytes: Uint8Array, index = 0): Slide {
-  return decode(open(bytes).pull_slide(index, 1, 1, 2 ** 31)) as Slide;
+  const [slide] = open(bytes).readPieces(index);
+  return asSent(slide!);
 }
 
 /** The elements that the slide itself draws. */

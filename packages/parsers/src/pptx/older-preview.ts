@@ -2,11 +2,11 @@
 // beside the slide, under the identifier of the object's shape.
 
 import { pictureFinder, type StoredPicture } from "../drawing/drawing-context.ts";
-import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { attribute, child } from "../xml/xml-element.ts";
 
 export function findOlderPreview(
-  file: OfficePackage,
+  file: OfficeParts,
   relationships: Relationships,
   shapeId: string | undefined,
 ): StoredPicture | undefined {

@@ -6,6 +6,7 @@ import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { opaqueHex } from "../drawing/colours.ts";
 import { placedDirectly } from "../drawing/frames.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
+import { codedFailure } from "../source/coded-failure.ts";
 import { booleanAttribute, descendant, numberAttribute } from "../xml/xml-element.ts";
 import { readSlideComments } from "./comments.ts";
 import type { DeckFile } from "./deck-file.ts";
@@ -21,8 +22,9 @@ export function readSlide(deck: DeckFile, index: number): Slide {
     if (part === undefined) throw new Error("The file does not hold this slide");
     return { ...numbers, ...readContent(openSlide(deck, part)) };
   } catch (error) {
-    if (error instanceof ParserLimitError) throw error;
-    return { ...numbers, parseError: asError(error).message, elements: [], elementSources: [] };
+    const operation = { format: "pptx", operation: "slide", usage: deck.file.usage } as const;
+    const parseError = asError(codedFailure(error, operation)).message;
+    return { ...numbers, parseError, elements: [], elementSources: [] };
   }
 }
 

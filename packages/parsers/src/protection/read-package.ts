@@ -11,8 +11,9 @@ import type { UnlockCalls } from "./unlock.worker.ts";
 export async function readPackage(
   source: string | ArrayBuffer,
   password: string | undefined,
+  signal?: AbortSignal,
 ): Promise<ArrayBuffer> {
-  const file = await readSource(source);
+  const file = await readSource(source, signal);
   if (!CompoundFile.open(new Uint8Array(file))?.has("EncryptionInfo")) return file;
   if (!password) throw new OoxmlError("encrypted", "The file is protected with a password.");
   const worker = new DocumentWorker<UnlockCalls>(

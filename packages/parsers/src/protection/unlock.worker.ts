@@ -7,9 +7,6 @@ export type UnlockCalls = {
   unlock(input: { readonly file: ArrayBuffer; readonly password: string }): ArrayBuffer;
 };
 
-serveDocument<UnlockCalls>(
-  { unlock: ({ file, password }) => ownBuffer(unlock(new Uint8Array(file), password)) },
-  () => {
-    throw new Error("Nothing is handed out in pieces");
-  },
-);
+serveDocument<UnlockCalls>({
+  unlock: ({ file, password }) => ownBuffer(unlock(new Uint8Array(file), password)),
+});

@@ -1,14 +1,16 @@
 // Small workbooks for tests, written as markup and read as the worker reads them.
 
-import type {
-  SheetRow,
-  WorkbookModel,
-  Worksheet,
-  WorksheetUnit,
-} from "@orvane/core/models/workbook";
+import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
+import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
+import {
+  normalizeWorksheetLimits,
+  type WorksheetLimits,
+} from "@orvane/core/worker/worksheet-policy";
 import { themeMarkup } from "../drawing/drawing-markup.fixture.ts";
+import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
-import { WorkbookArchive } from "./workbook-archive.ts";
+import { asSent } from "../source/as-sent.fixture.ts";
+import { XlsxSource } from "./xlsx-source.ts";
 
 const openXml = "http://schemas.openxmlformats.org";
 const names = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;
@@ -77,23 +79,20 @@ function chartFrame(_: string, at: number): string {
     <a:graphicData><c:chart r:id="c${at}"/></a:graphicData></a:graphic></xdr:graphicFrame></xdr:oneCellAnchor>`;
 }
 
-export function openWorkbook(parts: WorkbookParts): WorkbookArchive {
-  return new WorkbookArchive(workbookFile(parts), 0n, 0n, 0n, 1);
+export function openWorkbook(parts: WorkbookParts, limits?: Partial<WorksheetLimits>): XlsxSource {
+  const worksheets = normalizeWorksheetLimits({ ...(limits && { xlsxWorksheetLimits: limits }) });
+  const file = new OfficePackage(workbookFile(parts), defaultResourcePolicy);
+  return new XlsxSource(file, { ...defaultResourcePolicy, worksheets });
 }
 
-export function readModel(archive: WorkbookArchive): WorkbookModel {
-  return JSON.parse(new TextDecoder().decode(archive.parse()));
-}
+export const readModel = (source: XlsxSource) => asSent(source.readFrame());
 
 /** With its rows. */
-export function readSheet(archive: WorkbookArchive, index = 0): Worksheet {
-  archive.open_sheet_cursor(index, "");
+export function readSheet(source: XlsxSource, index = 0): Worksheet {
   const rows: SheetRow[] = [];
-  for (;;) {
-    const unit: WorksheetUnit = JSON.parse(
-      new TextDecoder().decode(archive.pull_sheet_cursor(128)),
-    );
-    if (unit.kind === "finished") return { ...unit.worksheet, rows };
+  for (const unit of source.readPieces(index)) {
+    if (unit.kind === "finished") return asSent({ ...unit.worksheet, rows });
     rows.push(...unit.rows);
   }
+  throw new Error("The sheet has no end");
 }

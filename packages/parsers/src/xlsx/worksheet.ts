@@ -18,23 +18,7 @@ import { lastColumn, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
-
-/** 64 pixels in the usual font. */
-const usualWidth = 64 / 7;
-const usualHeight = 15;
-
-export const emptyWorksheet = {
-  rows: [],
-  colWidths: {},
-  defaultColWidth: usualWidth,
-  defaultRowHeight: usualHeight,
-  mergeCells: [],
-  freezeRows: 0,
-  freezeCols: 0,
-  conditionalFormats: [],
-  images: [],
-  charts: [],
-} as const;
+import { emptyWorksheet } from "./worksheet-units.ts";
 
 export function readWorksheet(
   workbook: WorkbookFile,
@@ -49,8 +33,9 @@ export function readWorksheet(
     name,
     rows: [],
     ...readColumns(root),
-    defaultColWidth: numberAttribute(format, "defaultColWidth") ?? usualWidth,
-    defaultRowHeight: numberAttribute(format, "defaultRowHeight") ?? usualHeight,
+    defaultColWidth: numberAttribute(format, "defaultColWidth") ?? emptyWorksheet.defaultColWidth,
+    defaultRowHeight:
+      numberAttribute(format, "defaultRowHeight") ?? emptyWorksheet.defaultRowHeight,
     mergeCells: merged
       .map((cell) => readCellRange(attribute(cell, "ref")))
       .filter((range): range is CellRange => range !== undefined),

@@ -18,7 +18,7 @@ export interface DeckFonts {
 
 export async function loadDeckFonts(
   { embeddedFonts = [] }: DeckBootstrap,
-  extractFont: (id: string) => Promise<ArrayBuffer>,
+  readFont: (id: string) => Promise<ArrayBuffer>,
 ): Promise<DeckFonts> {
   const faces: FontFace[] = [];
   const embeddedFontAliases = new Map<string, string>();
@@ -30,7 +30,7 @@ export async function loadDeckFonts(
     const key = normalizeFamilyKey(family);
     const name = names.get(key) ?? embeddedFamilyName();
     names.set(key, name);
-    const bytes = new Uint8Array(await extractFont(id));
+    const bytes = new Uint8Array(await readFont(id));
     const loaded = await loadEmbeddedFace({ weight, style, bytes }, undefined, name);
     if (loaded.kind === "refused") throw new Error(loaded.reason);
     faces.push(loaded.face);

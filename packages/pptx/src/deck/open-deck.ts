@@ -4,7 +4,7 @@ import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
-import type { DeckBootstrap } from "@orvane/core/models/slide";
+import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import type {
@@ -14,11 +14,11 @@ import type {
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { readPackage } from "@orvane/parsers/protection/read-package";
+import { SourceReader } from "@orvane/parsers/source/source-reader";
 import { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
-import { PresentationReader } from "./presentation-reader.ts";
 
 type SlideExtra =
   "cjkFallback" | "regionalFormat" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
@@ -39,7 +39,7 @@ export interface OpenOptions extends Pick<RenderSlideOptions, SlideExtra>, Resou
 export type DeckPaintOptions = RenderSlideOptions & Required<PictureLoaders>;
 
 export interface OpenDeck {
-  readonly reader: PresentationReader;
+  readonly reader: SourceReader<DeckBootstrap, number, Slide>;
   readonly facts: DeckBootstrap;
   readonly fonts: DeckFonts;
   /** The caller releases them. */
@@ -66,16 +66,16 @@ export async function openDeck(
   const otherFormat = selectModelSource([legacyPpt, odp], new Uint8Array(bytes));
   recorder.checkpoint("container ready");
 
-  const reader = new PresentationReader(bytes, {
-    resourcePolicy,
+  const reader: OpenDeck["reader"] = new SourceReader(bytes, {
+    limits: resourcePolicy,
     startWorker: () => otherFormat?.startWorker() ?? presentationWorker.take(),
     timeoutMs: workerTimeoutMs,
     onUsage: (usage) => recorder.observeUsage(usage),
   });
   let ownFonts: Promise<DeckFonts> | undefined;
   try {
-    const facts = await reader.bootstrap;
-    ownFonts = loadDeckFonts(facts, (id) => reader.extractFont(id));
+    const facts = await reader.frame;
+    ownFonts = loadDeckFonts(facts, (partPath) => reader.readFont({ partPath }));
     const [fonts] = await Promise.all([ownFonts, probeNativeRouteSentinels(document.fonts)]);
     recorder.checkpoint("presentation preflight ready");
     const officeFonts = new OfficeFonts();
@@ -93,8 +93,8 @@ export async function openDeck(
       cjkFallback,
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
       tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
-      fetchImage: async (path, type) => new Blob([await reader.extractImage(path)], { type }),
-      fetchMedia: async (path) => new Blob([await reader.extractMedia(path)]),
+      fetchImage: async (path, type) => new Blob([await reader.readPart(path)], { type }),
+      fetchMedia: async (path) => new Blob([await reader.readPart(path)]),
     };
     return { reader, facts, fonts, sourceFonts, officeFonts, paintOptions };
   } catch (error) {

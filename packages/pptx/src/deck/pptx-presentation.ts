@@ -201,7 +201,7 @@ export class PptxPresentation {
     if (this.slideCount === 0) this.#publish();
     while (!this.layoutComplete) {
       try {
-        for await (const slide of this.#opened.reader.slidesFrom(this.#slides.length)) {
+        for await (const slide of this.#opened.reader.readPieces(this.#slides.length)) {
           this.#addSlide(slide);
           hasFailed = false;
         }

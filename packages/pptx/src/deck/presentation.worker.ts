@@ -1,7 +1,7 @@
 // Reads .pptx files.
 
-import { archiveLimits } from "@orvane/parsers/package/parser-limits";
-import { PresentationArchive } from "@orvane/parsers/pptx/presentation-archive";
-import { servePresentation } from "./serve-presentation.ts";
+import { OfficePackage } from "@orvane/parsers/package/office-package";
+import { PptxSource } from "@orvane/parsers/pptx/pptx-source";
+import { serveSource } from "@orvane/parsers/source/serve-source";
 
-servePresentation((bytes, limits) => new PresentationArchive(bytes, ...archiveLimits(limits)));
+serveSource("pptx", (bytes, limits) => new PptxSource(new OfficePackage(bytes, limits)));

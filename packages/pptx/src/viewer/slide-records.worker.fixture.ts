@@ -1,19 +1,12 @@
 // Serves a deck whose file is the list of its slides, as JSON. Where there is none, it
 // fails. Every medium is a short silence.
 
-import type { Slide } from "@orvane/core/models/slide";
-import { servePresentation } from "../deck/serve-presentation.ts";
-
-const encode = (record: unknown) => new TextEncoder().encode(JSON.stringify(record));
-const usage = {
-  archiveEntryCount: 0,
-  declaredInflatedBytes: 0,
-  distinctInflatedBytes: 0,
-  operationInflatedBytes: 0,
-};
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
+import { serveSource } from "@orvane/parsers/source/serve-source";
 
 /** Two seconds of 8,000 samples, each a byte. */
-function silence(): Uint8Array {
+function silence(): Uint8Array<ArrayBuffer> {
   const length = 16_000;
   const wave = new Uint8Array(44 + length).fill(128, 44);
   const view = new DataView(wave.buffer);
@@ -39,25 +32,21 @@ function silence(): Uint8Array {
   return wave;
 }
 
-servePresentation((bytes) => {
+serveSource("pptx", (bytes) => {
   const slides: (Slide | null)[] = JSON.parse(new TextDecoder().decode(bytes));
   return {
-    presentation_bootstrap: () =>
-      encode({
-        slideCount: slides.length,
-        slideWidth: 9_144_000,
-        slideHeight: 5_143_500,
-        slides: slides.map((_slide, index) => ({ partPath: `slide${index}.xml` })),
-      }),
-    pull_slide(index) {
-      if (!slides[index]) throw new Error("out of reach");
-      return encode(slides[index]);
+    file: { usage: noResourceUsage, beginOperation() {}, read: silence },
+    readFrame: (): DeckBootstrap => ({
+      slideCount: slides.length,
+      slideWidth: 9_144_000,
+      slideHeight: 5_143_500,
+      slides: slides.map((_slide, index) => ({ partPath: `slide${index}.xml` })),
+    }),
+    *readPieces(first: number): Generator<Slide> {
+      for (const slide of slides.slice(first)) {
+        if (!slide) throw new Error("out of reach");
+        yield slide;
+      }
     },
-    acknowledge_slide() {},
-    cancel_slide() {},
-    close_presentation_session() {},
-    slide_cursor_resource_usage: () => encode(usage),
-    extract_image: () => new Uint8Array(),
-    extract_media: silence,
   };
 });

@@ -1,7 +1,10 @@
 // Reads .xlsx files.
 
-import { archiveLimits } from "@orvane/parsers/package/parser-limits";
-import { WorkbookArchive } from "@orvane/parsers/xlsx/workbook-archive";
-import { serveWorkbook } from "./serve-workbook.ts";
+import { OfficePackage } from "@orvane/parsers/package/office-package";
+import { serveSource } from "@orvane/parsers/source/serve-source";
+import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
+import { XlsxSource } from "@orvane/parsers/xlsx/xlsx-source";
 
-serveWorkbook((bytes, limits) => new WorkbookArchive(bytes, ...archiveLimits(limits)));
+serveSource("xlsx", (bytes, limits: WorkbookLimits) => {
+  return new XlsxSource(new OfficePackage(bytes, limits), limits);
+});

@@ -15,24 +15,22 @@ import type {
 } from "@orvane/core/models/workbook";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
-import { DocumentWorker } from "@orvane/core/worker/document-worker";
-import { largestByteCredit } from "@orvane/core/worker/pull-protocol";
 import {
   type ResourceMetrics,
   ResourceMetricsRecorder,
   type ResourceOptions,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
-import { readRecord } from "@orvane/core/worker/serve-document";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import {
   normalizeWorksheetLimits,
   type WorksheetLimitOptions,
 } from "@orvane/core/worker/worksheet-policy";
 import { readPackage } from "@orvane/parsers/protection/read-package";
+import { SourceReader } from "@orvane/parsers/source/source-reader";
+import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
 import { CellBook } from "../sheet/cell-book.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
-import type { WorkbookCalls } from "./serve-workbook.ts";
 
 export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
   /** Of a protected file. */
@@ -46,6 +44,8 @@ export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions 
   readonly legacyXls?: ModelSource<"xlsx"> | undefined;
   readonly ods?: ModelSource<"xlsx"> | undefined;
 }
+
+type WorkbookReader = SourceReader<WorkbookModel, number, WorksheetUnit, WorkbookLimits>;
 
 const sheetsKept = 4;
 
@@ -75,9 +75,8 @@ export class XlsxWorkbook {
   readonly fetchImage: ImageLoader;
   /** For text of charts and metafiles. */
   readonly faceNames: FindFaceNames;
-  readonly #worker: DocumentWorker<WorkbookCalls>;
+  readonly #reader: WorkbookReader;
   readonly #model: WorkbookModel;
-  readonly #byteCredit: number;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #sourceFonts: SourceFonts;
   readonly #sheets = new Map<number, Promise<OpenSheet>>();
@@ -89,7 +88,6 @@ export class XlsxWorkbook {
     options: XlsxLoadOptions = {},
   ): Promise<XlsxWorkbook> {
     const worksheetPolicy = normalizeWorksheetLimits(options);
-    const { worksheet: worksheetLimits } = worksheetPolicy;
     const { policy, onResourceMetrics, debug } = resolveResourceOptions(options);
     const recorder = new ResourceMetricsRecorder({
       enabled: true,
@@ -101,32 +99,32 @@ export class XlsxWorkbook {
       emitToConsole: debug,
     });
     const sourceFonts = new SourceFonts(options.fonts);
-    let worker: DocumentWorker<WorkbookCalls> | undefined;
+    let reader: WorkbookReader | undefined;
     try {
       const file = await readPackage(source, options.password);
       recorder.setSourceBytes(file.byteLength);
       const { legacyXls, ods, workerTimeoutMs: timeoutMs } = options;
       const otherFormat = selectModelSource([legacyXls, ods], new Uint8Array(file));
       recorder.checkpoint("container ready");
-      worker = new DocumentWorker(otherFormat?.startWorker() ?? workbookWorker.take(), {
+      reader = new SourceReader(file, {
+        limits: { ...policy, worksheets: worksheetPolicy },
+        startWorker: () => otherFormat?.startWorker() ?? workbookWorker.take(),
         timeoutMs,
         onUsage: (usage) => recorder.observeUsage(usage),
       });
-      const record = await worker.call("parse", { file, resourcePolicy: policy, worksheetLimits });
-      const stored = readRecord<WorkbookModel>(record);
+      const stored = await reader.frame;
       await Promise.all([
         loadStandInFonts(fontNeeds(stored)),
         sourceFonts.ensure(fontNeeds(stored)),
       ]);
       const model = withFontNames(stored, sourceFonts.names);
-      const credit = largestByteCredit(policy.internalLimitScale);
       const format = resolveRegionalFormat(options.regionalFormat);
-      const workbook = new XlsxWorkbook(worker, model, credit, format, recorder, sourceFonts);
+      const workbook = new XlsxWorkbook(reader, model, format, recorder, sourceFonts);
       recorder.checkpoint("workbook index ready");
       recorder.succeed({ sheets: workbook.sheets.length });
       return workbook;
     } catch (error) {
-      worker?.stop(new Error("The workbook cannot be read"));
+      reader?.close();
       sourceFonts.release();
       recorder.fail(error);
       throw error;
@@ -134,22 +132,19 @@ export class XlsxWorkbook {
   }
 
   private constructor(
-    worker: DocumentWorker<WorkbookCalls>,
+    reader: WorkbookReader,
     model: WorkbookModel,
-    byteCredit: number,
     regionalFormat: string,
     recorder: ResourceMetricsRecorder,
     sourceFonts: SourceFonts,
   ) {
     this.#sourceFonts = sourceFonts;
     this.faceNames = (needs) => sourceFonts.faceNames(needs);
-    this.#worker = worker;
+    this.#reader = reader;
     this.#model = model;
-    this.#byteCredit = byteCredit;
     this.#recorder = recorder;
     this.cells = new CellBook(model, regionalFormat);
-    this.fetchImage = async (path, type) =>
-      new Blob([await worker.call("extractImage", path)], { type });
+    this.fetchImage = async (path, type) => new Blob([await reader.readPart(path)], { type });
   }
 
   get sheets(): readonly SheetRef[] {
@@ -181,7 +176,7 @@ export class XlsxWorkbook {
 
   destroy(): void {
     this.#sheets.clear();
-    this.#worker.stop(new Error("The workbook is closed"));
+    this.#reader.close();
     this.#sourceFonts.release();
   }
 
@@ -192,14 +187,11 @@ export class XlsxWorkbook {
   }
 
   async #read(index: number): Promise<OpenSheet> {
-    const name = this.sheets[index]?.name ?? "";
-    const session = await this.#worker.call("openSheet", { index, name });
     const rows: SheetRow[] = [];
-    for await (const piece of this.#worker.pull(session, this.#byteCredit)) {
-      const unit = readRecord<WorksheetUnit>(piece);
+    for await (const unit of this.#reader.readPieces(index)) {
       if (unit.kind === "finished") return openSheet({ ...unit.worksheet, rows }, this.cells);
       for (const row of unit.rows) rows.push(row);
     }
-    throw new Error(`The sheet ${name} has no end`);
+    throw new Error(`The sheet ${this.sheets[index]?.name} has no end`);
   }
 }

@@ -147,7 +147,7 @@ test("writes a document as Markdown", () => {
     `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("c")}${cell("d")}</w:tr></w:tbl>`;
   const footnotes = `<w:footnote w:id="3">${paragraph(run("Because"))}</w:footnote>`;
   const file = documentFile(body, { styles: style("Heading2", ""), numbering, footnotes });
-  expect(open(file).to_markdown()).toBe(`## Plan \\*A\\*
+  expect(open(file).writeMarkdown()).toBe(`## Plan \\*A\\*
 
 - 1. First
 

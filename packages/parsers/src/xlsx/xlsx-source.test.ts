@@ -12,12 +12,12 @@ test("cells keep their values, whatever way they are stored", () => {
     '<c s="1"/>',
   ];
   const sheet = `<sheetData><row r="1">${cells.join("")}</row><row><c><v>7</v></c></row></sheetData>`;
-  const archive = openWorkbook({
+  const workbook = openWorkbook({
     sheets: [sheet],
     strings: "<si><t>a_x000A_b</t></si>",
   });
-  expect(readModel(archive).sharedStrings).toEqual([{ text: "a\nb" }]);
-  const [first, second] = readSheet(archive).rows;
+  expect(readModel(workbook).sharedStrings).toEqual([{ text: "a\nb" }]);
+  const [first, second] = readSheet(workbook).rows;
   expect(first?.cells.map(({ col, value }) => [col, value])).toEqual([
     [1, { type: "shared", si: 0 }],
     [3, { type: "number", number: 42.5 }],
@@ -66,14 +66,13 @@ test("a sheet's widths, merged cells and frozen panes are told at its end", () =
 });
 
 test("a damaged sheet says so, and of one beyond its limits the first rows come", () => {
-  const archive = openWorkbook({
-    sheets: ["<broken", "<sheetData><row/><row/><row/></sheetData>"],
-  });
-  expect(readSheet(archive, 0).parseError).toContain("XML");
-  expect(readSheet(archive, 1).rows).toHaveLength(3);
-  expect(readSheet(archive, 1).isCut).toBeUndefined();
-  archive.set_worksheet_limits(2n, 10n, 100n, 10_000n);
-  expect(readSheet(archive, 1)).toMatchObject({ isCut: true, rows: [{ index: 1 }, { index: 2 }] });
+  const parts = { sheets: ["<broken", "<sheetData><row/><row/><row/></sheetData>"] };
+  const source = openWorkbook(parts);
+  expect(readSheet(source, 0).parseError).toContain("XML");
+  expect(readSheet(source, 1).rows).toHaveLength(3);
+  expect(readSheet(source, 1).isCut).toBeUndefined();
+  const small = readSheet(openWorkbook(parts, { maxRows: 2 }), 1);
+  expect(small).toMatchObject({ isCut: true, rows: [{ index: 1 }, { index: 2 }] });
 });
 
 test("a chart that only names its cells shows what they hold", () => {
@@ -97,12 +96,12 @@ test("a chart that only names its cells shows what they hold", () => {
   const nowhere =
     "<c:ser><c:val><c:numRef><c:f>Gone!$A$1:$XFD$1048576</c:f></c:numRef></c:val></c:ser>";
   const chart = `<c:chart><c:plotArea><c:barChart>${series}${nowhere}</c:barChart></c:plotArea></c:chart>`;
-  const archive = openWorkbook({
+  const workbook = openWorkbook({
     sheets: ["", `<sheetData>${rows.join("")}</sheetData>`],
     styles: '<cellXfs><xf numFmtId="0"/><xf numFmtId="9"/></cellXfs>',
     charts: [chart],
   });
-  expect(readSheet(archive).charts[0]?.chart).toMatchObject({
+  expect(readSheet(workbook).charts[0]?.chart).toMatchObject({
     categories: ["North", "South", "Hidden", "West"],
     categorySourceHidden: [false, false, true, false],
     series: [
@@ -144,6 +143,6 @@ test("a hidden row far from a chart's cells costs no reading of their sheet", ()
   const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
   // Reading a sheet whose markup ends too early would fail.
   const sheet = '<sheetData><row r="1"/><row r="2" hidden="1"/><row r="9" hidden="1"/>';
-  const archive = openWorkbook({ sheets: ["", sheet], charts: [chart] });
-  expect(readSheet(archive).charts[0]?.chart.series[0]?.sourceHidden).toEqual([false, true]);
+  const workbook = openWorkbook({ sheets: ["", sheet], charts: [chart] });
+  expect(readSheet(workbook).charts[0]?.chart.series[0]?.sourceHidden).toEqual([false, true]);
 });

@@ -1,19 +1,8 @@
-import { normalizeWorkerError } from "@orvane/core/errors/worker-error-record";
 import { zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
-import {
-  deck,
-  decode,
-  element,
-  frame,
-  open,
-  paragraph,
-  readOnly,
-  shape,
-  sheet,
-} from "./deck.fixture.ts";
-import { PresentationArchive } from "./presentation-archive.ts";
+import { asSent } from "../source/as-sent.fixture.ts";
+import { deck, element, frame, open, paragraph, readOnly, shape, sheet } from "./deck.fixture.ts";
 
 test("tells how a deck is made up, and what is said about its slides", () => {
   const speech = sheet(
@@ -43,7 +32,7 @@ test("tells how a deck is made up, and what is said about its slides", () => {
       "ppt/commentAuthors.xml": element("p:cmAuthorLst", '<p:cmAuthor id="3" name="Ann"/>'),
     },
   );
-  expect(decode(open(file).presentation_bootstrap())).toEqual({
+  expect(asSent(open(file).readFrame())).toEqual({
     ...{ slideCount: 2, slideWidth: 1000, slideHeight: 500 },
     ...{ majorFont: "Heading", minorFont: "Body", cjkLanguage: "jp" },
     slides: [
@@ -65,27 +54,12 @@ test("tells how a deck is made up, and what is said about its slides", () => {
   ]);
 });
 
-test("keeps a slide that does not fit into the credit of its pull", () => {
-  const archive = open(deck([sheet("p:sld", "")]));
-  let required = 0;
-  try {
-    archive.pull_slide(0, 1, 1, 10);
-  } catch (failure) {
-    const { code, insufficientCredit } = normalizeWorkerError(failure);
-    expect(code).toBe("ooxml-insufficient-credit");
-    required = insufficientCredit?.requiredBytes ?? 0;
-  }
-  const bytes = archive.pull_slide(0, 1, 1, required);
-  expect(bytes).toHaveLength(required);
-  expect(bytes.buffer.byteLength).toBe(required);
-});
-
 test("writes the texts of a deck as Markdown", () => {
   const body = `<a:bodyPr/><a:p><a:pPr lvl="1"><a:buChar char="-"/></a:pPr><a:r><a:t>1 * 2</a:t></a:r></a:p>`;
   const drawings =
     shape(2, frame(0, 0, 1, 1), { text: paragraph("Plan") }) +
     shape(3, frame(0, 0, 1, 1), { text: body });
-  expect(open(deck([sheet("p:sld", drawings)])).to_markdown()).toBe(
+  expect(open(deck([sheet("p:sld", drawings)])).writeMarkdown()).toBe(
     "## Slide 5\n\nPlan\n\n  - 1 \\* 2\n",
   );
 });
@@ -101,8 +75,8 @@ test("unwraps and unscrambles embedded fonts", () => {
     font.map((byte) => byte ^ 0x50),
     40,
   );
-  const archive = open(deck([], {}, { "ppt/fonts/font1.fntdata": stored }));
-  expect(archive.extract_font("ppt/fonts/font1.fntdata")).toEqual(font);
+  const source = open(deck([], {}, { "ppt/fonts/font1.fntdata": stored }));
+  expect(source.readFont("ppt/fonts/font1.fntdata")).toEqual(font);
 });
 
 const empty = sheet("p:sld", "");
@@ -126,30 +100,29 @@ const table = (columns: string, rows: string) =>
     <a:tbl><a:tblGrid>${columns}</a:tblGrid>${rows}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`;
 
 /** Each would crash, hang or fill the memory of a parser that believes its input. */
-test.each<[name: string, make: () => Uint8Array, code: string]>([
-  ["no package", () => new Uint8Array(100), "not-ooxml"],
-  ["another kind of document", () => zipParts({ "word/document.xml": "<a/>" }), "not-ooxml"],
+test.each<[name: string, make: () => Uint8Array]>([
+  ["no package", () => new Uint8Array(100)],
+  ["another kind of document", () => zipParts({ "word/document.xml": "<a/>" })],
   [
     "a document of another kind under the same relationship",
     () => zipParts({ "_rels/.rels": relationships("r officeDocument a.xml"), "a.xml": "<a/>" }),
-    "not-ooxml",
   ],
-  ["a package without its list of types", () => zipSync({ a: new Uint8Array(1) }), "not-ooxml"],
+  ["a package without its list of types", () => zipSync({ a: new Uint8Array(1) })],
   [
     "a deck whose main part is damaged",
     () => deck([empty], {}, { "ppt/presentation.xml": "<p:presentation" }),
-    "not-ooxml",
   ],
   [
     "a deck whose theme is damaged",
     () => deck([empty], {}, { "ppt/theme/theme1.xml": "<a:theme>" }),
-    "not-ooxml",
   ],
-  [
-    "elements nested without end",
-    () => deck([element("p:sld", "<a:x>".repeat(200_000))]),
-    "ooxml-resource-limit",
-  ],
+])("refuses %s", (_name, make) => {
+  expect(() => open(make()).readFrame()).toThrow(Error);
+  expect(() => open(make()).readFrame()).not.toThrow(RangeError);
+});
+
+test.each<[name: string, make: () => Uint8Array]>([
+  ["elements nested without end", () => deck([element("p:sld", "<a:x>".repeat(200_000))])],
   [
     "a large part that is used again and again",
     () =>
@@ -161,20 +134,9 @@ test.each<[name: string, make: () => Uint8Array, code: string]>([
           "ppt/d/drawing.xml": element("dsp:drawing", ""),
         },
       ),
-    "ooxml-resource-limit",
   ],
-])("refuses %s with a code", (_name, make, code) => {
-  let failure: unknown;
-  try {
-    const archive = new PresentationArchive(make(), 100_000_000n, 200_000_000n, 1000n, 1);
-    archive.presentation_bootstrap();
-    archive.pull_slide(0, 1, 1, 2 ** 31);
-  } catch (thrown) {
-    failure = thrown;
-  }
-  expect(failure).toBeInstanceOf(Error);
-  expect(failure).not.toBeInstanceOf(RangeError);
-  expect(normalizeWorkerError(failure).code).toBe(code);
+])("a slide with %s says so itself", (_name, make) => {
+  expect(readOnly(make()).parseError).toContain("resource limit exceeded");
 });
 
 test.each<[name: string, make: () => Uint8Array]>([

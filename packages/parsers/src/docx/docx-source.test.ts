@@ -1,9 +1,9 @@
-import { normalizeWorkerError } from "@orvane/core/errors/worker-error-record";
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { Block } from "@orvane/core/models/word-document";
 import { expect, test } from "vitest";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
+import { codedFailure } from "../source/coded-failure.ts";
 import {
-  decode,
   documentFile,
   open,
   paragraph,
@@ -137,39 +137,18 @@ test("reads notes, the line above them, and comments with their answers", () => 
   ]);
 });
 
-test("delivers a long text in pieces, each within its credit", () => {
-  const long = paragraph(run("x".repeat(600_000)));
-  const archive = open(documentFile(long.repeat(3)));
-  archive.open_document_cursor(1, 1);
-  const frame = decode(archive.pull_document_chunk(0, 1, 1, 2 ** 31));
-  expect(frame.body).toEqual([]);
-  expect(archive.document_chunk_done()).toBe(false);
-  let required = 0;
-  try {
-    archive.pull_document_chunk(1, 1, 1, 1000);
-  } catch (failure) {
-    required = normalizeWorkerError(failure).insufficientCredit?.requiredBytes ?? 0;
-  }
-  const counts = [1, 2, 3].map((counter) => {
-    const piece = archive.pull_document_chunk(counter, 1, 1, required);
-    expect(piece.buffer.byteLength).toBe(piece.length);
-    return decode(piece).body.length;
-  });
-  expect(counts).toEqual([1, 1, 1]);
-  expect(archive.document_chunk_done()).toBe(true);
-});
-
-test("delivers a long table row by row, and puts it together again", () => {
+test("a long table comes a few rows at a time, and is put together again", () => {
   const rows = Array.from({ length: 1200 }, (_, at) => {
     return `<w:tr><w:tc>${paragraph(run(`${at}`))}</w:tc></w:tr>`;
   });
   const file = documentFile(`<w:tbl>${rows.join("")}</w:tbl>${paragraph(run("end"))}`);
-  const archive = open(file);
-  archive.open_document_cursor(1, 1);
-  const sizes: number[] = [];
-  for (let counter = 0; !archive.document_chunk_done(); counter += 1)
-    sizes.push(archive.pull_document_chunk(counter, 1, 1, 2 ** 31).length);
-  expect(Math.max(...sizes)).toBeLessThan(sizes.reduce((sum, size) => sum + size) / 2);
+  const pieces = [...open(file).readPieces()];
+  expect(pieces.map(({ rows = [], body }) => [rows.length, body.length])).toEqual([
+    [0, 1],
+    [500, 0],
+    [200, 0],
+    [0, 1],
+  ]);
   const [table, end] = readAll(file).body;
   const texts =
     table?.type === "table" ? table.rows.map(({ cells }) => outline(cells[0]!.content)) : [];
@@ -216,8 +195,8 @@ test.each<[name: string, make: () => Uint8Array, code: string]>([
     failure = thrown;
   }
   expect(failure).toBeInstanceOf(Error);
-  expect(failure).not.toBeInstanceOf(RangeError);
-  expect(normalizeWorkerError(failure).code).toBe(code);
+  const operation = { format: "docx", operation: "open", isOpening: true } as const;
+  expect(codedFailure(failure, { ...operation, usage: noResourceUsage })).toMatchObject({ code });
 });
 
 test.each<[name: string, body: string]>([

@@ -1,0 +1,42 @@
+// Prints what the parsers make of a .docx, .pptx or .xlsx:
+//   node packages/parsers/scripts/print-file.mjs deck.pptx [--from 3] [--markdown]
+// First comes what a viewer needs at once, then the rest piece by piece: slides from the one
+// that is named, or the rows of that sheet. Both count from 1.
+
+import { readFileSync } from "node:fs";
+import { extname } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
+import { runnerImport } from "vite";
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { from: { type: "string", default: "1" }, markdown: { type: "boolean" } },
+});
+const [file = ""] = positionals;
+const format = extname(file).slice(1).toLowerCase();
+if (!["docx", "pptx", "xlsx"].includes(format)) {
+  console.error("usage: print-file.mjs FILE.docx|pptx|xlsx [--from NUMBER] [--markdown]");
+  process.exit(1);
+}
+
+/** @param {string} path */
+const load = async (path) =>
+  (await runnerImport(fileURLToPath(new URL(`../src/${path}.ts`, import.meta.url)))).module;
+const { OfficePackage } = await load("package/office-package");
+const [Source] = Object.values(await load(`${format}/${format}-source`));
+const limits = {
+  maxArchiveEntryBytes: 0,
+  maxTotalInflatedBytes: 0,
+  maxArchiveEntries: 0,
+  internalLimitScale: 1,
+};
+const source = new Source(new OfficePackage(readFileSync(file), limits), limits);
+
+if (values.markdown) console.log(source.writeMarkdown());
+else {
+  /** @param {unknown} record */
+  const print = (record) => console.log(JSON.stringify(record, null, 2));
+  print(source.readFrame());
+  for (const piece of source.readPieces(Number(values.from) - 1)) print(piece);
+}

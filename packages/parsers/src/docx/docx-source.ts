@@ -1,0 +1,68 @@
+// A .docx as its viewer reads it: everything but the body, and then the body's blocks.
+
+import type { DocumentPiece } from "@orvane/core/models/document-pieces";
+import type { Block, DocModel } from "@orvane/core/models/word-document";
+import type { OfficeParts } from "../package/office-package.ts";
+import { NotOoxmlError } from "../package/parser-limits.ts";
+import { findWrittenSigns } from "../package/written-signs.ts";
+import { isDamage } from "../source/coded-failure.ts";
+import type { DocumentSource } from "../source/document-source.ts";
+import { DocumentReader } from "./document.ts";
+import { DocumentFile } from "./document-file.ts";
+import { writeMarkdown } from "./markdown.ts";
+
+/** Of one piece. A long table goes on in pieces of its own. */
+const mostBlocks = 100;
+const mostRows = 500;
+
+export interface WordFrame {
+  /** Without its body. */
+  readonly document: DocModel;
+  /** The author left the changes visible, for print too. */
+  readonly showsRevisions?: boolean;
+}
+
+export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece> {
+  private readonly reader: DocumentReader;
+  private signs: ReadonlySet<number> | undefined;
+
+  constructor(readonly file: OfficeParts) {
+    this.reader = new DocumentReader(new DocumentFile(file));
+  }
+
+  readFrame(): WordFrame {
+    return { document: this.reader.readFrame() };
+  }
+
+  *readPieces(): Generator<DocumentPiece> {
+    let body: Block[] = [];
+    try {
+      for (const block of this.reader.readBody()) {
+        if (block.type !== "table" || block.rows.length <= mostRows) {
+          body.push(block);
+          if (body.length < mostBlocks) continue;
+          yield { body };
+        } else {
+          const { rows } = block;
+          yield { body: [...body, { ...block, rows: rows.slice(0, mostRows) }] };
+          for (let at = mostRows; at < rows.length; at += mostRows)
+            yield { rows: rows.slice(at, at + mostRows), body: [] };
+        }
+        body = [];
+      }
+      if (body.length > 0) yield { body };
+    } catch (failure) {
+      // What is left of a text that breaks off must not look like its end.
+      throw isDamage(failure) ? new NotOoxmlError(failure.message) : failure;
+    }
+  }
+
+  writtenSigns(): ReadonlySet<number> {
+    this.signs ??= findWrittenSigns(this.file);
+    return this.signs;
+  }
+
+  writeMarkdown(): string {
+    return writeMarkdown(this.reader.readFrame(), this.reader.readBody());
+  }
+}

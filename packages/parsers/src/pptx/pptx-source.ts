@@ -1,0 +1,45 @@
+// A .pptx as its viewer reads it: the facts of the deck, and then its slides in order.
+
+import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
+import type { OfficeParts } from "../package/office-package.ts";
+import { findWrittenSigns } from "../package/written-signs.ts";
+import type { DocumentSource } from "../source/document-source.ts";
+import { readBootstrap } from "./deck-bootstrap.ts";
+import { DeckFile } from "./deck-file.ts";
+import { readEmbeddedFont } from "./embedded-fonts.ts";
+import { writeMarkdown } from "./markdown.ts";
+import { readSlide } from "./slide.ts";
+
+export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> {
+  private readonly deck: DeckFile;
+  private signs: ReadonlySet<number> | undefined;
+
+  constructor(readonly file: OfficeParts) {
+    this.deck = new DeckFile(file);
+  }
+
+  readFrame(): DeckBootstrap {
+    return readBootstrap(this.deck);
+  }
+
+  *readPieces(firstSlide: number): Generator<Slide> {
+    for (let index = firstSlide; index < this.deck.slides.length; index++) {
+      // A slide may cost as much as a whole operation.
+      this.file.beginOperation();
+      yield readSlide(this.deck, index);
+    }
+  }
+
+  readFont(part: string): Uint8Array<ArrayBuffer> {
+    return readEmbeddedFont(this.file.read(part));
+  }
+
+  writtenSigns(): ReadonlySet<number> {
+    this.signs ??= findWrittenSigns(this.file);
+    return this.signs;
+  }
+
+  writeMarkdown(): string {
+    return writeMarkdown(this.deck);
+  }
+}

@@ -1,0 +1,98 @@
+// What every worker does that reads documents, whatever format they are stored in: it opens
+// one file, hands it out in pieces as UTF-8 JSON, and its parts by their names.
+
+import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { type DocumentFormat, noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { everySign, prepareDocumentFont } from "@orvane/core/fonts/document-font";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { ownBuffer, serveDocument } from "@orvane/core/worker/serve-document";
+import { ParserLimitError } from "../package/parser-limits.ts";
+import { codedFailure } from "./coded-failure.ts";
+import type { DocumentSource } from "./document-source.ts";
+
+export interface SentRecord {
+  readonly record: ArrayBuffer;
+  readonly usage: ResourceUsage;
+}
+
+export interface StoredFont {
+  readonly partPath: string;
+  /** Of one that its document hides. */
+  readonly fontKey?: string | undefined;
+}
+
+export type SourceCalls<Place, Limits> = {
+  /** Answers with the source's frame. */
+  open(input: { readonly file: ArrayBuffer; readonly limits: Limits }): SentRecord;
+  /** The next piece, if there is one; another number begins another reading. */
+  readOn(input: { readonly reading: number; readonly from: Place }): SentRecord | undefined;
+  readPart(path: string): ArrayBuffer;
+  /** Made ready for the page. */
+  readFont(font: StoredFont): ArrayBuffer;
+};
+
+/** Records repeat what a file says once, so a small one can make a document without end. */
+const mostLetters = 1024 * 1024 * 1024;
+
+export function serveSource<Frame, Place, Piece, Limits extends ResourcePolicy>(
+  format: DocumentFormat,
+  open: (bytes: Uint8Array, limits: Limits) => DocumentSource<Frame, Place, Piece>,
+): void {
+  let source: DocumentSource<Frame, Place, Piece> | undefined;
+  let reading: { readonly number: number; readonly pieces: Iterator<Piece> } | undefined;
+  let letters = 0;
+  let limit = mostLetters;
+  const usage = () => source?.file.usage ?? noResourceUsage;
+  const send = (record: Frame | Piece): SentRecord => {
+    const text = JSON.stringify(record);
+    letters += text.length;
+    if (letters > limit) throw new ParserLimitError("xml-context:bytes", limit, letters);
+    return { record: new TextEncoder().encode(text).buffer, usage: usage() };
+  };
+
+  function guard<Result>(operation: string, run: () => Result): Result {
+    try {
+      return run();
+    } catch (failure) {
+      const isOpening = operation === "open";
+      throw codedFailure(failure, { format, operation, isOpening, usage: usage() });
+    }
+  }
+
+  /** Each operation is held against the file's limits by itself. */
+  const read = <Result>(
+    operation: string,
+    run: (source: DocumentSource<Frame, Place, Piece>) => Result,
+  ) =>
+    guard(operation, () => {
+      if (!source) throw new Error("No document is open");
+      source.file.beginOperation();
+      return run(source);
+    });
+
+  serveDocument<SourceCalls<Place, Limits>>({
+    open({ file, limits }) {
+      limit = mostLetters * limits.internalLimitScale;
+      return guard("open", () => {
+        source = open(new Uint8Array(file), limits);
+        return send(source.readFrame());
+      });
+    },
+    readOn: ({ reading: number, from }) =>
+      read("read", (opened) => {
+        if (reading?.number !== number) {
+          reading = { number, pieces: opened.readPieces(from)[Symbol.iterator]() };
+          letters = 0;
+        }
+        const { done, value } = reading.pieces.next();
+        return done ? undefined : send(value);
+      }),
+    readPart: (path) => read("part", ({ file }) => ownBuffer(file.read(path))),
+    readFont: ({ partPath, fontKey }) =>
+      read("font", (opened) => {
+        const stored = opened.readFont?.(partPath) ?? opened.file.read(partPath);
+        const signs = () => opened.writtenSigns?.() ?? everySign;
+        return ownBuffer(prepareDocumentFont(stored, signs, fontKey));
+      }),
+  });
+}

@@ -1,0 +1,54 @@
+// An .xlsx as its viewer reads it: first what all its sheets share, then one sheet at a time.
+
+import type { WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
+import type { OfficeParts } from "../package/office-package.ts";
+import type { DocumentSource } from "../source/document-source.ts";
+import { readStyles } from "./cell-styles.ts";
+import { readRows } from "./sheet-cells.ts";
+import { WorkbookFile } from "./workbook-file.ts";
+import { readWorksheet } from "./worksheet.ts";
+import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
+
+export class XlsxSource implements DocumentSource<WorkbookModel, number, WorksheetUnit> {
+  private readonly workbook: WorkbookFile;
+
+  constructor(
+    readonly file: OfficeParts,
+    private readonly limits: WorkbookLimits,
+  ) {
+    this.workbook = new WorkbookFile(file);
+  }
+
+  readFrame(): WorkbookModel {
+    const { workbook } = this;
+    const { sheets, usesDate1904, activeSheet, colors } = workbook;
+    return {
+      workbook: { sheets, activeSheet, ...(usesDate1904 && { date1904: true }) },
+      styles: readStyles(workbook.readFirst("styles"), colors),
+      sharedStrings: workbook.readSharedStrings(),
+    };
+  }
+
+  readPieces(sheet: number): Iterable<WorksheetUnit> {
+    const { file, limits, workbook } = this;
+    const name = workbook.sheets[sheet]?.name ?? "";
+    return readSheetUnits(
+      name,
+      () => this.openSheet(sheet, name),
+      limits,
+      () => file.usage,
+    );
+  }
+
+  private openSheet(index: number, name: string): SheetContent {
+    const { workbook } = this;
+    const sheet = workbook.sheets[index];
+    const part = sheet && workbook.partOfSheet(sheet);
+    if (part === undefined) throw new Error("The package does not have the sheet");
+    const root = workbook.file.readXml(part);
+    return {
+      rows: readRows(root, workbook.colors),
+      readWorksheet: () => readWorksheet(workbook, part, root, name),
+    };
+  }
+}
