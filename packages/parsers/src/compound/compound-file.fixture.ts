@@ -31,7 +31,18 @@ export function compoundFile(streams: Readonly<Record<string, Uint8Array>>): Uin
   const header = new Uint8Array(sectorSize);
   const fields = new DataView(header.buffer);
   header.set([0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]);
-  fields.setUint16(30, 9, true);
+  for (const [at, value] of [
+    ...[
+      [24, 0x3e],
+      [26, 3],
+      [28, 0xfffe],
+      [30, 9],
+      [32, 6],
+      [56, leastOwnSize],
+    ],
+  ] as const) {
+    fields.setUint16(at, value, true);
+  }
   fields.setUint32(44, fatSectors, true);
   fields.setUint32(48, chain(directorySectors), true);
   for (const at of [60, 68]) fields.setUint32(at, end, true);
@@ -47,9 +58,11 @@ export function compoundFile(streams: Readonly<Record<string, Uint8Array>>): Uin
     }
     entries.setUint16(at + 64, name.length * 2 + 2, true);
     entries.setUint8(at + 66, type);
+    entries.setUint8(at + 67, 1);
     for (const [index, link] of links.entries()) entries.setUint32(at + 68 + index * 4, link, true);
   };
   write(0, "Root Entry", 5, [free, free, 1]);
+  entries.setUint32(116, end, true);
   for (const [index, { name, bytes }] of contents.entries()) {
     const place = index + 1;
     write(place, name, 2, [free, place < contents.length ? place + 1 : free, free]);

@@ -87,17 +87,30 @@ export class CompoundFile {
     return this.#streams.has(name.toLowerCase());
   }
 
-  /** As far as the file has it. */
-  read(name: string): Uint8Array | undefined {
+  /** As far as the file has it, or only its first bytes. */
+  read(name: string, most = Number.POSITIVE_INFINITY): Uint8Array | undefined {
     const entry = this.#streams.get(name.toLowerCase());
     if (!entry) return undefined;
-    return entry.size < leastOwnSize
-      ? this.#readMini(entry.start, entry.size)
-      : this.#readChain(entry.start, entry.size);
+    const size = Math.min(entry.size, most);
+    return joinBytes(this.#piecesOf(entry, size)).subarray(0, size);
+  }
+
+  /** Puts others in the place of a stream's bytes, within the bytes of the file itself. */
+  overwrite(name: string, bytes: Uint8Array): void {
+    const entry = this.#streams.get(name.toLowerCase());
+    let at = 0;
+    for (const piece of entry ? this.#piecesOf(entry, entry.size) : []) {
+      piece.set(bytes.subarray(at, at + piece.length));
+      at += piece.length;
+    }
+  }
+
+  #piecesOf({ start, size: whole }: Entry, size: number): readonly Uint8Array[] {
+    return whole < leastOwnSize ? this.#miniSectors(start, size) : this.#sectors(start, size);
   }
 
   #readEntries(start: number): readonly Entry[] {
-    const directory = this.#readChain(start, mostEntries * entrySize);
+    const directory = joinBytes(this.#sectors(start, mostEntries * entrySize));
     const view = viewOf(directory);
     return Array.from({ length: Math.floor(directory.length / entrySize) }, (_, index) => {
       const at = index * entrySize;
@@ -115,7 +128,7 @@ export class CompoundFile {
     });
   }
 
-  #readChain(start: number, size: number): Uint8Array {
+  #sectors(start: number, size: number): readonly Uint8Array[] {
     const sectorSize = this.#sectorSize;
     const most = Math.ceil(Math.min(size, this.#bytes.length) / sectorSize);
     const sectors: Uint8Array[] = [];
@@ -125,7 +138,7 @@ export class CompoundFile {
       sectors.push(this.#bytes.subarray(at, at + sectorSize));
       sector = this.#sectorAfter(sector);
     }
-    return joinBytes(sectors).subarray(0, size);
+    return sectors;
   }
 
   #sectorAfter(sector: number): number {
@@ -136,18 +149,22 @@ export class CompoundFile {
     return at + 4 <= this.#bytes.length ? this.#view.getUint32(at, true) : Number.POSITIVE_INFINITY;
   }
 
-  #readMini(start: number, size: number): Uint8Array {
+  #miniSectors(start: number, size: number): readonly Uint8Array[] {
     const { start: sharedAt, size: sharedSize } = this.#root!;
-    const shared = this.#readChain(sharedAt, sharedSize);
-    const fat = viewOf(this.#readChain(this.#view.getUint32(60, true), this.#bytes.length));
+    const shared = this.#sectors(sharedAt, sharedSize);
+    const tableAt = this.#view.getUint32(60, true);
+    const fat = viewOf(joinBytes(this.#sectors(tableAt, this.#bytes.length)));
     const most = Math.ceil(size / miniSectorSize);
     const sectors: Uint8Array[] = [];
     for (let sector = start; sector * 4 + 4 <= fat.byteLength && sectors.length < most; ) {
       const at = sector * miniSectorSize;
-      sectors.push(shared.subarray(at, at + miniSectorSize));
+      const around = shared[Math.floor(at / this.#sectorSize)];
+      const inside = at % this.#sectorSize;
+      if (around) sectors.push(around.subarray(inside, inside + miniSectorSize));
+      else break;
       sector = fat.getUint32(sector * 4, true);
     }
-    return joinBytes(sectors).subarray(0, size);
+    return sectors;
   }
 }
 

@@ -49,7 +49,7 @@ export function openPackageKey(info: Uint8Array, password: string): Decrypt {
   const secret = utf16(password);
   if (major === 4 && minor === 4) return newerKey(info.subarray(8), secret);
   if (minor === 2 && major >= 2 && major <= 4) return olderKey(info, view, secret);
-  throw unsupported();
+  throw unsupportedEncryption();
 }
 
 interface Cipher {
@@ -66,7 +66,7 @@ function newerKey(markup: Uint8Array, secret: Uint8Array): Decrypt {
   const lock = readCipher(own);
   const data = readCipher(child(root, "enc:keyData"));
   const rounds = numberAttribute(own, "spinCount") ?? 0;
-  if (!(rounds >= 0 && rounds <= mostRounds)) throw unsupported();
+  if (!(rounds >= 0 && rounds <= mostRounds)) throw unsupportedEncryption();
 
   const base = spun(lock.hash, lock.salt, secret, rounds);
   const open = (name: string, purpose: Uint8Array) => {
@@ -96,7 +96,7 @@ function readCipher(element: XmlElement | undefined): Cipher {
     attribute(element, "cipherAlgorithm") === "AES" &&
     attribute(element, "cipherChaining") === "ChainingModeCBC";
   const keyBytes = (numberAttribute(element, "keyBits") ?? 0) / 8;
-  if (!hash || !isKnown || ![16, 24, 32].includes(keyBytes)) throw unsupported();
+  if (!hash || !isKnown || ![16, 24, 32].includes(keyBytes)) throw unsupportedEncryption();
   return { hash, salt: base64(element, "saltValue"), keyBytes, blockBytes: 16 };
 }
 
@@ -105,7 +105,7 @@ function olderKey(info: Uint8Array, view: DataView, secret: Uint8Array): Decrypt
   const algorithm = view.getUint32(headerAt + 8, true);
   const keyBytes = view.getUint32(headerAt + 16, true) / 8;
   const isAes = algorithm >= 0x660e && algorithm <= 0x6610;
-  if (!isAes || ![16, 24, 32].includes(keyBytes)) throw unsupported();
+  if (!isAes || ![16, 24, 32].includes(keyBytes)) throw unsupportedEncryption();
   const at = headerAt + view.getUint32(8, true);
   const part = (from: number, length: number) => info.subarray(at + from, at + from + length);
 
@@ -146,13 +146,13 @@ function sized(bytes: Uint8Array, length: number): Uint8Array {
   return result;
 }
 
-function littleEndian(value: number): Uint8Array {
+export function littleEndian(value: number): Uint8Array {
   const bytes = new Uint8Array(4);
   new DataView(bytes.buffer).setUint32(0, value, true);
   return bytes;
 }
 
-function utf16(text: string): Uint8Array {
+export function utf16(text: string): Uint8Array {
   const bytes = new Uint8Array(text.length * 2);
   const view = new DataView(bytes.buffer);
   for (let at = 0; at < text.length; at++) view.setUint16(at * 2, text.charCodeAt(at), true);
@@ -164,6 +164,6 @@ function base64(element: XmlElement | undefined, name: string): Uint8Array {
   return Uint8Array.from(text, (sign) => sign.charCodeAt(0));
 }
 
-const wrongPassword = () => new OoxmlError("invalid-password", "The password is wrong.");
-const unsupported = () =>
+export const wrongPassword = () => new OoxmlError("invalid-password", "The password is wrong.");
+export const unsupportedEncryption = () =>
   new OoxmlError("unsupported-encryption", "The file is protected in a way that can't be read.");

@@ -1,10 +1,10 @@
 // How every loader gets hold of its document: from its bytes or its address, and out of the
 // wrapping that a password puts around it.
 
-import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { readSource } from "@orvane/core/source/read-source";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import { CompoundFile } from "../compound/compound-file.ts";
+import { isWorkbookProtected } from "../xls/password-record.ts";
 import type { UnlockCalls } from "./unlock.worker.ts";
 
 /** Fails with the codes "encrypted" and "invalid-password" where a password is missing or wrong. */
@@ -14,13 +14,13 @@ export async function readPackage(
   signal?: AbortSignal,
 ): Promise<ArrayBuffer> {
   const file = await readSource(source, signal);
-  if (!CompoundFile.open(new Uint8Array(file))?.has("EncryptionInfo")) return file;
-  if (!password) throw new OoxmlError("encrypted", "The file is protected with a password.");
+  const compound = CompoundFile.open(new Uint8Array(file));
+  if (!compound?.has("EncryptionInfo") && !(compound && isWorkbookProtected(compound))) return file;
   const worker = new DocumentWorker<UnlockCalls>(
     new Worker(new URL("./unlock.worker.ts", import.meta.url), { type: "module" }),
   );
   try {
-    return await worker.call("unlock", { file, password });
+    return await worker.call("unlock", { file, password: password || undefined });
   } finally {
     worker.stop(new Error("The file has been unlocked"));
   }

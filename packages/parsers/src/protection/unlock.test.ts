@@ -2,11 +2,14 @@ import { readFileSync } from "node:fs";
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
+import { CompoundFile } from "../compound/compound-file.ts";
 import { OfficePackage } from "../package/office-package.ts";
+import { isWorkbookProtected } from "../xls/password-record.ts";
+import { XlsSource } from "../xls/xls-source.ts";
 import { unlock } from "./unlock.ts";
 
-const fileOf = (name: string) =>
-  new Uint8Array(readFileSync(new URL(`./fixtures/${name}.docx`, import.meta.url)));
+const fileOf = (name: string, ending = "docx") =>
+  new Uint8Array(readFileSync(new URL(`./fixtures/${name}.${ending}`, import.meta.url)));
 
 test.each(["newer", "older"])("a file of the %s kind opens with its password alone", (name) => {
   const file = fileOf(name);
@@ -28,4 +31,20 @@ test.each(["newer", "older"])("a damaged file of the %s kind ends with its reaso
       expect(error).toBeInstanceOf(OoxmlError);
     }
   }
+});
+
+test.each([
+  ["mixed", "grün 7", "Behind the password"],
+  ["oldest", "secret7", "Hello"],
+])("a workbook of the %s kind opens with its password alone", (name, password, text) => {
+  const file = fileOf(name, "xls");
+  expect(isWorkbookProtected(CompoundFile.open(file)!)).toBe(true);
+  const opened = unlock(file, password);
+  expect(isWorkbookProtected(CompoundFile.open(opened)!)).toBe(false);
+  const source = new XlsSource(opened);
+  const texts = Array.from(source.rowsOf(0), ({ cells }) => cells.map(({ value }) => value));
+  expect(JSON.stringify([texts, source.readFrame().sharedStrings])).toContain(text);
+  const failing = (given?: string) => () => unlock(file, given);
+  expect(failing("grün 8")).toThrow(expect.objectContaining({ code: "invalid-password" }));
+  expect(failing()).toThrow(expect.objectContaining({ code: "encrypted" }));
 });

@@ -1,22 +1,43 @@
-// A package with a password lies encrypted in a compound file.
+// Protected files. A newer package lies encrypted in a compound file of its own; an older
+// document keeps its streams where they are, and those are protected.
 
-import { OoxmlError } from "@orvane/core/errors/coded-errors";
+import { errorCode, OoxmlError } from "@orvane/core/errors/coded-errors";
+import { viewOf } from "../compound/byte-view.ts";
 import { CompoundFile } from "../compound/compound-file.ts";
+import { unlockWorkbooks } from "../xls/xls-protection.ts";
 import { openPackageKey } from "./package-key.ts";
 
 const sizeBytes = 8;
 
-/** The package inside a protected file. */
-export function unlock(file: Uint8Array, password: string): Uint8Array<ArrayBuffer> {
+/** The package inside, or the same file as it would be without a password. */
+export function unlock(file: Uint8Array, password: string | undefined): Uint8Array<ArrayBuffer> {
   try {
-    const compound = CompoundFile.open(file);
-    const decrypt = openPackageKey(compound?.read("EncryptionInfo") ?? damaged(), password);
-    const stored = compound?.read("EncryptedPackage") ?? damaged();
-    const size = new DataView(stored.buffer, stored.byteOffset).getUint32(0, true);
-    return decrypt(stored.subarray(sizeBytes)).slice(0, size);
+    const plain = new Uint8Array(file);
+    const compound = CompoundFile.open(plain) ?? damaged();
+    if (compound.has("EncryptionInfo")) return unlockPackage(compound, password);
+    unlockWorkbooks(compound, password);
+    return plain;
   } catch (cause) {
+    // Some files open with a password that every program tries by itself.
+    const isMissing = password === undefined && errorCode(cause) === "invalid-password";
+    if (isMissing) throw missingPassword();
     throw cause instanceof OoxmlError ? cause : damaged();
   }
+}
+
+function unlockPackage(
+  compound: CompoundFile,
+  password: string | undefined,
+): Uint8Array<ArrayBuffer> {
+  if (password === undefined) throw missingPassword();
+  const decrypt = openPackageKey(compound.read("EncryptionInfo") ?? damaged(), password);
+  const stored = compound.read("EncryptedPackage") ?? damaged();
+  const size = viewOf(stored).getUint32(0, true);
+  return decrypt(stored.subarray(sizeBytes)).slice(0, size);
+}
+
+function missingPassword(): OoxmlError {
+  return new OoxmlError("encrypted", "The file is protected with a password.");
 }
 
 function damaged(): never {

@@ -4,7 +4,7 @@ import { ownBuffer, serveDocument } from "@orvane/core/worker/serve-document";
 import { unlock } from "./unlock.ts";
 
 export type UnlockCalls = {
-  unlock(input: { readonly file: ArrayBuffer; readonly password: string }): ArrayBuffer;
+  unlock(input: { readonly file: ArrayBuffer; readonly password: string | undefined }): ArrayBuffer;
 };
 
 serveDocument<UnlockCalls>({

@@ -1,0 +1,91 @@
+// Workbooks with a password. What kind of record stands where can be read without it, and
+// so can those records that programs need before they ask.
+
+import { viewOf } from "../compound/byte-view.ts";
+import type { CompoundFile } from "../compound/compound-file.ts";
+import { type OpenBlock, openOlderKey } from "../protection/older-key.ts";
+import { openXorKey } from "../protection/xor-key.ts";
+import { passwordRecord, workbookStreams } from "./password-record.ts";
+import { recordType, type XlsRecord } from "./xls-records.ts";
+
+/** Programs protect a workbook with it when only its structure must stay as it is. */
+const openPassword = "VelvetSweatshop";
+
+const blockBytes = 1024;
+const headerBytes = 4;
+/** The start of a sheet stays readable, its name does not. */
+const placeBytes = 4;
+/** Beside the beginning and the password: who uses and who changed the file. */
+const plainTypes: ReadonlySet<number> = new Set([
+  ...[recordType.beginning, recordType.filePassword],
+  ...[0x00e1, 0x0138, 0x0194, 0x0195, 0x0196],
+]);
+
+/** Within the file's own bytes. */
+export function unlockWorkbooks(file: CompoundFile, password = openPassword): void {
+  for (const name of workbookStreams) {
+    const stream = file.read(name);
+    const lock = stream && passwordRecord(stream);
+    if (lock) file.overwrite(name, unlockStream(stream, lock, password));
+  }
+}
+
+/** The stream as it would be without a password. */
+function unlockStream(stream: Uint8Array, { data, end }: XlsRecord, password: string): Uint8Array {
+  const view = viewOf(data);
+  // The older edition knows one way only, and does not name it.
+  const isShort = data.length === 4;
+  const plain =
+    isShort || view.getUint16(0, true) === 0
+      ? withoutXor(stream, openXorKey(password, ...keyAndHash(view, isShort ? 0 : 2)))
+      : withoutKey(stream, openOlderKey(data.subarray(2), password));
+  // A kind that nobody knows is passed over.
+  viewOf(plain).setUint16(end - data.length - headerBytes, 0xffff, true);
+  return plain;
+}
+
+function keyAndHash(view: DataView, at: number): [key: number, hash: number] {
+  return [view.getUint16(at, true), view.getUint16(at + 2, true)];
+}
+
+interface StoredRecord {
+  readonly at: number;
+  /** Where what is protected begins. */
+  readonly from: number;
+  readonly size: number;
+  readonly end: number;
+}
+
+function* storedRecords(stream: Uint8Array): Generator<StoredRecord, void> {
+  const view = viewOf(stream);
+  for (let at = 0; at + headerBytes <= stream.length; ) {
+    const type = view.getUint16(at, true);
+    const size = view.getUint16(at + 2, true);
+    const start = at + headerBytes;
+    const end = Math.min(stream.length, start + size);
+    const readable = plainTypes.has(type) ? size : type === recordType.sheet ? placeBytes : 0;
+    yield { at, from: Math.min(end, start + readable), size, end };
+    at = end;
+  }
+}
+
+function withoutKey(stream: Uint8Array, openBlock: OpenBlock): Uint8Array {
+  const plain = stream.slice();
+  for (let at = 0; at < plain.length; at += blockBytes) {
+    openBlock(at / blockBytes)(plain.subarray(at, at + blockBytes));
+  }
+  // What was readable has used up its share of the numbers all the same.
+  for (const { at, from } of storedRecords(stream)) plain.set(stream.subarray(at, from), at);
+  return plain;
+}
+
+function withoutXor(stream: Uint8Array, key: Uint8Array): Uint8Array {
+  const plain = stream.slice();
+  for (const { from, size, end } of storedRecords(stream)) {
+    for (let at = from; at < end; at++) {
+      const mixed = plain[at]! ^ key[(at + size) % key.length]!;
+      plain[at] = (mixed << 3) | (mixed >> 5);
+    }
+  }
+  return plain;
+}
