@@ -2,6 +2,7 @@
 
 import { transformPoint } from "@orvane/core/canvas/affine";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
+import { lineEndPt } from "../flow/fit-lines.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 
@@ -29,10 +30,10 @@ export function faultsOf(pages: readonly LaidOutPage[], words: readonly string[]
         return paragraph.lines.flatMap((line): LineBox[] => {
           texts.set(key, (texts.get(key) ?? "") + textOf(line.placements));
           if (paragraph.flowBounds.widthPt < LEAST_WIDTH_PT) return [];
-          const { xPt, yPt, heightPt } = line.bounds;
+          const { xPt, yPt } = line.bounds;
           const from = transformPoint(pointToPage, { x: xPt, y: yPt });
           return piecesOf(line).map(({ text, left, right }) => ({
-            ...{ key, text, top: from.y, bottom: from.y + heightPt },
+            ...{ key, text, top: from.y, bottom: from.y + lineEndPt(line) - yPt },
             ...{ left: from.x + left - xPt, right: from.x + right - xPt },
           }));
         });

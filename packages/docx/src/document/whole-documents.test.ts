@@ -4,6 +4,7 @@ import { type DocumentParts, part, readDocument } from "@orvane/parsers/docx/doc
 import { expect, test } from "vitest";
 import { faultsOf } from "./check-pages.fixture.ts";
 import { inMode, layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 import { randomDocument } from "./random-document.fixture.ts";
 
 const named = (name: string, count: number) =>
@@ -19,6 +20,7 @@ const table = (rows: string, columns = 1) =>
   `<w:tbl><w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(columns)}</w:tblGrid>${rows}</w:tbl>`;
 const floating = (rows: string, place = 'w:vertAnchor="text"') =>
   table(rows).replace("<w:tblGrid>", `<w:tblPr><w:tblpPr ${place}/></w:tblPr><w:tblGrid>`);
+const cornerPicture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page");
 const far = '<w:spacing w:before="30000"/>';
 const frame = '<w:framePr w:w="900" w:wrap="around" w:vAnchor="text" w:hAnchor="text" w:y="1"/>';
 const spaced = '<w:spacing w:before="200" w:after="120"/>';
@@ -92,6 +94,15 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 1), ...named("b", 1), ...named("z", 90)],
   ],
   [
+    "a picture at the page's corner, in a paragraph whose notes fill the first column",
+    text("a", 9, cornerPicture).replace(
+      "a1;",
+      `a1;</w:t></w:r>${mention(2)}${mention(3)}<w:r><w:t>`,
+    ) + section('w:num="3" w:space="200"/>'),
+    { ...pictureFiles, footnotes: note(2, text("m", 90)) + note(3, text("n", 1)) },
+    [...named("a", 9), ...named("m", 90), ...named("n", 1)],
+  ],
+  [
     "the notes of a frame, and those that its page has no room for",
     text("a", 2, mention(2) + mention(3), frame) + text("z", 9) + section(one),
     { footnotes: note(2, text("m", 200)) + note(3, text("n", 9)) },
@@ -108,6 +119,15 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     floating(row(cell(text("a", 9)))) + text("b", 1, "", frame) + text("z", 9) + section(one),
     {},
     [...named("a", 9), ...named("b", 1), ...named("z", 9)],
+  ],
+  [
+    "a frame with too little room beside a floating table",
+    floating(row(cell(text("a", 160)))).replace('"2000"', '"5200"') +
+      text("b", 12, "", frame) +
+      text("z", 9) +
+      section(one),
+    {},
+    [...named("a", 160), ...named("b", 12), ...named("z", 9)],
   ],
   [
     "text below more space than a page has, also in a cell",

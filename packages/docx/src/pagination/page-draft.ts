@@ -55,7 +55,7 @@ export interface PageRegion {
   cursorPt: number;
   /** The lowest end of each column so far. */
   readonly endsPt: number[];
-  /** With the space below paragraphs that their column has no room for. */
+  /** With the space below paragraphs, and the rest of a grid's line, that hang over its foot. */
   readonly spaceEndsPt: number[];
   columnHasContent: boolean;
   holdsEndnotes: boolean;

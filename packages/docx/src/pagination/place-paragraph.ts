@@ -10,13 +10,13 @@ import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-sessi
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import { cutParagraph } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";
+import { notesTopAbove } from "./note-stack.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
+import { overlap } from "./page-hints.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
 import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
-
-const moved = movedTo("column");
 
 export function placeParagraph(
   session: LayoutSession,
@@ -27,6 +27,7 @@ export function placeParagraph(
 ): EntryResult {
   const region = regionOf(page);
   const relocates = canRelocate(page);
+  const moved = movedTo("column", cursor);
   const isDeferred = (id: string) => page.hints.deferredAnchorIds.has(id);
   if (relocates && block.pageOwnedAnchorOccurrenceIds.some(isDeferred)) return moved;
   if (!cursor) region.cursorPt = startPt(session, page, block);
@@ -49,7 +50,8 @@ export function placeParagraph(
   if (!cursor && isKept && relocates && !keepChainFits(session, page, entryIndex, measurement))
     return moved;
   if (measurement.placement) {
-    if (relocates && holdsDeferred(page, measurement)) return moved;
+    if (relocates && (holdsDeferred(page, measurement) || coversOthers(page, measurement)))
+      return moved;
     const { layout, blockExtentPt, placement, flowRegistryDelta, framePt = 0 } = measurement;
     placeNode(session, page, layout, blockExtentPt, flowRegistryDelta, placement);
     const noteIds = unplacedNotes(page, noteIdsOfLines(layout.lines));
@@ -61,7 +63,7 @@ export function placeParagraph(
   }
 
   const { risen, leavingLine } = findOverhangingFloats(session, page, measurement);
-  if (relocates && leavingLine === 0) return movedTo("column", cursor);
+  if (relocates && leavingLine === 0) return moved;
   if (risen.size > 0) {
     scene = { ...scene, frozenAnchorFrames: new Map([...scene.frozenAnchorFrames, ...risen]) };
     measurement = measure();
@@ -112,16 +114,18 @@ export function placeParagraph(
   }
   const { lineCount, notes } = cut;
   const { layout, blockExtentPt, lineEnds, flowRegistryDelta } = measurement;
-  if (lineCount === 0) return movedTo("column", cursor);
+  if (lineCount === 0) return moved;
   const isWhole = lineCount === layout.lines.length && !layout.continuation.continuesOnNext;
   const node = isWhole ? layout : sliceParagraph(layout, 0, lineCount);
-  const last = node.lines.at(-1);
-  const linesPt = last ? lineEndPt(last) - region.cursorPt : 0;
+  const last = node.lines.at(-1)!;
+  const linesPt = lineEndPt(last) - region.cursorPt;
   if (notes) placeNotes(page, notes);
   // The space below ends with the column.
   const restPt = Math.max(0, columnBottomPt(page) - region.cursorPt);
   const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
-  region.spaceEndsPt[region.columnIndex] = isWhole ? region.cursorPt + blockExtentPt : 0;
+  region.spaceEndsPt[region.columnIndex] = isWhole
+    ? region.cursorPt + blockExtentPt
+    : last.bounds.yPt + last.advancePt;
   placeNode(session, page, node, extentPt, flowRegistryDelta);
   const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
   if (next) return movedTo("column", next);
@@ -159,6 +163,26 @@ export function holdsDeferred(
 ): boolean {
   const floats = flowRegistryDelta?.floats ?? [];
   return floats.some(({ occurrenceId }) => hints.deferredAnchorIds.has(occurrenceId));
+}
+
+/** A frame that found no place beside the tables, frames and notes of its page. */
+function coversOthers(
+  page: PageDraft,
+  { flowRegistryDelta }: Pick<ParagraphMeasurement, "flowRegistryDelta">,
+): boolean {
+  const frames = flowRegistryDelta?.floats.filter(({ kind }) => kind === "frame") ?? [];
+  return frames.some(({ occurrenceId, bounds }) => {
+    const { xPt, yPt, widthPt: wPt, heightPt } = bounds;
+    const notesPt = notesTopAbove(page, { xPt, wPt });
+    if (yPt < page.contentBottomPt && notesPt < page.contentBottomPt && yPt + heightPt > notesPt)
+      return true;
+    return page.scene.floats.some(
+      (other) =>
+        other.kind !== "shape" &&
+        other.occurrenceId !== occurrenceId &&
+        overlap(bounds, other.bounds),
+    );
+  });
 }
 
 function floatsBehind(
