@@ -81,9 +81,19 @@ export interface RichText {
 }
 
 export type WorksheetUnit =
+  /** The first one: all but the rows, and the objects that lie over them. */
+  | { readonly kind: "begun"; readonly worksheet: Worksheet }
   | { readonly kind: "rows"; readonly rows: readonly SheetRow[] }
   /** The last one. */
-  | { readonly kind: "finished"; readonly worksheet: Worksheet };
+  | { readonly kind: "finished"; readonly added: Partial<Worksheet>; readonly size: WorksheetSize };
+
+export interface WorksheetSize {
+  readonly rows: number;
+  readonly cells: number;
+  /** Of texts and formulas. */
+  readonly ownedUtf8Bytes: number;
+  readonly jsonBytes: number;
+}
 
 export interface SheetRow {
   readonly index: number;

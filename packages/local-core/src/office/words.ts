@@ -58,7 +58,8 @@ async function sheetsOf(bytes: Uint8Array, mostCharacters: number): Promise<stri
     if (text.length > mostCharacters) break;
     text += `## ${name}\n\n`;
     for (const unit of source.readPieces(index)) {
-      if (unit.kind !== "rows" || text.length > mostCharacters) break;
+      if (text.length > mostCharacters) break;
+      if (unit.kind !== "rows") continue;
       for (const { cells } of unit.rows) text += `${lineOf(cells, sharedStrings)}\n`;
     }
     text += "\n";

@@ -3,7 +3,15 @@
 // nothing here ever opens one.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { attribute, childrenOf, parseXml, type XmlElement, xmlLimits } from "../xml/xml-element.ts";
+import {
+  attribute,
+  childrenOf,
+  type LongXml,
+  parseLongXml,
+  parseXml,
+  type XmlElement,
+  xmlLimits,
+} from "../xml/xml-element.ts";
 import { NotOoxmlError, type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { extensionOf, relationshipsPartOf, resolveTarget } from "./part-names.ts";
 import { ZipArchive } from "./zip-archive.ts";
@@ -127,13 +135,22 @@ export class OfficePackage implements OfficeParts {
   }
 
   readXml(part: string): XmlElement {
+    return parseXml(this.readMarkup(part), this.xmlLimits, part);
+  }
+
+  /** As `parseLongXml` does. */
+  readLongXml(part: string, longElement: string): LongXml {
+    return parseLongXml(this.readMarkup(part), this.xmlLimits, part, longElement);
+  }
+
+  private readMarkup(part: string): Uint8Array {
     const bytes = this.zip.read(part);
     this.parsedBytes += bytes.length + costOfParsing;
     const limit = this.freeParsing + 4 * this.usage.distinctInflatedBytes;
     if (this.parsedBytes > limit) {
       throw new ParserLimitError("xml-context:bytes", limit, this.parsedBytes, part);
     }
-    return parseXml(bytes, this.xmlLimits, part);
+    return bytes;
   }
 
   relationshipsOf(part: string): Relationships {

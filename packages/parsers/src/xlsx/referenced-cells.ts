@@ -12,7 +12,7 @@ import type {
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { mostPoints } from "../chart/stored-points.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, childrenOf } from "../xml/xml-element.ts";
 import { lastColumn, readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
@@ -31,11 +31,10 @@ interface Area extends CellRange {
 
 export const emptyPoint = { text: undefined, isNumeric: false, formatCode: "General" } as const;
 
-export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlElement): CellReader {
+export function cellReader(workbook: WorkbookFile): CellReader {
   const sheets = new Map<string, SheetCells | undefined>();
   const cellsOf = (name: string) => {
-    if (!sheets.has(name))
-      sheets.set(name, readCells(workbook, name, name === sheet ? root : undefined));
+    if (!sheets.has(name)) sheets.set(name, readCells(workbook, name));
     return sheets.get(name);
   };
   const hidden = new Map<string, HiddenPlaces>();
@@ -138,27 +137,19 @@ function partOf(workbook: WorkbookFile, name: string): string | undefined {
 }
 
 /** A chart whose cells are too many goes without them: the sheet around it is still to be seen. */
-function readSmallEnough({ file }: WorkbookFile, part: string): XmlElement | undefined {
+function readCells(workbook: WorkbookFile, name: string): SheetCells | undefined {
+  const part = partOf(workbook, name);
+  if (part === undefined) return undefined;
+  const rows = new Map<number, ReadonlyMap<number, SheetCell>>();
   try {
-    return file.readXml(part);
+    const { children } = workbook.file.readLongXml(part, "x:sheetData");
+    for (const { index, cells } of readRows(children, workbook.colors))
+      rows.set(index, new Map(cells.map((cell) => [cell.col, cell])));
+    return rows;
   } catch (failure) {
     if (failure instanceof ParserLimitError) return undefined;
     throw failure;
   }
-}
-
-function readCells(
-  workbook: WorkbookFile,
-  name: string,
-  known: XmlElement | undefined,
-): SheetCells | undefined {
-  const part = partOf(workbook, name);
-  const root = known ?? (part === undefined ? undefined : readSmallEnough(workbook, part));
-  if (!root) return undefined;
-  const rows = new Map<number, ReadonlyMap<number, SheetCell>>();
-  for (const { index, cells } of readRows(root, workbook.colors))
-    rows.set(index, new Map(cells.map((cell) => [cell.col, cell])));
-  return rows;
 }
 
 export function pointReader(

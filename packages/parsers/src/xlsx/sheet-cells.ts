@@ -14,9 +14,10 @@ import { lastRow, readCellPlace } from "./cell-places.ts";
 import { readRichText } from "./rich-text.ts";
 
 /** Rows and cells without a place follow the one before them. */
-export function* readRows(sheet: XmlElement, colors: CellColors): Generator<SheetRow> {
+export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Generator<SheetRow> {
   let index = 0;
-  for (const row of childrenOf(child(sheet, "x:sheetData"), "x:row")) {
+  for (const row of rows) {
+    if (row.name !== "x:row") continue;
     index = numberAttribute(row, "r") ?? index + 1;
     if (!(index >= 1 && index <= lastRow)) continue;
     const styleIndex = booleanAttribute(row, "customFormat") && numberAttribute(row, "s");

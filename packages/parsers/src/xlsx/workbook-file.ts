@@ -3,7 +3,7 @@
 import type { RichText, SheetRef } from "@orvane/core/models/workbook";
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
-import type { OfficeParts } from "../package/office-package.ts";
+import type { OfficePackage } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import {
   attribute,
@@ -23,7 +23,7 @@ export class WorkbookFile {
   readonly sheets: readonly SheetRef[];
   private readonly part: string;
 
-  constructor(readonly file: OfficeParts) {
+  constructor(readonly file: OfficePackage) {
     const part = file.relationshipsOf("").firstPart("officeDocument");
     const root = part === undefined ? undefined : file.readXml(part);
     if (part === undefined || root?.name !== "x:workbook") {

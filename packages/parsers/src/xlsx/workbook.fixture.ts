@@ -90,9 +90,11 @@ export const readModel = (source: XlsxSource) => asSent(source.readFrame());
 /** With its rows. */
 export function readSheet(source: XlsxSource, index = 0): Worksheet {
   const rows: SheetRow[] = [];
+  let sheet: Worksheet | undefined;
   for (const unit of source.readPieces(index)) {
-    if (unit.kind === "finished") return asSent({ ...unit.worksheet, rows });
-    rows.push(...unit.rows);
+    if (unit.kind === "begun") sheet = unit.worksheet;
+    else if (unit.kind === "rows") rows.push(...unit.rows);
+    else if (sheet) return asSent({ ...sheet, ...unit.added, rows });
   }
   throw new Error("The sheet has no end");
 }

@@ -1,10 +1,15 @@
-// A sheet leaves in units: some rows at a time, and at the end the sheet around them. One
-// that passes its limits ends there; what has been read of it can be shown, and so can the
-// other sheets.
+// A sheet leaves in units: first what is around its rows, then some of them at a time, and at
+// the end what lies over them. One that passes its limits ends there; what has been read of
+// it can be shown, and so can the other sheets.
 
 import { OoxmlResourceLimitError } from "@orvane/core/errors/coded-errors";
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import type { SheetRow, Worksheet, WorksheetUnit } from "@orvane/core/models/workbook";
+import type {
+  SheetRow,
+  Worksheet,
+  WorksheetSize,
+  WorksheetUnit,
+} from "@orvane/core/models/workbook";
 import { measureJsonValue } from "@orvane/core/worker/json-size";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import {
@@ -12,7 +17,6 @@ import {
   checkWorksheetJsonLimit,
   checkWorksheetModelLimits,
   measureWorksheetRows,
-  type WorksheetMeasures,
 } from "@orvane/core/worker/worksheet-measures";
 import { defaultWorksheetPolicy, type WorksheetPolicy } from "@orvane/core/worker/worksheet-policy";
 import { isDamage } from "../source/coded-failure.ts";
@@ -21,10 +25,9 @@ export interface WorkbookLimits extends ResourcePolicy {
   readonly worksheets?: WorksheetPolicy;
 }
 
-/** Of one unit, whose size is estimated. */
+/** Of one unit. */
 const mostRows = 128;
 const mostBytes = 1024 * 1024;
-const bytesOfCell = 64;
 
 export const emptyWorksheet = {
   rows: [],
@@ -40,11 +43,17 @@ export const emptyWorksheet = {
   charts: [],
 } as const;
 
+export type SheetObjects = Pick<Worksheet, "images" | "charts">;
+
 export interface SheetContent {
+  /** Without rows and objects. */
+  readonly worksheet: Worksheet;
   readonly rows: Iterable<SheetRow>;
-  /** Without its rows; asked for once they are read. */
-  readWorksheet(): Worksheet;
+  /** Asked for once the rows are read: they may show what stands in them. */
+  readObjects(): SheetObjects;
 }
+
+const nothing: WorksheetSize = { rows: 0, cells: 0, ownedUtf8Bytes: 0, jsonBytes: 0 };
 
 /** A sheet that is damaged says so itself; the others can still be shown. */
 export function* readSheetUnits(
@@ -54,38 +63,46 @@ export function* readSheetUnits(
   usage: () => ResourceUsage,
 ): Generator<WorksheetUnit> {
   try {
-    const content = open();
-    const isCut = yield* readRowUnits(content.rows, worksheets, usage);
-    const worksheet = content.readWorksheet();
-    yield { kind: "finished", worksheet: isCut ? { ...worksheet, isCut } : worksheet };
+    const { worksheet, rows, readObjects } = open();
+    yield { kind: "begun", worksheet };
+    const { size, isCut } = yield* readRowUnits(rows, worksheets, usage);
+    yield { kind: "finished", size, added: { ...readObjects(), ...(isCut && { isCut }) } };
   } catch (failure) {
     if (!isDamage(failure)) throw failure;
-    const worksheet = { ...emptyWorksheet, name, parseError: failure.message };
-    yield { kind: "finished", worksheet };
+    yield { kind: "begun", worksheet: { ...emptyWorksheet, name } };
+    yield { kind: "finished", size: nothing, added: { parseError: failure.message } };
   }
 }
 
-/** Answers whether the sheet has more rows than it may have. */
+interface ReadRows {
+  readonly size: WorksheetSize;
+  /** The sheet has more of them than it may have. */
+  readonly isCut: boolean;
+}
+
 function* readRowUnits(
   all: Iterable<SheetRow>,
   policy: WorksheetPolicy,
   usage: () => ResourceUsage,
-): Generator<WorksheetUnit, boolean> {
-  let measures: WorksheetMeasures = { rows: 0, cells: 0, ownedUtf8Bytes: 0 };
+): Generator<WorksheetUnit, ReadRows> {
+  let size = nothing;
   let rows: SheetRow[] = [];
   let bytes = 0;
-  let jsonBytes = 0;
   let isCut = false;
   try {
     for (const row of all) {
       const added = measureWorksheetRows([row], policy);
-      measures = addWorksheetMeasures(measures, added, policy);
-      jsonBytes += measureJsonValue(row, policy.worksheet.maxJsonBytes).jsonBytes;
+      const { jsonBytes } = measureJsonValue(row, policy.worksheet.maxJsonBytes);
+      const next = {
+        ...addWorksheetMeasures(size, added, policy),
+        jsonBytes: size.jsonBytes + jsonBytes,
+      };
       const operation = { operation: "get-worksheet", usage: usage() };
-      checkWorksheetModelLimits(measures, operation, policy);
-      checkWorksheetJsonLimit(jsonBytes, operation, policy);
+      checkWorksheetModelLimits(next, operation, policy);
+      checkWorksheetJsonLimit(next.jsonBytes, operation, policy);
+      size = next;
       rows.push(row);
-      bytes += added.cells * bytesOfCell + added.ownedUtf8Bytes;
+      bytes += jsonBytes;
       if (rows.length < mostRows && bytes < mostBytes) continue;
       yield { kind: "rows", rows };
       rows = [];
@@ -96,5 +113,5 @@ function* readRowUnits(
     isCut = true;
   }
   if (rows.length > 0) yield { kind: "rows", rows };
-  return isCut;
+  return { size, isCut };
 }

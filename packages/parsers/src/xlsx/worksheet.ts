@@ -2,7 +2,6 @@
 // pictures and charts that lie over it.
 
 import type { AnchorCorner, CellRange, SheetAnchor, Worksheet } from "@orvane/core/models/workbook";
-import type { CellReader } from "../chart/cell-points.ts";
 import { readChart } from "../chart/read-chart.ts";
 import { emuAttribute } from "../drawing/measures.ts";
 import {
@@ -18,14 +17,9 @@ import { lastColumn, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
-import { emptyWorksheet } from "./worksheet-units.ts";
+import { emptyWorksheet, type SheetObjects } from "./worksheet-units.ts";
 
-export function readWorksheet(
-  workbook: WorkbookFile,
-  part: string,
-  root: XmlElement,
-  name: string,
-): Worksheet {
+export function readWorksheet(workbook: WorkbookFile, root: XmlElement, name: string): Worksheet {
   const format = child(root, "x:sheetFormatPr");
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
   const merged = childrenOf(child(root, "x:mergeCells"), "x:mergeCell");
@@ -43,7 +37,8 @@ export function readWorksheet(
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),
     ...(root.name === "x:chartsheet" && { isChart: true }),
-    ...readDrawings(workbook, part, cellReader(workbook, name, root)),
+    images: [],
+    charts: [],
   };
 }
 
@@ -77,12 +72,9 @@ function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefin
   return { freezeRows: count("ySplit", start.row), freezeCols: count("xSplit", start.col) };
 }
 
-function readDrawings(
-  workbook: WorkbookFile,
-  sheetPart: string,
-  cells: CellReader,
-): Pick<Worksheet, "images" | "charts"> {
+export function readObjects(workbook: WorkbookFile, sheetPart: string): SheetObjects {
   const { file } = workbook;
+  const cells = cellReader(workbook);
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
   if (part === undefined) return { images: [], charts: [] };
   const context = workbook.drawingContextOf(part);

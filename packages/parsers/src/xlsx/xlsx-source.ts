@@ -1,19 +1,19 @@
 // An .xlsx as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
 import type { WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
-import type { OfficeParts } from "../package/office-package.ts";
+import type { OfficePackage } from "../package/office-package.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
 import { WorkbookFile } from "./workbook-file.ts";
-import { readWorksheet } from "./worksheet.ts";
+import { readObjects, readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
 
 export class XlsxSource implements DocumentSource<WorkbookModel, number, WorksheetUnit> {
   private readonly workbook: WorkbookFile;
 
   constructor(
-    readonly file: OfficeParts,
+    readonly file: OfficePackage,
     private readonly limits: WorkbookLimits,
   ) {
     this.workbook = new WorkbookFile(file);
@@ -45,10 +45,11 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     const sheet = workbook.sheets[index];
     const part = sheet && workbook.partOfSheet(sheet);
     if (part === undefined) throw new Error("The package does not have the sheet");
-    const root = workbook.file.readXml(part);
+    const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
     return {
-      rows: readRows(root, workbook.colors),
-      readWorksheet: () => readWorksheet(workbook, part, root, name),
+      worksheet: readWorksheet(workbook, tree, name),
+      rows: readRows(children, workbook.colors),
+      readObjects: () => readObjects(workbook, part),
     };
   }
 }

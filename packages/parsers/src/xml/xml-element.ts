@@ -54,7 +54,57 @@ export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): Xm
   return reader.close();
 }
 
+/** How much is read before the elements in it are handed out. */
+const streamedLetters = 64 * 1024;
+
+export interface LongXml {
+  /** Without the children of the long element. */
+  readonly tree: XmlElement;
+  /** Read as they are asked for. */
+  readonly children: Iterable<XmlElement>;
+}
+
+/** Of a part in which nearly everything stands in one element, as the rows of a sheet do. */
+export function parseLongXml(
+  bytes: Uint8Array,
+  limits: XmlLimits,
+  part: string,
+  longElement: string,
+): LongXml {
+  const text = decodeXml(bytes);
+  const local = longElement.slice(longElement.indexOf(":") + 1);
+  const [opening, prefix = ""] = new RegExp(`<(\\w+:)?${local}(?:\\s[^<>]*)?>`).exec(text) ?? [];
+  const start = opening === undefined || opening.endsWith("/>") ? -1 : text.indexOf(opening);
+  const end = text.lastIndexOf(`</${prefix}${local}`);
+  const reader = new TreeReader(limits, part);
+  if (start < 0 || end < start) {
+    reader.write(text);
+    return { tree: reader.close(), children: [] };
+  }
+  reader.write(text.slice(0, start + opening!.length));
+  reader.write(text.slice(end));
+  return {
+    tree: reader.close(),
+    children: readChildren(text.slice(0, end), limits, part, longElement),
+  };
+}
+
+function* readChildren(
+  text: string,
+  limits: XmlLimits,
+  part: string,
+  longElement: string,
+): Generator<XmlElement> {
+  const reader = new TreeReader(limits, part, longElement);
+  for (let at = 0; at < text.length; at += streamedLetters) {
+    reader.write(text.slice(at, at + streamedLetters));
+    yield* reader.handedOut.splice(0);
+  }
+}
+
 class TreeReader {
+  /** Children of the long element, which are no part of the tree. */
+  readonly handedOut: XmlElement[] = [];
   private readonly parser = new SaxesParser({ xmlns: true });
   private readonly open: OpenElement[] = [];
   /** Of the tag that is being read; their namespaces are known once it ends. */
@@ -67,6 +117,7 @@ class TreeReader {
   constructor(
     private readonly limits: XmlLimits,
     private readonly part: string,
+    private readonly longElement?: string,
   ) {
     this.parser.on("error", (error) => {
       throw new Error(`${part} is not well-formed XML: ${error.message}`);
@@ -142,7 +193,10 @@ class TreeReader {
     const parent = this.open.at(-1);
     if (!element) return;
     if (!parent) this.root = element;
-    else if (element.name === "mc:AlternateContent") {
+    else if (parent.name === this.longElement) {
+      this.handedOut.push(element);
+      this.treeBytes = 0;
+    } else if (element.name === "mc:AlternateContent") {
       // Not by spreading: a choice may hold more children than a call takes arguments.
       for (const chosen of resolveAlternates(element)) parent.children.push(chosen);
     } else parent.children.push(element);

@@ -113,3 +113,13 @@ test("a chart with a sheet of its own fills the window", async () => {
   expect(colourAt(host.clientWidth - 20, host.clientHeight - 20)).toEqual(red);
   expect(host.scrollHeight).toBe(host.clientHeight);
 });
+
+test("a long sheet is shown before all of it is read, and its reader stays in place", async () => {
+  const rows = "<row><c><v>1</v></c></row>".repeat(3000);
+  await viewer.load(workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`] }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  expect(host.scrollHeight).toBeLessThan(2500 * 20);
+  host.scrollTop = 4000;
+  await vi.waitFor(() => expect(host.scrollHeight).toBeGreaterThan(3000 * 20));
+  expect(host.scrollTop).toBe(4000);
+});

@@ -77,6 +77,8 @@ export class XlsxViewer {
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
   #sheet: OpenSheet | undefined;
+  /** Raised whenever another sheet is asked for. */
+  #sheetTurn = 0;
   /** What is said in place of the sheet. */
   #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
@@ -161,21 +163,42 @@ export class XlsxViewer {
     return this.#loader.load(source);
   }
 
+  /** Ends when something of the sheet is shown. */
   async showSheet(index: number): Promise<void> {
     const workbook = this.#owner.current;
     if (!workbook) return;
     this.#bar.showSheets(workbook.sheets, index);
     this.#bar.showNote("");
-    const sheet = await workbook.openSheet(index);
-    if (workbook !== this.#owner.current) return;
-    this.#sheet = sheet;
-    this.#sheetError = this.#errorTextOf(sheet);
-    this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
-    this.#selection = { anchor: firstCell, focus: firstCell };
-    this.#sizeSpacer();
-    this.#scrollHost.scrollTo(0, 0);
-    if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
-    this.#paint();
+    const turn = ++this.#sheetTurn;
+    const shown = Promise.withResolvers<void>();
+    let isShown = false;
+    const show = (sheet: OpenSheet) => {
+      if (turn !== this.#sheetTurn || workbook !== this.#owner.current) return;
+      this.#sheet = sheet;
+      this.#sheetError = this.#errorTextOf(sheet);
+      this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
+      this.#sizeSpacer();
+      // Who reads on while the rest of a long sheet comes stays where they are.
+      if (!isShown) {
+        this.#selection = { anchor: firstCell, focus: firstCell };
+        this.#scrollHost.scrollTo(0, 0);
+        if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
+      }
+      isShown = true;
+      this.#paint();
+    };
+    const showPart = (sheet: OpenSheet) => {
+      show(sheet);
+      shown.resolve();
+    };
+    workbook
+      .openSheet(index, showPart)
+      .then(showPart)
+      .catch((error) => {
+        if (isShown) this.#errors.report(error);
+        else shown.reject(error);
+      });
+    return shown.promise;
   }
 
   #errorTextOf({ worksheet }: OpenSheet): ErrorPlaceholderWire | undefined {

@@ -11,6 +11,8 @@ import type {
   SheetRef,
   SheetRow,
   WorkbookModel,
+  Worksheet,
+  WorksheetSize,
   WorksheetUnit,
 } from "@orvane/core/models/workbook";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
@@ -25,6 +27,7 @@ import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import {
   normalizeWorksheetLimits,
   type WorksheetLimitOptions,
+  type WorksheetLimits,
 } from "@orvane/core/worker/worksheet-policy";
 import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
@@ -47,7 +50,15 @@ export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions 
 
 type WorkbookReader = SourceReader<WorkbookModel, number, WorksheetUnit, WorkbookLimits>;
 
-const sheetsKept = 4;
+/** So many rows of a long sheet are shown at first, and then always so many times more. */
+const firstRows = 500;
+const growth = 4;
+
+interface KeptSheet {
+  readonly sheet: Promise<OpenSheet>;
+  /** Once it is read. */
+  size?: WorksheetSize;
+}
 
 /** Any text may be in any font: cells are read only with their sheets. */
 function* fontNeeds({ styles, sharedStrings }: WorkbookModel): Generator<FontNeed> {
@@ -79,7 +90,9 @@ export class XlsxWorkbook {
   readonly #model: WorkbookModel;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #sourceFonts: SourceFonts;
-  readonly #sheets = new Map<number, Promise<OpenSheet>>();
+  readonly #cacheLimits: WorksheetLimits;
+  /** The ones shown last come last. */
+  readonly #sheets = new Map<number, KeptSheet>();
   /** One sheet is read at a time. */
   #lastRead: Promise<unknown> = Promise.resolve();
 
@@ -119,7 +132,14 @@ export class XlsxWorkbook {
       ]);
       const model = withFontNames(stored, sourceFonts.names);
       const format = resolveRegionalFormat(options.regionalFormat);
-      const workbook = new XlsxWorkbook(reader, model, format, recorder, sourceFonts);
+      const workbook = new XlsxWorkbook(
+        reader,
+        model,
+        format,
+        recorder,
+        sourceFonts,
+        worksheetPolicy.cache,
+      );
       recorder.checkpoint("workbook index ready");
       recorder.succeed({ sheets: workbook.sheets.length });
       return workbook;
@@ -137,7 +157,9 @@ export class XlsxWorkbook {
     regionalFormat: string,
     recorder: ResourceMetricsRecorder,
     sourceFonts: SourceFonts,
+    cacheLimits: WorksheetLimits,
   ) {
+    this.#cacheLimits = cacheLimits;
     this.#sourceFonts = sourceFonts;
     this.faceNames = (needs) => sourceFonts.faceNames(needs);
     this.#reader = reader;
@@ -156,18 +178,12 @@ export class XlsxWorkbook {
     return this.#model.workbook.activeSheet ?? 0;
   }
 
-  openSheet(index: number): Promise<OpenSheet> {
-    const known = this.#sheets.get(index);
-    const sheet = known ?? this.#readNext(index);
+  /** While a long sheet is read, `onPart` is told of what there is of it. */
+  openSheet(index: number, onPart?: (sheet: OpenSheet) => void): Promise<OpenSheet> {
+    const kept = this.#sheets.get(index) ?? this.#readNext(index, onPart);
     this.#sheets.delete(index);
-    this.#sheets.set(index, sheet);
-    // Whoever asks for it again may have more luck.
-    sheet.catch(() => {
-      if (this.#sheets.get(index) === sheet) this.#sheets.delete(index);
-    });
-    const [oldest] = this.#sheets.keys();
-    if (this.#sheets.size > sheetsKept && oldest !== undefined) this.#sheets.delete(oldest);
-    return sheet;
+    this.#sheets.set(index, kept);
+    return kept.sheet;
   }
 
   getResourceMetrics(): ResourceMetrics | undefined {
@@ -180,17 +196,60 @@ export class XlsxWorkbook {
     this.#sourceFonts.release();
   }
 
-  #readNext(index: number): Promise<OpenSheet> {
-    const sheet = this.#lastRead.then(() => this.#read(index));
-    this.#lastRead = sheet.catch(() => {});
-    return sheet;
+  #readNext(index: number, onPart?: (sheet: OpenSheet) => void): KeptSheet {
+    const sheet = this.#lastRead.then(() => this.#read(index, onPart));
+    const kept: KeptSheet = { sheet: sheet.then((read) => read.sheet) };
+    this.#lastRead = sheet.then(
+      ({ size }) => {
+        kept.size = size;
+        this.#forgetOldest();
+      },
+      () => {
+        // Whoever asks for it again may have more luck.
+        if (this.#sheets.get(index) === kept) this.#sheets.delete(index);
+      },
+    );
+    return kept;
   }
 
-  async #read(index: number): Promise<OpenSheet> {
-    const rows: SheetRow[] = [];
+  /** The last one is always kept. */
+  #forgetOldest(): void {
+    const { maxRows, maxCells, maxOwnedUtf8Bytes, maxJsonBytes } = this.#cacheLimits;
+    const total = (part: keyof WorksheetSize) =>
+      [...this.#sheets.values()].reduce((sum, { size }) => sum + (size?.[part] ?? 0), 0);
+    while (
+      this.#sheets.size > 1 &&
+      (total("rows") > maxRows ||
+        total("cells") > maxCells ||
+        total("ownedUtf8Bytes") > maxOwnedUtf8Bytes ||
+        total("jsonBytes") > maxJsonBytes)
+    ) {
+      const [oldest] = this.#sheets.keys();
+      this.#sheets.delete(oldest!);
+    }
+  }
+
+  async #read(
+    index: number,
+    onPart?: (sheet: OpenSheet) => void,
+  ): Promise<{ readonly sheet: OpenSheet; readonly size: WorksheetSize }> {
+    let worksheet: Worksheet | undefined;
+    let rows: SheetRow[] = [];
+    let shownAt = firstRows;
     for await (const unit of this.#reader.readPieces(index)) {
-      if (unit.kind === "finished") return openSheet({ ...unit.worksheet, rows }, this.cells);
-      for (const row of unit.rows) rows.push(row);
+      if (unit.kind === "begun") {
+        ({ worksheet } = unit);
+        rows = [];
+      } else if (!worksheet) break;
+      else if (unit.kind === "finished") {
+        const sheet = openSheet({ ...worksheet, ...unit.added, rows }, this.cells);
+        return { sheet, size: unit.size };
+      } else {
+        for (const row of unit.rows) rows.push(row);
+        if (!onPart || rows.length < shownAt) continue;
+        onPart(openSheet({ ...worksheet, rows: [...rows] }, this.cells));
+        shownAt = rows.length * growth;
+      }
     }
     throw new Error(`The sheet ${this.sheets[index]?.name} has no end`);
   }
