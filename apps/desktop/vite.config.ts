@@ -55,6 +55,7 @@ export default {
     },
   },
   worker: {
+    format: "es",
     rolldownOptions: {
       output: {
         entryFileNames: ({ facadeModuleId }) =>

@@ -40,11 +40,8 @@ export async function loadEmbeddedFace(
 ): Promise<EmbeddedFace> {
   if (!fontSet || !canCreateFontFaces()) return refused("no font set to add it to");
   const key = `embedded-face:${family}:${weight}:${style}`;
-  const { face } = acquireRegisteredFace(key, fontSet, () => {
-    const created = new FontFace(family, bytes, { weight: String(weight), style });
-    fontSet.add(created);
-    return created;
-  });
+  const descriptors = { weight: String(weight), style };
+  const { face } = acquireRegisteredFace(key, fontSet, { family, source: bytes, descriptors });
   const hasLoaded = await awaitFaceLoad(face.load()).catch(() => false);
   if (hasLoaded) return { kind: "loaded", face, family, metrics: readSfntMetrics(bytes) };
   releaseRegisteredFaces([face]);

@@ -1,35 +1,60 @@
 // Font faces that several owners share. A face stays in its font set for as long
-// as somebody holds it; every holder gives back exactly what it took.
+// as somebody holds it; every holder gives back exactly what it took. Workers that
+// paint follow the set, and so draw with the same faces.
 
 /** How long a face may take to load. Longer than any probe waits for its answer. */
 export const fontDeadlineMs = 15_000;
+
+export interface FaceDescription {
+  readonly family: string;
+  /** A CSS "src", or the font's file. */
+  readonly source: string | BufferSource;
+  readonly descriptors?: FontFaceDescriptors;
+}
+
+/** A face as it is handed to workers. */
+export interface SharedFace extends Pick<FaceDescription, "family" | "descriptors"> {
+  readonly id: number;
+  readonly source: string | Blob;
+}
+
+/** Told of every face that a font set has from here, also of those that came before. */
+export interface FaceFollower {
+  add(face: SharedFace): void;
+  remove(id: number): void;
+}
 
 interface Registration {
   readonly face: FontFace;
   readonly key: string;
   readonly fontSet: FontFaceSet;
+  readonly shared: SharedFace;
   holds: number;
 }
 
 const registries = new WeakMap<FontFaceSet, Map<string, Registration>>();
 const registrations = new WeakMap<FontFace, Registration>();
+const followers = new Map<FaceFollower, FontFaceSet>();
+let lastId = 0;
 
-/** Takes a hold on the key's face; `create` makes it and adds it to the set. */
+/** Takes a hold on the key's face, which is made and added to the set if it isn't there. */
 export function acquireRegisteredFace(
   key: string,
   fontSet: FontFaceSet,
-  create: () => FontFace,
+  { family, source, descriptors }: FaceDescription,
 ): { readonly face: FontFace } {
-  let registry = registries.get(fontSet);
-  if (!registry) {
-    registry = new Map();
-    registries.set(fontSet, registry);
-  }
+  const registry = registryOf(fontSet);
   let registration = registry.get(key);
   if (!registration) {
-    registration = { face: create(), key, fontSet, holds: 0 };
+    const face = new FontFace(family, source, descriptors);
+    fontSet.add(face);
+    // The browser keeps the file of a blob outside of the page's memory.
+    const shareable = typeof source === "string" ? source : new Blob([source]);
+    const shared = { id: ++lastId, family, source: shareable, ...(descriptors && { descriptors }) };
+    registration = { face, key, fontSet, shared, holds: 0 };
     registry.set(key, registration);
-    registrations.set(registration.face, registration);
+    registrations.set(face, registration);
+    for (const follower of followersOf(fontSet)) follower.add(shared);
   }
   registration.holds += 1;
   return registration;
@@ -43,9 +68,29 @@ export function releaseRegisteredFaces(faces: Iterable<FontFace>): void {
     registration.holds -= 1;
     if (registration.holds > 0) continue;
     registrations.delete(face);
-    registries.get(registration.fontSet)?.delete(registration.key);
+    registryOf(registration.fontSet).delete(registration.key);
     registration.fontSet.delete(face);
+    for (const follower of followersOf(registration.fontSet)) {
+      follower.remove(registration.shared.id);
+    }
   }
+}
+
+/** Gives back the function that ends it. */
+export function followFaces(fontSet: FontFaceSet, follower: FaceFollower): () => void {
+  for (const { shared } of registryOf(fontSet).values()) follower.add(shared);
+  followers.set(follower, fontSet);
+  return () => followers.delete(follower);
+}
+
+function followersOf(fontSet: FontFaceSet): FaceFollower[] {
+  return [...followers].filter(([, followed]) => followed === fontSet).map(([own]) => own);
+}
+
+function registryOf(fontSet: FontFaceSet): Map<string, Registration> {
+  const registry = registries.get(fontSet) ?? new Map<string, Registration>();
+  registries.set(fontSet, registry);
+  return registry;
 }
 
 export type FaceOutcome = "loaded" | "failed" | "timeout" | "aborted";

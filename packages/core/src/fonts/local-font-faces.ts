@@ -55,11 +55,8 @@ export async function probeLocalFontFaces(
     const family = probeFamilyName(registration);
     let face: FontFace;
     try {
-      ({ face } = acquireRegisteredFace(registration, fontSet, () => {
-        const created = new FontFace(family, source, { weight: String(weight), style });
-        fontSet.add(created);
-        return created;
-      }));
+      const descriptors = { weight: String(weight), style };
+      ({ face } = acquireRegisteredFace(registration, fontSet, { family, source, descriptors }));
     } catch (error) {
       releaseRegisteredFaces(faces);
       throw error;

@@ -51,10 +51,9 @@ export async function probeNativeRouteSentinels(
   try {
     for (const sentinel of ROUTE_SENTINELS) {
       const key = `native-route-sentinel:${sentinel.family}`;
-      const { face } = acquireRegisteredFace(key, fontSet, () => {
-        const created = new FontFace(sentinel.family, sentinelBytes(sentinel));
-        fontSet.add(created);
-        return created;
+      const { face } = acquireRegisteredFace(key, fontSet, {
+        family: sentinel.family,
+        source: sentinelBytes(sentinel),
       });
       faces.push(face);
     }

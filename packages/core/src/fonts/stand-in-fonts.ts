@@ -5,17 +5,20 @@
 import { createSurface } from "../canvas/surfaces.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
-import { normalizeFamilyKey, unquoteFamily } from "./family-key.ts";
+import { normalizeFamilyKey } from "./family-key.ts";
 import { defaultFontSet } from "./font-set.ts";
 import { isSymbolFont, mapSymbolFontText } from "./symbol-font.ts";
+
+/** The text of a stylesheet. */
+type FontStyles = Promise<{ readonly default: string }>;
 
 interface ShippedFont {
   readonly family: string;
   readonly styles: readonly string[];
-  /** Declares its faces on the page; each is fetched for the characters that it has. */
-  readonly declare: () => Promise<unknown>;
+  /** They tell its faces; each is fetched for the characters that it has. */
+  readonly sheets: () => readonly FontStyles[];
   /** In place of its own; the sum is how far apart it keeps the lines. */
-  readonly height?: { readonly ascent: string; readonly descent: string };
+  readonly height?: Pick<FontFaceDescriptors, "ascentOverride" | "descentOverride">;
 }
 
 const everyStyle = ["", "italic ", "bold ", "italic bold "];
@@ -23,32 +26,30 @@ const everyStyle = ["", "italic ", "bold ", "italic bold "];
 const carlito: ShippedFont = {
   family: "Carlito",
   styles: everyStyle,
-  declare: () =>
-    Promise.all([
-      import("@fontsource/carlito/400.css"),
-      import("@fontsource/carlito/400-italic.css"),
-      import("@fontsource/carlito/700.css"),
-      import("@fontsource/carlito/700-italic.css"),
-    ]),
+  sheets: () => [
+    import("@fontsource/carlito/400.css?inline"),
+    import("@fontsource/carlito/400-italic.css?inline"),
+    import("@fontsource/carlito/700.css?inline"),
+    import("@fontsource/carlito/700-italic.css?inline"),
+  ],
 };
 const caladea: ShippedFont = {
   family: "Caladea",
   styles: everyStyle,
-  declare: () =>
-    Promise.all([
-      import("@fontsource/caladea/400.css"),
-      import("@fontsource/caladea/400-italic.css"),
-      import("@fontsource/caladea/700.css"),
-      import("@fontsource/caladea/700-italic.css"),
-    ]),
+  sheets: () => [
+    import("@fontsource/caladea/400.css?inline"),
+    import("@fontsource/caladea/400-italic.css?inline"),
+    import("@fontsource/caladea/700.css?inline"),
+    import("@fontsource/caladea/700-italic.css?inline"),
+  ],
 };
 const symbols: ShippedFont = {
   family: "Noto Sans Symbols 2",
   styles: [""],
-  declare: () => import("@fontsource/noto-sans-symbols-2/symbols-400.css"),
+  sheets: () => [import("@fontsource/noto-sans-symbols-2/symbols-400.css?inline")],
   // Of the usual symbol fonts. Its own is half as much again as that of a text, so each line
   // with a check box would stand apart.
-  height: { ascent: "89.9%", descent: "21%" },
+  height: { ascentOverride: "89.9%", descentOverride: "21%" },
 };
 
 const standIns: ReadonlyMap<string, ShippedFont> = new Map([
@@ -110,31 +111,45 @@ export function withoutSymbolFont(text: string, family: string): string {
   return mapSymbolFontText(text, family, { native: () => false, monochrome: () => true });
 }
 
-const declared = new Map<ShippedFont, Promise<unknown>>();
+/** For pages whose texts are measured elsewhere: each face is fetched once a text shows it. */
+export async function declareStandInFonts(): Promise<void> {
+  const fontSet = defaultFontSet();
+  if (!fontSet) return;
+  await Promise.allSettled([carlito, caladea, symbols].map((font) => declareOnce(font, fontSet)));
+}
+
+const declared = new Map<ShippedFont, Promise<void>>();
+
+function declareOnce(font: ShippedFont, fontSet: FontFaceSet): Promise<void> {
+  const known = declared.get(font) ?? declareFaces(font, fontSet);
+  declared.set(font, known);
+  return known;
+}
 
 async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet): Promise<void> {
-  const known = declared.get(font) ?? font.declare();
-  declared.set(font, known);
   const family = cssFamilyName(font.family);
-  const load = known.then(() => {
-    if (font.height) setHeight(font.family, font.height, fontSet);
-    return Promise.all(font.styles.map((style) => fontSet.load(`${style}16px ${family}`, text)));
-  });
+  const load = declareOnce(font, fontSet).then(() =>
+    Promise.all(font.styles.map((style) => fontSet.load(`${style}16px ${family}`, text))),
+  );
   const outcome = await waitForFace(load, { ms: mostMs });
   if (outcome !== "failed") return;
   declared.delete(font);
   console.warn(`[ooxml] ${font.family} cannot be had; texts may be of another width`);
 }
 
-function setHeight(
-  family: string,
-  { ascent, descent }: Required<ShippedFont>["height"],
+/** Stylesheets are for pages alone; so that workers have the same faces, they are read here. */
+async function declareFaces(
+  { family, sheets, height }: ShippedFont,
   fontSet: FontFaceSet,
-): void {
-  for (const face of fontSet) {
-    if (unquoteFamily(face.family) !== family) continue;
-    face.ascentOverride = ascent;
-    face.descentOverride = descent;
+): Promise<void> {
+  const texts = (await Promise.all(sheets())).map((sheet) => sheet.default);
+  for (const [, rule = ""] of texts.join("").matchAll(/@font-face\s*{([^}]*)}/g)) {
+    const value = (name: string) => rule.match(new RegExp(`\\b${name}:\\s*([^;]+)`))?.[1]?.trim();
+    const descriptors = {
+      ...{ weight: value("font-weight"), style: value("font-style") },
+      ...{ unicodeRange: value("unicode-range"), ...height },
+    };
+    fontSet.add(new FontFace(family, value("src") ?? "", descriptors));
   }
 }
 

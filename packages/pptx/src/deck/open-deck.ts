@@ -18,12 +18,18 @@ import { SourceReader } from "@orvane/parsers/source/source-reader";
 import { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
+import { canPaintBeside, createDeckPainter, type PainterOptions } from "../painter/deck-painter.ts";
+import type { DeckSettings } from "../painter/painting-calls.ts";
+import { paintingWorker, type SlidePainter } from "../painter/slide-painter.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
 
 type SlideExtra =
   "cjkFallback" | "regionalFormat" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
 
-export interface OpenOptions extends Pick<RenderSlideOptions, SlideExtra>, ResourceOptions {
+export interface OpenOptions
+  extends Pick<RenderSlideOptions, SlideExtra>,
+    Pick<PainterOptions, "mode" | "startPaintingWorker">,
+    ResourceOptions {
   /** Of a protected file. */
   readonly password?: string | undefined;
   /** How long the worker may be silent when it has something to answer. */
@@ -47,11 +53,21 @@ export interface OpenDeck {
   /** These too. */
   readonly officeFonts: OfficeFonts;
   readonly paintOptions: DeckPaintOptions;
+  /** In a worker; without it slides are painted on the page's thread. */
+  readonly painter: SlidePainter | undefined;
 }
 
-export const presentationWorker = new WorkerAhead(
+const presentationWorker = new WorkerAhead(
   () => new Worker(new URL("./presentation.worker.ts", import.meta.url), { type: "module" }),
 );
+
+/** For whoever knows that a deck is coming. */
+export const presentationWorkers = {
+  prepare(): void {
+    presentationWorker.prepare();
+    paintingWorker.prepare();
+  },
+};
 
 export async function openDeck(
   source: string | ArrayBuffer,
@@ -81,22 +97,30 @@ export async function openDeck(
     const officeFonts = new OfficeFonts();
     const { math, tiff, threeD, regionMap, chartEx } = options;
     const { cjkFallback = facts.cjkLanguage } = options;
+    const settings: DeckSettings = {
+      ...fonts.routes,
+      cjkFallback,
+      regionalFormat: resolveRegionalFormat(options.regionalFormat),
+      tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
+    };
     const paintOptions: DeckPaintOptions = {
       ...{ math, tiff, threeD, regionMap, chartEx },
-      ...fonts.routes,
+      ...settings,
       fontSources: {
         names: sourceFonts.names,
         ensure: (needs) => sourceFonts.ensure(needs, cjkFallback),
         rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
       },
       officeFonts,
-      cjkFallback,
-      regionalFormat: resolveRegionalFormat(options.regionalFormat),
-      tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
       fetchImage: async (path, type) => new Blob([await reader.readPart(path)], { type }),
       fetchMedia: async (path) => new Blob([await reader.readPart(path)]),
     };
-    return { reader, facts, fonts, sourceFonts, officeFonts, paintOptions };
+    const { fetchImage, fetchMedia } = paintOptions;
+    const sources = { facts, settings, sourceFonts, officeFonts, fetchImage, fetchMedia };
+    const painter = canPaintBeside(options)
+      ? createDeckPainter({ ...options, timeoutMs: workerTimeoutMs }, sources)
+      : undefined;
+    return { reader, facts, fonts, sourceFonts, officeFonts, paintOptions, painter };
   } catch (error) {
     reader.close();
     void ownFonts?.then(({ faces }) => releaseRegisteredFaces(faces));

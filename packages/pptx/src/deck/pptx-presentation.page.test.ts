@@ -15,7 +15,7 @@ const threeSlides = () =>
 
 test("a deck tells its facts, hands out its slides and their pictures, and what failed", async () => {
   const file = threeSlides();
-  const presentation = await PptxPresentation.load(file);
+  const presentation = await PptxPresentation.load(file, { mode: "main" });
   expect(presentation).toMatchObject({ slideCount: 3, slideWidth: 1000, slideHeight: 500 });
   expect(presentation).toMatchObject({ availableSlideCount: 3, layoutComplete: true });
   expect([0, 1].map((index) => presentation.isHidden(index))).toEqual([false, true]);
@@ -86,5 +86,21 @@ test("what crashes the worker is left out, and another worker reads on", async (
   const { fetchImage } = presentation.paintOptions;
   await expect(fetchImage("huge.png", "image/png")).rejects.toThrow("out of memory");
   expect((await fetchImage("small.png", "image/png")).size).toBe(1);
+  presentation.destroy();
+});
+
+test("where no worker starts, slides are painted on the page's thread", async () => {
+  const startPaintingWorker = () => new Worker("data:text/javascript,throw 1");
+  const presentation = await PptxPresentation.load(threeSlides(), { startPaintingWorker });
+  const canvas = document.createElement("canvas");
+  const onTextRun = vi.fn();
+  await presentation.paintSlide(
+    canvas,
+    presentation.slideAt(0)!,
+    { width: 100, dpr: 1 },
+    onTextRun,
+  );
+  expect(canvas.width).toBe(100);
+  expect(onTextRun).toHaveBeenCalled();
   presentation.destroy();
 });

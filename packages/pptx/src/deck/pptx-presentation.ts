@@ -2,7 +2,7 @@
 // the worker that reads them, and each can be shown as soon as it is there. Places and
 // sizes are EMU.
 
-import { asError, errorCode } from "@orvane/core/errors/coded-errors";
+import { asError, errorCode, WasmTrapError } from "@orvane/core/errors/coded-errors";
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import type { Slide, SlideComment, SlideElement } from "@orvane/core/models/slide";
@@ -18,6 +18,7 @@ import {
 } from "@orvane/core/worker/resource-metrics";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { renderSlide } from "../paint/render-slide.ts";
+import { paintBeside, type SlidePaintOptions } from "../painter/paint-beside.ts";
 import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
 import { resolveSlideLink } from "./slide-links.ts";
 
@@ -155,20 +156,56 @@ export class PptxPresentation {
     );
   }
 
+  /** In the worker, or on the page's thread where that cannot be had. */
+  async paintSlide(
+    canvas: HTMLCanvasElement,
+    slide: Slide,
+    options: SlidePaintOptions,
+    onTextRun?: (run: SlideTextRunReport) => void,
+  ): Promise<void> {
+    const { slideWidth, slideHeight } = this;
+    const { painter } = this.#opened;
+    let shown = slide;
+    if (painter?.isUsable && slide.parseError === undefined) {
+      try {
+        return await paintBeside(painter, canvas, slide, options, onTextRun);
+      } catch (error) {
+        if (painter.isUsable) {
+          if (!(error instanceof WasmTrapError)) throw error;
+          // What has brought a worker down would do worse to the page.
+          const { message } = error;
+          this.partFailureLog.add({ slideIndex: slide.index, message });
+          shown = { ...slide, parseError: message };
+        }
+      }
+    }
+    const all = { ...this.paintOptions, ...options };
+    await renderSlide(canvas, shown, slideWidth, slideHeight, all, onTextRun);
+  }
+
   /** The texts of a slide as they are painted when it is so many pixels wide. */
-  async collectSlideRuns(index: number, width: number): Promise<SlideTextRunReport[]> {
+  async collectSlideRuns(index: number, width: number): Promise<readonly SlideTextRunReport[]> {
     if (!this.#slides[index]) await this.waitUntilLayoutComplete();
     const slide = this.#slides[index];
     if (!slide) return [];
-    const runs: SlideTextRunReport[] = [];
     // Nobody looks at it: it needs no pictures, and hardly any pixels.
-    const unseen = { fetchImage: undefined, fetchMedia: undefined, dpr: 1 / 64 };
+    const unseen = { width, dpr: 1 / 64 };
+    const { painter } = this.#opened;
+    if (painter?.isUsable && slide.parseError === undefined) {
+      const request = { ...unseen, wantsRuns: true, wantsPicture: false };
+      try {
+        return (await painter.paint(slide, request, () => true))?.runs ?? [];
+      } catch (error) {
+        if (painter.isUsable) throw error;
+      }
+    }
+    const runs: SlideTextRunReport[] = [];
     await renderSlide(
       new OffscreenCanvas(1, 1),
       slide,
       this.slideWidth,
       this.slideHeight,
-      { ...this.paintOptions, ...unseen, width },
+      { ...this.paintOptions, fetchImage: undefined, fetchMedia: undefined, ...unseen },
       (run) => runs.push(run),
     );
     return runs;
@@ -188,6 +225,7 @@ export class PptxPresentation {
 
   destroy(): void {
     this.#isDestroyed = true;
+    this.#opened.painter?.destroy();
     this.#opened.reader.close();
     releaseRegisteredFaces(this.#opened.fonts.faces);
     this.#opened.sourceFonts.release();

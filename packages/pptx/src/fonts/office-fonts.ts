@@ -19,16 +19,18 @@ export type OfficeFontRoutes = Required<
   Pick<SlidePaintContext, "officeFontRoutes" | "officeInstalledFamilies">
 >;
 
-type Answer = Pick<InstalledFontProbe, "routes" | "installed">;
+export type OfficeFontAnswer = Pick<InstalledFontProbe, "routes" | "installed">;
+/** By what was asked for. */
+export type OfficeFontAnswers = Map<string, Promise<OfficeFontAnswer>>;
 
 export class OfficeFonts {
-  readonly #answers = new Map<string, Promise<Answer>>();
+  readonly #answers: OfficeFontAnswers = new Map();
   readonly #faces: FontFace[] = [];
   #isReleased = false;
 
   routesFor(bodies: Iterable<TextBody>, theme: ThemeFonts): Promise<OfficeFontRoutes> {
     const requests = officeFontRequests(bodies, theme);
-    return resolveOfficeFontRoutes(this.#answers, requests, (open) => this.#probe(open));
+    return resolveOfficeFontRoutes(this.#answers, requests, (open) => this.find(open));
   }
 
   release(): void {
@@ -36,19 +38,20 @@ export class OfficeFonts {
     releaseLocalFontFaces(this.#faces.splice(0));
   }
 
-  async #probe(requests: readonly OfficeFontRequest[]): Promise<Answer> {
-    const answer = await findInstalledFonts(requests);
-    if (this.#isReleased) releaseLocalFontFaces(answer.faces);
-    else this.#faces.push(...answer.faces);
-    return answer;
+  /** The faces that are found stay until the release. */
+  async find(requests: readonly OfficeFontRequest[]): Promise<OfficeFontAnswer> {
+    const { faces, routes, installed } = await findInstalledFonts(requests);
+    if (this.#isReleased) releaseLocalFontFaces(faces);
+    else this.#faces.push(...faces);
+    return { routes, ...(installed && { installed }) };
   }
 }
 
 /** What isn't in the cache is asked for in one go. */
 export async function resolveOfficeFontRoutes(
-  cache: Map<string, Promise<Answer>>,
+  cache: OfficeFontAnswers,
   requests: readonly OfficeFontRequest[],
-  resolve: (requests: readonly OfficeFontRequest[]) => Promise<Answer>,
+  resolve: (requests: readonly OfficeFontRequest[]) => Promise<OfficeFontAnswer>,
 ): Promise<OfficeFontRoutes> {
   const open = new Map<string, OfficeFontRequest>();
   for (const request of requests) {

@@ -77,7 +77,11 @@ test("slides that cannot be had say so in their place", async () => {
 });
 
 test("hidden slides can be left out, and the reader stays where they were", async () => {
-  await open(tenSlides.map((slide, index) => ({ ...slide, hidden: index === 2 || index === 5 })));
+  const slides = tenSlides.map((slide, index) => ({
+    ...slide,
+    hidden: index === 2 || index === 5,
+  }));
+  await open(slides, { mode: "main" });
   const top = () => {
     const slide = container.querySelector(`[data-slide-index="${viewer!.topVisibleSlide}"]`)!;
     return Math.round(slide.getBoundingClientRect().top);
@@ -136,7 +140,7 @@ test("found text is marked, also on slides that were never shown", async () => {
 });
 
 test("a sound plays where it lies, until its slide has scrolled away", async () => {
-  await open([{ elements: [sound] }, ...tenSlides], { enableMediaPlayback: true });
+  await open([{ elements: [sound] }, ...tenSlides], { mode: "main", enableMediaPlayback: true });
   await userEvent.click(container.querySelector("button")!);
   await expect.poll(() => container.querySelector("video")?.paused).toBe(false);
   const player = container.querySelector("video")!;
@@ -148,7 +152,7 @@ test("a sound plays where it lies, until its slide has scrolled away", async () 
 });
 
 test("a clicked element is outlined where its slide shows it", async () => {
-  await open(tenSlides, { enableElementSelection: true });
+  await open(tenSlides, { mode: "main", enableElementSelection: true });
   await userEvent.click(container.querySelector('[data-slide-index="1"] span')!);
   await expect
     .poll(() => viewer!.getSelectionContext())

@@ -31,8 +31,8 @@ beforeEach(async () => {
   container.style.cssText = "position:fixed;inset:0 auto auto 0;width:1300px;height:700px";
   document.body.append(container);
   // Slides are 480 px wide, and half as large as they are at zoom 1.
-  const options = { width: 480, dpr: 1, legacyPpt: slideRecords, comments: { connectors: {} } };
-  viewer = new PptxScrollViewer(container, options);
+  const common = { width: 480, dpr: 1, legacyPpt: slideRecords, mode: "main" } as const;
+  viewer = new PptxScrollViewer(container, { ...common, comments: { connectors: {} } });
   const slides = Array.from({ length: 9 }, () => ({}));
   await viewer.load(deckOf([...slides, { elements: [textBox("Here")], comments }]));
 });

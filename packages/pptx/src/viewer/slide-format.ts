@@ -19,7 +19,6 @@ import { PptxPresentation, type SlideFailure } from "../deck/pptx-presentation.t
 import { isBackwardJump } from "../deck/slide-links.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import type { TableExtent } from "../paint/paint-table.ts";
-import { renderSlide } from "../paint/render-slide.ts";
 import { normalizeSlideDim } from "./hidden-slide-dim.ts";
 import { createSlideLoadingIndicator } from "./loading-indicator.ts";
 import { shapeBoxKey } from "./shape-boxes.ts";
@@ -93,7 +92,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
   }
 
   async paint(
-    { slideWidth, slideHeight, paintOptions }: PptxPresentation,
+    deck: PptxPresentation,
     { unit, content, canvas, width, height, dpr, area }: SlotRender,
     onRun: ((run: SlideTextRunReport) => void) | undefined,
     onPictureFailure: (error: unknown) => void,
@@ -103,13 +102,12 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     const isDimmed = this.hiddenMode === "dim" && slide.hidden;
     const tables = new Map<number, TableExtent>();
     const options = {
-      ...paintOptions,
       ...{ width, height, dpr, area, errorPlaceholder, imageResources, onPictureFailure },
       dim: isDimmed ? normalizeSlideDim(hiddenSlideDim) : undefined,
       onTableExtent: (index: number, extent: TableExtent) => tables.set(index, extent),
       onPaintComplete: () => this.#tables.set(canvas, tables),
     };
-    await renderSlide(canvas, slide, slideWidth, slideHeight, options, onRun);
+    await deck.paintSlide(canvas, slide, options, onRun);
   }
 
   collectRuns(deck: PptxPresentation, slide: number, width: number) {

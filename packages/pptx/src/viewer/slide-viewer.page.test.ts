@@ -76,7 +76,7 @@ test.each([
     [0, 0, 0, 0, 0],
   ],
 ])("hidden slides %s", async (_name, hidden, expected) => {
-  await open(hidden, { hiddenSlideMode: "skip", progressiveLayout: true });
+  await open(hidden, { mode: "main", hiddenSlideMode: "skip", progressiveLayout: true });
   const seen = [viewer.slideIndex];
   for (const turn of ["nextSlide", "nextSlide", "prevSlide", "prevSlide"] as const) {
     await viewer[turn]();

@@ -2,7 +2,7 @@
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
-import { tiffCodec } from "./tiff-codec.ts";
+import { tiffCodec } from "@orvane/core/image/tiff-codec";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
 export interface ViewerNotices {
@@ -96,11 +96,11 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "pptx",
     async () => {
-      const [{ PptxScrollViewer }, { presentationWorker }] = await Promise.all([
+      const [{ PptxScrollViewer }, { presentationWorkers }] = await Promise.all([
         import("@orvane/pptx"),
         import("@orvane/pptx/deck/open-deck"),
       ]);
-      prepare(presentationWorker);
+      prepare(presentationWorkers);
       return (host, { onVisibleUnit, onScaleChange }, { password }) => {
         const viewer = new PptxScrollViewer(host, {
           ...commonOptions,

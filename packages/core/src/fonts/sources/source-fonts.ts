@@ -56,6 +56,8 @@ interface Claim {
 export class SourceFonts {
   /** From a family's key to the name of its faces. */
   readonly names = new Map<string, string>();
+  /** Of faces for scripts that few fonts have. */
+  readonly fallbackNames = new Set<string>();
   readonly faces: SourceFace[] = [];
   /** What the files say about the height of lines; one face may come in many files. */
   readonly metrics: SourceFaceMetrics[] = [];
@@ -64,7 +66,6 @@ export class SourceFonts {
   readonly #closing = new AbortController();
   readonly #claims = new Map<string, Promise<Claim | undefined>>();
   readonly #settled = new Set<FontFaceDeclaration>();
-  readonly #fallbackNames = new Set<string>();
   readonly #held: FontFace[] = [];
   readonly #warned = new Set<string>();
 
@@ -72,12 +73,16 @@ export class SourceFonts {
     this.#sources = normalizeFontSources(fonts);
   }
 
+  get hasSources(): boolean {
+    return this.#sources.length > 0;
+  }
+
   /**
    * Ends when the faces are there, or when the text can wait no longer. The language is that of
    * ideographs whose text does not say it.
    */
   async ensure(needs: Iterable<FontNeed>, language?: CjkLanguage): Promise<void> {
-    if (this.#sources.length === 0 || !defaultFontSet()) return;
+    if (!this.hasSources || !defaultFontSet()) return;
     const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(deadlineMs)]);
     const authored = collectWanted(needs);
     const wanted = await this.#withoutInstalled(
@@ -113,26 +118,15 @@ export class SourceFonts {
     return this.names;
   }
 
-  /**
-   * The same list with the document's own faces before the families that they are of, and at its
-   * end those that have what no other does.
-   */
   rewriteFamilies(families: string): string {
-    if (this.names.size === 0) return families;
-    return (parseFontFamilyList(families) ?? [])
-      .flatMap(({ text, name, generic }) => {
-        const own = generic ? undefined : this.names.get(fontFamilyKey(name));
-        return own === undefined ? [text] : [cssFamilyName(own), text];
-      })
-      .concat(Array.from(this.#fallbackNames, cssFamilyName))
-      .join(", ");
+    return nameSourceFaces(families, this);
   }
 
   release(): void {
     this.#closing.abort();
     releaseRegisteredFaces(this.#held.splice(0));
     this.names.clear();
-    this.#fallbackNames.clear();
+    this.fallbackNames.clear();
   }
 
   /** When the machine doesn't answer in time, all are late, and told of as such. */
@@ -171,7 +165,7 @@ export class SourceFonts {
       }
       this.#held.push(face);
       this.names.set(key, name);
-      if (isFallback) this.#fallbackNames.add(name);
+      if (isFallback) this.fallbackNames.add(name);
       for (const weight of weightsOf(declaration)) {
         const style = declaration.style?.startsWith("normal") === false ? "italic" : "normal";
         const known = this.faces.find(
@@ -205,6 +199,26 @@ export class SourceFonts {
     }
     return undefined;
   }
+}
+
+export type SourceFaceNames = Pick<SourceFonts, "names" | "fallbackNames">;
+
+/**
+ * The same list with the document's own faces before the families that they are of, and at its
+ * end those that have what no other does.
+ */
+export function nameSourceFaces(
+  families: string,
+  { names, fallbackNames }: SourceFaceNames,
+): string {
+  if (names.size === 0) return families;
+  return (parseFontFamilyList(families) ?? [])
+    .flatMap(({ text, name, generic }) => {
+      const own = generic ? undefined : names.get(fontFamilyKey(name));
+      return own === undefined ? [text] : [cssFamilyName(own), text];
+    })
+    .concat(Array.from(fallbackNames, cssFamilyName))
+    .join(", ");
 }
 
 function collectWanted(needs: Iterable<FontNeed>): Wanted[] {
@@ -278,12 +292,12 @@ async function acquireFace(
     Object.entries({ weight, style, stretch, unicodeRange }).filter(([, own]) => own),
   );
   const key = JSON.stringify([name, url ?? bytes.byteLength, traits]);
-  const { face } = acquireRegisteredFace(key, fontSet, () => {
-    const created = new FontFace(name, bytes, traits);
-    fontSet.add(created);
-    heldBytes.set(created, bytes.byteLength);
-    return created;
+  const { face } = acquireRegisteredFace(key, fontSet, {
+    family: name,
+    source: bytes,
+    descriptors: traits,
   });
+  heldBytes.set(face, bytes.byteLength);
   try {
     await face.load();
     return { face, bytes };

@@ -1,7 +1,7 @@
 // Reads TIFF pictures, which browsers cannot. What does is fetched when a document has one.
 
-import type { TiffCodec } from "@orvane/core/image/decode-image";
-import { fitWithinLimits } from "@orvane/core/image/image-targets";
+import type { TiffCodec } from "./decode-image.ts";
+import { fitWithinLimits } from "./image-targets.ts";
 
 export const tiffCodec: TiffCodec = {
   async render(part, { targetWidthPx, targetHeightPx, maxRetainedPixels }) {

@@ -1,0 +1,63 @@
+// Paints a slide in the worker and shows it on a canvas of the page.
+
+import { openCanvas } from "@orvane/core/canvas/canvas-size";
+import { beginPaint } from "@orvane/core/canvas/paint-turns";
+import { decodeWorkerError } from "@orvane/core/errors/worker-error-decoder";
+import type { Slide } from "@orvane/core/models/slide";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { RenderSlideOptions } from "../paint/render-options.ts";
+import { layOutSheet } from "../paint/sheet.ts";
+import type { SlidePainter } from "./slide-painter.ts";
+
+/** What may be said about a single paint. */
+export type SlidePaintOptions = Pick<
+  RenderSlideOptions,
+  | "width"
+  | "height"
+  | "dpr"
+  | "area"
+  | "dim"
+  | "imageResources"
+  | "errorPlaceholder"
+  | "onTableExtent"
+  | "onPictureFailure"
+  | "onPaintComplete"
+>;
+
+export async function paintBeside(
+  painter: SlidePainter,
+  canvas: HTMLCanvasElement,
+  slide: Slide,
+  options: SlidePaintOptions,
+  onTextRun?: (run: SlideTextRunReport) => void,
+): Promise<void> {
+  const isCurrent = beginPaint(canvas);
+  const { slideWidth, slideHeight } = painter.deck;
+  const { width, height, frame } = layOutSheet(canvas, slideWidth, slideHeight, options);
+  const { dpr, dim, imageResources, onTableExtent, onPictureFailure, onPaintComplete } = options;
+  const { area } = frame;
+  const request = { width, height, dpr, area, dim, imageResources };
+  const painted = await painter.paint(
+    slide,
+    { ...request, wantsRuns: onTextRun !== undefined, wantsPicture: true },
+    isCurrent,
+  );
+  const { picture } = painted ?? {};
+  if (!painted || !picture) return;
+  if (!isCurrent()) {
+    picture.close();
+    return;
+  }
+  const context = openCanvas(canvas, frame);
+  context.resetTransform();
+  context.drawImage(picture, 0, 0);
+  picture.close();
+  for (const run of painted.runs) onTextRun?.(run);
+  for (const [element, extent] of painted.tables) onTableExtent?.(element, extent);
+  for (const payload of painted.pictureFailures) {
+    const failure = decodeWorkerError(payload);
+    if (!onPictureFailure) throw failure;
+    onPictureFailure(failure);
+  }
+  onPaintComplete?.();
+}

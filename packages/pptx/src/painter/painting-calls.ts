@@ -1,0 +1,76 @@
+// What the page and the worker that paints slides ask of each other. All of it can be posted.
+
+import type { WorkerErrorPayload } from "@orvane/core/errors/error-details";
+import type { FaceFollower, SharedFace } from "@orvane/core/fonts/face-registry";
+import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
+import type { SourceFaceNames } from "@orvane/core/fonts/sources/source-fonts";
+import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
+import type { SvgDecoder } from "@orvane/core/image/svg-picture";
+import type { Slide } from "@orvane/core/models/slide";
+import type { OfficeFontAnswer } from "../fonts/office-fonts.ts";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { TableExtent } from "../paint/paint-table.ts";
+import type { RenderSlideOptions } from "../paint/render-options.ts";
+import type { SheetOptions } from "../paint/sheet.ts";
+
+/** What holds for all slides of a deck, and is more than data only on the page. */
+export type DeckSettings = Pick<
+  RenderSlideOptions,
+  | "embeddedFontAliases"
+  | "embeddedFontAuthoredFamilies"
+  | "embeddedFontTuples"
+  | "cjkFallback"
+  | "regionalFormat"
+  | "tableRowHeightRule"
+>;
+
+export interface PaintedDeck {
+  readonly slideWidth: number;
+  readonly slideHeight: number;
+  readonly settings: DeckSettings;
+  readonly hasMath: boolean;
+  readonly hasTiff: boolean;
+  readonly hasFontSources: boolean;
+}
+
+export interface PaintOrder
+  extends SheetOptions,
+    Pick<RenderSlideOptions, "dim" | "imageResources"> {
+  readonly id: number;
+  readonly index: number;
+  /** Only once for each slide; from then on the worker has it. */
+  readonly slide: Slide | undefined;
+  readonly wantsRuns: boolean;
+  /** Without it the text alone is of use. */
+  readonly wantsPicture: boolean;
+}
+
+export interface PaintedSlide {
+  readonly picture?: ImageBitmap;
+  readonly runs: readonly SlideTextRunReport[];
+  readonly tables: ReadonlyMap<number, TableExtent>;
+  readonly pictureFailures: readonly WorkerErrorPayload[];
+}
+
+/** Of the worker. */
+export type PaintingCalls = {
+  open(deck: PaintedDeck): void;
+  addFace(face: SharedFace): ReturnType<FaceFollower["add"]>;
+  removeFace(id: number): ReturnType<FaceFollower["remove"]>;
+  /** Nothing when it was given up. */
+  paint(order: PaintOrder): Promise<PaintedSlide | undefined>;
+  giveUp(id: number): void;
+};
+
+/** Of the page. */
+export type PageCalls = {
+  fetchImage(picture: { readonly path: string; readonly mimeType: string }): Promise<Blob>;
+  fetchMedia(path: string): Promise<Blob>;
+  decodeSvg(picture: {
+    readonly part: Blob;
+    readonly target: Parameters<SvgDecoder>[1];
+  }): Promise<ImageBitmap>;
+  /** From the deck's font sources. */
+  findFonts(needs: readonly FontNeed[]): Promise<SourceFaceNames>;
+  findOfficeFonts(requests: readonly OfficeFontRequest[]): Promise<OfficeFontAnswer>;
+};

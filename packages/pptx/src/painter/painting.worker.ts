@@ -1,0 +1,130 @@
+// Paints slides beside the page. Slides come once and stay; what takes a page (pictures of the
+// file, SVG, the choice of fonts) is asked of it.
+
+import { supersedePaints } from "@orvane/core/canvas/paint-turns";
+import { mathRenderer } from "@orvane/core/equations/math-renderer";
+import type { WorkerErrorPayload } from "@orvane/core/errors/error-details";
+import { normalizeWorkerError } from "@orvane/core/errors/worker-error-record";
+import { MirroredFaces } from "@orvane/core/fonts/mirrored-faces";
+import { nameSourceFaces, type SourceFaceNames } from "@orvane/core/fonts/sources/source-fonts";
+import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
+import { tiffCodec } from "@orvane/core/image/tiff-codec";
+import type { Slide } from "@orvane/core/models/slide";
+import { CallPort } from "@orvane/core/worker/call-port";
+import {
+  type OfficeFontAnswers,
+  officeFontRequests,
+  resolveOfficeFontRoutes,
+} from "../fonts/office-fonts.ts";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { TableExtent } from "../paint/paint-table.ts";
+import type { RenderSlideOptions } from "../paint/render-options.ts";
+import { renderSlide } from "../paint/render-slide.ts";
+import type { SlideFontSources } from "../slide-paint-context.ts";
+import type { PageCalls, PaintedDeck, PaintingCalls } from "./painting-calls.ts";
+
+const faces = new MirroredFaces();
+const slides = new Map<number, Slide>();
+/** What is being painted, by the identifiers of the orders. */
+const canvases = new Map<number, OffscreenCanvas>();
+let deck: Pick<PaintedDeck, "slideWidth" | "slideHeight">;
+let deckOptions: RenderSlideOptions;
+
+const calls: PaintingCalls = {
+  open(opened) {
+    deck = opened;
+    deckOptions = optionsOf(opened);
+  },
+  addFace: (face) => faces.add(face),
+  removeFace: (id) => faces.remove(id),
+
+  async paint({ id, index, slide, wantsRuns, wantsPicture, ...options }) {
+    if (slide) slides.set(index, slide);
+    const runs: SlideTextRunReport[] = [];
+    const tables = new Map<number, TableExtent>();
+    const pictureFailures: WorkerErrorPayload[] = [];
+    const canvas = new OffscreenCanvas(1, 1);
+    canvases.set(id, canvas);
+    let isPainted = false;
+    try {
+      await faces.loaded();
+      await renderSlide(
+        canvas,
+        slides.get(index)!,
+        deck.slideWidth,
+        deck.slideHeight,
+        {
+          ...deckOptions,
+          ...(!wantsPicture && { fetchImage: undefined, fetchMedia: undefined }),
+          ...options,
+          onTableExtent: (element, extent) => tables.set(element, extent),
+          onPictureFailure: (error) => pictureFailures.push(normalizeWorkerError(error)),
+          onPaintComplete: () => {
+            isPainted = true;
+          },
+        },
+        wantsRuns ? (run) => runs.push(run) : undefined,
+      );
+    } finally {
+      canvases.delete(id);
+    }
+    if (!isPainted) return undefined;
+    const picture = wantsPicture && { picture: canvas.transferToImageBitmap() };
+    return { ...picture, runs, tables, pictureFailures };
+  },
+
+  giveUp(id) {
+    const canvas = canvases.get(id);
+    if (canvas) supersedePaints(canvas);
+  },
+};
+
+const page = new CallPort<PageCalls>(self, calls);
+
+function optionsOf({
+  settings,
+  hasMath,
+  hasTiff,
+  hasFontSources,
+}: PaintedDeck): RenderSlideOptions {
+  const answers: OfficeFontAnswers = new Map();
+  return {
+    ...settings,
+    math: hasMath ? mathRenderer : undefined,
+    tiff: hasTiff ? tiffCodec : undefined,
+    fetchImage: (path, mimeType) => page.call("fetchImage", { path, mimeType }),
+    fetchMedia: (path) => page.call("fetchMedia", path),
+    svgDecoder: (part, { targetWidthPx, targetHeightPx, maxRetainedPixels }) => {
+      const target = { targetWidthPx, targetHeightPx, maxRetainedPixels };
+      return page.call("decodeSvg", { part, target });
+    },
+    officeFonts: {
+      routesFor: (bodies, theme) =>
+        resolveOfficeFontRoutes(answers, officeFontRequests(bodies, theme), (requests) =>
+          withFaces(page.call("findOfficeFonts", requests)),
+        ),
+    },
+    fontSources: hasFontSources ? fontSources() : undefined,
+  };
+}
+
+function fontSources(): SlideFontSources {
+  const known = { names: new Map<string, string>(), fallbackNames: new Set<string>() };
+  const learn = ({ names, fallbackNames }: SourceFaceNames) => {
+    for (const [family, name] of names) known.names.set(family, name);
+    for (const name of fallbackNames) known.fallbackNames.add(name);
+  };
+  return {
+    names: known.names,
+    ensure: async (needs: Iterable<FontNeed>) =>
+      learn(await withFaces(page.call("findFonts", [...needs]))),
+    rewriteFamilies: (families) => nameSourceFaces(families, known),
+  };
+}
+
+/** The faces that an answer names were posted before it. */
+async function withFaces<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  const found = await answer;
+  await faces.loaded();
+  return found;
+}

@@ -1,0 +1,117 @@
+import { testChart } from "@orvane/core/chart/classic/test-chart.fixture";
+import { embeddedFamilyName, loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
+import { buildSentinelFont } from "@orvane/core/fonts/route-sentinels";
+import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
+import { afterEach, expect, test, vi } from "vitest";
+import { OfficeFonts } from "../fonts/office-fonts.ts";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { renderSlide } from "../paint/render-slide.ts";
+import {
+  filmAt,
+  pictureAt,
+  shapeAt,
+  slideOf,
+  slideSide,
+  tableOf,
+  twoColourPicture,
+} from "../paint/slide.fixture.ts";
+import { paragraph, textBody, textRun } from "../text/text-canvas.fixture.ts";
+import { createDeckPainter, type PainterOptions } from "./deck-painter.ts";
+import { paintBeside } from "./paint-beside.ts";
+import type { SlidePainter } from "./slide-painter.ts";
+
+const vector = `<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle cx="4" cy="4" r="4" fill="#080"/></svg>`;
+const fetchImage = async (path: string) =>
+  path.endsWith(".svg") ? new Blob([vector]) : twoColourPicture();
+
+let painter: SlidePainter;
+afterEach(() => painter.destroy());
+
+function openPainter(options: PainterOptions = {}): SlidePainter {
+  const facts = { slideCount: 9, slideWidth: slideSide, slideHeight: slideSide, slides: [] };
+  const fonts = { sourceFonts: new SourceFonts([]), officeFonts: new OfficeFonts() };
+  const sources = { facts, settings: {}, ...fonts, fetchImage, fetchMedia: fetchImage };
+  painter = createDeckPainter({ ...options }, sources);
+  return painter;
+}
+
+function pixelsOf(canvas: HTMLCanvasElement): Uint8ClampedArray {
+  return canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height).data;
+}
+
+test("a slide looks the same, whoever paints it", async () => {
+  const family = embeddedFamilyName();
+  const bytes = buildSentinelFont(512, 900, 300, 700, 0, "Own");
+  const face = await loadEmbeddedFace({ weight: 400, style: "normal", bytes }, undefined, family);
+  const box = { ...shapeAt([50, 60, 45, 35]), type: "chart" } as const;
+  const cells = [{ textBody: textBody([paragraph("Cell")]) }, { textBody: textBody([]) }];
+  const slide = slideOf([
+    shapeAt([0, 0, 60, 12], { textBody: textBody([paragraph("Own", { defFontFamily: family })]) }),
+    shapeAt([0, 14, 60, 12], {
+      textBody: textBody([paragraph("Wide", { defFontFamily: "Calibri" })]),
+    }),
+    pictureAt([60, 0, 20, 20]),
+    pictureAt([80, 0, 20, 20], { imagePath: "a.svg", mimeType: "image/svg+xml" }),
+    filmAt([60, 22, 38, 30], { posterPath: "a.png", posterMimeType: "image/png", mediaPath: "a" }),
+    tableOf([0, 60, 45, 20], [30, 15], [{ height: 2, cells }]),
+    { ...box, chart: testChart({}) },
+  ]);
+  const [here, beside] = [document.createElement("canvas"), document.createElement("canvas")];
+  const runs: Record<"here" | "beside", SlideTextRunReport[]> = { here: [], beside: [] };
+  const tables: number[] = [];
+  const options = { width: 300, dpr: 2 };
+  const own = { ...options, fetchImage, fetchMedia: fetchImage };
+  await renderSlide(here, slide, slideSide, slideSide, own, (run) => runs.here.push(run));
+  const reports = { onTableExtent: (index: number) => tables.push(index) };
+  await paintBeside(openPainter(), beside, slide, { ...options, ...reports }, (run) =>
+    runs.beside.push(run),
+  );
+  expect([beside.width, beside.height]).toEqual([600, 600]);
+  expect(runs.beside).toEqual(runs.here);
+  expect(tables).toEqual([]);
+  const [wanted, painted] = [pixelsOf(here), pixelsOf(beside)];
+  const differing = wanted.filter((value, at) => Math.abs(value - painted[at]!) > 8).length;
+  expect(differing).toBe(0);
+  if (face.kind === "loaded") releaseRegisteredFaces([face.face]);
+});
+
+test("what was overtaken is given up, and the worker keeps the slides that it was given", async () => {
+  const slide = slideOf([shapeAt([0, 0, 60, 12], { textBody: textBody([paragraph("Text")]) })]);
+  const canvas = document.createElement("canvas");
+  const onPaintComplete = vi.fn();
+  const paint = (width: number) =>
+    paintBeside(openedOnce, canvas, slide, { width, dpr: 1, onPaintComplete });
+  const openedOnce = openPainter();
+  await Promise.all([paint(100), paint(200), paint(300)]);
+  expect(onPaintComplete).toHaveBeenCalledTimes(1);
+  expect(canvas.width).toBe(300);
+  await paint(120);
+  expect(canvas.width).toBe(120);
+});
+
+test("a slide that brings the worker down costs only itself", async () => {
+  const startPaintingWorker = () =>
+    new Worker(new URL("./crashing.worker.fixture.ts", import.meta.url), { type: "module" });
+  openPainter({ startPaintingWorker });
+  const request = { width: 100, height: 100, dpr: 1, wantsRuns: true, wantsPicture: true };
+  const slides = ["fine", "crash", "fine", "fine"].map((text, index) => ({
+    ...slideOf([
+      shapeAt([0, 0, 1, 1], {
+        id: text,
+        textBody: textBody([{ ...paragraph(""), runs: [textRun(text)] }]),
+      }),
+    ]),
+    index,
+  }));
+  const outcomes = await Promise.allSettled(
+    slides.map((slide) => painter.paint(slide, request, () => true)),
+  );
+  expect(outcomes.map(({ status }) => status)).toEqual([
+    "fulfilled",
+    "rejected",
+    "fulfilled",
+    "fulfilled",
+  ]);
+  expect(painter.isUsable).toBe(true);
+});
