@@ -1,5 +1,6 @@
 import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
+import { finish } from "../flow/steps.ts";
 import { resolveCommentAnchors } from "./comment-anchors.ts";
 
 const mark = (kind: string, id = 1) => `<w:${kind} w:id="${id}"/>`;
@@ -15,7 +16,7 @@ function anchorsOf(paragraphs: readonly string[], comments = comment(), showChan
   const document = readDocument(paragraphs.map((content) => paragraph(content)).join(""), {
     comments,
   });
-  return Array.from(resolveCommentAnchors(document, showChanges), ([key, runs]) =>
+  return Array.from(finish(resolveCommentAnchors(document, showChanges)), ([key, runs]) =>
     runs.map((one) => `${key.split(":").at(-1)}: ${one.start}-${one.end}`).join(),
   );
 }

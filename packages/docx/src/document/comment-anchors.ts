@@ -5,7 +5,7 @@ import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
-import { finish } from "../flow/steps.ts";
+import type { Steps } from "../flow/steps.ts";
 
 /** Of the runs of a paragraph. */
 export interface RunRange {
@@ -31,10 +31,10 @@ type MarkKind = NonNullable<Paragraph["commentMarks"]>[number]["kind"];
 type Marks = Record<MarkKind, Mark[]>;
 
 /** Deleted text is seen only where tracked changes are. */
-export function resolveCommentAnchors(
+export function* resolveCommentAnchors(
   document: DocModel,
   showTrackedChanges: boolean,
-): CommentAnchors {
+): Steps<CommentAnchors> {
   const anchors = new Map<string, CommentedRuns[]>();
   if (!document.comments?.length) return anchors;
   const isSeen = (run: Run) => isVisible(run, showTrackedChanges);
@@ -42,11 +42,11 @@ export function resolveCommentAnchors(
   const repeated = new Set<string>();
   for (const { id } of document.comments) (ids.has(id) ? repeated : ids).add(id);
   const paragraphs: [Paragraph, StorySource][] = [];
-  const walk = visitParagraphs(document, (paragraph, sourceOf) =>
+  yield* visitParagraphs(document, (paragraph, sourceOf) =>
     paragraphs.push([paragraph, sourceOf()]),
   );
-  finish(walk);
   for (const [commentId, marks] of collectMarks(paragraphs)) {
+    yield;
     // Nobody knows which of two comments with one name is meant.
     if (repeated.has(commentId)) continue;
     for (const [place, { start, end }] of commentedRuns(paragraphs, marks, isSeen)) {

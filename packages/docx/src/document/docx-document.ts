@@ -26,6 +26,7 @@ import { MOST_PAGES, paginateDocument } from "../pagination/paginate-document.ts
 import type { PictureSources } from "../paint/page-pictures.ts";
 import { isOfficeFace } from "../text/shaping/font-routes.ts";
 import { type CommentAnchors, resolveCommentAnchors } from "./comment-anchors.ts";
+import { inSlices } from "./in-slices.ts";
 import { layOutInSlices } from "./lay-out-in-slices.ts";
 import { type OpenDocument, type OpenDocumentOptions, openDocument } from "./open-document.ts";
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
@@ -55,7 +56,7 @@ export class DocxDocument {
   readonly #keeper: PageKeeper;
   readonly #mostPages: number;
   #view: DocumentView;
-  #commentAnchors: CommentAnchors;
+  #commentAnchors: CommentAnchors = new Map();
   #revisedRuns: ReadonlyMap<string, readonly RevisedRuns[]> | undefined;
   /** Raised by whatever makes a running layout pointless. */
   #layoutTurn = 0;
@@ -122,7 +123,6 @@ export class DocxDocument {
     this.#pictures = { resources, formulas, ...loading };
     const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
     if (hasCharts) preloadClassicChartRenderer();
-    this.#commentAnchors = resolveCommentAnchors(source.document, opened.view.showTrackedChanges);
     this.#keeper = new PageKeeper(() => this.#commentAnchors);
   }
 
@@ -201,8 +201,6 @@ export class DocxDocument {
       next.currentDateMs === view.currentDateMs;
     if (!isSame) {
       this.#view = next;
-      const { document } = this.#opened.source;
-      this.#commentAnchors = resolveCommentAnchors(document, next.showTrackedChanges);
       this.publications.restart();
       void this.#layOut();
     }
@@ -234,6 +232,10 @@ export class DocxDocument {
     this.#isComplete = false;
     this.#layoutFailure = undefined;
     try {
+      const { showTrackedChanges } = this.#view;
+      const anchors = await inSlices(resolveCommentAnchors(source.document, showTrackedChanges));
+      if (!isWanted()) return;
+      this.#commentAnchors = anchors;
       const openPass = openLayoutSession(source, this.#view);
       const walk = paginateDocument(openPass, source.pageFields, this.#mostPages);
       const layout = await layOutInSlices(walk, {
