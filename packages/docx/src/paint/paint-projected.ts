@@ -1,26 +1,16 @@
-// Shadows that lie on the ground behind a shape. What casts them is painted once; where they
-// grow smaller with the distance, it is laid down slice by slice.
+// Shadows that lie on the ground behind a shape. Where they grow smaller with the distance,
+// what casts them is painted once and laid down as a picture.
 
-import {
-  type Affine,
-  determinant,
-  identity,
-  multiply,
-  type Point,
-  transformPoint,
-  translation,
-} from "@orvane/core/canvas/affine";
+import { type Affine, determinant, identity, translation } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { chain, flat, type Projection as PlaneProjection } from "@orvane/core/canvas/projection";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
-import { type Bend, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import type { Rect as Box } from "@orvane/core/drawingml/drawing-records";
-import { boundsUnder, paintAsOne } from "@orvane/core/drawingml/effect-layer";
+import { drawProjectedImage } from "@orvane/core/drawingml/projected-image";
 import type { Projection } from "../anchors/drawing-command.ts";
 
 const emuPerPoint = 12_700;
 const largestCaster = 2048;
-/** Farther away a shadow would come to the horizon, where it is endless. */
-const leastDepth = 0.05;
 
 /** `host` is the shape's frame, `ink` holds all that `paint` draws. */
 export function paintProjected(
@@ -31,88 +21,29 @@ export function paintProjected(
   paint: (context: Context2d) => void,
 ): void {
   const foot = { x: host.x + host.w * (0.5 + origin[0]), y: host.y + host.h * (0.5 + origin[1]) };
-  const flat: Affine = {
-    ...linear,
-    e: offset.xPt + offset.xFraction * host.w,
-    f: offset.yPt + offset.yFraction * host.h,
-  };
   const unit = absolutePerspective
     ? { x: emuPerPoint, y: emuPerPoint }
     : { x: 1 / (host.w || 1), y: 1 / (host.h || 1) };
-  const away = { x: vanishing[0] * unit.x, y: vanishing[1] * unit.y };
-  const steepness = Math.hypot(away.x, away.y);
-  if (steepness > 0) {
-    const ground = { flat, foot, steepness, angle: Math.atan2(away.y, away.x) };
-    paintVanishing(context, ground, ink, paint);
+  const cast: PlaneProjection = {
+    ...linear,
+    e: offset.xPt + offset.xFraction * host.w,
+    f: offset.yPt + offset.yFraction * host.h,
+    g: vanishing[0] * unit.x,
+    h: vanishing[1] * unit.y,
+    i: 1,
+  };
+  const projection = chain(
+    { ...translation(foot.x, foot.y), ...flat },
+    chain(cast, { ...translation(-foot.x, -foot.y), ...flat }),
+  );
+  if (cast.g === 0 && cast.h === 0) {
+    enter(context, projection);
+    paint(context);
     return;
   }
-  enter(context, multiply(translation(foot.x, foot.y), flat));
-  context.translate(-foot.x, -foot.y);
-  paint(context);
-}
-
-interface Ground {
-  readonly flat: Affine;
-  readonly foot: Point;
-  /** How much smaller things get with each point of distance. */
-  readonly steepness: number;
-  /** In which direction. */
-  readonly angle: number;
-}
-
-function paintVanishing(
-  context: Context2d,
-  { flat, foot, steepness, angle }: Ground,
-  ink: Box,
-  paint: (context: Context2d) => void,
-): void {
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  // In a frame whose first axis leads away from the reader, what is as far away is as small.
-  const fromPage = multiply(
-    { a: cos, b: -sin, c: sin, d: cos, e: 0, f: 0 },
-    translation(-foot.x, -foot.y),
-  );
-  const { x, y, w, h } = boundsUnder(fromPage, ink);
-  const from = Math.max(x, (leastDepth - 1) / steepness);
-  const width = x + w - from;
-  if (!(width > 0 && h > 0)) return;
-  const turned = multiply(flat, { a: cos, b: sin, c: -sin, d: cos, e: 0, f: 0 });
-  const place = (along: number, across: number): Point => {
-    const point = transformPoint(turned, { x: along, y: across });
-    const depth = 1 + steepness * along;
-    return { x: point.x / depth, y: point.y / depth };
-  };
-  const middle = y + h / 2;
-  const bend: Bend = (along) => {
-    const depth = 1 + steepness * along;
-    const at = place(along, middle);
-    const [a, b] = [(turned.a - steepness * at.x) / depth, (turned.b - steepness * at.y) / depth];
-    const [c, d] = [turned.c / depth, turned.d / depth];
-    const e = foot.x + at.x - a * along - c * middle;
-    const f = foot.y + at.y - b * along - d * middle;
-    return { a, b, c, d, e, f };
-  };
-  const corners = [from, from + width].flatMap((along) =>
-    [y, y + h].map((across) => place(along, across)),
-  );
-  const [xs, ys] = [corners.map((one) => foot.x + one.x), corners.map((one) => foot.y + one.y)];
-  const [left, top] = [Math.min(...xs), Math.min(...ys)];
-  const box = { x: left, y: top, w: Math.max(...xs) - left, h: Math.max(...ys) - top };
   const caster = paintCaster(context, ink, paint);
   if (!caster) return;
-  paintAsOne(context, box, (layer) =>
-    paintBySlices(
-      layer,
-      { bend, top: y, bottom: y + h },
-      from,
-      width,
-      (slice) => {
-        enter(slice, fromPage);
-        slice.drawImage(caster.canvas, ink.x, ink.y, ink.w, ink.h);
-      },
-      true,
-    ),
-  );
+  drawProjectedImage(context, caster.canvas, ink, projection);
   releaseSurface(caster);
 }
 

@@ -1,22 +1,125 @@
-// The flat face of a shape or picture. One that stands in a scene has a camera, bevelled
-// edges and depth; all that gives it those belongs here. It is painted flat so far.
+// The face of a shape or picture, and what is written on it. Those that stand in a scene
+// have a camera, light on bevelled edges, and depth.
 
+import { type Affine, multiply, scaling, translation } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { boundsUnder, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
+import { projectedBounds } from "@orvane/core/drawingml/projected-image";
+import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { Effects3D, ElementBase } from "@orvane/core/models/slide";
+import { litBevelOf } from "./depth/bevel-light.ts";
+import { drawThroughCamera } from "./depth/draw-through-camera.ts";
+import { drawWithBevels } from "./depth/draw-with-bevels.ts";
+import { sceneOf } from "./depth/scene.ts";
+import { drawWireframe } from "./depth/wireframe.ts";
 
-export type FacePainter = (context: Context2d, frame: Rect) => void;
+type Solid = ElementBase & Effects3D;
+
+const plainBodyColor = "404040";
 
 /**
- * `paint` draws the face, or what is written on it, into a frame. The context draws as
- * the element is turned and mirrored.
+ * The context draws as the element is turned and mirrored, and `placement` is where it is
+ * painted flat. `paintEdges` draws over the light on its bevels.
  */
 export function paintFace(
   context: Context2d,
-  _element: ElementBase & Effects3D,
-  frame: Rect,
-  _scale: number,
-  paint: FacePainter,
+  element: Solid,
+  placement: EffectPlacement,
+  paint: LayerPainter,
+  paintEdges?: LayerPainter,
 ): void {
-  paint(context, frame);
+  const { frame, scale } = placement;
+  const scene = sceneOf(element, frame, scale);
+  const bevel = litBevelOf(element, scene);
+  const isWire = element.sp3d?.prstMaterial === "legacyWireframe";
+  const isDrawn =
+    (scene || bevel || isWire) &&
+    paintUpright(context, element, frame, (upright, mirror) => {
+      const content = {
+        ink: boundsUnder(mirror, placement.ink),
+        scale,
+        paint: mirrored(mirror, paint),
+        paintEdges: paintEdges && mirrored(mirror, paintEdges),
+        bevel,
+        bodyColor: element.sp3d?.extrusionClr ?? plainBodyColor,
+      };
+      if (isWire) return drawWireframe(upright, scene, content);
+      return scene ? drawThroughCamera(upright, scene, content) : drawWithBevels(upright, content);
+    });
+  if (isDrawn) return;
+  paint(context);
+  paintEdges?.(context);
+}
+
+/** What is written on a face is turned with it, but no light falls on it. */
+export function paintOnFace(
+  context: Context2d,
+  element: Solid,
+  placement: EffectPlacement,
+  paint: LayerPainter,
+): void {
+  const { frame, scale } = placement;
+  const scene = sceneOf(element, frame, scale);
+  const isDrawn =
+    scene &&
+    paintUpright(context, element, frame, (upright, mirror) => {
+      const ink = boundsUnder(mirror, placement.ink);
+      return drawThroughCamera(upright, scene, { ink, scale, paint: mirrored(mirror, paint) });
+    });
+  if (!isDrawn) paint(context);
+}
+
+/** Where an element that is painted flat at a place is seen. */
+export function seenPlacement(element: Solid, placement: EffectPlacement): EffectPlacement {
+  const { frame, scale } = placement;
+  const scene = sceneOf(element, frame, scale);
+  if (!scene) return placement;
+  const mirror = mirrorOf(element, frame);
+  const seen = (box: Rect, ...sides: Parameters<typeof projectedBounds>[0]) =>
+    boundsUnder(mirror, projectedBounds(sides, boundsUnder(mirror, box)));
+  return {
+    frame: seen(frame, scene.near),
+    scale,
+    get ink() {
+      return seen(placement.ink, scene.near, scene.far);
+    },
+  };
+}
+
+/** Cameras and lights do not turn round for a mirrored element: only what is painted does. */
+function paintUpright(
+  context: Context2d,
+  element: Solid,
+  frame: Rect,
+  paint: (context: Context2d, mirror: Affine) => boolean,
+): boolean {
+  const mirror = mirrorOf(element, frame);
+  context.save();
+  enter(context, mirror);
+  const isDrawn = paint(context, mirror);
+  context.restore();
+  return isDrawn;
+}
+
+function mirrored(mirror: Affine, paint: LayerPainter): LayerPainter {
+  return (context) => {
+    context.save();
+    enter(context, mirror);
+    paint(context);
+    context.restore();
+  };
+}
+
+/** The way there is the way back. */
+function mirrorOf({ flipH, flipV }: Solid, { x, y, w, h }: Rect): Affine {
+  const centre = { x: x + w / 2, y: y + h / 2 };
+  return multiply(
+    multiply(translation(centre.x, centre.y), scaling(flipH ? -1 : 1, flipV ? -1 : 1)),
+    translation(-centre.x, -centre.y),
+  );
+}
+
+function enter(context: Context2d, { a, b, c, d, e, f }: Affine): void {
+  context.transform(a, b, c, d, e, f);
 }

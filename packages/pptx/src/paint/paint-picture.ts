@@ -20,7 +20,7 @@ import {
   fillSilhouette,
   pictureOutline,
 } from "./element-outline.ts";
-import { paintFace } from "./face.ts";
+import { paintFace, seenPlacement } from "./face.ts";
 import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
@@ -41,18 +41,27 @@ export function paintPicture(
     paintUnavailableImage(context, shown.unavailable, frame);
   } else {
     const outline = pictureOutline(picture);
-    const placement = effectPlacement(outline, frame, stroke, scale);
-    paintWithEffects(context, picture, placement, (layer) =>
-      paintFace(layer, picture, frame, scale, (face, box) => {
-        paintBody(face, picture, shown.image, outline, box, scale);
-        if (picture.innerShadow) {
-          paintInnerShadow(face, picture.innerShadow, placement, (silhouette) =>
-            fillSilhouette(silhouette, outline, box),
-          );
-        }
-        paintShapeGeometry(face, { ...picture, fill: null }, outline, box, painting);
-        paintContour(face, picture, outline, box, scale);
-      }),
+    const contour = contourWidth(picture, scale);
+    const placement = effectPlacement(outline, frame, stroke, scale, () => ({
+      ...{ x: frame.x - contour, y: frame.y - contour },
+      ...{ w: frame.w + 2 * contour, h: frame.h + 2 * contour },
+    }));
+    paintWithEffects(context, picture, seenPlacement(picture, placement), (layer) =>
+      paintFace(
+        layer,
+        picture,
+        placement,
+        (face) => {
+          paintBody(face, picture, shown.image, outline, frame, scale);
+          if (picture.innerShadow) {
+            paintInnerShadow(face, picture.innerShadow, placement, (silhouette) =>
+              fillSilhouette(silhouette, outline, frame),
+            );
+          }
+          paintShapeGeometry(face, { ...picture, fill: null }, outline, frame, painting);
+        },
+        (face) => paintContour(face, picture, outline, frame, scale),
+      ),
     );
   }
   context.restore();
@@ -87,16 +96,21 @@ function paintBody(
   }
 }
 
+function contourWidth({ sp3d: { contourW = 0, contourClr } = {} }: PictureElement, scale: number) {
+  return contourW > 0 && contourClr ? Math.max(0.5, contourW * scale) : 0;
+}
+
 /** The edge that a solid picture shows around its outline. */
 function paintContour(
   context: Context2d,
-  { sp3d: { contourW = 0, contourClr } = {} }: PictureElement,
+  picture: PictureElement,
   outline: ElementOutline,
   frame: Rect,
   scale: number,
 ): void {
-  if (!(contourW > 0) || !contourClr) return;
-  const width = Math.max(0.5, contourW * scale);
+  const width = contourWidth(picture, scale);
+  const color = picture.sp3d?.contourClr;
+  if (width === 0 || !color) return;
   const { x, y, w, h } = frame;
   const reach = 2 * width + Math.max(w, h);
   context.save();
@@ -104,7 +118,7 @@ function paintContour(
   context.rect(x - reach, y - reach, w + 2 * reach, h + 2 * reach);
   context.clip("evenodd");
   tracePath(context, outline, frame);
-  context.strokeStyle = colorToCss(contourClr);
+  context.strokeStyle = colorToCss(color);
   context.lineWidth = 2 * width;
   context.setLineDash([]);
   context.stroke();

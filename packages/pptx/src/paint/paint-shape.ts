@@ -3,7 +3,11 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
-import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
+import {
+  type EffectPlacement,
+  paintInnerShadow,
+  paintWithEffects,
+} from "@orvane/core/drawingml/shape-effects";
 import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
 import { paintTextBody } from "../text/text-body.ts";
@@ -14,7 +18,7 @@ import {
   shapeOutline,
 } from "./element-outline.ts";
 import { turnTextBox } from "./element-text-run.ts";
-import { paintFace } from "./face.ts";
+import { paintFace, paintOnFace, seenPlacement } from "./face.ts";
 import { inkBounds } from "./ink-bounds.ts";
 import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
@@ -24,30 +28,35 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   const { stroke, innerShadow, textBody } = shape;
   const frame = frameOf(shape, scale);
   const outline = shapeOutline(shape);
-  const paintText = (target: Context2d, onTextRun = painting.onTextRun) => {
-    if (!textBody) return;
-    paintFace(target, shape, frame, scale, (face, box) =>
-      paintShapeText(face, shape, textBody, outline, box, { ...painting, onTextRun }),
-    );
+  const paintText = (face: Context2d, onTextRun?: SlidePainting["onTextRun"]) => {
+    if (textBody) paintShapeText(face, shape, textBody, outline, frame, { ...painting, onTextRun });
   };
+  const writing: EffectPlacement = {
+    ...{ frame, scale },
+    get ink() {
+      return inkBounds(context, paintText) ?? frame;
+    },
+  };
+  const paintWriting = (target: Context2d) =>
+    paintOnFace(target, shape, writing, (face) => paintText(face, painting.onTextRun));
   const textHasEffects = textBody !== undefined && sharesEffects(shape);
   const placement = effectPlacement(outline, frame, stroke, scale, () =>
-    textHasEffects ? inkBounds(context, (probe) => paintText(probe, () => {})) : undefined,
+    textHasEffects ? writing.ink : undefined,
   );
   context.save();
   enterElement(context, shape, frame);
-  paintWithEffects(context, shape, placement, (layer) => {
-    paintFace(layer, shape, frame, scale, (face, box) =>
-      paintShapeGeometry(face, shape, outline, box, painting, (filled) => {
+  paintWithEffects(context, shape, seenPlacement(shape, placement), (layer) => {
+    paintFace(layer, shape, placement, (face) =>
+      paintShapeGeometry(face, shape, outline, frame, painting, (filled) => {
         if (!innerShadow) return;
         paintInnerShadow(filled, innerShadow, placement, (silhouette) =>
-          fillSilhouette(silhouette, outline, box),
+          fillSilhouette(silhouette, outline, frame),
         );
       }),
     );
-    if (textHasEffects) paintText(layer);
+    if (textHasEffects) paintWriting(layer);
   });
-  if (!textHasEffects) paintText(context);
+  if (!textHasEffects) paintWriting(context);
   context.restore();
 }
 

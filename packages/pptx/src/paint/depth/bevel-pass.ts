@@ -1,0 +1,79 @@
+// Turns a flat picture into one with bevelled edges, as the light shows them.
+
+import type { Surface } from "@orvane/core/canvas/surfaces";
+import { type BevelShape, Relief } from "./relief.ts";
+import { lookLength, tableSide } from "./shading.ts";
+import { silhouetteOf } from "./silhouette.ts";
+
+/** `looks` is the table that tells how each piece of the surface looks. */
+export function paintBevelPass(
+  { canvas, context }: Surface,
+  bevel: BevelShape,
+  looks: Float32Array,
+): void {
+  const { width, height } = canvas;
+  const image = context.getImageData(0, 0, width, height);
+  const relief = new Relief(silhouetteOf(image), bevel);
+  const level = new Float32Array(lookLength);
+  lookAt(looks, 0, 0, level);
+  let above = new Float32Array(2 * width);
+  let own = new Float32Array(2 * width);
+  let below = new Float32Array(2 * width);
+  relief.writeRow(1, below);
+  // Nothing reaches the outermost pixels.
+  for (let y = 1; y < height - 1; y++) {
+    [above, own, below] = [own, below, above];
+    relief.writeRow(y + 1, below);
+    shadeRow(image, y, { above, own, below }, looks, level);
+  }
+  context.putImageData(image, 0, 0);
+}
+
+type Normals = Readonly<Record<"above" | "own" | "below", Float32Array>>;
+
+const look = new Float32Array(lookLength);
+
+function shadeRow(
+  { data, width }: ImageData,
+  y: number,
+  { above, own, below }: Normals,
+  looks: Float32Array,
+  level: Float32Array,
+): void {
+  for (let x = 1; x < width - 1; x++) {
+    const pixel = 4 * (y * width + x);
+    if (data[pixel + 3] === 0) continue;
+    // Where two sides of a bevel meet, the pixels between them face halfway.
+    const at = 2 * x;
+    const u = own[at]! / 2 + (own[at - 2]! + own[at + 2]! + above[at]! + below[at]!) / 8;
+    const v =
+      own[at + 1]! / 2 + (own[at - 1]! + own[at + 3]! + above[at + 1]! + below[at + 1]!) / 8;
+    let terms = level;
+    if (u !== 0 || v !== 0) {
+      lookAt(looks, u, v, look);
+      terms = look;
+    }
+    data[pixel] = data[pixel]! * terms[0]! + 255 * terms[3]!;
+    data[pixel + 1] = data[pixel + 1]! * terms[1]! + 255 * terms[4]!;
+    data[pixel + 2] = data[pixel + 2]! * terms[2]! + 255 * terms[5]!;
+    data[pixel + 3] = data[pixel + 3]! * terms[6]!;
+  }
+}
+
+/** Between four of the table. */
+function lookAt(looks: Float32Array, u: number, v: number, look: Float32Array): void {
+  const middle = (tableSide - 1) / 2;
+  const x = middle + u * middle;
+  const y = middle + v * middle;
+  const left = Math.min(tableSide - 2, Math.floor(x));
+  const top = Math.min(tableSide - 2, Math.floor(y));
+  const right = x - left;
+  const down = y - top;
+  const upper = (top * tableSide + left) * lookLength;
+  const lower = upper + tableSide * lookLength;
+  for (let term = 0; term < lookLength; term++) {
+    const above = looks[upper + term]! * (1 - right) + looks[upper + lookLength + term]! * right;
+    const below = looks[lower + term]! * (1 - right) + looks[lower + lookLength + term]! * right;
+    look[term] = above * (1 - down) + below * down;
+  }
+}

@@ -1,0 +1,153 @@
+// Draws a shape as the camera of its scene shows it. A face that is only slanted is painted
+// that way at once, with sharp text; one with bevels or in perspective is painted flat first.
+
+import { type Affine, determinant, identity } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
+import { type Projection, tangentAt } from "@orvane/core/canvas/projection";
+import { releaseSurface } from "@orvane/core/canvas/surfaces";
+import { colorToCss } from "@orvane/core/drawingml/colours";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { type LayerPainter, paintAsOne } from "@orvane/core/drawingml/effect-layer";
+import { drawProjectedImage, projectedBounds } from "@orvane/core/drawingml/projected-image";
+import type { LitBevel } from "./bevel-light.ts";
+import { paintBevelPass } from "./bevel-pass.ts";
+import type { Rotation } from "./camera.ts";
+import { cameraFacing } from "./camera.ts";
+import { addSide, traceExtrusion } from "./extrusion.ts";
+import { paintFlatPicture, paintOnPicture } from "./flat-picture.ts";
+import { outlineOf } from "./outline.ts";
+import type { Scene } from "./scene.ts";
+
+export interface SolidContent {
+  /** All that `paint` covers. */
+  readonly ink: Rect;
+  /** Units of `ink` to an EMU. */
+  readonly scale: number;
+  readonly paint: LayerPainter;
+  readonly bevel?: LitBevel | undefined;
+  /** Over the light on the bevels. */
+  readonly paintEdges?: LayerPainter | undefined;
+  /** Of a body that reaches from one side to the other. */
+  readonly bodyColor?: string | undefined;
+}
+
+/** Pixels. A body that is seen from less far aside is not worth its outline. */
+const leastOffset = 0.75;
+const largestArea = 2 ** 22;
+/** Parts of a face that lie near the camera are painted with up to this many times the pixels. */
+const mostMagnified = 2;
+
+/** False when the platform refuses a surface. */
+export function drawThroughCamera(
+  context: Context2d,
+  scene: Scene,
+  content: SolidContent,
+): boolean {
+  const { ink, bevel, bodyColor, paintEdges } = content;
+  const { near } = scene;
+  const pixels = pixelsToUnit(context);
+  const hasBody = bodyColor !== undefined && scene.offset * pixels >= leastOffset;
+  if (hasBody && context.globalAlpha < 1) {
+    return paintAsOne(context, projectedBounds([scene.near, scene.far], ink), (layer) =>
+      drawThroughCamera(layer, scene, content),
+    );
+  }
+  const isSlanted = near.g === 0 && near.h === 0;
+  if (isSlanted && !bevel) {
+    if (hasBody) drawBody(context, scene, content, pixels);
+    paintSlanted(context, tangentAt(near, ink), content);
+    return true;
+  }
+  const density = Math.min(
+    pixels * magnification(near, ink),
+    Math.sqrt(largestArea / (ink.w * ink.h)),
+  );
+  const picture = paintFlatPicture(ink, density, content.paint);
+  if (!picture) return false;
+  if (bevel) {
+    const size = density * content.scale;
+    const shape = { widthPx: bevel.w * size, heightPx: bevel.h * size, prst: bevel.prst };
+    paintBevelPass(picture, shape, bevel.looksUnder(turnOfBack(scene)));
+  }
+  if (paintEdges) paintOnPicture(picture, paintEdges);
+  if (hasBody) drawBody(context, scene, content, pixels);
+  context.save();
+  context.imageSmoothingQuality = "high";
+  drawProjectedImage(context, picture.canvas, picture.box, near);
+  context.restore();
+  releaseSurface(picture);
+  return true;
+}
+
+/** Of the device. */
+export function pixelsToUnit(context: Context2d): number {
+  return Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))) || 1;
+}
+
+/** How much larger than flat some part of the face is seen. */
+function magnification(near: Projection, { x, y, w, h }: Rect): number {
+  const corners = [x, x + w].flatMap((left) => [y, y + h].map((top) => ({ x: left, y: top })));
+  const largest = corners.map((corner) => {
+    const { a, b, c, d } = tangentAt(near, corner);
+    return Math.max(Math.hypot(a, b), Math.hypot(c, d));
+  });
+  return Math.min(mostMagnified, Math.max(...largest));
+}
+
+/** The light falls on the face as on a flat shape; on the back it does as the camera shows it. */
+function turnOfBack({ camera, backFacing }: Scene): Rotation | undefined {
+  if (!backFacing) return undefined;
+  const [ax, ay, az, bx, by, bz, cx, cy, cz] = cameraFacing(camera).rotation;
+  return [ax, ay, -az, bx, by, -bz, cx, cy, -cz];
+}
+
+function paintSlanted(
+  context: Context2d,
+  { a, b, c, d, e, f }: Affine,
+  { paint, paintEdges }: SolidContent,
+): void {
+  context.save();
+  context.transform(a, b, c, d, e, f);
+  // Patterns are slanted too.
+  withPatternTransform(context, context.getTransform(), () => {
+    paint(context);
+    paintEdges?.(context);
+  });
+  context.restore();
+}
+
+function drawBody(
+  context: Context2d,
+  scene: Scene,
+  { ink, paint, bodyColor = "" }: SolidContent,
+  pixels: number,
+): void {
+  const outline = outlineOf(ink, pixels, paint);
+  if (!outline) return;
+  const { rings, isTranslucent } = outline;
+  const fill = (target: Context2d) => {
+    traceExtrusion(target, scene, rings);
+    target.fillStyle = colorToCss(bodyColor);
+    // Where sides all but meet, one layer of them would let the slide shine through.
+    for (let layer = 0; layer < 2; layer++) target.fill();
+  };
+  if (!isTranslucent) {
+    context.save();
+    fill(context);
+    context.restore();
+    return;
+  }
+  // Through a face that lets light through one sees the slide, not the body.
+  paintAsOne(context, projectedBounds([scene.near, scene.far], ink), (layer) => {
+    fill(layer);
+    layer.globalCompositeOperation = "destination-out";
+    layer.beginPath();
+    addSide(layer, scene.near, rings);
+    layer.fill();
+    layer.globalCompositeOperation = "source-over";
+    layer.strokeStyle = layer.fillStyle;
+    layer.lineWidth = 1 / pixels;
+    layer.stroke();
+  });
+}

@@ -1,0 +1,53 @@
+// How a shape with depth is seen: where its face and its back are, and which is nearer.
+
+import { translation } from "@orvane/core/canvas/affine";
+import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import type { Effects3D } from "@orvane/core/models/slide";
+import {
+  type Camera,
+  cameraChangesDrawing,
+  cameraFacing,
+  extrusionOffset,
+  faceProjection,
+} from "./camera.ts";
+
+const emuPerInch = 914_400;
+
+export interface Scene {
+  readonly camera: Camera;
+  /** From where the shape is painted flat to where the camera shows its near side. */
+  readonly near: Projection;
+  readonly far: Projection;
+  /** How far apart the two are seen. */
+  readonly offset: number;
+  /** The near side is the back. */
+  readonly backFacing: boolean;
+}
+
+/** Nothing for a shape that is seen as it is painted. `scale` is the units of `frame` to an EMU. */
+export function sceneOf(
+  { scene3d, sp3d }: Effects3D,
+  { x, y, w, h }: Rect,
+  scale: number,
+): Scene | undefined {
+  const depth = Math.max(0, sp3d?.extrusionH ?? 0) * scale;
+  const camera: Camera = {
+    ...(scene3d?.camera ?? { prst: "orthographicFront" }),
+    unitsPerInch: emuPerInch * scale,
+    sceneDepth: depth,
+  };
+  if (!cameraChangesDrawing(camera, w, h, depth)) return undefined;
+  const place = (behind: number) =>
+    chain(
+      { ...translation(x, y), ...flat },
+      chain(faceProjection(camera, w, h, behind), { ...translation(-x, -y), ...flat }),
+    );
+  const [front, back] = [place(0), place(depth)];
+  const { backFacing } = cameraFacing(camera);
+  const away = extrusionOffset(camera, w, h, depth);
+  return {
+    ...{ camera, backFacing, offset: Math.hypot(away.x, away.y) },
+    ...(backFacing ? { near: back, far: front } : { near: front, far: back }),
+  };
+}

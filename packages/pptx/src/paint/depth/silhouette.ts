@@ -1,0 +1,35 @@
+// What a painted picture covers, as if it were opaque.
+
+export interface Coverage {
+  /** From 0 to 255, row by row. */
+  readonly values: Uint8ClampedArray;
+  readonly width: number;
+  readonly height: number;
+  /** Light shines through what was painted. */
+  readonly isTranslucent: boolean;
+}
+
+/** Of a picture that fades out everywhere, what is denser than half of this counts. */
+const faintest = 64;
+/** Every so many pixels tell how dense a picture is. */
+const sampled = 7;
+
+export function silhouetteOf({ data, width, height }: ImageData): Coverage {
+  const values = new Uint8ClampedArray(width * height);
+  const counts = new Uint32Array(256);
+  for (let index = 0; index < values.length; index++) {
+    const alpha = data[4 * index + 3]!;
+    values[index] = alpha;
+    if (index % sampled === 0) counts[alpha]!++;
+  }
+  const covered = Math.ceil(values.length / sampled) - counts[0]!;
+  const density = counts.findIndex((count, alpha) => alpha > 8 && count > covered / 32);
+  const full = density < 0 ? faintest : density;
+  const isTranslucent = full < 250;
+  if (isTranslucent) {
+    for (let index = 0; index < values.length; index++) {
+      values[index] = (values[index]! * 255) / full;
+    }
+  }
+  return { values, width, height, isTranslucent };
+}
