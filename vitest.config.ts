@@ -38,6 +38,10 @@ export default defineConfig({
         // Only workers import them. Found late, they would reload pages whose tests are running.
         optimizeDeps: {
           include: [
+            "@noble/ciphers/aes.js",
+            "@noble/ciphers/utils.js",
+            "@noble/hashes/legacy.js",
+            "@noble/hashes/sha2.js",
             "three/addons/environments/RoomEnvironment.js",
             "shiki/core",
             "shiki/engine/javascript",

@@ -19,4 +19,5 @@ export {
   officeFontSubstitutions,
 } from "@orvane/core/fonts/sources/font-sources";
 export { XlsxViewer } from "./viewer/xlsx-viewer.ts";
+export { legacyXls } from "./workbook/legacy-xls.ts";
 export { XlsxWorkbook } from "./workbook/xlsx-workbook.ts";

@@ -6,6 +6,7 @@ import { CompoundFile } from "../compound/compound-file.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { isWorkbookProtected } from "../xls/password-record.ts";
 import { XlsSource } from "../xls/xls-source.ts";
+import { readSheet } from "../xlsx/workbook.fixture.ts";
 import { unlock } from "./unlock.ts";
 
 const fileOf = (name: string, ending = "docx") =>
@@ -41,9 +42,8 @@ test.each([
   expect(isWorkbookProtected(CompoundFile.open(file)!)).toBe(true);
   const opened = unlock(file, password);
   expect(isWorkbookProtected(CompoundFile.open(opened)!)).toBe(false);
-  const source = new XlsSource(opened);
-  const texts = Array.from(source.rowsOf(0), ({ cells }) => cells.map(({ value }) => value));
-  expect(JSON.stringify([texts, source.readFrame().sharedStrings])).toContain(text);
+  const source = new XlsSource(opened, defaultResourcePolicy);
+  expect(JSON.stringify([readSheet(source).rows, source.readFrame()])).toContain(text);
   const failing = (given?: string) => () => unlock(file, given);
   expect(failing("grün 8")).toThrow(expect.objectContaining({ code: "invalid-password" }));
   expect(failing()).toThrow(expect.objectContaining({ code: "encrypted" }));

@@ -17,13 +17,18 @@ import type { XlsCells } from "./xls-cells.ts";
 import { paletteColor } from "./xls-colors.ts";
 import { type NamedArea, readAreas } from "./xls-formulas.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
+import type { SheetFrame } from "./xls-sheet.ts";
 
 export interface ChartCells {
-  /** Of a sheet by its place in the workbook's list. */
-  readonly cellsOf: (sheet: number) => XlsCells | undefined;
-  readonly isColumnHidden: (sheet: number, column: number) => boolean;
+  /** By its place in the workbook's list. */
+  readonly sheetAt: (place: number) => NamedSheet | undefined;
   /** Of the workbook; they are named by their place, which counts from 1. */
   readonly pictures: readonly (StoredPicture | undefined)[];
+}
+
+export interface NamedSheet {
+  readonly cells: XlsCells;
+  readonly frame: SheetFrame;
 }
 
 /** Charts of worksheets stand on a ground of their own, which their part's place tells. */
@@ -34,7 +39,7 @@ export function readXlsChart(
   stream: Uint8Array,
   start: number,
   globals: XlsGlobals,
-  { cellsOf, isColumnHidden, pictures }: ChartCells,
+  { sheetAt, pictures }: ChartCells,
 ): ChartModel | undefined {
   const { edition, palette, fontOf, styles } = globals;
   const areas = new Map<string, readonly NamedArea[]>();
@@ -54,20 +59,24 @@ export function readXlsChart(
   });
   if (!markup) return undefined;
   const pointOf = pointReader(styles, () => globals.sharedStrings);
+  const columns = <Point>(
+    name: string,
+    read: (sheet: NamedSheet | undefined, row: number, column: number) => Point,
+  ) =>
+    columnsOf(areas.get(name) ?? [], (area, column) => {
+      const sheet = area.sheet === undefined ? undefined : sheetAt(area.sheet);
+      return rowsOf(area).map((row) => read(sheet, row, column));
+    });
   const cells: CellReader = {
     read: (name) =>
-      columnsOf(areas.get(name) ?? [], (area, col) => {
-        const sheet = area.sheet === undefined ? undefined : cellsOf(area.sheet);
-        return rowsOf(area).map((row) => {
-          const cell = sheet?.cellAt(row, col);
-          return cell ? pointOf(cell) : emptyPoint;
-        });
+      columns(name, (sheet, row, column) => {
+        const cell = sheet?.cells.cellAt(row, column);
+        return cell ? pointOf(cell) : emptyPoint;
       }),
     readHidden: (name) =>
-      columnsOf(areas.get(name) ?? [], ({ sheet = -1, ...area }, col) => {
-        const isHidden = isColumnHidden(sheet, col);
-        return rowsOf(area).map((row) => isHidden || (cellsOf(sheet)?.isHidden(row) ?? false));
-      }),
+      columns(name, (sheet, row, column) =>
+        Boolean(sheet?.cells.isHidden(row) || sheet?.frame.colWidths[column] === 0),
+      ),
   };
   const context = drawingContext(plainTheme, standardColorMap, () => undefined);
   return readChart(new ChartParts(markup, pictures), chartPart, context, cells);

@@ -1,6 +1,7 @@
 // What is around the cells of a sheet: widths, merged cells and frozen panes.
 
 import type { Worksheet } from "@orvane/core/models/workbook";
+import { emptyWorksheet } from "../xlsx/worksheet-units.ts";
 import { lastXlsColumn } from "./xls-cells.ts";
 import { readRanges } from "./xls-conditions.ts";
 import { RecordReader, recordAt, recordType, scanSheet, type XlsRecord } from "./xls-records.ts";
@@ -10,7 +11,6 @@ const widthUnit = 256;
 const twipsPerPoint = 20;
 const digitPixels = 7;
 const usualDigits = 8;
-const usualHeight = 15;
 
 /** What stands between and behind the cells, by its type. */
 export type SheetRecords = ReadonlyMap<number, readonly XlsRecord[]>;
@@ -33,7 +33,10 @@ export function collectRecords(stream: Uint8Array, start: number): SheetRecords 
   return records;
 }
 
-type SheetFrame = Omit<Worksheet, "name" | "rows" | "conditionalFormats" | "images" | "charts">;
+export type SheetFrame = Omit<
+  Worksheet,
+  "name" | "rows" | "conditionalFormats" | "images" | "charts"
+>;
 
 export function readXlsFrame(records: SheetRecords): SheetFrame {
   const all = (type: number) => (records.get(type) ?? []).map((record) => new RecordReader(record));
@@ -45,7 +48,7 @@ export function readXlsFrame(records: SheetRecords): SheetFrame {
       all(recordType.standardWidth)[0],
       all(recordType.defaultColumnWidth)[0],
     ),
-    defaultRowHeight: (rowHeight?.u16() ?? 0) / twipsPerPoint || usualHeight,
+    defaultRowHeight: (rowHeight?.u16() ?? 0) / twipsPerPoint || emptyWorksheet.defaultRowHeight,
     mergeCells: all(recordType.mergedCells).flatMap(readRanges),
     ...readView(all(recordType.view)[0], all(recordType.pane)[0]),
   };

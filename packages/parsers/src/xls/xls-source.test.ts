@@ -1,16 +1,19 @@
 import { readFileSync } from "node:fs";
+import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
+import { readSheet } from "../xlsx/workbook.fixture.ts";
 import { record, words, writtenWorkbook } from "./xls-records.fixture.ts";
 import { recordType } from "./xls-records.ts";
 import { XlsSource } from "./xls-source.ts";
 
+const open = (file: Uint8Array) => new XlsSource(file, defaultResourcePolicy);
 const fixture = () =>
-  new XlsSource(new Uint8Array(readFileSync(new URL("./fixtures/sales.xls", import.meta.url))));
+  open(new Uint8Array(readFileSync(new URL("./fixtures/sales.xls", import.meta.url))));
 
 test("cells keep their values and looks", () => {
   const source = fixture();
   const { styles, sharedStrings } = source.readFrame();
-  const rows = new Map(Array.from(source.rowsOf(0), (row) => [row.index, row]));
+  const rows = new Map(readSheet(source).rows.map((row) => [row.index, row]));
   const cellAt = (row: number, column: number) => {
     const cell = rows.get(row)?.cells.find(({ col }) => col === column);
     const format = styles.cellXfs[cell?.styleIndex ?? 0]!;
@@ -42,13 +45,13 @@ test("cells keep their values and looks", () => {
 
 test("what is around the cells comes with them", () => {
   const source = fixture();
-  const sheet = source.worksheetOf(0);
+  const sheet = readSheet(source);
   expect(sheet).toMatchObject({
     mergeCells: [{ startRow: 10, startCol: 1, endRow: 10, endCol: 3 }],
     colWidths: { 1: 24, 2: 13.5, 8: 0 },
     images: [{ mimeType: "image/png", anchor: { from: { col: 3, row: 10 } } }],
   });
-  expect(source.read(sheet.images[0]!.imagePath).subarray(1, 4)).toEqual(
+  expect(source.file.read(sheet.images[0]!.imagePath).subarray(1, 4)).toEqual(
     new TextEncoder().encode("PNG"),
   );
   const { dxfs } = source.readFrame().styles;
@@ -65,9 +68,7 @@ test("what is around the cells comes with them", () => {
 });
 
 test("charts show the cells that they name", () => {
-  const [columns, pie, lines, points] = fixture()
-    .worksheetOf(0)
-    .charts.map(({ chart }) => chart);
+  const [columns, pie, lines, points] = readSheet(fixture()).charts.map(({ chart }) => chart);
   expect(columns).toMatchObject({
     ...{ chartType: "clusteredColumn", title: "Amounts", catAxisTitle: "Months", valMin: 0 },
     categories: ["January", "February", "March", "April", "May", "June"],
@@ -99,7 +100,7 @@ test("the older edition keeps its texts in a code page", () => {
       ],
     ],
   });
-  const cells = Array.from(new XlsSource(file).rowsOf(0), (row) => row.cells.map((c) => c.value));
+  const cells = readSheet(open(file)).rows.map((row) => row.cells.map(({ value }) => value));
   expect(cells).toEqual([
     [{ type: "text", text: "Пр" }],
     [
@@ -123,9 +124,9 @@ test("rows come in their order, and frozen panes keep what was scrolled away", (
       ],
     ],
   });
-  const source = new XlsSource(file);
+  const sheet = readSheet(open(file));
   expect(
-    Array.from(source.rowsOf(0), ({ index, hidden, height, cells }) => [
+    sheet.rows.map(({ index, hidden, height, cells }) => [
       ...[index, hidden, height],
       ...cells.map(({ value }) => value.type === "number" && value.number),
     ]),
@@ -133,5 +134,5 @@ test("rows come in their order, and frozen panes keep what was scrolled away", (
     [1, undefined, null, 1],
     [2, true, 30, 5, 6],
   ]);
-  expect(source.worksheetOf(0)).toMatchObject({ freezeRows: 5, freezeCols: 1 });
+  expect(sheet).toMatchObject({ freezeRows: 5, freezeCols: 1 });
 });

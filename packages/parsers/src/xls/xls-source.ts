@@ -1,26 +1,34 @@
 // An .xls as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type {
   CellChange,
   ConditionalFormat,
   SheetAnchor,
   SheetChart,
-  SheetRow,
   WorkbookModel,
-  Worksheet,
+  WorksheetUnit,
 } from "@orvane/core/models/workbook";
 import { CompoundFile } from "../compound/compound-file.ts";
 import type { StoredPicture } from "../drawing/drawing-context.ts";
 import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
 import { artType, findArtRecord } from "../office-art/art-records.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
+import type { DocumentSource } from "../source/document-source.ts";
+import {
+  emptyWorksheet,
+  readSheetUnits,
+  type SheetContent,
+  type SheetObjects,
+  type WorkbookLimits,
+} from "../xlsx/worksheet-units.ts";
 import { XlsCells } from "./xls-cells.ts";
 import { readXlsChart } from "./xls-charts.ts";
 import { readXlsConditions } from "./xls-conditions.ts";
 import { readDrawings } from "./xls-drawings.ts";
 import { readGlobals, type StoredSheet, type XlsGlobals } from "./xls-globals.ts";
 import { recordAt, recordType, scanSheet, type XlsRecord } from "./xls-records.ts";
-import { collectRecords, readXlsFrame } from "./xls-sheet.ts";
+import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from "./xls-sheet.ts";
 
 const conditionTypes: ReadonlySet<number> = new Set([
   recordType.condition,
@@ -30,18 +38,34 @@ const emuPerPoint = 12_700;
 /** A digit of the usual font is 7 pixels wide. */
 const emuPerDigit = 7 * 9525;
 
+interface OpenedSheet {
+  /** Behind the record that begins it. */
+  readonly start: number;
+  readonly records: SheetRecords;
+  readonly frame: SheetFrame;
+  readonly cells: XlsCells;
+}
+
 const sheetCorner: SheetAnchor = { from: { col: 0, colOff: 0, row: 0, rowOff: 0 } };
 
-export class XlsSource {
+export class XlsSource implements DocumentSource<WorkbookModel, number, WorksheetUnit> {
+  readonly file: DocumentSource<WorkbookModel, number, WorksheetUnit>["file"];
+  readonly #limits: WorkbookLimits;
   readonly #stream: Uint8Array;
   readonly #globals: XlsGlobals;
   readonly #pictures: readonly (ArtPicture | undefined)[];
   readonly #storedPictures: readonly (StoredPicture | undefined)[];
-  readonly #cells = new Map<number, XlsCells>();
-  readonly #conditions: readonly (readonly ConditionalFormat[])[];
+  readonly #opened = new Map<StoredSheet, OpenedSheet>();
+  readonly #conditions: ReadonlyMap<StoredSheet, readonly ConditionalFormat[]>;
   readonly #changes: CellChange[] = [];
 
-  constructor(bytes: Uint8Array) {
+  constructor(bytes: Uint8Array, limits: WorkbookLimits) {
+    this.#limits = limits;
+    this.file = {
+      usage: noResourceUsage,
+      beginOperation: () => {},
+      read: (part) => this.#readPicture(part),
+    };
     const file = CompoundFile.open(bytes);
     // Some files hold both, for older programs; the newer one has more to say.
     const stream = file?.read("Workbook") ?? file?.read("Book");
@@ -49,7 +73,7 @@ export class XlsSource {
     this.#stream = stream;
     this.#globals = readGlobals(stream);
     const { sheets, drawingGroup } = this.#globals;
-    this.#conditions = sheets.map((sheet) => this.#readConditions(sheet));
+    this.#conditions = new Map(sheets.map((sheet) => [sheet, this.#readConditions(sheet)]));
     this.#pictures = readPictureList(findArtRecord(drawingGroup, artType.drawingGroup));
     this.#storedPictures = this.#pictures.map(
       (picture, index) => picture && { imagePath: String(index), mimeType: picture.mimeType },
@@ -75,24 +99,31 @@ export class XlsSource {
     };
   }
 
-  rowsOf(index: number): Iterable<SheetRow> {
-    return this.#cellsOf(this.#sheetAt(index)).rows();
+  readPieces(index: number): Iterable<WorksheetUnit> {
+    const sheet = this.#globals.sheets[index];
+    const open = (): SheetContent => {
+      if (!sheet) throw new Error(`The workbook has no sheet ${index}`);
+      const { frame, cells } = this.#open(sheet);
+      const conditionalFormats = this.#conditions.get(sheet) ?? [];
+      return {
+        worksheet: {
+          ...{ ...emptyWorksheet, ...frame, name: sheet.name, conditionalFormats },
+          ...(sheet.isChart && { isChart: true }),
+        },
+        rows: sheet.isChart ? [] : cells.rows(),
+        readObjects: () => this.#readObjects(sheet),
+      };
+    };
+    return readSheetUnits(sheet?.name ?? "", open, this.#limits, () => noResourceUsage);
   }
 
-  /** Without its rows. */
-  worksheetOf(index: number): Worksheet {
-    const sheet = this.#sheetAt(index);
-    const { name } = sheet;
-    const start = this.#startOf(sheet);
-    const records = collectRecords(this.#stream, start);
-    const frame = { name, rows: [], ...readXlsFrame(records) };
+  #readObjects(sheet: StoredSheet): SheetObjects {
+    const { start, records, frame, cells } = this.#open(sheet);
     if (sheet.isChart) {
       const chart = this.#readChart(start);
-      const charts = chart ? [{ chart, anchor: sheetCorner }] : [];
-      return { ...frame, isChart: true, conditionalFormats: [], images: [], charts };
+      return { images: [], charts: chart ? [{ chart, anchor: sheetCorner }] : [] };
     }
-    const cells = this.#cellsOf(sheet);
-    const drawings = readDrawings(
+    return readDrawings(
       records.get(recordType.drawing) ?? [],
       records.get(recordType.object) ?? [],
       {
@@ -102,46 +133,34 @@ export class XlsSource {
         readChart: (at) => this.#readChart(recordAt(this.#stream, at)?.end ?? at),
       },
     );
-    const conditionalFormats = this.#conditions[index] ?? [];
-    return { ...frame, conditionalFormats, ...drawings };
   }
 
-  read(part: string): Uint8Array<ArrayBuffer> {
+  #readPicture(part: string): Uint8Array<ArrayBuffer> {
     const picture = this.#pictures[Number(part)];
     if (!picture) throw new Error(`The file has no part ${part}`);
     return new Uint8Array(picture.read());
   }
 
-  #sheetAt(index: number): StoredSheet {
-    const sheet = this.#globals.sheets[index];
-    if (!sheet) throw new Error(`The workbook has no sheet ${index}`);
-    return sheet;
-  }
-
-  /** Behind the record that begins the sheet. */
-  #startOf({ at, name }: StoredSheet): number {
-    const beginning = recordAt(this.#stream, at);
-    if (beginning?.type !== recordType.beginning) throw new Error(`${name} has no beginning`);
-    return beginning.end;
-  }
-
-  #cellsOf(sheet: StoredSheet): XlsCells {
-    const known = this.#cells.get(sheet.place);
+  #open(sheet: StoredSheet): OpenedSheet {
+    const known = this.#opened.get(sheet);
     if (known) return known;
-    const cells = new XlsCells(this.#stream, this.#startOf(sheet), this.#globals);
-    this.#cells.set(sheet.place, cells);
-    return cells;
+    const beginning = recordAt(this.#stream, sheet.at);
+    if (beginning?.type !== recordType.beginning) throw new Error(`${sheet.name} has no beginning`);
+    const { end: start } = beginning;
+    const records = collectRecords(this.#stream, start);
+    const cells = new XlsCells(this.#stream, start, this.#globals);
+    const opened = { start, records, frame: readXlsFrame(records), cells };
+    this.#opened.set(sheet, opened);
+    return opened;
   }
 
+  /** `start` is behind the record that begins it. */
   #readChart(start: number): SheetChart["chart"] | undefined {
-    const sheetAt = (place: number) =>
-      this.#globals.sheets.find((sheet) => sheet.place === place && !sheet.isChart);
     return readXlsChart(this.#stream, start, this.#globals, {
-      cellsOf: (place) => {
-        const sheet = sheetAt(place);
-        return sheet && this.#cellsOf(sheet);
+      sheetAt: (place) => {
+        const sheet = this.#globals.sheets.find((one) => one.place === place && !one.isChart);
+        return sheet && this.#open(sheet);
       },
-      isColumnHidden: () => false,
       pictures: this.#storedPictures,
     });
   }

@@ -1,6 +1,11 @@
 // Small workbooks for tests, written as markup and read as the worker reads them.
 
-import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
+import type {
+  SheetRow,
+  WorkbookModel,
+  Worksheet,
+  WorksheetUnit,
+} from "@orvane/core/models/workbook";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import {
   normalizeWorksheetLimits,
@@ -10,6 +15,7 @@ import { themeMarkup } from "../drawing/drawing-markup.fixture.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
+import type { DocumentSource } from "../source/document-source.ts";
 import { XlsxSource } from "./xlsx-source.ts";
 
 const openXml = "http://schemas.openxmlformats.org";
@@ -88,7 +94,10 @@ export function openWorkbook(parts: WorkbookParts, limits?: Partial<WorksheetLim
 export const readModel = (source: XlsxSource) => asSent(source.readFrame());
 
 /** With its rows. */
-export function readSheet(source: XlsxSource, index = 0): Worksheet {
+export function readSheet(
+  source: DocumentSource<WorkbookModel, number, WorksheetUnit>,
+  index = 0,
+): Worksheet {
   const rows: SheetRow[] = [];
   let sheet: Worksheet | undefined;
   for (const unit of source.readPieces(index)) {

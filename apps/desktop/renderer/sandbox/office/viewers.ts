@@ -119,7 +119,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "xlsx",
     async () => {
-      const [{ XlsxViewer }, { workbookWorker }] = await Promise.all([
+      const [{ legacyXls, XlsxViewer }, { workbookWorker }] = await Promise.all([
         import("@orvane/xlsx"),
         import("@orvane/xlsx/workbook/xlsx-workbook"),
       ]);
@@ -127,6 +127,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
       return (host, _notices, { texts, password }) =>
         new XlsxViewer(host, {
           password,
+          legacyXls,
           cutSheetNote: texts.get("cutSheet") ?? "",
           showZoomSlider: true,
           tiff: tiffCodec,

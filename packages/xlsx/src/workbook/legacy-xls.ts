@@ -1,0 +1,9 @@
+// For viewers that are to show .xls files as well.
+
+import { olderSource } from "@orvane/parsers/source/older-source";
+
+export const legacyXls = olderSource(
+  "xls",
+  "xlsx",
+  () => new Worker(new URL("./xls.worker.ts", import.meta.url), { type: "module" }),
+);
