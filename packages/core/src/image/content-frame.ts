@@ -3,7 +3,7 @@
 
 import type { Size } from "./image-limits.ts";
 
-export type DrawableImage = ImageBitmap | OffscreenCanvas;
+export type DrawableImage = ImageBitmap | OffscreenCanvas | HTMLCanvasElement;
 
 export interface ContentFrame extends Size {
   readonly x: number;

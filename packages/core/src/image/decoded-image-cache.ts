@@ -19,7 +19,7 @@ interface Entry {
 export class DecodedImageCache {
   /** The one that was not asked for longest comes first. */
   readonly #entries = new Map<string, Entry>();
-  /** Entries to a bitmap: a picture whose effects change nothing shares its source's. */
+  /** To a bitmap: a picture whose effects change nothing shares its source's. */
   readonly #holders = new Map<ImageBitmap, number>();
   readonly #budgets = new Set<{ readonly bytes: number }>();
   readonly #closeLater = new Set<ImageBitmap>();
@@ -74,13 +74,23 @@ export class DecodedImageCache {
     return Math.min(...[...this.#budgets].map(({ bytes }) => bytes));
   }
 
+  /** Keeps a bitmap usable beyond the lease under which it was had. Gives back how to end that. */
+  hold(bitmap: ImageBitmap): () => void {
+    this.#addHolder(bitmap);
+    return () => this.#letGo(bitmap);
+  }
+
   #keep(entry: Entry, bitmap: ImageBitmap): void {
     entry.bitmap = bitmap;
+    this.#addHolder(bitmap);
+    this.#evict(entry);
+  }
+
+  #addHolder(bitmap: ImageBitmap): void {
     const holders = this.#holders.get(bitmap) ?? 0;
     this.#holders.set(bitmap, holders + 1);
     this.#closeLater.delete(bitmap);
     if (holders === 0) this.#retainedBytes += bytesOf(bitmap);
-    this.#evict(entry);
   }
 
   #evict(newest?: Entry): void {

@@ -3,6 +3,7 @@
 // the default digit.
 
 import type { ChartModel } from "../chart/chart-model.ts";
+import type { ImageFill } from "../drawingml/drawing-records.ts";
 
 export interface WorkbookModel {
   readonly workbook: {
@@ -149,10 +150,16 @@ export interface CellRange {
   readonly endCol: number;
 }
 
-export interface SheetImage {
-  readonly imagePath: string;
-  readonly mimeType: string;
+export interface SheetImage
+  extends Pick<
+    ImageFill,
+    "imagePath" | "mimeType" | "svgImagePath" | "srcRect" | "alpha" | "duotone" | "blipEffects"
+  > {
   readonly anchor: SheetAnchor;
+  /** Degrees. */
+  readonly rotation?: number;
+  readonly flipH?: boolean;
+  readonly flipV?: boolean;
 }
 export interface SheetChart {
   readonly chart: ChartModel;

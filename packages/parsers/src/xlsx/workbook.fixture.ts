@@ -34,6 +34,8 @@ export interface WorkbookParts {
   readonly isChartSheet?: boolean;
   /** Charts that lie over the first sheet: contents of `chartSpace`. */
   readonly charts?: readonly string[];
+  /** One that lies over the first sheet. */
+  readonly picture?: { readonly svg: string; readonly crop: string; readonly transform: string };
 }
 
 export function workbookFile({
@@ -41,6 +43,7 @@ export function workbookFile({
   styles = "",
   strings = "",
   charts = [],
+  picture,
   isChartSheet = false,
 }: WorkbookParts): Uint8Array {
   const list = sheets.map(
@@ -64,11 +67,13 @@ export function workbookFile({
         return [`xl/sheet${at}.xml`, `<${name} ${names}>${content}</${name}>`];
       }),
     ),
-    ...(charts.length > 0 && {
+    ...(picture && { "xl/picture.svg": picture.svg }),
+    ...((charts.length > 0 || picture) && {
       "xl/_rels/sheet0.xml.rels": relationships("d drawing drawing.xml"),
-      "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}</xdr:wsDr>`,
+      "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}${picture ? pictureFrame(picture) : ""}</xdr:wsDr>`,
       "xl/_rels/drawing.xml.rels": relationships(
         ...charts.map((_, at) => `c${at} chart chart${at}.xml`),
+        ...(picture ? ["p image picture.svg"] : []),
       ),
     }),
     ...Object.fromEntries(
@@ -83,6 +88,12 @@ export function workbookFile({
 function chartFrame(_: string, at: number): string {
   return `<xdr:oneCellAnchor><xdr:ext cx="3000000" cy="2000000"/><xdr:graphicFrame><a:graphic>
     <a:graphicData><c:chart r:id="c${at}"/></a:graphicData></a:graphic></xdr:graphicFrame></xdr:oneCellAnchor>`;
+}
+
+function pictureFrame({ crop, transform }: NonNullable<WorkbookParts["picture"]>): string {
+  return `<xdr:oneCellAnchor><xdr:ext cx="1905000" cy="952500"/><xdr:pic><xdr:blipFill>
+    <a:blip r:embed="p"/><a:srcRect ${crop}/></xdr:blipFill><xdr:spPr><a:xfrm ${transform}><a:off/></a:xfrm></xdr:spPr>
+    </xdr:pic></xdr:oneCellAnchor>`;
 }
 
 export function openWorkbook(parts: WorkbookParts, limits?: Partial<WorksheetLimits>): XlsxSource {

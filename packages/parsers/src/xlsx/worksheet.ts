@@ -1,9 +1,19 @@
 // Everything of a sheet but its cells: widths, merged cells, frozen panes, and the
 // pictures and charts that lie over it.
 
-import type { AnchorCorner, CellRange, SheetAnchor, Worksheet } from "@orvane/core/models/workbook";
+import type {
+  AnchorCorner,
+  CellRange,
+  SheetAnchor,
+  SheetImage,
+  Worksheet,
+} from "@orvane/core/models/workbook";
 import { readChart } from "../chart/read-chart.ts";
+import type { DrawingContext } from "../drawing/drawing-context.ts";
+import { readCrop } from "../drawing/fills.ts";
+import { readFrame } from "../drawing/frames.ts";
 import { emuAttribute } from "../drawing/measures.ts";
+import { readBlip } from "../drawing/picture-effects.ts";
 import {
   attribute,
   booleanAttribute,
@@ -84,15 +94,32 @@ export function readObjects(workbook: WorkbookFile, sheetPart: string): SheetObj
   for (const element of file.readXml(part).children) {
     const anchor = readAnchor(element);
     if (!anchor) continue;
-    const blip = descendant(child(element, "xdr:pic"), "xdr:blipFill", "a:blip");
-    const picture = context.findPicture(attribute(blip, "r:embed"));
-    if (picture) images.push({ ...picture, anchor });
+    const image = readImage(child(element, "xdr:pic"), context);
+    if (image) images.push({ ...image, anchor });
     const data = descendant(child(element, "xdr:graphicFrame"), "a:graphic", "a:graphicData");
     const link = attribute(data?.children[0], "r:id");
     const chart = link && readChart(file, relationships.partOf(link), context, cells);
     if (chart) charts.push({ chart, anchor });
   }
   return { images, charts };
+}
+
+function readImage(
+  picture: XmlElement | undefined,
+  context: DrawingContext,
+): Omit<SheetImage, "anchor"> | undefined {
+  const source = child(picture, "xdr:blipFill");
+  const blip = readBlip(child(source, "a:blip"), context);
+  if (!blip) return undefined;
+  const srcRect = readCrop(source);
+  const { rotation, flipH, flipV } = readFrame(descendant(picture, "xdr:spPr", "a:xfrm")) ?? {};
+  return {
+    ...blip,
+    ...(srcRect && { srcRect }),
+    ...(rotation && { rotation }),
+    ...(flipH && { flipH }),
+    ...(flipV && { flipV }),
+  };
 }
 
 function readAnchor(element: XmlElement): SheetAnchor | undefined {

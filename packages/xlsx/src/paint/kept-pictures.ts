@@ -1,8 +1,10 @@
 // What was made for the objects over the cells: pictures and painted charts. Those in
 // sight stay; of the others the ones that were seen last, as far as the memory goes.
 
+import type { DrawableImage } from "@orvane/core/image/content-frame";
+
 interface Kept {
-  readonly image: CanvasImageSource;
+  readonly image: DrawableImage;
   /** Made for so many device pixels to a unit. */
   readonly scale: number;
   readonly bytes: number;

@@ -5,9 +5,16 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
-import { decodeOwnImage } from "@orvane/core/image/acquire-image";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
+import { decodedImageCacheOf, withImageLease } from "@orvane/core/image/decoded-image-cache";
+import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
+import type { Size } from "@orvane/core/image/image-limits";
+import { decodePictures, placesOfPicture } from "@orvane/core/image/shown-pictures";
+import {
+  paintUnavailableImage,
+  type UnavailablePicture,
+} from "@orvane/core/image/unavailable-picture";
 import type { SheetAnchor, SheetChart, SheetImage } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import { KeptPictures } from "./kept-pictures.ts";
@@ -44,6 +51,7 @@ export class SheetObjects {
   readonly #hooks: SheetObjectsHooks;
   readonly #pictures = new KeptPictures();
   readonly #charts = new Map<SheetChart, ChartPainter>();
+  readonly #unavailable = new Map<SheetImage, UnavailablePicture>();
   /** Failed ones stay here: they are told once. */
   readonly #asked = new Map<object, number>();
   /** The chart of a sheet that is nothing else. */
@@ -103,29 +111,42 @@ export class SheetObjects {
     this.#pictures.clear();
   }
 
-  #paintImage(context: Context2d, image: SheetImage, area: Area, pixelsPerUnit: number): void {
+  #paintImage(context: Context2d, image: SheetImage, anchored: Area, pixelsPerUnit: number): void {
     // In steps, so that zooming doesn't decode a picture for each of its sizes.
     const scale = 2 ** Math.ceil(Math.log2(Math.max(1, pixelsPerUnit)));
+    const { srcRect, rotation = 0, flipH = false, flipV = false, alpha = 1 } = image;
+    const { x, y, width, height } = turnedArea(anchored, rotation);
+    const transform = { rotation, flipH, flipV, alpha };
+    const unavailable = this.#unavailable.get(image);
+    if (unavailable) {
+      paintUnavailableImage(context, unavailable, { x, y, w: width, h: height }, { transform });
+      return;
+    }
     const kept = this.#pictures.get(image);
-    if (kept) context.drawImage(kept.image, area.x, area.y, area.width, area.height);
+    if (kept) drawCroppedImage(context, kept.image, srcRect, x, y, width, height, { transform });
     if (kept && kept.scale >= scale) return;
-    this.#prepare(image, scale, async () => {
-      const { fetchImage, tiff, faceNames } = this.#hooks;
-      const { imagePath, mimeType } = image;
-      const bitmap = await decodeOwnImage(imagePath, mimeType, fetchImage, {
-        targetWidthPx: area.width * scale,
-        targetHeightPx: area.height * scale,
-        faceNames,
-        ...(tiff && { tiff }),
-      });
-      if (!bitmap) return;
-      const bytes = bitmap.width * bitmap.height * 4;
+    const size = { width: width / pixelsPerPoint, height: height / pixelsPerPoint };
+    this.#prepare(image, scale, () => this.#decode(image, size, scale));
+  }
+
+  async #decode(image: SheetImage, size: Size, scale: number): Promise<void> {
+    const { fetchImage, onError } = this.#hooks;
+    const places = placesOfPicture(image, size, pixelsPerPoint * scale);
+    await withImageLease(fetchImage, undefined, async () => {
+      const picture = (await decodePictures(places, this.#hooks, onError)).get(image);
+      if (!picture || this.#isReleased) return;
+      if ("unavailable" in picture) {
+        this.#unavailable.set(image, picture.unavailable);
+        return;
+      }
+      const { image: bitmap } = picture;
+      const letGo = decodedImageCacheOf(fetchImage).hold(bitmap);
       const release = () => {
-        bitmap.close();
+        letGo();
         this.#asked.delete(image);
       };
-      if (this.#isReleased) bitmap.close();
-      else this.#pictures.set(image, { image: bitmap, scale, bytes, release });
+      const bytes = bitmap.width * bitmap.height * 4;
+      this.#pictures.set(image, { image: bitmap, scale, bytes, release });
     });
   }
 
@@ -198,6 +219,17 @@ function areaOf({ columns, rows }: OpenSheet, { from, to, width, height }: Sheet
     ? rows.start(to.row + 1) + to.rowOff / emuPerPixel
     : y + (height ?? 0) / emuPerPixel;
   return { x, y, width: Math.max(0, right - x), height: Math.max(0, bottom - y) };
+}
+
+/** Of an object that lies rather than stands, the anchor is as if it had been turned upright. */
+function turnedArea({ x, y, width, height }: Area, rotation: number): Area {
+  if (Math.abs((rotation % 180) - 90) > 45) return { x, y, width, height };
+  return {
+    x: x + (width - height) / 2,
+    y: y + (height - width) / 2,
+    width: height,
+    height: width,
+  };
 }
 
 function meet(one: Area, other: Area): boolean {

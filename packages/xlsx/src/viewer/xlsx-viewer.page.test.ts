@@ -123,3 +123,14 @@ test("a long sheet is shown before all of it is read, and its reader stays in pl
   await vi.waitFor(() => expect(host.scrollHeight).toBeGreaterThan(3000 * 20));
   expect(host.scrollTop).toBe(4000);
 });
+
+test("a picture is cropped and turned over its cells", async () => {
+  const half = (x: number, fill: string) =>
+    `<rect x="${x}" width="50" height="100" fill="${fill}"/>`;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100">
+    ${half(0, "lime")}${half(50, "lime")}${half(100, "red")}${half(150, "blue")}</svg>`;
+  const picture = { svg, crop: 'l="50000"', transform: 'rot="10800000"' };
+  await viewer.load(workbookFile({ sheets: [first], picture }).slice().buffer);
+  await vi.waitFor(() => expect(colourAt(44 + 150, 22 + 50)).toEqual(red));
+  expect(colourAt(44 + 50, 22 + 50)).toEqual([0, 0, 255]);
+});
