@@ -6,9 +6,10 @@ import {
   isTiffDecodeError,
   TiffDecodeError,
 } from "../errors/coded-errors.ts";
+import { reducePicture } from "./effects/apply-effects.ts";
 import { type ImageHeader, readImageHeader } from "./image-headers.ts";
 import { checkRetainedSize, checkSourceSize, retainedPixelLimit } from "./image-limits.ts";
-import { type DecodeTarget, resizing, retainedSize } from "./image-targets.ts";
+import { type DecodeTarget, retainedSize } from "./image-targets.ts";
 import { type MetafileOptions, playMetafile } from "./metafile-picture.ts";
 import { openPart } from "./part-reader.ts";
 import { ImageFormatUnavailableError } from "./unavailable-picture.ts";
@@ -46,7 +47,7 @@ export async function decodeImageBlob(
   const bitmap =
     options.tiff && isTiff
       ? await decodeTiff(part, options.tiff, options, pixelLimit)
-      : await createImageBitmap(part, resizing(dimensions, kept));
+      : await reducePicture({ picture: part, ...dimensions }, kept);
   return closeBeyondLimit(bitmap, pixelLimit);
 }
 

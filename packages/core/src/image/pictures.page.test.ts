@@ -99,6 +99,21 @@ describe("a decoded picture", () => {
     expect(await acquire(64, 32)).toMatchObject({ width: 64, height: 32 });
   });
 
+  test("is reduced by a worker when it is large, which a damaged one leaves alive", async () => {
+    const photo = await stripes(2048, 1024, "red", "blue").convertToBlob();
+    const acquire = (part: Blob) =>
+      acquireDecodedImage("photo", "image/png", async () => part, {
+        targetWidthPx: 16,
+        targetHeightPx: 8,
+      });
+    const [damaged, whole] = await Promise.allSettled([
+      acquire(photo.slice(0, 33)),
+      acquire(photo),
+    ]);
+    expect(damaged.status).toBe("rejected");
+    expect(whole).toMatchObject({ value: { width: 16, height: 8 } });
+  });
+
   test("is whole although its file lacks its end", async () => {
     const png = await stripes(4, 4, "red").convertToBlob();
     const load = async () => png.slice(0, -12);
@@ -192,6 +207,16 @@ describe("the cache", () => {
     cache.lease(5 * kibibyte)();
     await cache.acquire("source", () => bitmap(32));
     expect(source?.width).toBe(32);
+  });
+
+  test("leaves a bitmap to whoever holds it", async () => {
+    const cache = new DecodedImageCache();
+    const image = await cache.acquire("first", () => bitmap(32));
+    const letGo = cache.hold(image!);
+    cache.lease(1)();
+    expect([cache.has("first"), image?.width]).toEqual([false, 32]);
+    letGo();
+    expect(image?.width).toBe(0);
   });
 
   test("tries again after a failure", async () => {

@@ -1,8 +1,16 @@
-// Decides where effects are applied. Small pictures are done at once; what would be
-// felt on the page's thread goes to a worker, which lives while it has something to do.
+// Decides where pictures are reduced, and effects applied. Small ones are done at once; what
+// would be felt on the page's thread goes to a worker, which stays for a while in case more
+// pictures follow.
 
 import { decodeWorkerError } from "../../errors/worker-error-decoder.ts";
-import { bitmapsOf, type EffectJob, restoreFrame, runEffectJob } from "./effect-job.ts";
+import type { Size } from "../image-limits.ts";
+import {
+  bitmapsOf,
+  type EffectJob,
+  type EffectSource,
+  restoreFrame,
+  runEffectJob,
+} from "./effect-job.ts";
 import type { EffectAnswer } from "./effects.worker.ts";
 
 /** Some ten milliseconds, most of them to read and write the pixels. */
@@ -13,10 +21,23 @@ export function applyEffects(job: EffectJob, work: number): Promise<ImageBitmap>
   return work > mostWorkOnPage ? applyInWorker(job) : runEffectJob(job);
 }
 
+/** A picture of a million pixels takes a few milliseconds. */
+const mostPixelsOnPage = 2 ** 20;
+
+/** Browsers decode pictures beside the page's thread, but reduce them on it. */
+export function reducePicture(source: EffectSource, size: Size): Promise<ImageBitmap> {
+  const job = { source, size, fills: new Map(), target: {} };
+  const isFelt = size.width < source.width && source.width * source.height > mostPixelsOnPage;
+  return isFelt && typeof document === "object" ? applyInWorker(job) : runEffectJob(job);
+}
+
+const restMs = 5000;
+let rest: ReturnType<typeof setTimeout> | undefined;
 let worker: Worker | undefined;
 const waiting: PromiseWithResolvers<ImageBitmap>[] = [];
 
 function applyInWorker(job: EffectJob): Promise<ImageBitmap> {
+  clearTimeout(rest);
   worker ??= startWorker();
   worker.postMessage(job, bitmapsOf(job));
   const answer = Promise.withResolvers<ImageBitmap>();
@@ -30,7 +51,7 @@ function startWorker(): Worker {
     const answer = waiting.shift();
     if ("failure" in data) answer?.reject(decodeWorkerError(data.failure));
     else answer?.resolve(restoreFrame(data));
-    if (waiting.length === 0) stopWorker();
+    if (waiting.length === 0) rest = setTimeout(stopWorker, restMs);
   };
   started.onerror = ({ message }) => {
     for (const answer of waiting.splice(0)) answer.reject(new Error(message));

@@ -1,5 +1,5 @@
-// All that it takes to apply effects to one picture, as one message: large pictures
-// are done in a worker, which gets the bitmaps for its own and hands back another.
+// All that it takes to reduce one picture or to apply effects to it, as one message: large
+// pictures are done in a worker, which gets the bitmaps for its own and hands back another.
 
 import type { ImageFill } from "../../drawingml/drawing-records.ts";
 import { type ContentFrame, contentFrameOf, setContentFrame } from "../content-frame.ts";
@@ -11,9 +11,10 @@ import { runImageEffects } from "./run.ts";
 import { unsupportedEffect } from "./work-budget.ts";
 
 export interface EffectJob {
-  readonly recipe: ImageEffectRecipe;
+  /** Without one the picture is only reduced. */
+  readonly recipe?: ImageEffectRecipe;
   readonly source: EffectSource;
-  /** At which the effects run. */
+  /** To which it is reduced before the effects run. */
   readonly size: Size;
   readonly fills: ReadonlyMap<ImageFill, FramedBitmap>;
   /** To which the outcome may be reduced. */
@@ -50,6 +51,7 @@ export async function runEffectJob(job: EffectJob): Promise<ImageBitmap> {
   const { recipe, source, size, fills, target } = job;
   const images = new Map([...fills].map(([fill, framed]) => [fill, restoreFrame(framed)]));
   const picture = await createImageBitmap(source.picture, resizing(source, size));
+  if (!recipe) return picture;
   try {
     const change = (pixels: Pixels) => runImageEffects(pixels, recipe, images);
     const result = await transformImagePixels(picture, change, { ...target, strict: true });
