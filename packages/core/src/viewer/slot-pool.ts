@@ -122,8 +122,12 @@ export class SlotPool {
     if (this.#isDestroyed || hooks.count() === 0) return;
     const range = hooks.range();
     this.lastRange = range;
+    // Those in sight are painted first, and those above them last.
     const units: number[] = [];
-    for (let position = range.start; position <= range.end; position++) {
+    for (let position = range.topIndex; position <= range.end; position++) {
+      units.push(hooks.unitAt(position));
+    }
+    for (let position = range.topIndex - 1; position >= range.start; position--) {
       units.push(hooks.unitAt(position));
     }
     const wanted = new Set(units);

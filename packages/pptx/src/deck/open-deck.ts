@@ -115,8 +115,8 @@ export async function openDeck(
       fetchImage: async (path, type) => new Blob([await reader.readPart(path)], { type }),
       fetchMedia: async (path) => new Blob([await reader.readPart(path)]),
     };
-    const { fetchImage, fetchMedia } = paintOptions;
-    const sources = { facts, settings, sourceFonts, officeFonts, fetchImage, fetchMedia };
+    const readPart = (path: string) => reader.readPart(path);
+    const sources = { facts, settings, sourceFonts, officeFonts, readPart };
     const painter = canPaintBeside(options)
       ? createDeckPainter({ ...options, timeoutMs: workerTimeoutMs }, sources)
       : undefined;

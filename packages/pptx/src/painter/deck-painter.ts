@@ -7,9 +7,8 @@ import { defaultSvgDecoder } from "@orvane/core/image/svg-picture";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import type { OfficeFonts } from "../fonts/office-fonts.ts";
-import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
-import type { DeckSettings } from "./painting-calls.ts";
+import type { DeckSettings, PageCalls } from "./painting-calls.ts";
 import { SlidePainter, type SlidePainterSetup } from "./slide-painter.ts";
 
 export interface PainterOptions
@@ -27,7 +26,7 @@ export function canPaintBeside(options: PainterOptions): boolean {
   return mode !== "main" && hasOwnRenderers && !threeD && !regionMap && !chartEx;
 }
 
-export interface DeckSources extends Required<PictureLoaders> {
+export interface DeckSources extends Pick<PageCalls, "readPart"> {
   readonly facts: DeckBootstrap;
   readonly settings: DeckSettings;
   readonly sourceFonts: SourceFonts;
@@ -36,7 +35,7 @@ export interface DeckSources extends Required<PictureLoaders> {
 
 export function createDeckPainter(
   { math, tiff, timeoutMs, startPaintingWorker: startWorker }: PainterOptions,
-  { facts, settings, sourceFonts, officeFonts, fetchImage, fetchMedia }: DeckSources,
+  { facts, settings, sourceFonts, officeFonts, readPart }: DeckSources,
 ): SlidePainter {
   const { slideWidth, slideHeight } = facts;
   const hasRenderers = { hasMath: math !== undefined, hasTiff: tiff !== undefined };
@@ -47,8 +46,7 @@ export function createDeckPainter(
       hasFontSources: sourceFonts.hasSources,
     },
     page: {
-      fetchImage: ({ path, mimeType }) => fetchImage(path, mimeType),
-      fetchMedia,
+      readPart,
       decodeSvg: ({ part, target }) => defaultSvgDecoder(part, target),
       async findFonts(needs) {
         await sourceFonts.ensure(needs, settings.cjkFallback);

@@ -64,8 +64,8 @@ export type PaintingCalls = {
 
 /** Of the page. */
 export type PageCalls = {
-  fetchImage(picture: { readonly path: string; readonly mimeType: string }): Promise<Blob>;
-  fetchMedia(path: string): Promise<Blob>;
+  /** Of the deck's file. */
+  readPart(path: string): Promise<ArrayBuffer>;
   decodeSvg(picture: {
     readonly part: Blob;
     readonly target: Parameters<SvgDecoder>[1];

@@ -92,8 +92,9 @@ function optionsOf({
     ...settings,
     math: hasMath ? mathRenderer : undefined,
     tiff: hasTiff ? tiffCodec : undefined,
-    fetchImage: (path, mimeType) => page.call("fetchImage", { path, mimeType }),
-    fetchMedia: (path) => page.call("fetchMedia", path),
+    // Made here, since it costs the page some milliseconds for each megabyte.
+    fetchImage: async (path, type) => new Blob([await page.call("readPart", path)], { type }),
+    fetchMedia: async (path) => new Blob([await page.call("readPart", path)]),
     svgDecoder: (part, { targetWidthPx, targetHeightPx, maxRetainedPixels }) => {
       const target = { targetWidthPx, targetHeightPx, maxRetainedPixels };
       return page.call("decodeSvg", { part, target });
