@@ -122,12 +122,12 @@ function readAnchors(stored: PlaceList): ReadonlyMap<number, StreamBytes> {
   );
 }
 
-/** Every text names its shape. The last entry only closes the list. */
+/** Every text names its shape, and ends with a sign more than it has. The last entry only closes the list. */
 function readBoxes(stored: PlaceList, start: number): ReadonlyMap<number, TextRange> {
   return new Map(
     Array.from({ length: Math.max(0, stored.length - 1) }, (_, index) => [
       stored.entry(index).long(14),
-      { start: start + stored.place(index), end: start + stored.place(index + 1) },
+      { start: start + stored.place(index), end: start + stored.place(index + 1) - 1 },
     ]),
   );
 }

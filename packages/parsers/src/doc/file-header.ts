@@ -65,15 +65,10 @@ const oldestVersion = 0xc0;
 const headerBytes = 898;
 
 export interface HeaderFacts {
-  readonly isEncrypted: boolean;
-  /** In the oldest way, which hides more than it protects. */
-  readonly isObfuscated: boolean;
-  readonly key: number;
   readonly tableStream: string;
   readonly isEastAsian: boolean;
 }
 
-/** Stands before everything that a password may hide. */
 export function readHeaderFacts(stream: StreamBytes): HeaderFacts {
   const [mark, version] = [stream.word(0), stream.word(2)];
   if (mark !== signature || version < oldestVersion) {
@@ -86,9 +81,6 @@ export function readHeaderFacts(stream: StreamBytes): HeaderFacts {
   }
   const flags = stream.word(10);
   return {
-    isEncrypted: (flags & 0x100) !== 0,
-    isObfuscated: (flags & 0x8000) !== 0,
-    key: stream.long(14),
     tableStream: flags & 0x200 ? "1Table" : "0Table",
     isEastAsian: (flags & 0x4000) !== 0,
   };

@@ -1,6 +1,7 @@
 // What letters and paragraphs look like lies in pages of 512 bytes. A page covers a stretch
 // of the stream and tells, for each part of it, where in the page its modifiers stand.
 
+import type { EqualBytes } from "./equal-bytes.ts";
 import type { PlaceList } from "./file-header.ts";
 import type { StreamBytes } from "./stream-bytes.ts";
 
@@ -8,7 +9,6 @@ export interface PropertyRun {
   /** Places in the stream. */
   readonly start: number;
   readonly end: number;
-  /** Runs that look alike share them. */
   readonly stored: Uint8Array;
 }
 
@@ -39,7 +39,12 @@ export class PropertyRuns {
   private readonly runs: PropertyRun[] = [];
   private last = 0;
 
-  constructor(main: StreamBytes, pages: PlaceList, shape: PageShape) {
+  constructor(
+    main: StreamBytes,
+    pages: PlaceList,
+    shape: PageShape,
+    private readonly equal: EqualBytes,
+  ) {
     const read = new Set<number>();
     for (let index = 0; index < pages.length; index++) {
       const number = pages.entry(index).long(0) & 0x3fffff;
@@ -59,7 +64,7 @@ export class PropertyRuns {
       let stored = known.get(at);
       if (!stored) {
         const [from, size] = at === 0 ? [0, 0] : find(page, at);
-        stored = size === 0 ? plain : page.part(from, size).bytes;
+        stored = size === 0 ? plain : this.equal.of(page.part(from, size).bytes);
         known.set(at, stored);
       }
       const [start, end] = [page.long(index * 4), page.long((index + 1) * 4)];

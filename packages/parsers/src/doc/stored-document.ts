@@ -2,11 +2,13 @@
 
 import type { CompoundFile } from "../compound/compound-file.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
+import { EqualBytes } from "./equal-bytes.ts";
 import { FileHeader, PlaceList, readHeaderFacts, storedList } from "./file-header.ts";
 import { readFonts, type StoredFont } from "./fonts.ts";
 import { joinModifiers, readModifiers } from "./modifiers.ts";
 import { type ParagraphFacts, readParagraph } from "./paragraph-markup.ts";
 import { PropertyRuns, paragraphPages, runPages } from "./property-pages.ts";
+import { type RowFormat, readRow } from "./row-format.ts";
 import { type NameLists, type RunFacts, readRun } from "./run-markup.ts";
 import { StreamBytes } from "./stream-bytes.ts";
 import { readStringTable } from "./string-table.ts";
@@ -42,6 +44,9 @@ export class StoredDocument {
   private readonly paragraphs: PropertyRuns;
   private readonly knownRuns = new Map<number, Map<Uint8Array, RunFacts>>();
   private readonly knownParagraphs = new Map<Uint8Array, StoredParagraph>();
+  private readonly equal = new EqualBytes();
+  /** By their modifiers. */
+  private readonly knownRows = new Map<Uint8Array, RowFormat>();
   private readonly joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
   private elements = 0;
   private lettersRead = 0;
@@ -58,8 +63,13 @@ export class StoredDocument {
     this.data = read("Data");
     this.text = new DocumentText(main, header.list(storedList.pieces));
     const pages = (list: number) => new PlaceList(header.list(list), 4);
-    this.runs = new PropertyRuns(main, pages(storedList.runPages), runPages);
-    this.paragraphs = new PropertyRuns(main, pages(storedList.paragraphPages), paragraphPages);
+    this.runs = new PropertyRuns(main, pages(storedList.runPages), runPages, this.equal);
+    this.paragraphs = new PropertyRuns(
+      main,
+      pages(storedList.paragraphPages),
+      paragraphPages,
+      this.equal,
+    );
     this.styles = new StoredStyles(header.list(storedList.styles));
     this.fonts = readFonts(header.list(storedList.fonts));
     const authors = readStringTable(header.list(storedList.revisionAuthors));
@@ -111,10 +121,17 @@ export class StoredDocument {
     for (const { code, value } of readModifiers(modifiers)) {
       if (!storedElsewhere.has(code)) continue;
       const at = value.long(0);
-      modifiers = this.data.part(at + 2, this.data.word(at)).bytes;
+      modifiers = this.equal.of(this.data.part(at + 2, this.data.word(at)).bytes);
       break;
     }
     return { style, modifiers, facts: readParagraph(modifiers) };
+  }
+
+  /** What the paragraph says about the row that it ends. */
+  rowOf({ modifiers }: StoredParagraph): RowFormat {
+    const known = this.knownRows.get(modifiers) ?? readRow(modifiers);
+    this.knownRows.set(modifiers, known);
+    return known;
   }
 
   private withModifiers(stored: Uint8Array, more: Uint8Array | undefined): Uint8Array {

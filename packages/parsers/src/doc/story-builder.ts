@@ -92,10 +92,11 @@ export class StoryBuilder {
   }
 
   private addParagraph(from: number, at: number, tables: TableStack): void {
-    const { style, facts, modifiers } = this.document.paragraphAt(at);
+    const ended = this.document.paragraphAt(at);
+    const { style, facts } = ended;
     const { depth, endsRow, endsInnerCell, properties } = facts;
     if (endsRow && depth > 0) {
-      tables.endRow(depth, modifiers);
+      tables.endRow(depth, this.document.rowOf(ended));
       return;
     }
     const section = this.context.sectionEnd(at);

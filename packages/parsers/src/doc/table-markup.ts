@@ -28,11 +28,38 @@ export function tableMarkup(rows: readonly StoredRow[], isNested: boolean): XmlE
   const columns = edges
     .slice(1)
     .map((edge, index) => element("w:gridCol", { "w:w": edge - (edges[index] ?? 0) }));
+  const plans = new Map<RowFormat, RowPlan>();
+  const planOf = ({ format, cells }: StoredRow) => {
+    const known = plans.get(format);
+    if (known?.cellCount === cells.length) return known;
+    const plan = planRow(format, cells.length, edges, first);
+    plans.set(format, plan);
+    return plan;
+  };
   return element("w:tbl", {}, [
     properties,
     element("w:tblGrid", {}, columns),
-    ...rows.map((row) => rowMarkup(row, edges, first)),
+    ...rows.map((row) => rowMarkup(row, planOf(row))),
   ]);
+}
+
+/** What rows of one format share. */
+interface RowPlan {
+  readonly cellCount: number;
+  readonly properties: readonly XmlElement[];
+  readonly cells: readonly { readonly properties: XmlElement; readonly content: number }[];
+}
+
+const noAttributes: ReadonlyMap<string, string> = new Map();
+
+function rowMarkup({ cells: contents }: StoredRow, { properties, cells }: RowPlan): XmlElement {
+  const markup = cells.map((cell) => ({
+    name: "w:tc",
+    attributes: noAttributes,
+    children: [cell.properties, ...(contents[cell.content] ?? [])],
+    text: "",
+  }));
+  return element("w:tr", {}, [...properties, ...markup]);
 }
 
 function edgesOf(rows: readonly StoredRow[]): readonly number[] {
@@ -46,11 +73,12 @@ function edgesOf(rows: readonly StoredRow[]): readonly number[] {
   return edges.slice(0, mostColumns + 1);
 }
 
-function rowMarkup(
-  { format, cells }: StoredRow,
+function planRow(
+  format: RowFormat,
+  cellCount: number,
   edges: readonly number[],
   first: RowFormat | undefined,
-): XmlElement {
+): RowPlan {
   const columnAt = (place: number) => {
     let [low, high] = [0, edges.length];
     while (low < high) {
@@ -60,41 +88,43 @@ function rowMarkup(
     }
     return Math.max(0, low - 1);
   };
-  const places = joined(format.cells, cells);
+  const places = joined(format.cells, cellCount);
   const before = columnAt(places[0]?.left ?? edges[0] ?? 0);
   const after = edges.length - 1 - columnAt(places.at(-1)?.right ?? edges.at(-1) ?? 0);
   const exceptions = [...format.table.values()].filter(
     (setting) => !isSame(setting, first?.table.get(setting.name.slice(2))),
   );
-  return element("w:tr", {}, [
-    ...(exceptions.length > 0 ? [element("w:tblPrEx", {}, exceptions)] : []),
-    element("w:trPr", {}, [
-      ...format.settings.values(),
-      ...(before > 0 ? [setting("gridBefore", before)] : []),
-      ...(after > 0 ? [setting("gridAfter", after)] : []),
-    ]),
-    ...places.map(({ format: cell, left, right, content }) =>
-      cellMarkup(cell, right - left, columnAt(right) - columnAt(left), content),
-    ),
-  ]);
+  return {
+    cellCount,
+    properties: [
+      ...(exceptions.length > 0 ? [element("w:tblPrEx", {}, exceptions)] : []),
+      element("w:trPr", {}, [
+        ...format.settings.values(),
+        ...(before > 0 ? [setting("gridBefore", before)] : []),
+        ...(after > 0 ? [setting("gridAfter", after)] : []),
+      ]),
+    ],
+    cells: places.map(({ format: cell, left, right, content }) => ({
+      properties: cellProperties(cell, right - left, columnAt(right) - columnAt(left)),
+      content,
+    })),
+  };
 }
 
 interface PlacedCell {
   readonly format?: CellFormat;
   readonly left: number;
   readonly right: number;
-  readonly content: readonly XmlElement[];
+  /** By its place in the row. */
+  readonly content: number;
 }
 
 /** Cells that are joined share the content of the first; all but it are stored empty. */
-function joined(
-  formats: readonly CellFormat[],
-  contents: readonly (readonly XmlElement[])[],
-): readonly PlacedCell[] {
+function joined(formats: readonly CellFormat[], cellCount: number): readonly PlacedCell[] {
   const cells: PlacedCell[] = [];
   let firstOfRow = 0;
-  for (const [index, content] of contents.entries()) {
-    const format = formats[index];
+  for (let content = 0; content < cellCount; content++) {
+    const format = formats[content];
     const last = cells.at(-1);
     if (!format) {
       const edge = last?.right ?? 0;
@@ -112,23 +142,15 @@ function joined(
   return cells;
 }
 
-function cellMarkup(
-  format: CellFormat | undefined,
-  width: number,
-  span: number,
-  content: readonly XmlElement[],
-): XmlElement {
+function cellProperties(format: CellFormat | undefined, width: number, span: number): XmlElement {
   const { settings, borders, margins } = format ?? {};
   const hasWidth = settings?.has("tcW") ?? false;
-  return element("w:tc", {}, [
-    element("w:tcPr", {}, [
-      ...(hasWidth ? [] : [element("w:tcW", { "w:w": width, "w:type": "dxa" })]),
-      ...(span > 1 ? [setting("gridSpan", span)] : []),
-      ...(settings?.values() ?? []),
-      ...(borders && borders.size > 0 ? [element("w:tcBorders", {}, [...borders.values()])] : []),
-      ...(margins && margins.size > 0 ? [element("w:tcMar", {}, [...margins.values()])] : []),
-    ]),
-    ...content,
+  return element("w:tcPr", {}, [
+    ...(hasWidth ? [] : [element("w:tcW", { "w:w": width, "w:type": "dxa" })]),
+    ...(span > 1 ? [setting("gridSpan", span)] : []),
+    ...(settings?.values() ?? []),
+    ...(borders && borders.size > 0 ? [element("w:tcBorders", {}, [...borders.values()])] : []),
+    ...(margins && margins.size > 0 ? [element("w:tcMar", {}, [...margins.values()])] : []),
   ]);
 }
 

@@ -2,7 +2,7 @@
 // own, and a table with the first paragraph that stands in fewer tables.
 
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type RowFormat, readRow } from "./row-format.ts";
+import type { RowFormat } from "./row-format.ts";
 import { type StoredRow, tableMarkup } from "./table-markup.ts";
 
 interface OpenTable {
@@ -40,12 +40,12 @@ export class TableStack {
     table.cell = [];
   }
 
-  endRow(depth: number, modifiers: Uint8Array): void {
+  endRow(depth: number, format: RowFormat): void {
     this.reach(depth);
     const table = this.open.at(-1);
     if (!table) return;
     const cells = table.cell.length > 0 ? [...table.cells, table.cell] : table.cells;
-    table.rows.push({ format: readRow(modifiers), cells });
+    table.rows.push({ format, cells });
     table.cells = [];
     table.cell = [];
   }

@@ -164,6 +164,8 @@ function base64(element: XmlElement | undefined, name: string): Uint8Array {
   return Uint8Array.from(text, (sign) => sign.charCodeAt(0));
 }
 
+export const missingPassword = () =>
+  new OoxmlError("encrypted", "The file is protected with a password.");
 export const wrongPassword = () => new OoxmlError("invalid-password", "The password is wrong.");
 export const unsupportedEncryption = () =>
   new OoxmlError("unsupported-encryption", "The file is protected in a way that can't be read.");

@@ -4,6 +4,7 @@
 import { readSource } from "@orvane/core/source/read-source";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import { CompoundFile } from "../compound/compound-file.ts";
+import { readPasswordMark } from "../doc/password-mark.ts";
 import { isWorkbookProtected } from "../xls/password-record.ts";
 import type { UnlockCalls } from "./unlock.worker.ts";
 
@@ -15,7 +16,7 @@ export async function readPackage(
 ): Promise<ArrayBuffer> {
   const file = await readSource(source, signal);
   const compound = CompoundFile.open(new Uint8Array(file));
-  if (!compound?.has("EncryptionInfo") && !(compound && isWorkbookProtected(compound))) return file;
+  if (!compound || !isProtected(compound)) return file;
   const worker = new DocumentWorker<UnlockCalls>(
     new Worker(new URL("./unlock.worker.ts", import.meta.url), { type: "module" }),
   );
@@ -24,4 +25,10 @@ export async function readPackage(
   } finally {
     worker.stop(new Error("The file has been unlocked"));
   }
+}
+
+function isProtected(file: CompoundFile): boolean {
+  return (
+    file.has("EncryptionInfo") || isWorkbookProtected(file) || readPasswordMark(file) !== undefined
+  );
 }

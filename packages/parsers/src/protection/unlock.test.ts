@@ -3,6 +3,8 @@ import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
 import { CompoundFile } from "../compound/compound-file.ts";
+import { DocSource } from "../doc/doc-source.ts";
+import { readPasswordMark } from "../doc/password-mark.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { isWorkbookProtected } from "../xls/password-record.ts";
 import { XlsSource } from "../xls/xls-source.ts";
@@ -44,6 +46,21 @@ test.each([
   expect(isWorkbookProtected(CompoundFile.open(opened)!)).toBe(false);
   const source = new XlsSource(opened, defaultResourcePolicy);
   expect(JSON.stringify([readSheet(source).rows, source.readFrame()])).toContain(text);
+  const failing = (given?: string) => () => unlock(file, given);
+  expect(failing("grün 8")).toThrow(expect.objectContaining({ code: "invalid-password" }));
+  expect(failing()).toThrow(expect.objectContaining({ code: "encrypted" }));
+});
+
+test.each([
+  ["mixed", "grün 7"],
+  ["oldest", "grun 7"],
+])("a document of the %s kind opens with its password alone", (name, password) => {
+  const file = fileOf(name, "doc");
+  expect(readPasswordMark(CompoundFile.open(file)!)).toBeDefined();
+  const opened = unlock(file, password);
+  expect(readPasswordMark(CompoundFile.open(opened)!)).toBeUndefined();
+  const [piece] = new DocSource(opened, defaultResourcePolicy).readPieces();
+  expect(piece?.body).toMatchObject([{ runs: [{ text: "Behind the password" }] }]);
   const failing = (given?: string) => () => unlock(file, given);
   expect(failing("grün 8")).toThrow(expect.objectContaining({ code: "invalid-password" }));
   expect(failing()).toThrow(expect.objectContaining({ code: "encrypted" }));

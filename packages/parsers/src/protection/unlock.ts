@@ -4,8 +4,9 @@
 import { errorCode, OoxmlError } from "@orvane/core/errors/coded-errors";
 import { viewOf } from "../compound/byte-view.ts";
 import { CompoundFile } from "../compound/compound-file.ts";
+import { unlockDocument } from "../doc/doc-protection.ts";
 import { unlockWorkbooks } from "../xls/xls-protection.ts";
-import { openPackageKey } from "./package-key.ts";
+import { missingPassword, openPackageKey } from "./package-key.ts";
 
 const sizeBytes = 8;
 
@@ -16,6 +17,7 @@ export function unlock(file: Uint8Array, password: string | undefined): Uint8Arr
     const compound = CompoundFile.open(plain) ?? damaged();
     if (compound.has("EncryptionInfo")) return unlockPackage(compound, password);
     unlockWorkbooks(compound, password);
+    unlockDocument(compound, password);
     return plain;
   } catch (cause) {
     // Some files open with a password that every program tries by itself.
@@ -34,10 +36,6 @@ function unlockPackage(
   const stored = compound.read("EncryptedPackage") ?? damaged();
   const size = viewOf(stored).getUint32(0, true);
   return decrypt(stored.subarray(sizeBytes)).slice(0, size);
-}
-
-function missingPassword(): OoxmlError {
-  return new OoxmlError("encrypted", "The file is protected with a password.");
 }
 
 function damaged(): never {

@@ -15,7 +15,7 @@ export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
 type DocumentFile = Pick<AttachmentOpenRequest, "url" | "name">;
 
 /** What the shell's viewer of office documents reads. */
-const shownOfficeFiles: readonly string[] = ["docx", "pptx", "xlsx", "xls"];
+const shownOfficeFiles: readonly string[] = ["docx", "doc", "pptx", "xlsx", "xls"];
 
 export function isShownOfficeFile(file: DocumentFile): boolean {
   return candidateExtensions(file).some((extension) => shownOfficeFiles.includes(extension));

@@ -74,7 +74,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "docx",
     async () => {
-      const [{ DocxScrollViewer }, { documentWorker }] = await Promise.all([
+      const [{ DocxScrollViewer, legacyDoc }, { documentWorker }] = await Promise.all([
         import("@orvane/docx"),
         import("@orvane/docx/document/open-document"),
       ]);
@@ -83,6 +83,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         const viewer = new DocxScrollViewer(host, {
           ...commonOptions,
           password,
+          legacyDoc,
           onVisiblePageChange: onVisibleUnit,
           onScaleChange,
           onError: (error) => console.warn("[OfficeSandbox] docx render error:", error),

@@ -1,0 +1,9 @@
+// For viewers that are to show .doc files as well.
+
+import { olderSource } from "@orvane/parsers/source/older-source";
+
+export const legacyDoc = olderSource(
+  "doc",
+  "docx",
+  () => new Worker(new URL("./doc.worker.ts", import.meta.url), { type: "module" }),
+);

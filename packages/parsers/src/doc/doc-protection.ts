@@ -1,0 +1,57 @@
+// Documents with a password: all of their streams are protected, but for the beginning of
+// the header and the key that the password is tried on.
+
+import { viewOf } from "../compound/byte-view.ts";
+import type { CompoundFile } from "../compound/compound-file.ts";
+import { openOlderKey } from "../protection/older-key.ts";
+import { missingPassword } from "../protection/package-key.ts";
+import { openXorKey } from "../protection/xor-key.ts";
+import { mainStream, protectionFlagsAt, readableBytes, readPasswordMark } from "./password-mark.ts";
+
+const blockBytes = 512;
+
+/** Within the file's own bytes. */
+export function unlockDocument(file: CompoundFile, password: string | undefined): void {
+  const mark = readPasswordMark(file);
+  if (!mark) return;
+  if (password === undefined) throw missingPassword();
+  const { isObfuscated, key, tableStream, plainFlags } = mark;
+  const keyBytes = isObfuscated ? 0 : key;
+  const unlockBytes = isObfuscated
+    ? withXor(openXorKey(password, key >>> 16, key & 0xffff))
+    : withKey(file.read(tableStream, keyBytes) ?? new Uint8Array(), password);
+  for (const [name, plainBytes] of [
+    [mainStream, readableBytes],
+    [tableStream, keyBytes],
+    ["Data", 0],
+  ] as const) {
+    const stored = file.read(name);
+    if (!stored) continue;
+    const plain = stored.slice();
+    unlockBytes(plain);
+    plain.set(stored.subarray(0, plainBytes));
+    if (name === mainStream) viewOf(plain).setUint16(protectionFlagsAt, plainFlags, true);
+    file.overwrite(name, plain);
+  }
+}
+
+type UnlockBytes = (stream: Uint8Array) => void;
+
+function withKey(info: Uint8Array, password: string): UnlockBytes {
+  const openBlock = openOlderKey(info, password);
+  return (stream) => {
+    for (let at = 0; at < stream.length; at += blockBytes) {
+      openBlock(at / blockBytes)(stream.subarray(at, at + blockBytes));
+    }
+  };
+}
+
+/** Zeros stay as they are, and so does what would become one. */
+function withXor(key: Uint8Array): UnlockBytes {
+  return (stream) => {
+    for (let at = 0; at < stream.length; at++) {
+      const [byte, mask] = [stream[at]!, key[at % key.length]!];
+      if (byte !== 0 && byte !== mask) stream[at] = byte ^ mask;
+    }
+  };
+}
