@@ -8,6 +8,10 @@ const level = shapeAt([10, 20, 80, 0], { geometry: "line" });
 const falling = shapeAt([10, 10, 80, 80], { geometry: "straightConnector1" });
 const stepped = shapeAt([10, 10, 80, 80], { geometry: "bentConnector3" });
 const upright = shapeAt([40, 10, 20, 80], { rotation: 90 });
+const slanted = shapeAt([20, 20, 60, 60], {
+  scene3d: { camera: { prst: "isometricTopUp" } },
+  sp3d: { extrusionH: 20 * emu },
+});
 const table = tableOf([10, 10, 80, 20], [80], []);
 const grown = { width: 80 * emu, height: 50 * emu };
 
@@ -21,6 +25,9 @@ test.each<[string, SlideElement, [x: number, y: number], tolerance: number, hit:
   ["and not between its ends", stepped, [30, 30], 3, false],
   ["a shape is hit where it has been turned to", upright, [15, 50], 0, true],
   ["and not where it stood before", upright, [50, 15], 0, false],
+  ["a slanted one is hit where it is seen", slanted, [12, 50], 0, true],
+  ["also on its side", slanted, [50, 85], 0, true],
+  ["and not beside it", slanted, [24, 24], 0, false],
   ["a table is hit below its frame, where it has grown to", table, [50, 55], 0, true],
   ["and no further", table, [50, 65], 0, false],
 ])("%s", (_name, element, [x, y], tolerance, hit) => {

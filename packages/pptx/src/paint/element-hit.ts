@@ -4,6 +4,7 @@
 import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
 import { lookupPresetShape } from "@orvane/core/drawingml/preset-geometry";
 import type { ShapeElement, SlideElement } from "@orvane/core/models/slide";
+import { sceneContains, sceneOf } from "./depth/scene.ts";
 import { shapeOutline } from "./element-outline.ts";
 import type { TableExtent } from "./paint-table.ts";
 
@@ -26,6 +27,9 @@ export function elementContainsPoint(
     const corners = lineCorners(element);
     if (corners) return distanceToLine(own, corners) <= Math.max(0, tolerance);
   }
+  const frame = { x, y, w: width, h: height };
+  const scene = "scene3d" in element ? sceneOf(element, frame, 1) : undefined;
+  if (scene) return sceneContains(scene, frame, upright);
   if (isBetween(own.x, x, x + width) && isBetween(own.y, y, y + height)) return true;
   return (
     element.type === "table" &&

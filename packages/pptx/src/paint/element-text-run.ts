@@ -2,6 +2,7 @@
 // slide in which text is selected and found.
 
 import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
+import type { Projection } from "@orvane/core/canvas/projection";
 import type { Slide, SlideCell } from "@orvane/core/models/slide";
 import type { PaintedTextRun } from "../text/text-body.ts";
 
@@ -10,6 +11,8 @@ export interface ElementTextRun extends PaintedTextRun {
   readonly shapeId?: string | undefined;
   readonly tableCell?: { readonly row: number; readonly column: number };
   readonly cellHorzOverflow?: SlideCell["horzOverflow"];
+  /** From the slide to where the camera of the shape shows what is written there. */
+  readonly seen?: Projection | undefined;
 }
 
 export interface SlideTextRunReport extends ElementTextRun {

@@ -1,8 +1,15 @@
 // The face of a shape or picture, and what is written on it. Those that stand in a scene
 // have a camera, light on bevelled edges, and depth.
 
-import { type Affine, multiply, scaling, translation } from "@orvane/core/canvas/affine";
+import {
+  type Affine,
+  multiply,
+  rotationAbout,
+  scaling,
+  translation,
+} from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import { projectedBounds } from "@orvane/core/drawingml/projected-image";
@@ -68,6 +75,17 @@ export function paintOnFace(
       return drawThroughCamera(upright, scene, { ink, scale, paint: mirrored(mirror, paint) });
     });
   if (!isDrawn) paint(context);
+}
+
+/**
+ * From the face of an element as it stands upright to where its camera shows that on the
+ * slide; nothing for one that is seen from the front.
+ */
+export function seenFace(element: Solid, frame: Rect, scale: number): Projection | undefined {
+  const scene = sceneOf(element, frame, scale);
+  const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const turn = rotationAbout(centre, (element.rotation * Math.PI) / 180);
+  return scene && chain({ ...turn, ...flat }, scene.near);
 }
 
 /** Where an element that is painted flat at a place is seen. */

@@ -18,7 +18,7 @@ import {
   shapeOutline,
 } from "./element-outline.ts";
 import { turnTextBox } from "./element-text-run.ts";
-import { paintFace, paintOnFace, seenPlacement } from "./face.ts";
+import { paintFace, paintOnFace, seenFace, seenPlacement } from "./face.ts";
 import { inkBounds } from "./ink-bounds.ts";
 import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
@@ -83,7 +83,8 @@ function paintShapeText(
   { scale, paint, textColor, slideNumber, pictures, onTextRun }: SlidePainting,
 ): void {
   const { id, flipH, flipV } = shape;
-  const rotation = textRotationOf(shape);
+  const seen = onTextRun && seenFace(shape, frame, scale);
+  const rotation = textRotationOf(seen ? { ...shape, rotation: 0 } : shape);
   const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
   context.save();
   enterElement(context, { flipH, flipV, rotation: flipV ? 180 : 0 }, frame);
@@ -94,7 +95,8 @@ function paintShapeText(
     slideNumber,
     bulletImage: (path) => shownImage(pictures, path),
     onTextRun:
-      onTextRun && ((run) => onTextRun({ ...turnTextBox(run, centre, rotation), shapeId: id })),
+      onTextRun &&
+      ((run) => onTextRun({ ...turnTextBox(run, centre, rotation), shapeId: id, seen })),
   });
   context.restore();
 }

@@ -1,6 +1,8 @@
 // The boxes in which the layers over a slide place text: one for each shape, turned with
 // it. All places are shares of the box around, so that they hold at every zoom.
 
+import { translation } from "@orvane/core/canvas/affine";
+import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 
@@ -12,9 +14,24 @@ export interface ShapeBox {
 }
 
 /** Empty for a box that stands upright. */
-export function shapeBoxTransform({ rotation, textBodyRotation }: SlideTextRunReport): string {
-  const degrees = rotation + (textBodyRotation ?? 0);
-  return degrees === 0 ? "" : `rotate(${degrees}deg)`;
+export function shapeBoxTransform(run: SlideTextRunReport): string {
+  const degrees = run.rotation + (run.textBodyRotation ?? 0);
+  const turn = degrees === 0 ? "" : `rotate(${degrees}deg)`;
+  return run.seen ? `${seenTransform(run.seen, run)} ${turn}`.trimEnd() : turn;
+}
+
+/** Boxes are transformed about their centre. */
+function seenTransform(
+  seen: Projection,
+  { shapeX, shapeY, shapeW, shapeH }: SlideTextRunReport,
+): string {
+  const [x, y] = [shapeX + shapeW / 2, shapeY + shapeH / 2];
+  const { a, b, c, d, e, f, g, h, i } = chain(
+    { ...translation(-x, -y), ...flat },
+    chain(seen, { ...translation(x, y), ...flat }),
+  );
+  // Column by column; nothing is known of the depth.
+  return `matrix3d(${[a, b, 0, g, c, d, 0, h, 0, 0, 1, 0, e, f, 0, i].join()})`;
 }
 
 /** Runs with the same key share a box. */

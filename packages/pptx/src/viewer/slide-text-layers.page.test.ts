@@ -1,4 +1,4 @@
-import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import type { ShapeElement, SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import { afterEach, expect, test } from "vitest";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { renderSlide } from "../paint/render-slide.ts";
@@ -26,16 +26,27 @@ function inkOf(canvas: OffscreenCanvas) {
   return { left, right };
 }
 
-test.each<[string, string, Partial<SlideTextRun>, Partial<SlideParagraph>, "left" | "right"]>([
+function camera(prst: string): Partial<ShapeElement> {
+  return { scene3d: { camera: { prst } }, rotation: 20, flipV: true };
+}
+
+test.each<
+  [
+    ...[name: string, text: string, look: Partial<SlideTextRun>, own: Partial<SlideParagraph>],
+    ...[edge: "left" | "right", shape?: Partial<ShapeElement>],
+  ]
+>([
   ["spaced letters", "HHHHH", { letterSpacing: 6 }, {}, "right"],
   ["distributed text", "HH HHH", {}, { alignment: "dist" }, "right"],
   ["text from right to left", "םםםםם", {}, { rtl: true, alignment: "r" }, "left"],
   ["spaced text from right to left", "םםםםם", { letterSpacing: 6 }, { rtl: true }, "left"],
-])("marks and selection lie over the letters of %s", async (_name, text, look, own, edge) => {
+  ["a slanted shape", "HHHHH", {}, {}, "left", camera("isometricTopUp")],
+  ["a shape in perspective", "HHHHH", {}, {}, "left", camera("perspectiveRelaxed")],
+])("marks and selection lie over letters of %s", async (_name, text, look, own, edge, shape) => {
   const runs: SlideTextRunReport[] = [];
   const canvas = new OffscreenCanvas(1, 1);
   const body = textBody([paragraph("", { runs: [textRun(text, look)], ...own })]);
-  const slide = slideOf([shapeAt([10, 10, 80, 80], { textBody: body })]);
+  const slide = slideOf([shapeAt([10, 10, 80, 80], { textBody: body, ...shape })]);
   const size = { width: side, dpr: 1 };
   await renderSlide(canvas, slide, slideSide, slideSide, size, (run) => runs.push(run));
   expect(runs.map((run) => run.text)).toEqual([text]);

@@ -1,10 +1,11 @@
 // How a shape with depth is seen: where its face and its back are, and which is nearer.
 
-import { translation } from "@orvane/core/canvas/affine";
-import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
+import { type Point, translation } from "@orvane/core/canvas/affine";
+import { chain, flat, type Projection, projectPoint } from "@orvane/core/canvas/projection";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { Effects3D } from "@orvane/core/models/slide";
 import {
+  boxCorners,
   type Camera,
   cameraChangesDrawing,
   cameraFacing,
@@ -50,4 +51,28 @@ export function sceneOf(
     ...{ camera, backFacing, offset: Math.hypot(away.x, away.y) },
     ...(backFacing ? { near: back, far: front } : { near: front, far: back }),
   };
+}
+
+/** Whether the camera shows some of the solid at the point. It counts as a box. */
+export function sceneContains({ near, far }: Scene, { x, y, w, h }: Rect, point: Point): boolean {
+  const [front, back] = [near, far].map((plane) =>
+    boxCorners(w, h).map((corner) => {
+      const own = { x: x + corner.x, y: y + corner.y };
+      return projectPoint(plane, own) ?? own;
+    }),
+  );
+  const sides = front!.map((corner, index) => {
+    const next = (index + 1) % 4;
+    return [corner, front![next]!, back![next]!, back![index]!];
+  });
+  return [front!, back!, ...sides].some((side) => isInside(side, point));
+}
+
+/** The corners stand around it in order. */
+function isInside(corners: readonly Point[], { x, y }: Point): boolean {
+  const turns = corners.map((from, index) => {
+    const to = corners[(index + 1) % corners.length]!;
+    return (to.x - from.x) * (y - from.y) - (to.y - from.y) * (x - from.x);
+  });
+  return turns.every((turn) => turn > 0) || turns.every((turn) => turn < 0);
 }
