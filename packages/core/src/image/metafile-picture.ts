@@ -31,5 +31,5 @@ export async function playMetafile(
     return (await renderEmfToBitmap(enhanced, width, height, faceNames)).bitmap;
   }
   const { renderWmfToBitmap } = await wmfPlayer.load();
-  return renderWmfToBitmap(bytes, width, height, undefined, faceNames);
+  return (await renderWmfToBitmap(bytes, width, height, faceNames)).bitmap;
 }

@@ -1,4 +1,4 @@
-// Draws a decoded bitmap between two corners of the target. Corners that stand the
+// Draws a decoded bitmap between two corners of the canvas. Corners that stand the
 // other way round mirror it. Large pictures come in strips that touch each other, so
 // the corners go to whole pixels: else a seam would show between the strips. Icons come as
 // a mask and a picture, which mix with what is below; where nothing is, it counts as white.
@@ -7,45 +7,59 @@ import type { Point } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
 import { createSurface, releaseSurface } from "../canvas/surfaces.ts";
 import type { DeviceBitmap } from "./device-bitmap.ts";
+import { bitmapMix } from "./mix.ts";
 
-interface Mix {
-  readonly composite: GlobalCompositeOperation;
-  /** Pixels of this colour change nothing: 0 for black, 255 for white. */
-  readonly neutral: number;
+/** In pixels of the bitmap, from its upper left corner. */
+export interface BitmapPart {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
 }
 
-/** By raster operation; all others replace what is below. */
-const mixes: ReadonlyMap<number, Mix> = new Map([
-  [0x0088_00c6, { composite: "multiply", neutral: 255 }],
-  [0x00ee_0086, { composite: "screen", neutral: 0 }],
-  [0x0066_0046, { composite: "difference", neutral: 0 }],
-]);
+export interface BitmapPlace {
+  readonly from: Point;
+  readonly to: Point;
+  /** The whole bitmap counts where it does not hold this part. */
+  readonly part?: BitmapPart | undefined;
+  readonly operation?: number | undefined;
+  readonly opacity?: number | undefined;
+}
 
 /** Whether it could be drawn. */
 export function paintDeviceBitmap(
   context: Context2d,
   { width, height, data }: DeviceBitmap,
-  from: Point,
-  to: Point,
-  operation?: number,
+  { from, to, part, operation, opacity = 1 }: BitmapPlace,
 ): boolean {
-  const mix = operation === undefined ? undefined : mixes.get(operation);
-  if (mix && data.every((value, at) => at % 4 === 3 || value === mix.neutral)) return true;
+  // Operations without a counterpart replace what is below.
+  const { composite, inverts } = (operation !== undefined && bitmapMix(operation)) || {};
+  const pixels = inverts ? data.map((value, at) => (at % 4 === 3 ? value : 255 - value)) : data;
+  const neutral = composite === "multiply" ? 255 : 0;
+  if (composite && pixels.every((value, at) => at % 4 === 3 || value === neutral)) return true;
   const across = span(from.x, to.x);
   const down = span(from.y, to.y);
   if (!across || !down) return false;
-  const surface = createSurface(width, height);
+  const isInside =
+    part &&
+    Math.min(part.left, part.top) >= 0 &&
+    Math.min(part.width, part.height) > 0 &&
+    part.left + part.width <= width &&
+    part.top + part.height <= height;
+  const shown = isInside ? part : { left: 0, top: 0, width, height };
+  const surface = createSurface(shown.width, shown.height);
   if (!surface) return false;
-  surface.context.putImageData(new ImageData(data, width, height), 0, 0);
+  surface.context.putImageData(new ImageData(pixels, width, height), -shown.left, -shown.top);
   context.save();
   context.translate(across.start, down.start);
   context.scale(across.direction, down.direction);
   context.imageSmoothingQuality = "medium";
-  if (mix) {
+  context.globalAlpha = opacity;
+  if (composite) {
     context.globalCompositeOperation = "destination-over";
     context.fillStyle = "#ffffff";
     context.fillRect(0, 0, across.length, down.length);
-    context.globalCompositeOperation = mix.composite;
+    context.globalCompositeOperation = composite;
   }
   context.drawImage(surface.canvas, 0, 0, across.length, down.length);
   context.restore();

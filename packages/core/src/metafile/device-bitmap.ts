@@ -11,6 +11,8 @@ export interface DeviceBitmap {
   readonly height: number;
   /** RGBA, rows from the top. */
   readonly data: Uint8ClampedArray<ArrayBuffer>;
+  /** The file, too, has the upper rows first. */
+  readonly isTopDown?: boolean;
 }
 
 /** A part of the file, as absolute offset and length. */
@@ -63,15 +65,38 @@ export function decodePackedBitmap(
   return decodePixels(view, header, { at: bitsAt, size: end - bitsAt }, end, budget);
 }
 
-/** Undefined for bitmaps that are cut short or in a form that is not decoded. */
+/**
+ * Undefined for bitmaps that are cut short or in a form that is not decoded. `hasAlpha` asks
+ * for the transparency of each pixel, which most bitmaps have no use for.
+ */
 export function decodeDeviceBitmap(
   view: DataView,
   info: ByteRange,
   bits: ByteRange,
   budget: DecodedPixelBudget,
+  hasAlpha = false,
 ): DeviceBitmap | undefined {
   const header = readHeader(view, info);
-  return header && decodePixels(view, header, bits, info.at + info.size, budget);
+  const bitmap = header && decodePixels(view, header, bits, info.at + info.size, budget);
+  if (bitmap && hasAlpha && header.bitsPerPixel === 32) {
+    readAlpha(new Uint8Array(view.buffer, view.byteOffset + bits.at), header, bitmap.data);
+  }
+  return bitmap;
+}
+
+/** Colours are stored as dark as their pixels are transparent. */
+function readAlpha(bits: Uint8Array, header: BitmapHeader, data: Uint8ClampedArray): void {
+  const { width, height } = header;
+  for (let row = 0; row < height; row++) {
+    let to = rowStart(header, row) * 4;
+    for (let x = 0; x < width; x++, to += 4) {
+      const alpha = bits[(row * width + x) * 4 + 3]!;
+      for (let channel = 0; channel < 3 && alpha > 0; channel++) {
+        data[to + channel] = (data[to + channel]! * 255) / alpha;
+      }
+      data[to + 3] = alpha;
+    }
+  }
 }
 
 function readHeader(view: DataView, { at, size }: ByteRange): BitmapHeader | undefined {
@@ -154,7 +179,8 @@ function decodePixels(
   } else {
     unpackMasked(new DataView(view.buffer, view.byteOffset + at, size), header, pixels);
   }
-  return { width, height, data: new Uint8ClampedArray(pixels.buffer) };
+  const { isTopDown } = header;
+  return { width, height, isTopDown, data: new Uint8ClampedArray(pixels.buffer) };
 }
 
 function rowBytes({ width, bitsPerPixel }: BitmapHeader): number {

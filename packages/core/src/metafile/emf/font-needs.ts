@@ -2,27 +2,28 @@
 // stands in which font is left open: nearly all files have one font for all of their text.
 
 import type { FontNeed } from "../../fonts/stand-in-fonts.ts";
-import { emfRecords } from "./records.ts";
-import { readText } from "./text.ts";
-
-const createFont = 82;
-const drawText = 84;
-const mostUnits = 65_536;
+import type { RecordCursor } from "../record-cursor.ts";
+import { readFont } from "./object-records.ts";
+import { EmfRecordType, emfRecords, readRecord } from "./records.ts";
+import { readTextOut } from "./text-records.ts";
 
 export function emfFontNeeds(bytes: Uint8Array): FontNeed[] {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const families = new Set<string>();
   const characters = new Set<string>();
-  for (const { type, start, end } of emfRecords(bytes, new Set())) {
-    if (type === createFont && end - start >= 104) {
-      const [face = ""] = readText(view, start + 40, 32).split("\0");
-      families.add(face);
+  const look = (type: number, read: () => RecordCursor) => {
+    if (type === EmfRecordType.EXTCREATEFONTINDIRECTW) {
+      families.add(readFont(read()).font.face);
+    } else if (type === EmfRecordType.EXTTEXTOUTW || type === EmfRecordType.EXTTEXTOUTA) {
+      const { text } = readTextOut(read(), type === EmfRecordType.EXTTEXTOUTW);
+      const plain = typeof text === "string" ? text : String.fromCharCode(...text);
+      for (const character of plain) characters.add(character);
     }
-    if (type === drawText && end - start >= 56) {
-      const count = view.getUint32(start + 44, true);
-      const offset = view.getUint32(start + 48, true);
-      if (count > mostUnits || start + offset + count * 2 > end) continue;
-      for (const character of readText(view, start + offset, count)) characters.add(character);
+  };
+  for (const record of emfRecords(bytes, new Set())) {
+    try {
+      look(record.type, () => readRecord(bytes, record));
+    } catch {
+      // The player reports damaged records.
     }
   }
   return characters.size > 0 ? [{ families: [...families], text: [...characters].join("") }] : [];

@@ -1,61 +1,95 @@
-// The records that collect a path and then fill, stroke or clip with it.
+// The records of an enhanced metafile that collect a path and then fill, stroke or clip with
+// it, and those that clip to a region.
 
-import { chargeClipWork, copyRegion, pushEmfClip, setEmfClip } from "./clip-chain.ts";
-import { fillPath, strokePath } from "./objects.ts";
-import { admitPathCommands, replayPath, resetPath } from "./path-recorder.ts";
-import type { EmfPlaybackState, EmfRecordHandlers } from "./playback-state.ts";
-import type { EmfRecordCursor } from "./record-cursor.ts";
-
-export const pathRecords: EmfRecordHandlers = {
-  59: (state) => {
-    resetPath(state);
-    state.inPath = true;
-  },
-  60: (state) => {
-    if (state.inPath) state.pathHeld = true;
-    state.inPath = false;
-  },
-  61: (state) => {
-    if (!state.inPath) return;
-    admitPathCommands(state, 1);
-    state.path.closePath();
-  },
-  62: (state) => usePath(state, fillPath),
-  63: (state) =>
-    usePath(state, () => {
-      fillPath(state);
-      strokePath(state);
-    }),
-  64: (state) => usePath(state, strokePath),
-  /** Curves need no flattening here. */
-  65: () => {},
-  66: (state) => {
-    if (state.pathHeld) state.unsupported.add("EMR_WIDENPATH");
-  },
-  67: selectClipPath,
-  68: resetPath,
-};
-
-function usePath(state: EmfPlaybackState, paint: (state: EmfPlaybackState) => void): void {
-  if (!state.pathHeld) return;
-  state.ctx.beginPath();
-  replayPath(state.ctx, state.path.buf.ops);
-  resetPath(state);
-  paint(state);
-  state.ctx.beginPath();
-}
+import { clipAround, clipTo, rectanglesOutline, selectClip } from "../clip.ts";
+import { type CollectedPath, type DeviceContext, report } from "../device-context.ts";
+import { deviceToCanvas } from "../mapping.ts";
+import type { Numbers, RecordCursor } from "../record-cursor.ts";
+import { fillOutline, strokeOutline } from "../shapes.ts";
+import type { EmfHandlers } from "./handlers.ts";
 
 const and = 1;
+const difference = 4;
+const copy = 5;
 
-function selectClipPath(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
-  const mode = cursor.remaining >= 4 ? cursor.u32() : and;
-  if (!state.pathHeld) return;
-  if (mode !== and && mode !== copyRegion)
-    state.unsupported.add(`EMR_SELECTCLIPPATH (mode ${mode})`);
-  if (mode === copyRegion) setEmfClip(state, undefined);
-  const { commands, ops } = state.path.buf;
-  chargeClipWork(state, commands);
-  const outline = ops.slice();
-  pushEmfClip(state, state.fillRule, commands, (context) => replayPath(context, outline));
-  resetPath(state);
+export const pathRecords: EmfHandlers = {
+  BEGINPATH: ({ now }) => {
+    now.path = { outline: new Path2D(), commands: 0, isOpen: true };
+  },
+  ENDPATH: ({ now }) => {
+    if (now.path) now.path.isOpen = false;
+  },
+  CLOSEFIGURE: ({ now }) => {
+    if (now.path?.isOpen) now.path.outline.closePath();
+  },
+  ABORTPATH: ({ now }) => {
+    now.path = undefined;
+  },
+  FILLPATH: (dc) => {
+    const path = takePath(dc);
+    if (path) fillOutline(dc, path.outline);
+  },
+  STROKEPATH: (dc) => {
+    const path = takePath(dc);
+    if (path) strokeOutline(dc, path.outline);
+  },
+  STROKEANDFILLPATH: (dc) => {
+    const path = takePath(dc);
+    if (!path) return;
+    fillOutline(dc, path.outline);
+    strokeOutline(dc, path.outline);
+  },
+  WIDENPATH: (dc) => {
+    if (dc.now.path?.isOpen === false) report(dc, "WIDENPATH");
+  },
+  SELECTCLIPPATH: (dc, record) => {
+    const mode = record.remaining >= 4 ? record.u32() : and;
+    const path = takePath(dc);
+    if (!path) return;
+    const { outline, commands: cost } = path;
+    if (mode === difference) {
+      clipAround(dc, { outline, cost });
+      return;
+    }
+    if (mode === copy) dc.now.clip = undefined;
+    else if (mode !== and) report(dc, `SELECTCLIPPATH (mode ${mode})`);
+    clipTo(dc, { outline, cost, rule: dc.now.fillRule });
+  },
+  EXTSELECTCLIPRGN: selectRegion,
+};
+
+/** A path that is still being collected stays. */
+function takePath({ now }: DeviceContext): CollectedPath | undefined {
+  const { path } = now;
+  if (path?.isOpen !== false) return undefined;
+  now.path = undefined;
+  return path;
+}
+
+/** Regions of a clip are in pixels of the device. */
+function selectRegion(dc: DeviceContext, record: RecordCursor): void {
+  const [size, mode] = [record.u32(), record.u32()];
+  if (mode === copy && size === 0) {
+    dc.now.clip = undefined;
+    return;
+  }
+  const rectangles = readRegion(record);
+  const toCanvas = deviceToCanvas(dc);
+  if (mode === copy) {
+    selectClip(dc, rectangles, toCanvas);
+  } else if (mode === difference) {
+    clipAround(dc, { outline: rectanglesOutline(rectangles, toCanvas), cost: rectangles.length });
+  } else if (mode === and) {
+    clipTo(dc, { outline: rectanglesOutline(rectangles, toCanvas), cost: rectangles.length });
+  } else {
+    report(dc, `EXTSELECTCLIPRGN (mode ${mode})`);
+  }
+}
+
+/** Left, top, right and bottom of each rectangle. */
+export function readRegion(record: RecordCursor): Numbers {
+  record.skip(8);
+  const count = record.u32();
+  record.skip(20);
+  return record.numbers(count * 4, 32);
 }

@@ -10,13 +10,12 @@ import {
   plusComment,
   toBytes,
 } from "./emf-file.fixture.ts";
-import { type PlayEmfOptions, playEmf, renderEmfToBitmap } from "./player.ts";
+import { playEmf, renderEmfToBitmap } from "./player.ts";
 
-function play(records: readonly EmfRecordSource[], options?: PlayEmfOptions) {
+function play(records: readonly EmfRecordSource[]) {
   let messages: readonly string[] = [];
   const grid = pixelGrid((context) => {
     playEmf(emfFile(records), context, gridSide, gridSide, {
-      ...options,
       onUnsupported: (list) => {
         messages = list;
       },
@@ -43,6 +42,33 @@ const beginPath: EmfRecordSource = [59];
 const endPath: EmfRecordSource = [60];
 const fill: EmfRecordSource = [62];
 const blackPixel = [40, 1, 1, 1 | (24 << 16), 0, 0, 0, 0, 0, 0, 0];
+/** Of two pixels, one transparent and one blue, the one at `left`. */
+const blend = (left: number, x: number, width: number): EmfRecordSource => {
+  const place = [
+    x,
+    0,
+    width,
+    8,
+    0x01ff0000,
+    left,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0,
+    108,
+    40,
+    148,
+    8,
+    1,
+    1,
+  ];
+  return [114, ...bounds, ...place, 40, 2, 1, 1 | (32 << 16), 0, 0, 0, 0, 0, 0, 0, 0xff0000ff | 0];
+};
 const nothing = ".... .... .... ....";
 const leftHalf = "rr.. rr.. rr.. rr..";
 const hole = "rrrr r..r r..r rrrr";
@@ -103,6 +129,21 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
     leftHalf,
   ],
   [
+    "an area is inverted, and what nothing has touched counts as white",
+    [...red, [76, ...bounds, 0, 0, 4, 8, 0x550009, ...Array<number>(14).fill(0)]],
+    "kk.. kk.. kk.. kk..",
+  ],
+  [
+    "a gradient between two corners of one colour",
+    [[118, ...bounds, 2, 1, 0, 0, 0, 0xff00, 0, 4, 8, 0xff00, 0, 0, 1]],
+    leftHalf,
+  ],
+  [
+    "parts of a bitmap are as transparent as their pixels",
+    [...red, everything, blend(0, 0, 8), blend(1, 4, 4)],
+    "rrbb rrbb rrbb rrbb",
+  ],
+  [
     "a black pixel that is added to the picture changes nothing",
     [
       ...[...red, everything],
@@ -135,20 +176,13 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
 });
 
 test.each<[string, records: readonly EmfRecordSource[]]>([
-  ["EMR_GRADIENTFILL", [[118]]],
+  ["EMR_PLGBLT", [[79]]],
   ["EMF record 43 (malformed)", [[43, 0]]],
   ["EMF record 75 (malformed)", [[75, 32, 5, 32, 1, 9, 0, ...bounds]]],
-  [
-    "EMR_ARC (reflected mapping)",
-    [
-      [35, floats(1, 0, 0, -1, 0, 0)],
-      [45, 0, 0, 8, 8, 0, 0, 0, 0],
-    ],
-  ],
   ["EMR_EXTSELECTCLIPRGN (mode 2)", [[75, 32, 2, 32, 1, 0, 0, ...bounds]]],
   [
-    "EMR_BITBLT (raster operation 0x5a0049)",
-    [[76, ...bounds, 0, 0, 4, 8, 0x5a0049, ...Array<number>(14).fill(0)]],
+    "EMR_BITBLT (raster operation 0xfb0a09)",
+    [[76, ...bounds, 0, 0, 4, 8, 0xfb0a09, ...Array<number>(14).fill(0)]],
   ],
 ])("%s is reported, and the rest is drawn", (message, records) => {
   const { grid, messages } = play([
@@ -166,9 +200,9 @@ test.each<[string, metric: string, records: readonly EmfRecordSource[]]>([
     "contexts that are restored again and again",
     "metafile-path-commands",
     [
-      ...Array<EmfRecordSource>(100).fill([30, 0, 0, 8, 8]),
-      ...Array<readonly EmfRecordSource[]>(20_000)
-        .fill([save, [30, 0, 0, 8, 8], restore(-1)])
+      ...Array<EmfRecordSource>(100).fill([29, 0, 0, 1, 1]),
+      ...Array<readonly EmfRecordSource[]>(10_000)
+        .fill([save, [29, 0, 0, 1, 1], everything, restore(-1), everything])
         .flat(),
     ],
   ],
@@ -249,9 +283,8 @@ test("text is drawn at its point, and symbols as ordinary text", () => {
   const context = new OffscreenCanvas(200, 200).getContext("2d");
   if (!context) throw new Error("No 2D context");
   const drawn: string[] = [];
-  context.fillText = (text) => {
-    const { e, f } = context.getTransform();
-    drawn.push(`${text} ${Math.round(e)} ${Math.round(f)} ${context.font}`);
+  context.fillText = (text, x, y) => {
+    drawn.push(`${text} ${Math.round(x)} ${Math.round(y)} ${context.font}`);
   };
   const frame: EmfRecordSource = [35, floats(0.04, 0, 0, 0.04, 0, 0)];
   const latin = textRecords("Hi", 0, "Arial");

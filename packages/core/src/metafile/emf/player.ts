@@ -4,52 +4,69 @@
 // the rest of the picture is drawn.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
-import { createSurface } from "../../canvas/surfaces.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
-import { type FindFaceNames, prepareFaces } from "../../fonts/face-names.ts";
+import type { FindFaceNames } from "../../fonts/face-names.ts";
+import { type DeviceCall, deviceCalls, isCallName } from "../calls.ts";
+import { createDeviceContext, type DeviceContext, playOn, report } from "../device-context.ts";
+import { type PlayOptions, type RenderedMetafile, renderMetafile } from "../render.ts";
 import { isEmf } from "../signatures.ts";
-import { dispatchEmfRecord, headerRecord } from "./dispatch.ts";
+import { areaRecords } from "./area-records.ts";
+import { bitmapRecords } from "./bitmap-records.ts";
 import { emfFontNeeds } from "./font-needs.ts";
-import {
-  createEmfPlaybackState,
-  type EmfPlaybackOptions,
-  type EmfPlaybackState,
-} from "./playback-state.ts";
+import type { EmfHandler, EmfHandlers } from "./handlers.ts";
+import { objectRecords } from "./object-records.ts";
+import { pathRecords } from "./path-records.ts";
 import { EmfPlusPlayer } from "./plus-player.ts";
-import { commentRecord } from "./plus-records.ts";
 import { scanEmfPlus } from "./plus-scan.ts";
-import { EmfRecordCursor } from "./record-cursor.ts";
-import { emfRecords } from "./records.ts";
+import {
+  type EmfRecord,
+  type EmfRecordName,
+  EmfRecordType,
+  emfRecords,
+  readRecord,
+} from "./records.ts";
+import { settingRecords } from "./setting-records.ts";
+import { shapeRecords } from "./shape-records.ts";
+import { textRecords } from "./text-records.ts";
 
-export interface PlayEmfOptions extends EmfPlaybackOptions {
-  /** Called once, when there is something to tell. */
-  readonly onUnsupported?: (messages: readonly string[]) => void;
+const textMode = 1;
+const transparentBackground = 1;
+
+const ownRecords: EmfHandlers = {
+  ...settingRecords,
+  ...objectRecords,
+  ...shapeRecords,
+  ...pathRecords,
+  ...bitmapRecords,
+  ...areaRecords,
+  ...textRecords,
+  /** Only the newer records in them are played. */
+  COMMENT: () => {},
+};
+
+/** Undefined for records that are known, but cannot be drawn here. */
+function handlerOf(name: EmfRecordName): EmfHandler | undefined {
+  const own = ownRecords[name];
+  if (own || !isCallName(name)) return own;
+  const [count, play]: DeviceCall = deviceCalls[name];
+  return (dc, record) => play(dc, ...record.numbers(count, 32));
 }
 
-export interface RenderedEmf {
-  /** Absent when nothing was drawn. */
-  readonly bitmap: ImageBitmap | undefined;
-  readonly unsupported: readonly string[];
-}
+const handlers = new Map(
+  Object.entries(EmfRecordType).map(([key, type]) => {
+    const name = key as EmfRecordName;
+    return [type as number, { name, handle: handlerOf(name) }] as const;
+  }),
+);
 
-export async function renderEmfToBitmap(
+export function renderEmfToBitmap(
   bytes: Uint8Array,
   width: number,
   height: number,
   faceNames?: FindFaceNames,
-): Promise<RenderedEmf> {
-  let unsupported: readonly string[] = [];
-  const isPlayable = isEmf(bytes) && width > 0 && height > 0;
-  const surface = isPlayable ? createSurface(width, height) : undefined;
-  if (!surface) return { bitmap: undefined, unsupported };
-  const fontFamilies = await prepareFaces(emfFontNeeds(bytes), faceNames);
-  surface.context.lineJoin = "round";
-  surface.context.lineCap = "round";
-  const onUnsupported = (messages: readonly string[]) => {
-    unsupported = messages;
-  };
-  const drew = playEmf(bytes, surface.context, width, height, { fontFamilies, onUnsupported });
-  return { bitmap: drew ? await createImageBitmap(surface.canvas) : undefined, unsupported };
+): Promise<RenderedMetafile> {
+  const player = { fontNeeds: emfFontNeeds, play: playEmf };
+  return renderMetafile(player, bytes, width, height, faceNames);
 }
 
 /** Whether anything was drawn. The context comes back as it was. */
@@ -58,60 +75,71 @@ export function playEmf(
   context: Context2d,
   width: number,
   height: number,
-  options: PlayEmfOptions = {},
+  { fontFamilies, onUnsupported }: PlayOptions = {},
 ): boolean {
   if (!isEmf(bytes) || !(width > 0 && height > 0)) return false;
+  const start = () =>
+    createDeviceContext(context, width, height, {
+      recordPrefix: "EMR_",
+      mapMode: textMode,
+      extent: { x: 1, y: 1 },
+      backMode: transparentBackground,
+      fontFamilies,
+    });
   const scan = scanEmfPlus(bytes);
-  let state = createEmfPlaybackState(context, width, height, options);
+  let dc = start();
   if (scan.play) {
-    const player = new EmfPlusPlayer(state);
-    playEmfRecords(bytes, state, player, scan.dual);
+    const player = new EmfPlusPlayer(dc);
+    playEmfRecords(bytes, dc, player, scan.dual);
     if (player.drawFailed && scan.dual) {
-      const messages = state.unsupported;
+      const messages = dc.unsupported;
       context.clearRect(0, 0, width, height);
-      state = createEmfPlaybackState(context, width, height, options);
-      playEmfRecords(bytes, state);
-      for (const message of messages) state.unsupported.add(message);
+      dc = start();
+      playEmfRecords(bytes, dc);
+      for (const message of messages) dc.unsupported.add(message);
     }
   } else {
-    if (!scan.dual) for (const message of scan.failures) state.unsupported.add(message);
-    playEmfRecords(bytes, state);
+    if (!scan.dual) for (const message of scan.failures) dc.unsupported.add(message);
+    playEmfRecords(bytes, dc);
   }
-  if (state.unsupported.size > 0) options.onUnsupported?.([...state.unsupported]);
-  return state.drew;
+  if (dc.unsupported.size > 0) onUnsupported?.([...dc.unsupported]);
+  return dc.drew;
 }
 
 /** Without a player for EMF+ records, the plain records are played. */
 function playEmfRecords(
   bytes: Uint8Array,
-  state: EmfPlaybackState,
+  dc: DeviceContext,
   plusPlayer?: EmfPlusPlayer,
   dual = false,
 ): void {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  state.ctx.save();
-  try {
-    for (const { type, start, end } of emfRecords(bytes, state.unsupported)) {
-      if (plusPlayer && type !== headerRecord) {
-        if (type === commentRecord) {
-          plusPlayer.playComment(view, start, end);
+  playOn(dc, () => {
+    for (const record of emfRecords(bytes, dc.unsupported)) {
+      if (plusPlayer && record.type !== EmfRecordType.HEADER) {
+        if (record.type === EmfRecordType.COMMENT) {
+          plusPlayer.playComment(view, record.start, record.end);
           if (dual && plusPlayer.drawFailed) return;
           continue;
         }
         if (!plusPlayer.gdiAllowed) continue;
       }
-      playRecord(state, type, new EmfRecordCursor(bytes, start, end));
+      playRecord(bytes, dc, record);
     }
-  } finally {
-    state.ctx.restore();
-  }
+  });
 }
 
-function playRecord(state: EmfPlaybackState, type: number, cursor: EmfRecordCursor): void {
+function playRecord(bytes: Uint8Array, dc: DeviceContext, record: EmfRecord): void {
+  const { name, handle } = handlers.get(record.type) ?? {};
+  if (!name) return;
+  if (!handle) {
+    report(dc, name);
+    return;
+  }
   try {
-    dispatchEmfRecord(state, type, cursor);
+    handle(dc, readRecord(bytes, record));
   } catch (error) {
     if (isOoxmlDecodedImageLimitError(error)) throw error;
-    state.unsupported.add(`EMF record ${type} (malformed)`);
+    dc.unsupported.add(`EMF record ${record.type} (malformed)`);
   }
 }

@@ -8,8 +8,8 @@ import { checkRetainedSize } from "../../image/image-limits.ts";
 import { joinBytes } from "../../join-bytes.ts";
 import { paintDeviceBitmap } from "../bitmap-painter.ts";
 import type { DeviceBitmap } from "../device-bitmap.ts";
-import { mapDevicePoint } from "./mapping.ts";
-import type { EmfTarget } from "./playback-state.ts";
+import type { Target } from "../device-context.ts";
+import { deviceToCanvas } from "../mapping.ts";
 
 interface PlusImage {
   readonly kind: "image";
@@ -47,12 +47,12 @@ const straightAlpha = 0x0026200a;
 const premultipliedAlpha = 0x000e200b;
 
 export class PlusImages {
-  readonly #target: EmfTarget;
+  readonly #target: Target;
   readonly #dry: boolean;
   readonly #objects = new Map<number, PlusImage | PlusImageAttributes>();
   #pending: PendingObject | undefined;
 
-  constructor(target: EmfTarget, dry: boolean) {
+  constructor(target: Target, dry: boolean) {
     this.#target = target;
     this.#dry = dry;
   }
@@ -191,7 +191,7 @@ export class PlusImages {
     this.#target.pixelBudget.charge(width * height);
     const bitmap = isWhole ? image.bitmap : crop(image.bitmap, left, top, width, height);
     if (placement.sourceCopy) ctx.clearRect(from.x, from.y, to.x - from.x, to.y - from.y);
-    if (paintDeviceBitmap(ctx, bitmap, from, to)) this.#target.drew = true;
+    if (paintDeviceBitmap(ctx, bitmap, { from, to })) this.#target.drew = true;
     else unsupported.add("EMF+ DrawImage (the bitmap could not be drawn)");
   }
 }
@@ -210,13 +210,13 @@ function readRect(data: DataView, at: number, isShort: boolean): PlusRect {
 }
 
 function toTarget(
-  target: EmfTarget,
+  target: Target,
   { world, pageScale }: PlusPlacement,
   x: number,
   y: number,
 ): Point {
   const page = transformPoint(world, { x, y });
-  return mapDevicePoint(target, page.x * pageScale, page.y * pageScale);
+  return transformPoint(deviceToCanvas(target), { x: page.x * pageScale, y: page.y * pageScale });
 }
 
 function placementProblem(

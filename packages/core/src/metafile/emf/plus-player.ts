@@ -11,7 +11,7 @@ import {
   translation,
 } from "../../canvas/affine.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
-import type { EmfTarget } from "./playback-state.ts";
+import type { Target } from "../device-context.ts";
 import { PlusImages, type PlusPlacement, pixelUnit } from "./plus-images.ts";
 import { emfPlusRecords, type PlusRecord, PlusRecordType, plusName } from "./plus-records.ts";
 
@@ -22,7 +22,7 @@ export class EmfPlusPlayer {
   gdiAllowed = false;
   /** Something could not be drawn. */
   drawFailed = false;
-  readonly #target: EmfTarget;
+  readonly #target: Target;
   readonly #dry: boolean;
   readonly #images: PlusImages;
   readonly #saved = new Map<number, PlusPlacement>();
@@ -33,7 +33,7 @@ export class EmfPlusPlayer {
     sourceCopy: false,
   };
 
-  constructor(target: EmfTarget, dry = false) {
+  constructor(target: Target, dry = false) {
     this.#target = target;
     this.#dry = dry;
     this.#images = new PlusImages(target, dry);
@@ -136,14 +136,14 @@ export class EmfPlusPlayer {
   }
 
   #clear(color: number): void {
-    const { ctx, W, H } = this.#target;
+    const { ctx, width, height } = this.#target;
     if (this.#dry || !ctx) return;
-    ctx.clearRect(0, 0, W, H);
+    ctx.clearRect(0, 0, width, height);
     const alpha = color >>> 24;
     if (alpha === 0) return;
     const [red, green, blue] = [(color >>> 16) & 0xff, (color >>> 8) & 0xff, color & 0xff];
     ctx.fillStyle = `rgba(${red}, ${green}, ${blue}, ${alpha / 255})`;
-    ctx.fillRect(0, 0, W, H);
+    ctx.fillRect(0, 0, width, height);
     this.#target.drew = true;
   }
 }

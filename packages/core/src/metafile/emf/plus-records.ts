@@ -1,7 +1,6 @@
 // EMF+ records travel inside the comments of an enhanced metafile, several to a
 // comment. Each gives its type, flags and size, and the size of its data.
 
-export const commentRecord = 70;
 const plusIdentifier = 0x2b464d45;
 
 export const PlusRecordType = {

@@ -1,17 +1,10 @@
 // Looks through an enhanced metafile before it is played, to learn whether its EMF+
 // records can all be drawn. If not, its plain records are the better picture.
 
-import { DecodedPixelBudget } from "../device-bitmap.ts";
-import type { EmfTarget } from "./playback-state.ts";
+import { createTarget } from "../device-context.ts";
 import { EmfPlusPlayer } from "./plus-player.ts";
-import {
-  commentRecord,
-  emfPlusRecords,
-  isPlusComment,
-  isPlusDrawing,
-  PlusRecordType,
-} from "./plus-records.ts";
-import { emfRecords } from "./records.ts";
+import { emfPlusRecords, isPlusComment, isPlusDrawing, PlusRecordType } from "./plus-records.ts";
+import { EmfRecordType, emfRecords } from "./records.ts";
 
 export interface EmfPlusScan {
   readonly present: boolean;
@@ -23,15 +16,13 @@ export interface EmfPlusScan {
 }
 
 export function scanEmfPlus(bytes: Uint8Array): EmfPlusScan {
-  const unsupported = new Set<string>();
-  const size = { W: 1, H: 1, left: 0, top: 0, boundsW: 1, boundsH: 1 };
-  const pixelBudget = new DecodedPixelBudget();
-  const target: EmfTarget = { ctx: undefined, ...size, drew: false, unsupported, pixelBudget };
+  const target = createTarget(undefined, 1, 1);
+  const { unsupported } = target;
   const player = new EmfPlusPlayer(target, true);
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   let [hasComment, present, dual, draws] = [false, false, false, false];
   for (const { type, start, end } of emfRecords(bytes, unsupported)) {
-    if (type !== commentRecord || !isPlusComment(view, start, end)) continue;
+    if (type !== EmfRecordType.COMMENT || !isPlusComment(view, start, end)) continue;
     hasComment = true;
     for (const record of emfPlusRecords(view, start, end, unsupported)) {
       if (record.type === PlusRecordType.HEADER) {

@@ -14,7 +14,8 @@ export function readEmbeddedEmf(bytes: Uint8Array): Uint8Array | undefined {
   const pieces: Uint8Array[] = [];
   let length = 0;
   for (const { type, parameters } of wmfRecords(bytes)) {
-    if (type !== WmfRecordType.ESCAPE || parameters.u16() !== commentFunction) continue;
+    if (type !== WmfRecordType.ESCAPE || parameters.size < 38) continue;
+    if (parameters.u16() !== commentFunction) continue;
     parameters.skip(2);
     if (parameters.u32() !== enhancedIdentifier) continue;
     parameters.skip(18);

@@ -1,16 +1,23 @@
 // The texts that a Windows metafile draws, each in the font that is selected then.
 
 import type { FontNeed } from "../../fonts/stand-in-fonts.ts";
-import { decodeCharsetText } from "./charsets.ts";
-import { readLogFont, type WmfFont } from "./log-font.ts";
-import { WmfObjectTable } from "./object-table.ts";
-import { type WmfCursor, WmfRecordType, wmfRecords } from "./records.ts";
-import { textOptions } from "./text-painter.ts";
+import { ObjectTable } from "../object-table.ts";
+import type { RecordCursor } from "../record-cursor.ts";
+import { decodeCharsetText } from "../text/charsets.ts";
+import type { LogicalFont } from "../text/logical-font.ts";
+import { readLogFont } from "./log-font.ts";
+import { objectRecords } from "./object-records.ts";
+import { type WmfRecordName, WmfRecordType, wmfRecords } from "./records.ts";
+import { readExtTextOut, readTextOut } from "./text-records.ts";
+
+const creatingRecords = new Set<number>(
+  Object.keys(objectRecords).map((name) => WmfRecordType[name as WmfRecordName]),
+);
 
 export function wmfFontNeeds(bytes: Uint8Array): FontNeed[] {
   const characters = new Map<string, Set<string>>();
-  const objects = new WmfObjectTable<WmfFont | "other">();
-  let font: WmfFont | undefined;
+  const objects = new ObjectTable<LogicalFont | "other">();
+  let font: LogicalFont | undefined;
   const add = (text: Uint8Array) => {
     if (!font) return;
     const decoded = decodeCharsetText(text, font.charset, font.face, () => false);
@@ -19,45 +26,33 @@ export function wmfFontNeeds(bytes: Uint8Array): FontNeed[] {
     characters.set(font.face, known);
     for (const unit of decoded.units) known.add(unit.text);
   };
+  const look = (type: number, parameters: RecordCursor) => {
+    if (creatingRecords.has(type)) {
+      objects.add(
+        type === WmfRecordType.CREATEFONTINDIRECT && parameters.size >= 18
+          ? readLogFont(parameters)
+          : "other",
+      );
+    } else if (type === WmfRecordType.SELECTOBJECT) {
+      const object = objects.get(parameters.u16());
+      if (object && object !== "other") font = object;
+    } else if (type === WmfRecordType.DELETEOBJECT) {
+      objects.remove(parameters.u16());
+    } else if (type === WmfRecordType.TEXTOUT) {
+      add(readTextOut(parameters).text);
+    } else if (type === WmfRecordType.EXTTEXTOUT) {
+      add(readExtTextOut(parameters).text);
+    }
+  };
   for (const { type, parameters } of wmfRecords(bytes)) {
-    switch (type) {
-      case WmfRecordType.CREATEFONTINDIRECT:
-        objects.add(readLogFont(parameters.bytes(parameters.size)));
-        break;
-      case WmfRecordType.CREATEPALETTE:
-      case WmfRecordType.CREATEPATTERNBRUSH:
-      case WmfRecordType.DIBCREATEPATTERNBRUSH:
-      case WmfRecordType.CREATEPENINDIRECT:
-      case WmfRecordType.CREATEBRUSHINDIRECT:
-      case WmfRecordType.CREATEREGION:
-        objects.add("other");
-        break;
-      case WmfRecordType.SELECTOBJECT: {
-        const object = objects.get(parameters.u16());
-        if (object && object !== "other") font = object;
-        break;
-      }
-      case WmfRecordType.DELETEOBJECT:
-        objects.remove(parameters.u16());
-        break;
-      case WmfRecordType.TEXTOUT:
-        add(parameters.bytes(parameters.u16()));
-        break;
-      case WmfRecordType.EXTTEXTOUT:
-        add(extendedText(parameters));
-        break;
+    try {
+      look(type, parameters);
+    } catch {
+      // The player reports damaged records.
     }
   }
   return Array.from(characters, ([family, text]) => ({
     families: [family],
     text: [...text].join(""),
   }));
-}
-
-function extendedText(parameters: WmfCursor): Uint8Array {
-  parameters.skip(4);
-  const length = parameters.u16();
-  const hasRect = (parameters.u16() & (textOptions.opaque | textOptions.clipped)) !== 0;
-  if (hasRect) parameters.skip(8);
-  return parameters.bytes(length);
 }

@@ -1,53 +1,24 @@
-// The logical font of a Windows metafile: what a text asks for, by a face name that
-// this machine may not have.
+// The logical font of a Windows metafile, whose face name is in its own character set.
 
-import { characterDecoder } from "./charsets.ts";
+import type { RecordCursor } from "../record-cursor.ts";
+import { characterDecoder } from "../text/charsets.ts";
+import type { LogicalFont } from "../text/logical-font.ts";
 
-export interface WmfFont {
-  readonly kind: "font";
-  /** Logical units: negative for the letters alone, positive for the whole line. */
-  readonly height: number;
-  /** Of an average character; 0 for the face's own width. */
-  readonly width: number;
-  /** Tenths of a degree, counter-clockwise. */
-  readonly escapement: number;
-  readonly orientation: number;
-  readonly weight: number;
-  readonly italic: boolean;
-  readonly underline: boolean;
-  readonly strikeout: boolean;
-  readonly charset: number;
-  readonly pitchAndFamily: number;
-  readonly face: string;
-  readonly valid: boolean;
-}
+const longestFace = 32;
 
-const faceAt = 18;
-const faceBytes = 32;
-
-export function readLogFont(bytes: Uint8Array): WmfFont {
-  const isWhole = bytes.byteLength >= faceAt;
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const number = (at: number) => (isWhole ? view.getInt16(at, true) : 0);
-  const byte = (at: number) => (isWhole ? view.getUint8(at) : 0);
-  const field = bytes.subarray(faceAt, faceAt + faceBytes);
+export function readLogFont(record: RecordCursor): LogicalFont {
+  const [height, width, escapement] = [record.i16(), record.i16(), record.i16()];
+  record.skip(2);
+  const weight = record.i16();
+  const [italic, underline, strikeout, charset = 0] = record.bytes(4);
+  record.skip(3);
+  const [pitchAndFamily = 0] = record.bytes(1);
+  const field = record.bytes(Math.min(record.remaining, longestFace));
   const end = field.indexOf(0);
-  const charset = byte(13);
-  return {
-    kind: "font",
-    height: number(0),
-    width: number(2),
-    escapement: number(4),
-    orientation: number(6),
-    weight: number(8),
-    italic: byte(10) !== 0,
-    underline: byte(11) !== 0,
-    strikeout: byte(12) !== 0,
-    charset,
-    pitchAndFamily: byte(17),
-    face: decodeFaceName(end < 0 ? field : field.subarray(0, end), charset),
-    valid: isWhole && end > 0,
-  };
+  const face = decodeFaceName(end < 0 ? field : field.subarray(0, end), charset);
+  const style = { italic: italic !== 0, underline: underline !== 0, strikeout: strikeout !== 0 };
+  const size = { height, width, escapement, weight };
+  return { kind: "font", ...size, ...style, charset, pitchAndFamily, face };
 }
 
 function decodeFaceName(bytes: Uint8Array, charset: number): string {

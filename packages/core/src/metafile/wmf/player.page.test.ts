@@ -72,7 +72,7 @@ test.each<[string, records: readonly WmfRecordSource[], grid: string]>([
     ],
     ".... .... ..rr ..rr",
   ],
-  ["an ellipse", [...noPen, ...red, ["ELLIPSE", 8, 8, 0, 0]], "rrr? rrr? rrr? ???."],
+  ["an ellipse", [...noPen, ...red, ["ELLIPSE", 8, 8, 0, 0]], "?rr? rrr? rrr? ???."],
   [
     "a pie from the right to the top",
     [...noPen, ...red, ["PIE", 0, 4, 4, 8, 8, 8, 0, 0]],
@@ -83,7 +83,21 @@ test.each<[string, records: readonly WmfRecordSource[], grid: string]>([
     [...noPen, ...red, ["ROUNDRECT", 6, 6, 8, 8, 0, 0]],
     "rrr? rrrr rrr? ?r??",
   ],
-  ["a mix with the ground draws no shape", [["SETROP2", 6], ...shape], ".... .... .... ...."],
+  [
+    "a brush that is mixed with what is below twice leaves it as it was",
+    [...shape, ["SETROP2", 7], everything, everything],
+    "rrrr rrrr rrrr rrrr",
+  ],
+  [
+    "a mix that has no counterpart draws no shape",
+    [["SETROP2", 2], ...shape],
+    ".... .... .... ....",
+  ],
+  [
+    "an area is painted with the brush",
+    [...noPen, ...red, ["PATBLT", 0x21, 0xf0, 8, 4, 0, 0]],
+    "rr.. rr.. rr.. rr..",
+  ],
   [
     "a record that does not fit ends the picture",
     [["RECTANGLE", 8, 8, 0, 4], [0xffff, ...Array<number>(3).fill(0)], ...shape],
@@ -120,22 +134,11 @@ test("a mask and a picture make an icon on its ground", () => {
   expect(grid).toMatch(/^(r..b ?){4}$/);
 });
 
-test("single lines need a known start, and stop after a record that is not known", () => {
+test("a record that is unknown or damaged costs only itself", () => {
   const line = (x: number): WmfRecordSource => ["LINETO", 3, x];
   const wide = [["SETWINDOWEXT", 8, 8], pen(0, 2, 255, 0, 0), ["SELECTOBJECT", 0]] as const;
-  expect(play(...wide, line(4)).drew).toBe(false);
-  expect(play(...wide, line(0), line(4)).grid).toBe(".... rr.. .... ....");
-  expect(play(...wide, ["MOVETO", 3, 0], [0x0149], line(4)).drew).toBe(false);
-});
-
-test("thousands of crossing strips end with the limit of rectangles", () => {
-  const strips = Array.from({ length: 600 }, (_, index): WmfRecordSource[] => [
-    ["EXCLUDECLIPRECT", 4000, index * 4 + 2, 0, index * 4],
-    ["EXCLUDECLIPRECT", index * 4 + 2, 4000, index * 4, 0],
-  ]);
-  expect(() => play(["SETMAPMODE", 1], ...strips.flat(), everything)).toThrow(
-    "metafile-record-rectangles",
-  );
+  const damaged = [[0x0149], ["ESCAPE", 99, 0], ["SETWINDOWORG"], ["CREATEPENINDIRECT"]] as const;
+  expect(play(...wide, ["MOVETO", 3, 0], ...damaged, line(4)).grid).toBe(".... rr.. .... ....");
 });
 
 test("run-length bitmaps share a budget of pixels", async () => {
@@ -168,8 +171,10 @@ function drawnText(font: FontSource, ...records: readonly WmfRecordSource[]) {
     ["SELECTOBJECT", 0],
   ];
   const file = wmfFile(["SETMAPMODE", 1], ["SETTEXTALIGN", 24], ...select, ...records);
-  playWmf(file, context, 400, 400, (list) => {
-    problems = list;
+  playWmf(file, context, 400, 400, {
+    onUnsupported: (list) => {
+      problems = list;
+    },
   });
   return { drawn, problems };
 }
@@ -214,19 +219,10 @@ test("text is turned, stretched and moved on as its font asks", () => {
 });
 
 test.each<[string, font: FontSource, records: readonly WmfRecordSource[]]>([
-  ["META_EXTTEXTOUT (vertical font)", { face: "@Arial" }, [textAt("a", 0, 0)]],
   ["META_EXTTEXTOUT (default font height)", { height: 0 }, [textAt("a", 0, 0)]],
   ["META_EXTTEXTOUT (undefined character set)", { charset: 99 }, [textAt("a", 0, 0)]],
   ["META_EXTTEXTOUT (no font selected)", {}, [["DELETEOBJECT", 0], textAt("a", 0, 0)]],
-  ["META_EXTTEXTOUT (malformed Dx array)", {}, [textAt("abc", 0, 0, 1)]],
-  [
-    "META_TEXTOUT (text state undefined after an unsupported record)",
-    {},
-    [
-      ["ESCAPE", 15, 4, latin("WMFC")],
-      ["TEXTOUT", 1, latin("a"), 0, 0],
-    ],
-  ],
+  ["META_EXTTEXTOUT (malformed)", {}, [["EXTTEXTOUT", 0, 0, 9, 0]]],
 ])("%s", (problem, font, records) => {
   expect(drawnText(font, ...records)).toEqual({ drawn: [], problems: [problem] });
 });

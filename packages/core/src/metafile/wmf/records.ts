@@ -2,6 +2,7 @@
 // words, its function, and its parameters; all numbers are little-endian. A record
 // that does not fit ends the stream.
 
+import { RecordCursor } from "../record-cursor.ts";
 import { placeableHeaderBytes, placeableKey } from "../signatures.ts";
 
 export const WmfRecordType = {
@@ -14,6 +15,8 @@ export const WmfRecordType = {
   SETPOLYFILLMODE: 0x0106,
   SETTEXTCHAREXTRA: 0x0108,
   RESTOREDC: 0x0127,
+  INVERTREGION: 0x012a,
+  PAINTREGION: 0x012b,
   SELECTCLIPREGION: 0x012c,
   SELECTOBJECT: 0x012d,
   SETTEXTALIGN: 0x012e,
@@ -32,6 +35,7 @@ export const WmfRecordType = {
   LINETO: 0x0213,
   MOVETO: 0x0214,
   OFFSETCLIPRGN: 0x0220,
+  FILLREGION: 0x0228,
   CREATEPENINDIRECT: 0x02fa,
   CREATEFONTINDIRECT: 0x02fb,
   CREATEBRUSHINDIRECT: 0x02fc,
@@ -42,96 +46,51 @@ export const WmfRecordType = {
   EXCLUDECLIPRECT: 0x0415,
   INTERSECTCLIPRECT: 0x0416,
   ELLIPSE: 0x0418,
+  FLOODFILL: 0x0419,
   RECTANGLE: 0x041b,
+  SETPIXEL: 0x041f,
+  FRAMEREGION: 0x0429,
   TEXTOUT: 0x0521,
   POLYPOLYGON: 0x0538,
+  EXTFLOODFILL: 0x0548,
   ROUNDRECT: 0x061c,
+  PATBLT: 0x061d,
   ESCAPE: 0x0626,
   CREATEREGION: 0x06ff,
   ARC: 0x0817,
   PIE: 0x081a,
   CHORD: 0x0830,
+  BITBLT: 0x0922,
   DIBBITBLT: 0x0940,
   EXTTEXTOUT: 0x0a32,
+  STRETCHBLT: 0x0b23,
   DIBSTRETCHBLT: 0x0b41,
   SETDIBTODEV: 0x0d33,
   STRETCHDIBITS: 0x0f43,
 } as const;
 
-/** Reads a record's parameters. Behind their end everything reads as 0. */
-export class WmfCursor {
-  readonly size: number;
-  readonly #view: DataView;
-  #at = 0;
-
-  constructor(bytes: Uint8Array, start: number, end: number) {
-    this.size = end - start;
-    this.#view = new DataView(bytes.buffer, bytes.byteOffset + start, this.size);
-  }
-
-  get remaining(): number {
-    return this.size - this.#at;
-  }
-
-  u16(): number {
-    return this.#take(2) ? this.#view.getUint16(this.#at - 2, true) : 0;
-  }
-
-  i16(): number {
-    return this.#take(2) ? this.#view.getInt16(this.#at - 2, true) : 0;
-  }
-
-  u32(): number {
-    return this.#take(4) ? this.#view.getUint32(this.#at - 4, true) : 0;
-  }
-
-  bytes(count: number): Uint8Array {
-    const start = this.#at;
-    this.skip(count);
-    return new Uint8Array(this.#view.buffer, this.#view.byteOffset + start, this.#at - start);
-  }
-
-  skip(count: number): void {
-    this.#at = Math.min(this.#at + count, this.size);
-  }
-
-  /** What has not been read yet. */
-  rest(): DataView {
-    const { buffer, byteOffset } = this.#view;
-    return new DataView(buffer, byteOffset + this.#at, this.remaining);
-  }
-
-  #take(count: number): boolean {
-    const fits = this.remaining >= count;
-    this.skip(count);
-    return fits;
-  }
-}
+export type WmfRecordName = keyof typeof WmfRecordType;
 
 export interface WmfRecord {
   readonly type: number;
-  readonly parameters: WmfCursor;
+  readonly parameters: RecordCursor;
 }
 
 const standardHeaderBytes = 18;
 
-export function wmfRecordStart(bytes: Uint8Array): number {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+function wmfRecordStart(view: DataView): number {
   const isPlaceable = view.byteLength >= 4 && view.getUint32(0, true) === placeableKey;
   return standardHeaderBytes + (isPlaceable ? placeableHeaderBytes : 0);
 }
 
-export function* wmfRecords(
-  bytes: Uint8Array,
-  offset = wmfRecordStart(bytes),
-): Generator<WmfRecord, void> {
+export function* wmfRecords(bytes: Uint8Array): Generator<WmfRecord, void> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  for (let at = offset; at + 6 <= view.byteLength; ) {
+  for (let at = wmfRecordStart(view); at + 6 <= view.byteLength; ) {
     const words = view.getUint32(at, true);
     const type = view.getUint16(at + 4, true);
     const end = at + words * 2;
     if (words < 3 || end > view.byteLength || type === WmfRecordType.EOF) return;
-    yield { type, parameters: new WmfCursor(bytes, at + 6, end) };
+    yield { type, parameters: new RecordCursor(bytes, at + 6, end) };
     at = end;
   }
 }

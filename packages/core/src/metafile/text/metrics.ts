@@ -1,11 +1,11 @@
-// The sizes of a face that Windows metafiles rely on: a text's height may mean the
+// The sizes of a face that metafiles rely on: a text's height may mean the
 // whole line, and its width an average character. In parts of the em.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { type FontMetricProfile, findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
-import type { WmfFont } from "./log-font.ts";
+import type { LogicalFont } from "./logical-font.ts";
 
-export interface WmfFontMetrics {
+export interface FaceMetrics {
   readonly ascentEm: number;
   readonly descentEm: number;
   /** May measure letters. */
@@ -53,7 +53,7 @@ const letterWeights: readonly (readonly [letter: string, weight: number])[] = [
   [" ", 166],
 ];
 
-function profileOf({ face, italic }: WmfFont, weight: number): FontMetricProfile | undefined {
+function profileOf({ face, italic }: LogicalFont, weight: number): FontMetricProfile | undefined {
   const style = italic ? "italic" : "normal";
   for (const query of [{ weight, style }, { style }, {}]) {
     const [profile] = findFontMetricProfiles(face, query);
@@ -63,12 +63,12 @@ function profileOf({ face, italic }: WmfFont, weight: number): FontMetricProfile
 }
 
 /** `fontAt` gives the CSS font of the text at a size in pixels. */
-export function wmfFontMetrics(
+export function measureFace(
   context: Context2d,
-  font: WmfFont,
+  font: LogicalFont,
   fontAt: (sizePx: number) => string,
   weight: number,
-): WmfFontMetrics | undefined {
+): FaceMetrics | undefined {
   const estimate = () => estimateAverageCharWidth(context, fontAt);
   const profile = profileOf(font, weight);
   if (profile && profile.unitsPerEm > 0) {
@@ -101,7 +101,7 @@ export function estimateAverageCharWidth(
 }
 
 export function faceDecorationMetrics(
-  font: WmfFont,
+  font: LogicalFont,
   weight: number,
 ): FaceDecorationMetrics | undefined {
   const profile = profileOf(font, weight);

@@ -2,10 +2,10 @@
 // for the families that its metafiles name; such a face is registered under a name of
 // its own, which then goes first.
 
-import { cssFamilyList, cssFamilyName } from "../fonts/css-family.ts";
-import type { FaceNames } from "../fonts/face-names.ts";
-import { fontFamilyKey } from "../fonts/family-key.ts";
-import { symbolFamily } from "../fonts/stand-in-fonts.ts";
+import { cssFamilyList, cssFamilyName } from "../../fonts/css-family.ts";
+import type { FaceNames } from "../../fonts/face-names.ts";
+import { fontFamilyKey } from "../../fonts/family-key.ts";
+import { symbolFamily } from "../../fonts/stand-in-fonts.ts";
 
 /** `names` as they stand in the file, without quotes; `generic` ends the list, as CSS. */
 export function metafileFamilyList(

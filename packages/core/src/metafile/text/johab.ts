@@ -2,7 +2,7 @@
 // syllable hold its three letters in five bits each. Hanja and signs lie in an area of
 // their own, which follows the usual Korean table.
 
-import type { DecodedText, WmfTextUnit } from "./charsets.ts";
+import type { DecodedText, TextUnit } from "./charsets.ts";
 import { strictDecoder } from "./strict-decoder.ts";
 
 const initialJamo = "ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ";
@@ -11,7 +11,7 @@ const initialFill = 1;
 const medialFill = 2;
 
 export function decodeJohabText(bytes: Uint8Array): DecodedText {
-  const units: WmfTextUnit[] = [];
+  const units: TextUnit[] = [];
   const koreanDecoder = strictDecoder("euc-kr");
   for (let at = 0; at < bytes.length; ) {
     const lead = bytes[at]!;

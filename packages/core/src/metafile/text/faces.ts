@@ -1,5 +1,5 @@
-// The font families for the text of a Windows metafile, and whether the machine has
-// the face that the file names.
+// The font families for the text of a metafile, and whether the machine has the face that
+// the file names.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { cssString } from "../../fonts/css-family.ts";
@@ -9,9 +9,9 @@ import { classifyFamily } from "../../fonts/family-class.ts";
 import { normalizeFamilyKey } from "../../fonts/family-key.ts";
 import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
 import { standInFamilies } from "../../fonts/stand-in-fonts.ts";
-import { metafileFamilyList } from "../family-list.ts";
 import { charsetLanguage } from "./charsets.ts";
-import type { WmfFont } from "./log-font.ts";
+import { metafileFamilyList } from "./family-list.ts";
+import type { LogicalFont } from "./logical-font.ts";
 
 export type GenericFamily = "serif" | "sans-serif" | "monospace" | "cursive" | "fantasy";
 
@@ -24,9 +24,9 @@ const genericFamilies = new Map<number, GenericFamily>([
   [0x50, "fantasy"],
 ]);
 
-type FamilyFacts = Pick<WmfFont, "face" | "pitchAndFamily">;
+type FamilyFacts = Pick<LogicalFont, "face" | "pitchAndFamily">;
 
-export function wmfGenericFamily({ face, pitchAndFamily }: FamilyFacts): GenericFamily {
+export function genericFamily({ face, pitchAndFamily }: FamilyFacts): GenericFamily {
   const named = genericFamilies.get(pitchAndFamily & familyMask);
   if (named) return named;
   const isFixedPitch = (pitchAndFamily & 3) === 1;
@@ -35,16 +35,16 @@ export function wmfGenericFamily({ face, pitchAndFamily }: FamilyFacts): Generic
 }
 
 /** For symbols that are drawn as ordinary text. */
-export function symbolGenericFamily(font: WmfFont): GenericFamily {
-  return (font.pitchAndFamily & familyMask) !== 0 ? wmfGenericFamily(font) : "serif";
+export function symbolGenericFamily(font: LogicalFont): GenericFamily {
+  return (font.pitchAndFamily & familyMask) !== 0 ? genericFamily(font) : "serif";
 }
 
-export function wmfAuthoredFamilyList(
-  { face, charset }: WmfFont,
+export function authoredFamilyList(
+  { face, charset }: LogicalFont,
   generic: GenericFamily,
   fontFamilies?: FaceNames,
 ): string {
-  const names = [face, ...standInFamilies(face)];
+  const names = face === "" ? [] : [face, ...standInFamilies(face)];
   // The same face under its English name.
   const known = findFontMetricProfiles(face)[0]?.family;
   if (known && normalizeFamilyKey(known) !== normalizeFamilyKey(face)) names.push(known);
@@ -58,7 +58,7 @@ export function wmfAuthoredFamilyList(
 const missingFace = cssString("__ooxml_wmf_missing_face_control_5b2e__");
 
 /** A face that is missing, or lacks the text, gives way to the same font as no face at all. */
-export function wmfFaceDraws(
+export function faceDraws(
   context: Context2d,
   face: string,
   text: string,

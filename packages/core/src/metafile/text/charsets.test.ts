@@ -1,7 +1,5 @@
 import { expect, test } from "vitest";
-import { decodeCharsetText } from "./charsets.ts";
-import { readLogFont } from "./log-font.ts";
-import { logFont } from "./wmf-file.fixture.ts";
+import { decodeCharsetText, decodeUnicodeText } from "./charsets.ts";
 
 const native = () => true;
 const missing = () => false;
@@ -46,10 +44,10 @@ test("where a file doesn't tell its character set, the font does", () => {
   expect(decode(1, [0xd6, 0xd0])).toBe("Ö|Ð");
 });
 
-test("a logical font needs a face name that ends within its field", () => {
-  expect(readLogFont(logFont({ face: "Arial" }))).toMatchObject({ face: "Arial", valid: true });
-  expect(readLogFont(logFont({ face: "x".repeat(32) })).valid).toBe(false);
-  expect(readLogFont(logFont({ face: "" })).valid).toBe(false);
-  expect(readLogFont(logFont().subarray(0, 17))).toMatchObject({ height: 0, valid: false });
-  expect(readLogFont(logFont({ face: "\x82\x6c\x82\x72", charset: 128 })).face).toBe("ＭＳ");
+test("newer files keep symbols as bytes, shifted or not, and all other text as it is", () => {
+  const wide = (text: string, charset: number, face: string) =>
+    decodeUnicodeText(text, { charset, face }, missing).map((unit) => unit.text);
+  expect(wide("\uf061b", 2, "Symbol")).toEqual(["α", "β"]);
+  expect(wide("α", 0, "Symbol")).toEqual(["α"]);
+  expect(wide("a𝄞", 0, "Arial")).toEqual(["a", "𝄞"]);
 });

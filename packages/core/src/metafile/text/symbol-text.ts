@@ -1,7 +1,7 @@
 // Text in symbol fonts as ordinary text that shows the same signs. Metafiles store
 // it as byte codes, often shifted into the private-use area at U+F000.
 
-import { mapSymbolFontChar, symbolFontKey } from "../fonts/symbol-font.ts";
+import { mapSymbolFontChar, symbolFontKey } from "../../fonts/symbol-font.ts";
 
 const shift = 0xf000;
 
@@ -26,17 +26,4 @@ export function symbolTextOf(code: number, face: string): string | undefined {
   const exact = () =>
     mapSymbolFontChar(character, key, { native: () => false, monochrome: () => true });
   return (plain ?? exact())?.text;
-}
-
-/** Undefined when nothing of the text is in the font's table. */
-export function remapSymbolText(text: string, face: string): string | undefined {
-  let isMapped = false;
-  let remapped = "";
-  for (const character of text) {
-    const code = character.charCodeAt(0) - shift;
-    const symbol = code >= 0 && code <= 0xff ? symbolTextOf(code, face) : undefined;
-    if (symbol !== undefined) isMapped = true;
-    remapped += symbol ?? character;
-  }
-  return isMapped ? remapped : undefined;
 }

@@ -24,7 +24,7 @@ export interface TextPiece {
   readonly breakPx?: number | undefined;
 }
 
-export interface WmfRun {
+export interface TextRun {
   text: string;
   readonly font: string;
   readonly level: number;
@@ -41,7 +41,7 @@ export interface WmfRun {
 }
 
 export interface PlacedRuns {
-  readonly runs: readonly WmfRun[];
+  readonly runs: readonly TextRun[];
   /** Indices from left to right. */
   readonly order: readonly number[];
   readonly advance: number;
@@ -55,29 +55,55 @@ export interface RunRules {
   /** The file sets characters apart, so that each cluster is placed by itself. */
   readonly isSpaced: boolean;
   readonly isJustified: boolean;
+  /** So far a character may stand from where the file has it. */
+  readonly unseenGapPx: number;
   /** Somebody needs the advance of the text. */
   readonly isMeasured: boolean;
   readonly measure: (text: string, font: string) => number;
 }
 
 const joiner = "\u200d";
+/** All cursive scripts begin with Arabic. */
+const mayJoin = /[\u0600-\uffff]/;
 const lam = 0x644;
 const alefs = new Set([0x622, 0x623, 0x625, 0x627, 0x671]);
 
-export function layoutWmfRuns(pieces: readonly TextPiece[], rules: RunRules): PlacedRuns {
+export function layoutRuns(pieces: readonly TextPiece[], rules: RunRules): PlacedRuns {
   const runs = rules.isSpaced ? spacedRuns(pieces, rules) : measuredRuns(pieces, rules);
   const rise = pieces.reduce((sum, piece) => sum + piece.rise, 0);
-  return placeRuns(runs, rules.isRtl, rise);
+  const placed = placeRuns(runs, rules.isRtl, rise);
+  const runsForward = placed.order.every((run, index) => run === index);
+  return rules.isSpaced && runsForward ? joinNaturalRuns(placed, rules) : placed;
 }
 
-export function textWithJoiners({ text, joinBefore, joinAfter }: WmfRun): string {
+/** Characters that stand where the font itself would put them are drawn by one call. */
+function joinNaturalRuns(placed: PlacedRuns, { unseenGapPx, measure }: RunRules): PlacedRuns {
+  const runs: TextRun[] = [];
+  /** Where the next character would stand. */
+  let end = 0;
+  for (const run of placed.runs) {
+    const last = runs.at(-1);
+    const isNatural = Math.abs(run.x - end) < unseenGapPx && !run.joinBefore && !run.joinAfter;
+    if (isNatural && last?.font === run.font && last.rise === run.rise && !last.joinAfter) {
+      last.text += run.text;
+      last.advance = run.x + run.advance - last.x;
+    } else {
+      runs.push({ ...run });
+      end = run.x;
+    }
+    end += measure(run.text, run.font);
+  }
+  return { ...placed, runs, order: runs.map((_, index) => index) };
+}
+
+export function textWithJoiners({ text, joinBefore, joinAfter }: TextRun): string {
   return (joinBefore ? joiner : "") + text + (joinAfter ? joiner : "");
 }
 
-function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): WmfRun[] {
-  const runs: WmfRun[] = [];
+function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
+  const runs: TextRun[] = [];
   let rise = 0;
-  for (const cluster of groupJoinedClusters(pieces, wmfRunLevels(pieces, rules.isRtl))) {
+  for (const cluster of groupJoinedClusters(pieces, runLevels(pieces, rules.isRtl))) {
     const run = newRun(cluster.text, cluster.font, cluster.level);
     run.rise = rise;
     for (const piece of cluster.pieces) {
@@ -93,10 +119,10 @@ function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): WmfRun[] {
   return runs;
 }
 
-function measuredRuns(pieces: readonly TextPiece[], rules: RunRules): WmfRun[] {
+function measuredRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
   const hasOneFont = pieces.every(({ font }) => font === pieces[0]?.font);
-  const levels = rules.isJustified || !hasOneFont ? wmfRunLevels(pieces, rules.isRtl) : undefined;
-  const runs: WmfRun[] = [];
+  const levels = rules.isJustified || !hasOneFont ? runLevels(pieces, rules.isRtl) : undefined;
+  const runs: TextRun[] = [];
   pieces.forEach(({ text, font, breakPx }, index) => {
     const level = levels?.[index] ?? 0;
     const last = runs.at(-1);
@@ -117,13 +143,13 @@ function measuredRuns(pieces: readonly TextPiece[], rules: RunRules): WmfRun[] {
   return runs;
 }
 
-function newRun(text: string, font: string, level: number): WmfRun {
+function newRun(text: string, font: string, level: number): TextRun {
   const joins = { joinBefore: false, joinAfter: false };
   return { text, font, level, brk: false, extra: 0, ...joins, advance: 0, rise: 0, x: 0 };
 }
 
 /** By piece, the level of its first character. */
-function wmfRunLevels(pieces: readonly TextPiece[], isRtl: boolean): number[] {
+function runLevels(pieces: readonly TextPiece[], isRtl: boolean): number[] {
   const text = pieces.map((piece) => piece.text).join("");
   if (!isRtl && !hasRtlText(text)) return pieces.map(() => 0);
   const { levels, paragraphLevel } = computeLevels(text, isRtl ? "rtl" : "ltr");
@@ -173,7 +199,8 @@ function isTransparent(text: string): boolean {
 }
 
 /** Sets the joiners of neighbours that would join if they were drawn together. */
-function joinCursiveRuns(runs: readonly WmfRun[]): void {
+function joinCursiveRuns(runs: readonly TextRun[]): void {
+  if (!runs.some(({ text }) => mayJoin.test(text))) return;
   /** The last run with letters, unless another font or a justified blank came since. */
   let reached: { readonly index: number; readonly lastLetter: number } | undefined;
   runs.forEach((run, index) => {
@@ -195,7 +222,7 @@ function joinCursiveRuns(runs: readonly WmfRun[]): void {
   });
 }
 
-function placeRuns(runs: WmfRun[], isRtl: boolean, rise: number): PlacedRuns {
+function placeRuns(runs: TextRun[], isRtl: boolean, rise: number): PlacedRuns {
   const text = runs.map((run) => run.text).join("");
   let order = runs.map((_, index) => index);
   let placed = runs;

@@ -1,16 +1,17 @@
-// Text in Windows metafiles is bytes, and the selected font says in which character
-// set. Each character keeps its place in the string, since spacings are given for
-// bytes.
+// Text in older metafiles is bytes, and the selected font says in which character set. Each
+// character keeps its place in the string, since spacings are given for bytes, or for
+// the units of newer text.
 
 import { type CjkLanguage, cjkLanguageOfFamily } from "../../fonts/cjk-language.ts";
 import { isSymbolFont } from "../../fonts/symbol-font.ts";
-import { symbolTextOf } from "../symbol-text.ts";
 import { decodeJohabText } from "./johab.ts";
+import type { LogicalFont } from "./logical-font.ts";
 import { strictDecoder } from "./strict-decoder.ts";
+import { symbolTextOf } from "./symbol-text.ts";
 
-export interface WmfTextUnit {
+export interface TextUnit {
   readonly text: string;
-  /** Bytes in the record's string. */
+  /** Bytes or units in the record's string. */
   readonly start: number;
   readonly count: number;
   /**
@@ -21,7 +22,7 @@ export interface WmfTextUnit {
 }
 
 export type DecodedText =
-  { readonly units: WmfTextUnit[]; readonly problem?: undefined } | { readonly problem: string };
+  { readonly units: TextUnit[]; readonly problem?: undefined } | { readonly problem: string };
 
 export const substituteSymbolFamily = "Symbol";
 
@@ -97,8 +98,9 @@ export function decodeCharsetText(
   drawsNatively: (text: string) => boolean,
 ): DecodedText {
   // Programs that set formulas name the font and leave the character set as it was.
-  if (charset === symbolCharset || isSymbolFont(face))
-    return { units: decodeSymbols(bytes, face, drawsNatively) };
+  if (charset === symbolCharset || isSymbolFont(face)) {
+    return { units: decodeSymbols([...bytes], face, drawsNatively) };
+  }
   if (charset === johabCharset) return decodeJohabText(bytes);
   if (charset === writersCharset) {
     const language = cjkLanguageOfFamily(face);
@@ -116,7 +118,7 @@ export function decodeCharsetText(
   const decoder = characterDecoder(charset);
   if (!decoder) return { problem: "character set decoder unavailable" };
 
-  const units: WmfTextUnit[] = [];
+  const units: TextUnit[] = [];
   for (let at = 0; at < bytes.length; ) {
     const count = doubleByte?.isLead(bytes[at]!) ? 2 : 1;
     if (at + count > bytes.length) return { problem: "truncated double-byte character" };
@@ -130,16 +132,37 @@ export function decodeCharsetText(
   return { units };
 }
 
-function unit(text: string, start: number, count: number): WmfTextUnit {
+function unit(text: string, start: number, count: number): TextUnit {
   return { text, start, count, face: "authored" };
 }
 
+/** Symbols keep their bytes, often shifted to a place of their own. */
+export function decodeUnicodeText(
+  text: string,
+  { charset, face }: Pick<LogicalFont, "charset" | "face">,
+  drawsNatively: (text: string) => boolean,
+): TextUnit[] {
+  const codes = Array.from(text, (character) => character.charCodeAt(0));
+  const areSymbols = codes.every((code) => code < 0x100 || (code >= shift && code < shift + 0x100));
+  if (areSymbols && (charset === symbolCharset || isSymbolFont(face))) {
+    const bytes = codes.map((code) => code & 0xff);
+    return decodeSymbols(bytes, face, drawsNatively);
+  }
+  let start = 0;
+  return Array.from(text, (character) => {
+    start += character.length;
+    return unit(character, start - character.length, character.length);
+  });
+}
+
+const shift = 0xf000;
+
 function decodeSymbols(
-  bytes: Uint8Array,
+  bytes: readonly number[],
   face: string,
   drawsNatively: (text: string) => boolean,
-): WmfTextUnit[] {
-  const shifted = Array.from(bytes, (byte) => String.fromCharCode(0xf000 + byte));
+): TextUnit[] {
+  const shifted = bytes.map((byte) => String.fromCharCode(shift + byte));
   const isSubstituted =
     !isSymbolFont(face) && shifted.length > 0 && !drawsNatively(shifted.join(""));
   const mappedFace = isSubstituted ? substituteSymbolFamily : face;

@@ -1,0 +1,84 @@
+// The records of an enhanced metafile that fill areas without a shape: regions, single
+// pixels, and gradients.
+
+import { transformPoint } from "../../canvas/affine.ts";
+import { applyClip, rectanglesOutline } from "../clip.ts";
+import { cssColor, cssColorRef } from "../color-ref.ts";
+import { type DeviceContext, report } from "../device-context.ts";
+import { copyPen, invertsBelow } from "../mix.ts";
+import { createBrush } from "../objects.ts";
+import type { RecordCursor } from "../record-cursor.ts";
+import { fillRegion } from "../shapes.ts";
+import { boundsBytes, type EmfHandlers } from "./handlers.ts";
+import { readRegion } from "./path-records.ts";
+
+export const areaRecords: EmfHandlers = {
+  FILLRGN: (dc, record) => {
+    record.skip(boundsBytes + 4);
+    const brush = dc.objects.get(record.i32());
+    if (brush?.kind === "brush") fillRegion(dc, readRegion(record), brush);
+  },
+  PAINTRGN: (dc, record) => {
+    record.skip(boundsBytes + 4);
+    fillRegion(dc, readRegion(record));
+  },
+  INVERTRGN: (dc, record) => {
+    record.skip(boundsBytes + 4);
+    fillRegion(dc, readRegion(record), dc.now.brush, invertsBelow);
+  },
+  SETPIXELV: (dc, record) => {
+    const [x, y] = [record.i32(), record.i32()];
+    const brush = createBrush(0, cssColorRef(record.u32()));
+    fillRegion(dc, [x, y, x + 1, y + 1], brush, copyPen);
+  },
+  GRADIENTFILL: fillGradients,
+};
+
+interface Corner {
+  readonly x: number;
+  readonly y: number;
+  readonly color: string;
+}
+
+const acrossMode = 0;
+const downMode = 1;
+
+/** Each rectangle goes from the colour of one corner to that of the other. */
+function fillGradients(dc: DeviceContext, record: RecordCursor): void {
+  record.skip(boundsBytes);
+  const [cornerCount, count, mode] = [record.u32(), record.u32(), record.u32()];
+  if (mode !== acrossMode && mode !== downMode) {
+    report(dc, "GRADIENTFILL (triangles)");
+    return;
+  }
+  if (cornerCount * 16 > record.remaining) throw new RangeError("Corners outside their record");
+  const corners = Array.from({ length: cornerCount }, () => readCorner(record));
+  for (let index = 0; index < count; index++) {
+    const [from, to] = [corners[record.u32()], corners[record.u32()]];
+    if (from && to) fillGradient(dc, from, to, mode === acrossMode);
+  }
+}
+
+/** Its colours have 16 bits a channel. */
+function readCorner(record: RecordCursor): Corner {
+  const [x, y] = [record.i32(), record.i32()];
+  const [red, green, blue] = [record.u16() >>> 8, record.u16() >>> 8, record.u16() >>> 8];
+  record.skip(2);
+  return { x, y, color: cssColor(red, green, blue) };
+}
+
+function fillGradient(dc: DeviceContext, from: Corner, to: Corner, isAcross: boolean): void {
+  const { ctx, now } = dc;
+  const start = transformPoint(now.toCanvas, from);
+  const end = transformPoint(
+    now.toCanvas,
+    isAcross ? { x: to.x, y: from.y } : { x: from.x, y: to.y },
+  );
+  const gradient = ctx.createLinearGradient(start.x, start.y, end.x, end.y);
+  gradient.addColorStop(0, from.color);
+  gradient.addColorStop(1, to.color);
+  applyClip(dc);
+  ctx.fillStyle = gradient;
+  ctx.fill(rectanglesOutline([from.x, from.y, to.x, to.y], now.toCanvas));
+  dc.drew = true;
+}

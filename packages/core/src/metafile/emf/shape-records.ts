@@ -1,0 +1,86 @@
+// Lines, polygons and curves of an enhanced metafile. Their points take 16 or 32 bits a
+// number. A record may promise more points than it holds: what is there is drawn.
+
+import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import type { DeviceContext } from "../device-context.ts";
+import type { Coordinates } from "../outline.ts";
+import type { RecordCursor } from "../record-cursor.ts";
+import {
+  drawAngleArc,
+  drawCurves,
+  drawCurvesTo,
+  drawFigures,
+  drawLines,
+  drawLinesTo,
+  drawMixedFigures,
+  drawPolygon,
+} from "../shapes.ts";
+import { boundsBytes, type EmfHandler, type EmfHandlers } from "./handlers.ts";
+
+const mostPoints = 1_048_576;
+const mostPointsOfFigures = 2_097_152;
+const mostFigures = 65_536;
+
+type Bits = 16 | 32;
+type DrawPoints = (dc: DeviceContext, points: Coordinates) => void;
+
+export const shapeRecords: EmfHandlers = {
+  POLYBEZIER: withPoints(drawCurves, 32),
+  POLYBEZIER16: withPoints(drawCurves, 16),
+  POLYGON: withPoints(drawPolygon, 32),
+  POLYGON16: withPoints(drawPolygon, 16),
+  POLYLINE: withPoints(drawLines, 32),
+  POLYLINE16: withPoints(drawLines, 16),
+  POLYBEZIERTO: withPoints(drawCurvesTo, 32),
+  POLYBEZIERTO16: withPoints(drawCurvesTo, 16),
+  POLYLINETO: withPoints(drawLinesTo, 32),
+  POLYLINETO16: withPoints(drawLinesTo, 16),
+  POLYPOLYLINE: withFigures(false, 32),
+  POLYPOLYLINE16: withFigures(false, 16),
+  POLYPOLYGON: withFigures(true, 32),
+  POLYPOLYGON16: withFigures(true, 16),
+  POLYDRAW: polyDraw(32),
+  POLYDRAW16: polyDraw(16),
+  ANGLEARC: (dc, record) => {
+    const center = { x: record.i32(), y: record.i32() };
+    drawAngleArc(dc, center, record.u32(), record.f32(), record.f32());
+  },
+};
+
+/** None where a record promises more than the limit, and does not hold it. */
+function readPoints(record: RecordCursor, count: number, bits: Bits, most: number): Coordinates {
+  if (count <= most) return record.points(count, bits);
+  if (record.remaining * 4 < count * bits) return [];
+  throw new OoxmlDecodedImageLimitError("metafile-record-points", most, count);
+}
+
+function withPoints(draw: DrawPoints, bits: Bits): EmfHandler {
+  return (dc, record) => {
+    record.skip(boundsBytes);
+    draw(dc, readPoints(record, record.u32(), bits, mostPoints));
+  };
+}
+
+/** Records whose numbers do not add up are passed over. */
+function withFigures(areAreas: boolean, bits: Bits): EmfHandler {
+  return (dc, record) => {
+    record.skip(boundsBytes);
+    const [figures, total] = [record.u32(), record.u32()];
+    if (figures * 4 > record.remaining) return;
+    const counts = [...record.numbers(figures, 32)];
+    if (counts.reduce((sum, count) => sum + (count >>> 0), 0) !== total) return;
+    const points = readPoints(record, total, bits, mostPointsOfFigures);
+    if (figures > mostFigures) {
+      throw new OoxmlDecodedImageLimitError("metafile-record-polygons", mostFigures, figures);
+    }
+    drawFigures(dc, points, counts, areAreas);
+  };
+}
+
+function polyDraw(bits: Bits): EmfHandler {
+  return (dc, record) => {
+    record.skip(boundsBytes);
+    const points = readPoints(record, record.u32(), bits, mostPoints);
+    drawMixedFigures(dc, points, record.bytes(points.length / 2));
+  };
+}

@@ -1,0 +1,366 @@
+// Draws one text of a metafile: sized by its logical font, stretched to the width that the
+// font asks for, set at the spacings of the file, and turned by its escapement. Lengths
+// are pixels of the canvas.
+
+import { determinant, invert, type Point, transformPoint } from "../../canvas/affine.ts";
+import { decorationThicknessRatio, strikeoutPositionRatio } from "../../drawingml/underline.ts";
+import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import { applyClip, clipToRectangle, rectanglesOutline } from "../clip.ts";
+import { type Box, type DeviceContext, report } from "../device-context.ts";
+import { isReflected } from "../mapping.ts";
+import { decodeCharsetText, decodeUnicodeText, type TextUnit } from "./charsets.ts";
+import { faceDraws } from "./faces.ts";
+import type { LogicalFont } from "./logical-font.ts";
+import { type PreparedFont, prepareFont } from "./prepared-font.ts";
+import {
+  layoutRuns,
+  type PlacedRuns,
+  type TextPiece,
+  type TextRun,
+  textWithJoiners,
+} from "./runs.ts";
+
+export interface TextRecord {
+  readonly x: number;
+  readonly y: number;
+  /** Bytes in the character set of the font. */
+  readonly text: string | Uint8Array;
+  readonly options: number;
+  /** To be filled or clipped to, as the options say. */
+  readonly rect?: Box | undefined;
+  /** An advance for each byte or unit of the text, or with `pairs` an advance and a rise. */
+  readonly advances?: ArrayLike<number> | undefined;
+}
+
+export const textOptions = {
+  opaque: 0x0002,
+  clipped: 0x0004,
+  glyphIndex: 0x0010,
+  rtlReading: 0x0080,
+  pairs: 0x2000,
+} as const;
+
+/** Letters that stand this little from where the file has them look no different. */
+const unseenGapEm = 0.03;
+const opaqueBackground = 2;
+const updatePosition = 0x0001;
+const horizontalMask = 0x0006;
+const alignRight = 0x0002;
+const alignCenter = 0x0006;
+const verticalMask = 0x0018;
+const alignBottom = 0x0008;
+const alignBaseline = 0x0018;
+const rtlReading = 0x0100;
+
+/** `name` is that of the record, for messages. */
+export function drawText(dc: DeviceContext, name: string, record: TextRecord): void {
+  if (dc.now.path?.isOpen) report(dc, `${name} (glyph path)`);
+  const { rect, options } = record;
+  const { clip } = dc.now;
+  if (rect && options & textOptions.clipped) clipToRectangle(dc, rect);
+  applyClip(dc);
+  if (rect && options & textOptions.opaque) fillBackground(dc, rect);
+  try {
+    const problem = paintText(dc, record);
+    if (problem !== undefined) report(dc, `${name} (${problem})`);
+  } catch (error) {
+    if (isOoxmlDecodedImageLimitError(error)) throw error;
+    report(dc, `${name} (text output failed)`);
+  }
+  dc.now.clip = clip;
+}
+
+function fillBackground(dc: DeviceContext, { left, top, right, bottom }: Box): void {
+  const { ctx, now } = dc;
+  ctx.fillStyle = now.backColor;
+  ctx.fill(rectanglesOutline([left, top, right, bottom], now.toCanvas));
+  dc.drew = true;
+}
+
+/** Returns why the text was left out. */
+function paintText(dc: DeviceContext, record: TextRecord): string | undefined {
+  const { ctx, now, fontFamilies } = dc;
+  const { text, options } = record;
+  if (text.length === 0) return undefined;
+  const { font } = now;
+  if (!font) return "no font selected";
+  if (font.height === 0) return "default font height";
+  if (options & textOptions.glyphIndex) return "glyph index string";
+  const draws = (probe: string) => faceDraws(ctx, font.face, probe, fontFamilies);
+  const decoded =
+    typeof text === "string"
+      ? { units: decodeUnicodeText(text, font, draws), problem: undefined }
+      : decodeCharsetText(text, font.charset, font.face, draws);
+  if (decoded.problem !== undefined) return decoded.problem;
+  const prepared = dc.preparedFonts.get(font) ?? prepareFont(ctx, font, fontFamilies);
+  if (!prepared) return "font metrics unavailable";
+  dc.preparedFonts.set(font, prepared);
+  const sized = sizeFont(dc, font, prepared);
+  if (typeof sized === "string") return sized;
+  paintUnits(dc, record, sized, decoded.units);
+  return undefined;
+}
+
+interface SizedFont {
+  readonly font: LogicalFont;
+  readonly sizePx: number;
+  readonly ascent: number;
+  readonly descent: number;
+  /** How far the letters are stretched across. */
+  readonly widthScale: number;
+  readonly cssFonts: Readonly<Record<TextUnit["face"], string>>;
+  readonly decorations: PreparedFont["decorations"];
+}
+
+function sizeFont(
+  { now }: DeviceContext,
+  font: LogicalFont,
+  { metrics, cssFonts, decorations }: PreparedFont,
+): SizedFont | string {
+  const { a, b, c, d } = now.toCanvas;
+  const { ascentEm, descentEm } = metrics;
+  const emHeight = font.height < 0 ? -font.height : font.height / (ascentEm + descentEm);
+  const sizePx = emHeight * Math.hypot(c, d);
+  if (!(sizePx > 0 && sizePx < Infinity)) return "degenerate font size";
+  const widthScale =
+    font.width === 0
+      ? 1
+      : Math.abs(font.width * Math.hypot(a, b)) / (metrics.avgCharWidthEm() * sizePx);
+  if (!(widthScale > 0 && widthScale < Infinity)) return "degenerate font width";
+  return {
+    font,
+    sizePx,
+    ascent: ascentEm * sizePx,
+    descent: descentEm * sizePx,
+    widthScale,
+    cssFonts: cssFonts(sizePx),
+    decorations,
+  };
+}
+
+/** The line that letters stand on. */
+interface Baseline {
+  /** Clockwise, in radians. */
+  readonly rotation: number;
+  /** One logical unit, measured along the line and across it, downwards. */
+  readonly along: number;
+  readonly across: number;
+}
+
+function baselineOf(dc: DeviceContext, { escapement }: LogicalFont): Baseline {
+  const { toCanvas, mapping } = dc.now;
+  const { a, b, c, d } = toCanvas;
+  const angle = (escapement * Math.PI) / 1800;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const direction = isReflected(dc) ? -1 : 1;
+  const { world } = mapping;
+  const worldAngle = determinant(world) > 0 ? Math.atan2(world.b, world.a) : 0;
+  return {
+    rotation: worldAngle - angle * direction,
+    along: Math.hypot(a * cos - c * sin, b * cos - d * sin),
+    across: Math.hypot(a * sin + c * cos, b * sin + d * cos) * direction,
+  };
+}
+
+function paintUnits(
+  dc: DeviceContext,
+  record: TextRecord,
+  sized: SizedFont,
+  units: readonly TextUnit[],
+): void {
+  const { ctx, now } = dc;
+  const { textAlign } = now;
+  const baseline = baselineOf(dc, sized.font);
+  const horizontal = textAlign & horizontalMask;
+  const updatesPosition = (textAlign & updatePosition) !== 0;
+  const isRtl = (textAlign & rtlReading) !== 0 || (record.options & textOptions.rtlReading) !== 0;
+  const hasBackground = now.backMode === opaqueBackground;
+  const hasLines = sized.font.underline || sized.font.strikeout;
+  const characterExtra = Math.round(now.characterExtra * baseline.along);
+  const placed = layoutRuns(textPieces(dc, record, sized, units, characterExtra, baseline), {
+    isRtl,
+    isFixed: record.advances !== undefined,
+    isSpaced: record.advances !== undefined || characterExtra !== 0,
+    isJustified: now.justification !== undefined,
+    unseenGapPx: sized.sizePx * unseenGapEm,
+    isMeasured: horizontal !== 0 || updatesPosition || hasBackground || hasLines,
+    measure: createMeasure(dc, sized.widthScale),
+  });
+
+  const anchor = transformPoint(now.toCanvas, updatesPosition ? now.position : record);
+  const factor = horizontal === alignRight ? -1 : horizontal === alignCenter ? -0.5 : 0;
+  const start = {
+    x: factor * placed.advance,
+    y: factor * placed.rise + baselineOffset(textAlign, sized),
+  };
+  const paint = (from: Point) => {
+    const runs = placed.runs.map((run) => ({ ...run, x: from.x + run.x, rise: from.y + run.rise }));
+    if (hasBackground) paintBackground(dc, runs, sized);
+    paintRuns(dc, runs, sized, isRtl);
+    if (hasLines)
+      paintLines(
+        dc,
+        placed.order.map((index) => runs[index]!),
+        sized,
+      );
+  };
+  if (baseline.rotation === 0) {
+    paint({ x: anchor.x + start.x, y: anchor.y + start.y });
+  } else {
+    ctx.save();
+    ctx.translate(anchor.x, anchor.y);
+    ctx.rotate(baseline.rotation);
+    paint(start);
+    ctx.restore();
+  }
+  dc.drew = true;
+  if (updatesPosition && horizontal !== alignCenter) {
+    movePosition(dc, anchor, placed, baseline, horizontal === alignRight ? -1 : 1);
+  }
+}
+
+/** How far below the reference point the letters stand. */
+function baselineOffset(textAlign: number, { ascent, descent }: SizedFont): number {
+  const vertical = textAlign & verticalMask;
+  return vertical === alignBaseline ? 0 : vertical === alignBottom ? -descent : ascent;
+}
+
+function movePosition(
+  { now }: DeviceContext,
+  anchor: Point,
+  { advance, rise }: PlacedRuns,
+  { rotation }: Baseline,
+  direction: number,
+): void {
+  const toLogical = invert(now.toCanvas);
+  if (!toLogical) return;
+  const [cos, sin] = [Math.cos(rotation) * direction, Math.sin(rotation) * direction];
+  const end = {
+    x: anchor.x + advance * cos - rise * sin,
+    y: anchor.y + advance * sin + rise * cos,
+  };
+  now.position = transformPoint(toLogical, end);
+}
+
+/** Spends what is left over of the justification's pixels on the first blanks. */
+function textPieces(
+  { now }: DeviceContext,
+  { advances, options }: TextRecord,
+  { cssFonts }: SizedFont,
+  units: readonly TextUnit[],
+  characterExtra: number,
+  { along, across }: Baseline,
+): TextPiece[] {
+  const hasPairs = (options & textOptions.pairs) !== 0;
+  return units.map(({ text, start, count, face }) => {
+    let advance = 0;
+    let rise = 0;
+    for (let at = start; advances && at < start + count; at++) {
+      advance += advances[hasPairs ? at * 2 : at] ?? 0;
+      if (hasPairs) rise += advances[at * 2 + 1] ?? 0;
+    }
+    let breakPx: number | undefined;
+    if (now.justification && text === " ") {
+      const { each, leftOver } = now.justification;
+      breakPx = each + Math.min(leftOver, 1);
+      if (leftOver > 0) now.justification = { each, leftOver: leftOver - 1 };
+    }
+    const font = cssFonts[face];
+    return { text, font, advance: advance * along + characterExtra, rise: rise * across, breakPx };
+  });
+}
+
+/** Widths are the same in the whole file, and measuring takes longer than looking them up. */
+function createMeasure({ ctx, textWidths }: DeviceContext, widthScale: number) {
+  let current: string | undefined;
+  let widths = new Map<string, number>();
+  return (text: string, font: string): number => {
+    if (font !== current) {
+      widths = textWidths.get(font) ?? new Map<string, number>();
+      textWidths.set(font, widths);
+      current = font;
+    }
+    let width = widths.get(text);
+    if (width === undefined) {
+      ctx.font = font;
+      width = ctx.measureText(text).width;
+      widths.set(text, width);
+    }
+    return width * widthScale;
+  };
+}
+
+function paintBackground(
+  { ctx, now }: DeviceContext,
+  runs: readonly TextRun[],
+  { ascent, descent }: SizedFont,
+): void {
+  ctx.fillStyle = now.backColor;
+  for (const { x, rise, advance } of runs) {
+    if (advance > 0) ctx.fillRect(x, rise - ascent, advance, ascent + descent);
+  }
+}
+
+function paintRuns(
+  { ctx, now }: DeviceContext,
+  runs: readonly TextRun[],
+  { widthScale }: SizedFont,
+  isRtl: boolean,
+): void {
+  ctx.fillStyle = now.textColor;
+  for (const run of runs) {
+    if (run.text === "") continue;
+    ctx.font = run.font;
+    ctx.direction = (runs.length === 1 ? isRtl : runsBackwards(run)) ? "rtl" : "ltr";
+    if (widthScale === 1) {
+      ctx.fillText(textWithJoiners(run), run.x, run.rise);
+      continue;
+    }
+    ctx.save();
+    ctx.translate(run.x, run.rise);
+    ctx.scale(widthScale, 1);
+    ctx.fillText(textWithJoiners(run), 0, 0);
+    ctx.restore();
+  }
+}
+
+function runsBackwards({ text, level }: TextRun): boolean {
+  const isOneCharacter = text.length === (text.codePointAt(0)! > 0xffff ? 2 : 1);
+  return !isOneCharacter && (level & 1) === 1;
+}
+
+function paintLines(
+  { ctx, now }: DeviceContext,
+  runs: readonly TextRun[],
+  { font, sizePx, decorations }: SizedFont,
+): void {
+  const usual = Math.max(1, sizePx * decorationThicknessRatio);
+  const underline = decorations
+    ? {
+        top: decorations.underlineTopEm * sizePx,
+        thickness: decorations.underlineThicknessEm * sizePx,
+      }
+    : { top: Math.max(2, usual), thickness: usual };
+  const strikeout = decorations
+    ? { top: decorations.strikeTopEm * sizePx, thickness: decorations.strikeThicknessEm * sizePx }
+    : { top: -strikeoutPositionRatio * sizePx - usual / 2, thickness: usual };
+
+  ctx.fillStyle = now.textColor;
+  for (const { from, to, rise } of levelStretches(runs)) {
+    if (!(to > from)) continue;
+    for (const line of [font.underline && underline, font.strikeout && strikeout]) {
+      if (line) ctx.fillRect(from, rise + line.top, to - from, line.thickness);
+    }
+  }
+}
+
+/** Neighbours on one baseline share their lines. */
+function levelStretches(runs: readonly TextRun[]) {
+  const stretches: { from: number; to: number; rise: number }[] = [];
+  for (const { x, advance, rise } of runs) {
+    const last = stretches.at(-1);
+    if (last?.rise === rise) last.to = x + advance;
+    else stretches.push({ from: x, to: x + advance, rise });
+  }
+  return stretches;
+}

@@ -1,0 +1,47 @@
+// What a logical font is drawn with on this machine.
+
+import type { Context2d } from "../../canvas/context-2d.ts";
+import type { FaceNames } from "../../fonts/face-names.ts";
+import { substituteSymbolFamily, type TextUnit } from "./charsets.ts";
+import { authoredFamilyList, genericFamily, symbolGenericFamily } from "./faces.ts";
+import { metafileFamilyList, signFamilyList } from "./family-list.ts";
+import type { LogicalFont } from "./logical-font.ts";
+import {
+  type FaceDecorationMetrics,
+  type FaceMetrics,
+  faceDecorationMetrics,
+  measureFace,
+} from "./metrics.ts";
+
+export interface PreparedFont {
+  readonly metrics: FaceMetrics;
+  readonly decorations: FaceDecorationMetrics | undefined;
+  /** CSS fonts, by what a unit is drawn with. */
+  readonly cssFonts: (sizePx: number) => Readonly<Record<TextUnit["face"], string>>;
+}
+
+/** Undefined where the canvas cannot measure it. */
+export function prepareFont(
+  context: Context2d,
+  font: LogicalFont,
+  fontFamilies?: FaceNames,
+): PreparedFont | undefined {
+  const weight = font.weight === 0 ? 400 : Math.min(Math.max(font.weight, 1), 1000);
+  const cssFont = (sizePx: number, families: string) =>
+    `${font.italic ? "italic " : ""}${weight} ${sizePx}px ${families}`;
+  const generic = symbolGenericFamily(font);
+  const authored = authoredFamilyList(font, genericFamily(font), fontFamilies);
+  const substitute = metafileFamilyList([substituteSymbolFamily], generic, fontFamilies);
+  const metrics = measureFace(context, font, (sizePx) => cssFont(sizePx, authored), weight);
+  return (
+    metrics && {
+      metrics,
+      decorations: faceDecorationMetrics(font, weight),
+      cssFonts: (sizePx) => ({
+        authored: cssFont(sizePx, authored),
+        symbol: cssFont(sizePx, signFamilyList(generic)),
+        substitute: cssFont(sizePx, substitute),
+      }),
+    }
+  );
+}
