@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { Context2d } from "../canvas/context-2d.ts";
 import { drawInnerShadow, drawSoftEdge } from "./shadow-passes.ts";
-import { drawSupersampledLayer } from "./supersampled-layer.ts";
 
 const size = 100;
 
@@ -61,22 +60,4 @@ test("without surfaces shapes are painted as they are", () => {
   vi.stubGlobal("OffscreenCanvas", undefined);
   drawSoftEdge(context, painter(), bounds, { radius: 20 }, 1, size, size);
   expect(opacity(context, 79, 50)).toBe(1);
-});
-
-test("a layer at an angle is drawn inside its corners only", () => {
-  const context = canvas();
-  context.translate(1000, 0);
-  const corners = [
-    { x: 0, y: 0 },
-    { x: 40, y: 0 },
-    { x: 40, y: 40 },
-    { x: 0, y: 40 },
-  ] as const;
-  const upended = { a: 1, b: 1, c: -1, d: 1, e: 50, f: 10 };
-  const fill = (layer: Context2d) => layer.fillRect(-100, -100, 300, 300);
-  expect(drawSupersampledLayer(context, corners, upended, fill)).toBe(true);
-  expect([50, 14, 86].map((x) => opacity(context, x, 50))).toEqual([1, 1, 1]);
-  expect(opacity(context, 20, 20)).toBe(0);
-  const edgeOn = { ...upended, c: 0, d: 0 };
-  expect(drawSupersampledLayer(context, corners, { ...edgeOn, b: 0 }, fill)).toBe(false);
 });

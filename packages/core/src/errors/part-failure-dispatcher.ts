@@ -20,7 +20,6 @@ export class PartFailureDispatcher<Failure extends PartFailure> {
   readonly #queue: Delivery<Failure>[] = [];
   /** Raised whenever another log, or none, takes over. */
   #failureGeneration = 0;
-  #latestLoad = 0;
   #unsubscribe: (() => void) | undefined;
   #draining = false;
   #closed = false;
@@ -43,17 +42,6 @@ export class PartFailureDispatcher<Failure extends PartFailure> {
     if (!log || !this.#callback) return;
     this.#unsubscribe = log.subscribe((failure) => this.#offer(generation, log, failure));
     for (const failure of log.list) this.#offer(generation, log, failure);
-  }
-
-  /** Lets go of the document shown so far; the id belongs to `endLoad`. */
-  beginLoad(): number {
-    this.attach(undefined);
-    return ++this.#latestLoad;
-  }
-
-  /** Does nothing for a load that a later one has overtaken. */
-  endLoad(load: number, log: PartFailures<Failure> | undefined): void {
-    if (!this.#closed && load === this.#latestLoad) this.attach(log);
   }
 
   close(): void {

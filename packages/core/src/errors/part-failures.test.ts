@@ -64,7 +64,7 @@ test("a log keeps the first failure of a part, sorted and bounded in total", () 
   expect(log.add(failure(5000))).toBeUndefined();
 });
 
-test("only the document of the latest load is heard, once for each slide, whatever the callback does", () => {
+test("only the latest document is heard, once for each slide, whatever the callback does", () => {
   const heard: string[] = [];
   const dispatcher = new PartFailureDispatcher<SlideFailure>(
     "Viewer",
@@ -75,20 +75,14 @@ test("only the document of the latest load is heard, once for each slide, whatev
     slideOf,
   );
   const [first, second] = [slideLog(), slideLog()];
-  const firstLoad = dispatcher.beginLoad();
-  const secondLoad = dispatcher.beginLoad();
-  first.add(failure(1, "first document"));
-  second.add(failure(2, "second document, before the load ended"));
-  dispatcher.endLoad(firstLoad, first);
-  dispatcher.endLoad(secondLoad, second);
-  first.add(failure(3, "first document"));
-  second.add(failure(1, "second document, after the load ended"));
+  second.add(failure(2, "before it is shown"));
+  dispatcher.attach(first);
+  dispatcher.attach(second);
+  first.add(failure(3, "of the first"));
+  second.add(failure(1, "while it is shown"));
   dispatcher.attach(undefined);
   dispatcher.attach(second);
-  expect(heard).toEqual([
-    "second document, before the load ended",
-    "second document, after the load ended",
-  ]);
+  expect(heard).toEqual(["before it is shown", "while it is shown"]);
   expect(consoleError).toHaveBeenCalledTimes(2);
 
   dispatcher.close();

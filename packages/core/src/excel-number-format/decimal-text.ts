@@ -49,13 +49,3 @@ export function toFixedHalfUp(value: number, digits: number): string {
   );
   return value < 0 && /[1-9]/.test(fixed) ? `-${fixed}` : fixed;
 }
-
-/** Callers pass whole digits: a fraction would be grouped as well. */
-export function insertDigitGroups(digits: string, group: string): string {
-  return digits.replace(/\d+/g, (run) => {
-    let grouped = run.slice(0, run.length % 3 || 3);
-    for (let at = grouped.length; at < run.length; at += 3)
-      grouped += group + run.slice(at, at + 3);
-    return grouped;
-  });
-}

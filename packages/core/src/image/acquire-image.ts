@@ -8,7 +8,7 @@ import { type ImageHeader, readImageHeader } from "./image-headers.ts";
 import { checkRetainedSize, retainedPixelLimit } from "./image-limits.ts";
 import { retainedSize } from "./image-targets.ts";
 import { openPart } from "./part-reader.ts";
-import { defaultSvgDecoder, isSvgType, type SvgDecoder, svgMimeType } from "./svg-picture.ts";
+import { defaultSvgDecoder, isSvgType, type SvgDecoder } from "./svg-picture.ts";
 
 export interface AcquireOptions extends DecodeOptions {
   /** Stands in where there is no page to draw SVG pictures. */
@@ -73,14 +73,6 @@ export async function acquirePart(
   const { header, part = await fetchPicture(path, mimeType, load) } = inspection;
   inspection.part = undefined;
   return { part, header };
-}
-
-export function decodeSvgAtSize(
-  path: string,
-  load: ImageLoader,
-  options?: AcquireOptions,
-): Promise<ImageBitmap | undefined> {
-  return acquireDecodedImage(path, svgMimeType, load, options);
 }
 
 export async function probeImageHeader(

@@ -20,14 +20,3 @@ export function setContentFrame(image: Size, frame: ContentFrame): void {
 export function contentFrameOf(image: Size): ContentFrame | undefined {
   return frames.get(image);
 }
-
-export function imageHasEffectMargin(image: Size): boolean {
-  const frame = frames.get(image);
-  return (
-    frame !== undefined &&
-    (frame.x > 0 ||
-      frame.y > 0 ||
-      frame.x + frame.width < image.width ||
-      frame.y + frame.height < image.height)
-  );
-}

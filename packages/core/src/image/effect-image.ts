@@ -3,7 +3,6 @@
 // picture lies outside its content frame.
 
 import type { Duotone, ImageFill } from "../drawingml/drawing-records.ts";
-import { isImageLimitOrEffectError } from "../errors/coded-errors.ts";
 import {
   type AcquireOptions,
   acquireDecodedImage,
@@ -34,7 +33,6 @@ import {
   retainedSize,
 } from "./image-targets.ts";
 import { isSvgType, svgMimeType } from "./svg-picture.ts";
-import { isImageFormatUnavailable } from "./unavailable-picture.ts";
 
 const emuPerPoint = 12_700;
 const emuPerInch = 914_400;
@@ -177,12 +175,4 @@ function decodeFill(
     duotone,
   };
   return makeEffectImage({ path: imagePath, mimeType, load, owner }, ownRecipe, options, budget);
-}
-
-/** For painters that must not hide why a picture with effects is missing. */
-export function translateImageEffectError(error: unknown): unknown {
-  if (isImageLimitOrEffectError(error) || isImageFormatUnavailable(error)) return error;
-  return unsupportedEffect(
-    `Image effects failed: ${error instanceof Error ? error.message : error}`,
-  );
 }

@@ -6,7 +6,7 @@ import { DecodedImageCache } from "./decoded-image-cache.ts";
 import { drawCroppedImage, type HostTransform } from "./draw-cropped-image.ts";
 import { paintPictureTiles } from "./paint-picture-tiles.ts";
 import { planPictureTiles, type TiledPicture } from "./picture-tiles.ts";
-import { duotoneBitmap, transformImagePixels } from "./pixel-pass.ts";
+import { applyDuotone, transformImagePixels } from "./pixel-pass.ts";
 import { isImageFormatUnavailable } from "./unavailable-picture.ts";
 
 function canvas(width: number, height: number) {
@@ -229,7 +229,9 @@ describe("the cache", () => {
 describe("a pass over a picture's pixels", () => {
   test("recolours from dark to light", async () => {
     const image = await createImageBitmap(stripes(4, 1, "black", "white"));
-    const recoloured = await duotoneBitmap(image, { clr1: "0000FF", clr2: "FF0000" });
+    const recoloured = await transformImagePixels(image, (pixels) =>
+      applyDuotone(pixels, "0000FF", "FF0000"),
+    );
     const context = canvas(4, 1);
     context.drawImage(recoloured, 0, 0);
     expect(row(context, 0)).toBe("bbrr");

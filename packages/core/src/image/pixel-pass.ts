@@ -2,7 +2,6 @@
 
 import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import { parseColor } from "../drawingml/colours.ts";
-import type { Duotone } from "../drawingml/drawing-records.ts";
 import { type ContentFrame, contentFrameOf, setContentFrame } from "./content-frame.ts";
 import { type DecodeTarget, resizing, retainedSize } from "./image-targets.ts";
 
@@ -106,12 +105,4 @@ export function applyDuotone<Image extends Pick<Pixels, "data">>(
 /** Of a colour with channels up to 255; 0 to 1. */
 export function luminance(r: number, g: number, b: number): number {
   return (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255;
-}
-
-export function duotoneBitmap(
-  image: ImageBitmap,
-  { clr1, clr2 }: Duotone,
-  options?: PixelPassOptions,
-): Promise<ImageBitmap> {
-  return transformImagePixels(image, (pixels) => applyDuotone(pixels, clr1, clr2), options);
 }

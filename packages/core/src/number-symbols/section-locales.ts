@@ -30,11 +30,3 @@ export function sectionNumberSeparators(
 ): Separators {
   return numberSeparators(resolveSectionLocale(sectionLocale, locale));
 }
-
-export function sectionLocalesOf(
-  record: Readonly<Record<string, unknown>>,
-  key = "__sectionLocales",
-): readonly string[] | undefined {
-  const list = record[key];
-  return Array.isArray(list) ? list : undefined;
-}

@@ -103,8 +103,7 @@ export abstract class DocumentViewer<
     this.#loader = new ViewerLoader({
       name,
       owner: this.#owner,
-      borrowed: borrowed !== undefined,
-      borrowedMessage,
+      borrowedMessage: borrowed && borrowedMessage,
       destroyed: () => this.#isDestroyed,
       acquire: (source, signal) => format.load(source, signal),
       beforeReplace: () => {

@@ -2,21 +2,7 @@
 // found text, the outline of a selected element. They let the pointer through wherever
 // they have no content of their own.
 
-import { createElementLayer } from "./element-layer.ts";
 import type { UnitSlot } from "./page-slot.ts";
-
-export class OverlayLayers {
-  readonly textLayer: HTMLElement | undefined;
-  readonly highlightLayer: HTMLElement;
-  readonly elementLayer: HTMLElement;
-
-  constructor(host: HTMLElement, textSelection: boolean, elementSelection = false) {
-    const { textLayer, highlightLayer } = createTextLayers(host, textSelection);
-    this.textLayer = textLayer;
-    this.highlightLayer = highlightLayer;
-    this.elementLayer = createElementLayer(host, elementSelection);
-  }
-}
 
 export function createTextLayers(
   host: HTMLElement,

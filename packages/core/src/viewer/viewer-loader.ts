@@ -8,20 +8,17 @@ export interface ViewerLoaderHooks<Source, Shown extends ViewerDocument> {
   /** The viewer's, for its messages. */
   readonly name: string;
   readonly owner: DocumentOwner<Shown>;
-  /** Whether the document was lent to the viewer, which then loads no other. */
-  readonly borrowed: boolean;
-  readonly borrowedMessage: string;
+  /** Said by a viewer whose document is lent, and which loads no other. */
+  readonly borrowedMessage?: string | undefined;
   destroyed(): boolean;
-  /** The signal of a load, here and below, is aborted when a later load begins. */
+  /** The signal is aborted when a later load begins. */
   acquire(source: Source, signal: AbortSignal): Promise<Shown>;
   /** Lets go of everything that belongs to the document that is about to be replaced. */
   beforeReplace(previous: Shown | undefined): void;
-  afterReplace(document: Shown, signal: AbortSignal): void;
+  afterReplace(document: Shown): void;
   /** Ends when everything in sight is painted. */
   mountOpeningWindow(): Promise<unknown>;
   selectionChanged(): void;
-  beginLoad?(signal: AbortSignal): void;
-  finishLoad?(signal: AbortSignal): void;
 }
 
 export class ViewerLoader<Source, Shown extends ViewerDocument> {
@@ -35,13 +32,12 @@ export class ViewerLoader<Source, Shown extends ViewerDocument> {
   async load(source: Source): Promise<void> {
     const hooks = this.#hooks;
     this.#assertAlive();
-    if (hooks.borrowed) throw new Error(hooks.borrowedMessage);
+    if (hooks.borrowedMessage !== undefined) throw new Error(hooks.borrowedMessage);
 
     this.#latest?.abort();
     this.#latest = new AbortController();
     const { signal } = this.#latest;
     let isReplaced = false;
-    hooks.beginLoad?.(signal);
     try {
       const document = await hooks.owner.replace(
         () => hooks.acquire(source, signal),
@@ -52,14 +48,13 @@ export class ViewerLoader<Source, Shown extends ViewerDocument> {
       );
       this.#assertAlive();
       if (!document) return;
-      hooks.afterReplace(document, signal);
+      hooks.afterReplace(document);
       await hooks.mountOpeningWindow();
       this.#assertAlive();
     } catch (error) {
       this.#assertAlive();
       if (!signal.aborted) throw asError(error);
     } finally {
-      hooks.finishLoad?.(signal);
       if (isReplaced && !signal.aborted && !hooks.destroyed()) hooks.selectionChanged();
     }
   }

@@ -27,8 +27,6 @@ export const defaultResourcePolicy: ResourcePolicy = Object.freeze({
 });
 
 const largestArchiveEntries = 20_000;
-/** For limits that a parser keeps in 32 bits. */
-export const largestSigned32 = 2 ** 31 - 1;
 
 export function scaleInternalLimit(
   base: number,

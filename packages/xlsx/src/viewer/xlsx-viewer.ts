@@ -135,8 +135,6 @@ export class XlsxViewer {
     this.#loader = new ViewerLoader({
       name: "XlsxViewer",
       owner: this.#owner,
-      borrowed: false,
-      borrowedMessage: "",
       destroyed: () => this.#isDestroyed,
       acquire: (source) => XlsxWorkbook.load(source, options),
       beforeReplace: () => {

@@ -20,10 +20,6 @@ export function effectExtent(
   return reach > 0 ? reach + spreading * margin : 0;
 }
 
-export function effectsExtendImage(effects: readonly PictureEffect[]): boolean {
-  return effectExtent(effects, 1) !== 0;
-}
-
 /** A reference to "fill" or "fillLine" means the picture as it was. */
 export function effectsReferenceSource(effects: readonly PictureEffect[]): boolean {
   for (const effect of walkEffectTree(effects, false)) {

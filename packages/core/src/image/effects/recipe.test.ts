@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { ImageFill } from "../../drawingml/drawing-records.ts";
 import type { EffectContainer, PictureEffect, Shadow } from "../../drawingml/effect-records.ts";
-import { effectsExtendImage } from "./effect-extent.ts";
+import { effectExtent } from "./effect-extent.ts";
 import { largestEffectSize } from "./effect-size.ts";
 import { preflightImageEffects } from "./plan.ts";
 import type { ImageEffectRecipe } from "./recipe.ts";
@@ -155,5 +155,5 @@ test.each<[string, boolean, readonly PictureEffect[]]>([
   ["a glow", true, [{ type: "glow", glow: { color: "FFFFFF", radius: 1, alpha: 1 } }]],
   ["what may be anywhere", true, [{ type: "reference", reference: "fill" }]],
 ])("%s may reach beyond the picture: %s", (_name, expected, effects) => {
-  expect(effectsExtendImage(effects)).toBe(expected);
+  expect(effectExtent(effects, 1) !== 0).toBe(expected);
 });

@@ -12,23 +12,6 @@ import {
 } from "./bidi-levels.ts";
 import { classCode, maskOf } from "./isolating-runs.ts";
 
-export interface BidiEngine {
-  computeLevels(text: string, direction: BidiDirection, overrides?: BidiClassOverrides): BidiLevels;
-  reorderVisual(levels: ArrayLike<number>, start: number, end: number): number[];
-  getMirror(codePoint: number): number | undefined;
-}
-
-const engine: BidiEngine = Object.freeze({ computeLevels, reorderVisual, getMirror });
-
-export function sharedBidiEngine(): BidiEngine {
-  return engine;
-}
-
-/** Whoever keeps results of the engine drops them when this changes. */
-export function bidiEngineToken(): unknown {
-  return engine;
-}
-
 const sharedCharacters = new Uint32Array(usualLength);
 
 /** A level for each UTF-16 unit; the two units of a pair have the same. */
