@@ -39,17 +39,11 @@ const mostDepth = 32;
  * shapes, is not among them.
  */
 export function readArtShapes({ data }: ArtRecord): readonly ArtShape[] {
-  const shapes: ArtShape[] = [];
-  for (const record of artRecords(data)) {
-    if (record.type === artType.shapeGroup) {
-      shapes.push(...(readGroup(record, 0)?.group?.shapes ?? []));
-    } else if (record.type === artType.shape) {
-      // A background lies beside the group.
-      const shape = readShape(record);
-      if (shape) shapes.push(shape);
-    }
-  }
-  return shapes;
+  return Array.from(artRecords(data)).flatMap((record) => {
+    if (record.type === artType.shapeGroup) return readGroup(record, 0)?.group?.shapes ?? [];
+    // A background lies beside the group.
+    return readShape(record) ?? [];
+  });
 }
 
 function readGroup({ data }: ArtRecord, depth: number): ArtShape | undefined {

@@ -14,6 +14,8 @@ import {
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
 import { seriesMarkup } from "./chart-series.ts";
 
+/** More than these no program writes. */
+const [mostPairs, mostGroups, mostSeries] = [2, 10, 255];
 /** What titles are linked to, beside the axes. */
 const wholeChart = 1;
 
@@ -23,18 +25,20 @@ export function chartMarkup(
 ): XmlElement | undefined {
   const chart = nodes.find(({ record }) => record.type === chartType.chart);
   if (!chart) return undefined;
-  const pairs = nodesOf(chart, chartType.axisGroup).map((node): AxisPair => {
-    const group = nodeOf(node, chartType.group);
-    return {
-      node,
-      isSecondary: numberAt(node, 0) === 1,
-      isHorizontal: (numberAt(nodeOf(group, chartType.bars), 4) & 0x1) !== 0,
-      isScatter: nodeOf(group, chartType.scatter) !== undefined,
-    };
-  });
+  const pairs = nodesOf(chart, chartType.axisGroup)
+    .slice(0, mostPairs)
+    .map((node): AxisPair => {
+      const group = nodeOf(node, chartType.group);
+      return {
+        node,
+        isSecondary: numberAt(node, 0) === 1,
+        isHorizontal: (numberAt(nodeOf(group, chartType.bars), 4) & 0x1) !== 0,
+        isScatter: nodeOf(group, chartType.scatter) !== undefined,
+      };
+    });
   const titleOf = (parent: ChartNode, link: number) => titleMarkup(parent, link, surroundings);
   const settings = nodeOf(chart, chartType.sheetSettings);
-  const groups = pairs.flatMap(({ node }) => nodesOf(node, chartType.group));
+  const groups = pairs.flatMap(groupsOf);
   const legend = groups.map((group) => nodeOf(group, chartType.legend)).find(Boolean);
   const title = titleOf(chart, wholeChart);
   const plot = pairs.map(({ node }) => plotGround(node)).find(Boolean);
@@ -47,9 +51,7 @@ export function chartMarkup(
       depth && viewMarkup(depth),
       element("c:plotArea", {}, [
         ...pairs.flatMap((pair) =>
-          nodesOf(pair.node, chartType.group).map((group) =>
-            groupMarkup(chart, group, pair, surroundings),
-          ),
+          groupsOf(pair).map((group) => groupMarkup(chart, group, pair, surroundings)),
         ),
         ...pairs.flatMap((pair) => axesMarkup(pair, titleOf, surroundings)),
         shapeMarkup(plot, surroundings),
@@ -60,6 +62,10 @@ export function chartMarkup(
     ]),
     shapeMarkup(nodeOf(chart, chartType.frame), surroundings),
   ]);
+}
+
+function groupsOf({ node }: AxisPair): readonly ChartNode[] {
+  return nodesOf(node, chartType.group).slice(0, mostGroups);
 }
 
 /** The frame behind the record that marks the plot. */
@@ -199,6 +205,7 @@ function groupMarkup(
   const { name, settings } = kindOf(group);
   const place = numberAt(group, 18);
   const series = nodesOf(chart, chartType.series)
+    .slice(0, mostSeries)
     .map((node, index) => ({ node, index }))
     .filter(
       ({ node }) =>

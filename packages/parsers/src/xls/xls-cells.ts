@@ -4,7 +4,7 @@
 import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
-import { RecordReader, recordAt, recordType, scanSheet } from "./xls-records.ts";
+import { placesOfSheet, RecordReader, recordAt, recordType } from "./xls-records.ts";
 import { readFontChanges, readText, richText, type TextEdition } from "./xls-text.ts";
 
 const cellTypes: ReadonlySet<number> = new Set([
@@ -30,17 +30,22 @@ export class XlsCells {
   constructor(stream: Uint8Array, start: number, globals: XlsGlobals) {
     this.#stream = stream;
     this.#globals = globals;
-    scanSheet(stream, start, (type, at) => {
+    let lastRow = -1;
+    let last: number[] = [];
+    for (const { type, at } of placesOfSheet(stream, start)) {
       const row = stream[at + 4]! | (stream[at + 5]! << 8);
       if (type === recordType.row) {
         const record = recordAt(stream, at);
         if (record) this.#facts.set(row, readRowFacts(new RecordReader(record)));
       }
-      if (!cellTypes.has(type)) return;
-      const known = this.#places.get(row);
-      if (known) known.push(at);
-      else this.#places.set(row, [at]);
-    });
+      if (!cellTypes.has(type)) continue;
+      if (row !== lastRow) {
+        lastRow = row;
+        last = this.#places.get(row) ?? [];
+        this.#places.set(row, last);
+      }
+      last.push(at);
+    }
   }
 
   *rows(): Generator<SheetRow, void> {

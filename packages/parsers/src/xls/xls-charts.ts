@@ -4,7 +4,8 @@
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
-import type { CellReader } from "../chart/cell-points.ts";
+import type { SheetCell } from "@orvane/core/models/workbook";
+import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { readChart } from "../chart/read-chart.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
@@ -34,71 +35,93 @@ export interface NamedSheet {
 /** Charts of worksheets stand on a ground of their own, which their part's place tells. */
 const chartPart = "xl/chart";
 
-/** `start` is behind the record that begins the chart's stream. */
-export function readXlsChart(
-  stream: Uint8Array,
-  start: number,
-  globals: XlsGlobals,
-  { sheetAt, pictures }: ChartCells,
-): ChartModel | undefined {
-  const { edition, palette, fontOf, styles } = globals;
-  const areas = new Map<string, readonly NamedArea[]>();
-  const markup = chartMarkup(readChartNodes(stream, start), {
-    ...{ edition, fontOf },
-    formatOf: (id) =>
-      styles.numFmts.find(({ numFmtId }) => numFmtId === id)?.formatCode ?? builtInFormat(id),
-    schemeColor: (index) => paletteColor(palette, index) ?? undefined,
-    linkPicture: (index) => (pictures[index - 1] ? String(index) : undefined),
-    nameCells: (formula) => {
-      const named = readAreas(formula, globals);
-      if (named.length === 0) return undefined;
-      const name = String(areas.size);
-      areas.set(name, named);
-      return name;
-    },
-  });
-  if (!markup) return undefined;
-  const pointOf = pointReader(styles, () => globals.sharedStrings);
-  const columns = <Point>(
-    name: string,
-    read: (sheet: NamedSheet | undefined, row: number, column: number) => Point,
-  ) =>
-    columnsOf(areas.get(name) ?? [], (area, column) => {
-      const sheet = area.sheet === undefined ? undefined : sheetAt(area.sheet);
-      return rowsOf(area).map((row) => read(sheet, row, column));
+/** Of all charts of a sheet together: the cells that they show, and their series with them. */
+const mostCells = 1_000_000;
+const cellsOfSource = 150;
+
+/** Of one sheet. */
+export class XlsCharts {
+  readonly #stream: Uint8Array;
+  readonly #globals: XlsGlobals;
+  readonly #cells: ChartCells;
+  readonly #pictures: Relationships;
+  readonly #pointOf: (cell: SheetCell) => CellPoint;
+  #room = mostCells;
+
+  constructor(stream: Uint8Array, globals: XlsGlobals, cells: ChartCells) {
+    this.#stream = stream;
+    this.#globals = globals;
+    this.#cells = cells;
+    this.#pointOf = pointReader(globals.styles, () => globals.sharedStrings);
+    this.#pictures = new Relationships(
+      cells.pictures.map((picture, index) => ({
+        ...{ id: String(index + 1), kind: "image" },
+        ...(picture && { part: picture.imagePath }),
+      })),
+    );
+  }
+
+  /** `start` is behind the record that begins the chart's stream. */
+  read(start: number): ChartModel | undefined {
+    if (this.#room <= 0) return undefined;
+    const { edition, palette, fontOf, styles } = this.#globals;
+    const areas = new Map<string, readonly NamedArea[]>();
+    const markup = chartMarkup(readChartNodes(this.#stream, start), {
+      ...{ edition, fontOf },
+      formatOf: (id) =>
+        styles.numFmts.find(({ numFmtId }) => numFmtId === id)?.formatCode ?? builtInFormat(id),
+      schemeColor: (index) => paletteColor(palette, index) ?? undefined,
+      linkPicture: (index) => this.#pictures.partOf(String(index)) && String(index),
+      nameCells: (formula) => {
+        this.#room -= cellsOfSource;
+        const named = readAreas(formula, this.#globals);
+        if (named.length === 0) return undefined;
+        const name = String(areas.size);
+        areas.set(name, named);
+        return name;
+      },
     });
-  const cells: CellReader = {
-    read: (name) =>
-      columns(name, (sheet, row, column) => {
-        const cell = sheet?.cells.cellAt(row, column);
-        return cell ? pointOf(cell) : emptyPoint;
-      }),
-    readHidden: (name) =>
-      columns(name, (sheet, row, column) =>
-        Boolean(sheet?.cells.isHidden(row) || sheet?.frame.colWidths[column] === 0),
-      ),
-  };
-  const context = drawingContext(plainTheme, standardColorMap, () => undefined);
-  return readChart(new ChartParts(markup, pictures), chartPart, context, cells);
+    if (!markup) return undefined;
+    const context = drawingContext(plainTheme, standardColorMap, () => undefined);
+    const file = new ChartParts(markup, this.#pictures, this.#cells.pictures);
+    return readChart(file, chartPart, context, this.#cellReader(areas));
+  }
+
+  #cellReader(areas: ReadonlyMap<string, readonly NamedArea[]>): CellReader {
+    const columns = <Point>(
+      name: string,
+      read: (sheet: NamedSheet | undefined, row: number, column: number) => Point,
+    ) =>
+      columnsOf(this.#room > 0 ? (areas.get(name) ?? []) : [], (area, column) => {
+        const sheet = area.sheet === undefined ? undefined : this.#cells.sheetAt(area.sheet);
+        const rows = rowsOf(area);
+        this.#room -= rows.length;
+        return rows.map((row) => read(sheet, row, column));
+      });
+    return {
+      read: (name) =>
+        columns(name, (sheet, row, column) => {
+          const cell = sheet?.cells.cellAt(row, column);
+          return cell ? this.#pointOf(cell) : emptyPoint;
+        }),
+      readHidden: (name) =>
+        columns(name, (sheet, row, column) =>
+          Boolean(sheet?.cells.isHidden(row) || sheet?.frame.colWidths[column] === 0),
+        ),
+    };
+  }
 }
 
 /** A file that holds nothing but one chart, and the pictures that it names. */
 class ChartParts implements OfficeParts {
   readonly usage = noResourceUsage;
   readonly partNames = [chartPart];
-  private readonly relationships: Relationships;
 
   constructor(
     private readonly chart: XmlElement,
+    private readonly relationships: Relationships,
     private readonly pictures: ChartCells["pictures"],
-  ) {
-    this.relationships = new Relationships(
-      pictures.map((picture, index) => ({
-        ...{ id: String(index + 1), kind: "image" },
-        ...(picture && { part: picture.imagePath }),
-      })),
-    );
-  }
+  ) {}
 
   beginOperation(): void {}
 

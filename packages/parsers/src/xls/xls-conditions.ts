@@ -1,5 +1,5 @@
 // Looks that depend on what stands in the cells. Rules that would need a formula to be
-// calculated are left out.
+// calculated are left out. A `condition` names its cells, and the rules for them follow.
 
 import type {
   CellChange,
@@ -12,37 +12,54 @@ import { viewOf } from "../compound/byte-view.ts";
 import { changedFill } from "../xlsx/cell-styles.ts";
 import { type Palette, paletteColor } from "./xls-colors.ts";
 import { readConstant } from "./xls-formulas.ts";
-import type { XlsGlobals } from "./xls-globals.ts";
-import { RecordReader, recordType, type XlsRecord } from "./xls-records.ts";
+import type { StoredSheet, XlsGlobals } from "./xls-globals.ts";
+import { RecordReader, recordAt, recordPlaces, recordType } from "./xls-records.ts";
 import { boldWeight, patternName } from "./xls-styles.ts";
 
 const operators = `- between notBetween equal notEqual greaterThan lessThan greaterThanOrEqual
 lessThanOrEqual`.split(/\s+/);
 const comparesCell = 1;
 
-/**
- * A `condition` names its cells, and the rules for them follow. What they change is kept in
- * one list for all sheets, which answers with the place in it.
- */
-export function readXlsConditions(
-  records: readonly XlsRecord[],
-  globals: XlsGlobals,
-  keepChange: (change: CellChange) => number,
-): readonly ConditionalFormat[] {
+/** Of a sheet. Each rule repeats the ranges that its record names for all of them. */
+const mostRanges = 100_000;
+
+export interface XlsConditions {
+  readonly formats: ReadonlyMap<StoredSheet, readonly ConditionalFormat[]>;
+  /** What the rules of all sheets change. */
+  readonly changes: readonly CellChange[];
+}
+
+export function readXlsConditions(stream: Uint8Array, globals: XlsGlobals): XlsConditions {
+  const formats = new Map<StoredSheet, ConditionalFormat[]>();
+  const changes: CellChange[] = [];
+  const sheets = globals.sheets.toSorted((one, other) => other.at - one.at);
   let ranges: readonly CellRange[] = [];
-  return records.flatMap((record): ConditionalFormat[] => {
+  let room = 0;
+  let current: ConditionalFormat[] = [];
+  for (const { type, at } of recordPlaces(stream)) {
+    for (let next = sheets.at(-1); next && next.at <= at; next = sheets.at(-1)) {
+      sheets.pop();
+      current = [];
+      room = mostRanges;
+      formats.set(next, current);
+    }
+    if (type !== recordType.condition && type !== recordType.conditionRule) continue;
+    const record = recordAt(stream, at);
+    if (!record) break;
     const reader = new RecordReader(record);
-    if (record.type === recordType.condition) {
+    if (type === recordType.condition) {
       reader.skip(12);
       ranges = readRanges(reader);
-      return [];
+      continue;
     }
-    const rule = readRule(reader, globals);
-    if (!rule) return [];
+    room -= ranges.length;
+    const rule = room > 0 ? readRule(reader, globals) : undefined;
+    if (!rule) continue;
     const { operator, operands, change } = rule;
-    const dxfId = keepChange(change);
-    return [{ ranges, rule: { kind: "compare", operator, operands, dxfId } }];
-  });
+    const dxfId = changes.push(change) - 1;
+    current.push({ ranges, rule: { kind: "compare", operator, operands, dxfId } });
+  }
+  return { formats, changes };
 }
 
 /** Rows and columns count from 0, and the last ones belong to the range. */

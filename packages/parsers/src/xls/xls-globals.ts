@@ -86,10 +86,12 @@ function optional<Value, Result>(value: Value | undefined, read: (value: Value) 
 }
 
 const states = { 1: "hidden", 2: "veryHidden" } as const;
+/** More than any window has room to name. */
+const mostSheets = 10_000;
 const sheetKind = { cells: 0, chart: 2 } as const;
 
 function readSheets(records: readonly XlsRecord[], edition: TextEdition): StoredSheet[] {
-  return records.flatMap((record, index) => {
+  return records.slice(0, mostSheets).flatMap((record, index) => {
     const reader = new RecordReader(record);
     const at = reader.u32();
     const stateNumber = reader.u8() & 3;

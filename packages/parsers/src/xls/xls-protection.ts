@@ -6,13 +6,18 @@ import type { CompoundFile } from "../compound/compound-file.ts";
 import { type OpenBlock, openOlderKey } from "../protection/older-key.ts";
 import { openXorKey } from "../protection/xor-key.ts";
 import { passwordRecord, workbookStreams } from "./password-record.ts";
-import { recordType, type XlsRecord } from "./xls-records.ts";
+import {
+  headerBytes,
+  type RecordPlace,
+  recordPlaces,
+  recordType,
+  type XlsRecord,
+} from "./xls-records.ts";
 
 /** Programs protect a workbook with it when only its structure must stay as it is. */
 const openPassword = "VelvetSweatshop";
 
 const blockBytes = 1024;
-const headerBytes = 4;
 /** The start of a sheet stays readable, its name does not. */
 const placeBytes = 4;
 /** Beside the beginning and the password: who uses and who changed the file. */
@@ -48,25 +53,10 @@ function keyAndHash(view: DataView, at: number): [key: number, hash: number] {
   return [view.getUint16(at, true), view.getUint16(at + 2, true)];
 }
 
-interface StoredRecord {
-  readonly at: number;
-  /** Where what is protected begins. */
-  readonly from: number;
-  readonly size: number;
-  readonly end: number;
-}
-
-function* storedRecords(stream: Uint8Array): Generator<StoredRecord, void> {
-  const view = viewOf(stream);
-  for (let at = 0; at + headerBytes <= stream.length; ) {
-    const type = view.getUint16(at, true);
-    const size = view.getUint16(at + 2, true);
-    const start = at + headerBytes;
-    const end = Math.min(stream.length, start + size);
-    const readable = plainTypes.has(type) ? size : type === recordType.sheet ? placeBytes : 0;
-    yield { at, from: Math.min(end, start + readable), size, end };
-    at = end;
-  }
+/** Where what is protected of a record begins. */
+function protectedFrom({ type, at, end }: RecordPlace): number {
+  const start = at + headerBytes;
+  return plainTypes.has(type) ? end : type === recordType.sheet ? start + placeBytes : start;
 }
 
 function withoutKey(stream: Uint8Array, openBlock: OpenBlock): Uint8Array {
@@ -75,14 +65,17 @@ function withoutKey(stream: Uint8Array, openBlock: OpenBlock): Uint8Array {
     openBlock(at / blockBytes)(plain.subarray(at, at + blockBytes));
   }
   // What was readable has used up its share of the numbers all the same.
-  for (const { at, from } of storedRecords(stream)) plain.set(stream.subarray(at, from), at);
+  for (const place of recordPlaces(stream)) {
+    plain.set(stream.subarray(place.at, protectedFrom(place)), place.at);
+  }
   return plain;
 }
 
 function withoutXor(stream: Uint8Array, key: Uint8Array): Uint8Array {
   const plain = stream.slice();
-  for (const { from, size, end } of storedRecords(stream)) {
-    for (let at = from; at < end; at++) {
+  for (const place of recordPlaces(stream)) {
+    const size = place.end - place.at - headerBytes;
+    for (let at = protectedFrom(place); at < Math.min(place.end, plain.length); at++) {
       const mixed = plain[at]! ^ key[(at + size) % key.length]!;
       plain[at] = (mixed << 3) | (mixed >> 5);
     }

@@ -58,7 +58,7 @@ export interface XlsRecord {
   readonly end: number;
 }
 
-const headerBytes = 4;
+export const headerBytes = 4;
 
 /** From a place in the stream to its end, or to the first record that is cut off. */
 export function* xlsRecords(stream: Uint8Array, start = 0): Generator<XlsRecord, void> {
@@ -80,26 +80,31 @@ export function recordAt(stream: Uint8Array, at: number): XlsRecord | undefined 
   return { type: first.type, data: first.data, rest, end };
 }
 
-/**
- * Calls back for each record of a sheet, whose cells may be millions. Charts lie between
- * them as streams of their own and are passed over.
- */
-export function scanSheet(
-  stream: Uint8Array,
-  start: number,
-  visit: (type: number, at: number) => void,
-): void {
-  let depth = 0;
+export interface RecordPlace {
+  readonly type: number;
+  readonly at: number;
+  readonly end: number;
+}
+
+/** Without their data, for those who pass over millions. */
+export function* recordPlaces(stream: Uint8Array, start = 0): Generator<RecordPlace, void> {
   for (let at = start; at + headerBytes <= stream.length; ) {
     const type = stream[at]! | (stream[at + 1]! << 8);
-    const next = at + headerBytes + (stream[at + 2]! | (stream[at + 3]! << 8));
-    if (next > stream.length) return;
-    if (type === recordType.beginning) depth += 1;
-    else if (type === recordType.end) {
+    const end = at + headerBytes + (stream[at + 2]! | (stream[at + 3]! << 8));
+    yield { type, at, end };
+    at = end;
+  }
+}
+
+/** Those of one sheet. Charts lie between them as streams of their own, and are left out. */
+export function* placesOfSheet(stream: Uint8Array, start: number): Generator<RecordPlace, void> {
+  let depth = 0;
+  for (const place of recordPlaces(stream, start)) {
+    if (place.type === recordType.beginning) depth += 1;
+    else if (place.type === recordType.end) {
       if (depth === 0) return;
       depth -= 1;
-    } else if (depth === 0) visit(type, at);
-    at = next;
+    } else if (depth === 0) yield place;
   }
 }
 

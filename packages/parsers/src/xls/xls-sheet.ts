@@ -4,7 +4,13 @@ import type { Worksheet } from "@orvane/core/models/workbook";
 import { emptyWorksheet } from "../xlsx/worksheet-units.ts";
 import { lastXlsColumn } from "./xls-cells.ts";
 import { readRanges } from "./xls-conditions.ts";
-import { RecordReader, recordAt, recordType, scanSheet, type XlsRecord } from "./xls-records.ts";
+import {
+  placesOfSheet,
+  RecordReader,
+  recordAt,
+  recordType,
+  type XlsRecord,
+} from "./xls-records.ts";
 
 /** Widths are stored in 256ths of a digit. */
 const widthUnit = 256;
@@ -23,13 +29,13 @@ const framing: ReadonlySet<number> = new Set([
 
 export function collectRecords(stream: Uint8Array, start: number): SheetRecords {
   const records = new Map<number, XlsRecord[]>();
-  scanSheet(stream, start, (type, at) => {
+  for (const { type, at } of placesOfSheet(stream, start)) {
     const record = framing.has(type) ? recordAt(stream, at) : undefined;
-    if (!record) return;
+    if (!record) continue;
     const known = records.get(type);
     if (known) known.push(record);
     else records.set(type, [record]);
-  });
+  }
   return records;
 }
 

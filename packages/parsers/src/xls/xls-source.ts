@@ -1,14 +1,7 @@
 // An .xls as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import type {
-  CellChange,
-  ConditionalFormat,
-  SheetAnchor,
-  SheetChart,
-  WorkbookModel,
-  WorksheetUnit,
-} from "@orvane/core/models/workbook";
+import type { SheetAnchor, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import { CompoundFile } from "../compound/compound-file.ts";
 import type { StoredPicture } from "../drawing/drawing-context.ts";
 import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
@@ -23,17 +16,13 @@ import {
   type WorkbookLimits,
 } from "../xlsx/worksheet-units.ts";
 import { XlsCells } from "./xls-cells.ts";
-import { readXlsChart } from "./xls-charts.ts";
-import { readXlsConditions } from "./xls-conditions.ts";
+import { XlsCharts } from "./xls-charts.ts";
+import { readXlsConditions, type XlsConditions } from "./xls-conditions.ts";
 import { readDrawings } from "./xls-drawings.ts";
 import { readGlobals, type StoredSheet, type XlsGlobals } from "./xls-globals.ts";
-import { recordAt, recordType, scanSheet, type XlsRecord } from "./xls-records.ts";
+import { recordAt, recordType } from "./xls-records.ts";
 import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from "./xls-sheet.ts";
 
-const conditionTypes: ReadonlySet<number> = new Set([
-  recordType.condition,
-  recordType.conditionRule,
-]);
 const emuPerPoint = 12_700;
 /** A digit of the usual font is 7 pixels wide. */
 const emuPerDigit = 7 * 9525;
@@ -56,8 +45,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   readonly #pictures: readonly (ArtPicture | undefined)[];
   readonly #storedPictures: readonly (StoredPicture | undefined)[];
   readonly #opened = new Map<StoredSheet, OpenedSheet>();
-  readonly #conditions: ReadonlyMap<StoredSheet, readonly ConditionalFormat[]>;
-  readonly #changes: CellChange[] = [];
+  readonly #conditions: XlsConditions;
 
   constructor(bytes: Uint8Array, limits: WorkbookLimits) {
     this.#limits = limits;
@@ -72,8 +60,8 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     if (!stream) throw new NotOoxmlError("The file holds no workbook");
     this.#stream = stream;
     this.#globals = readGlobals(stream);
-    const { sheets, drawingGroup } = this.#globals;
-    this.#conditions = new Map(sheets.map((sheet) => [sheet, this.#readConditions(sheet)]));
+    const { drawingGroup } = this.#globals;
+    this.#conditions = readXlsConditions(stream, this.#globals);
     this.#pictures = readPictureList(findArtRecord(drawingGroup, artType.drawingGroup));
     this.#storedPictures = this.#pictures.map(
       (picture, index) => picture && { imagePath: String(index), mimeType: picture.mimeType },
@@ -94,7 +82,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
         ),
         ...(date1904 && { date1904 }),
       },
-      styles: { ...styles, dxfs: this.#changes },
+      styles: { ...styles, dxfs: this.#conditions.changes },
       sharedStrings,
     };
   }
@@ -104,7 +92,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     const open = (): SheetContent => {
       if (!sheet) throw new Error(`The workbook has no sheet ${index}`);
       const { frame, cells } = this.#open(sheet);
-      const conditionalFormats = this.#conditions.get(sheet) ?? [];
+      const conditionalFormats = this.#conditions.formats.get(sheet) ?? [];
       return {
         worksheet: {
           ...{ ...emptyWorksheet, ...frame, name: sheet.name, conditionalFormats },
@@ -119,8 +107,9 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
 
   #readObjects(sheet: StoredSheet): SheetObjects {
     const { start, records, frame, cells } = this.#open(sheet);
+    const reader = this.#chartReader();
     if (sheet.isChart) {
-      const chart = this.#readChart(start);
+      const chart = reader.read(start);
       return { images: [], charts: chart ? [{ chart, anchor: sheetCorner }] : [] };
     }
     return readDrawings(
@@ -130,7 +119,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
         widthOf: (column) => (frame.colWidths[column + 1] ?? frame.defaultColWidth) * emuPerDigit,
         heightOf: (row) => (cells.heightOf(row + 1) ?? frame.defaultRowHeight) * emuPerPoint,
         pictureAt: (number) => this.#storedPictures[number - 1],
-        readChart: (at) => this.#readChart(recordAt(this.#stream, at)?.end ?? at),
+        readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
       },
     );
   }
@@ -154,26 +143,13 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     return opened;
   }
 
-  /** `start` is behind the record that begins it. */
-  #readChart(start: number): SheetChart["chart"] | undefined {
-    return readXlsChart(this.#stream, start, this.#globals, {
+  #chartReader(): XlsCharts {
+    return new XlsCharts(this.#stream, this.#globals, {
       sheetAt: (place) => {
         const sheet = this.#globals.sheets.find((one) => one.place === place && !one.isChart);
         return sheet && this.#open(sheet);
       },
       pictures: this.#storedPictures,
-    });
-  }
-
-  #readConditions(sheet: StoredSheet): readonly ConditionalFormat[] {
-    const conditions: XlsRecord[] = [];
-    const { end } = recordAt(this.#stream, sheet.at) ?? { end: this.#stream.length };
-    scanSheet(this.#stream, end, (type, at) => {
-      const record = conditionTypes.has(type) ? recordAt(this.#stream, at) : undefined;
-      if (record) conditions.push(record);
-    });
-    return readXlsConditions(conditions, this.#globals, (change) => {
-      return this.#changes.push(change) - 1;
     });
   }
 }

@@ -157,6 +157,7 @@ export function pointReader(
   readStrings: () => readonly RichText[],
 ): (cell: SheetCell) => CellPoint {
   const strings = lazily(readStrings);
+  const codes = new Map(numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]));
   const textOf = (value: CellValue): string | undefined => {
     switch (value.type) {
       case "text":
@@ -173,11 +174,10 @@ export function pointReader(
   };
   return ({ value, styleIndex = 0 }) => {
     const id = cellXfs[styleIndex]?.numFmtId ?? 0;
-    const own = numFmts.find(({ numFmtId }) => numFmtId === id)?.formatCode;
     return {
       text: textOf(value),
       isNumeric: value.type === "number" || value.type === "boolean",
-      formatCode: own ?? builtInFormat(id),
+      formatCode: codes.get(id) ?? builtInFormat(id),
     };
   };
 }
