@@ -122,17 +122,14 @@ export class SlotPool {
     if (this.#isDestroyed || hooks.count() === 0) return;
     const range = hooks.range();
     this.lastRange = range;
-    // Those in sight are painted first, and those above them last.
     const units: number[] = [];
-    for (let position = range.topIndex; position <= range.end; position++) {
-      units.push(hooks.unitAt(position));
-    }
-    for (let position = range.topIndex - 1; position >= range.start; position--) {
+    for (let position = range.start; position <= range.end; position++) {
       units.push(hooks.unitAt(position));
     }
     const wanted = new Set(units);
     for (const [unit, slot] of this.slots) if (!wanted.has(unit)) this.recycleSlot(unit, slot);
 
+    const fresh: [number, UnitSlot][] = [];
     for (const unit of units) {
       const mounted = this.slots.get(unit);
       if (mounted) {
@@ -143,6 +140,12 @@ export class SlotPool {
       hooks.scrollHost.append(slot.wrapper);
       hooks.placeSlot(unit, slot);
       this.slots.set(unit, slot);
+      fresh.push([unit, slot]);
+    }
+    // What is in sight is painted before what lies above it.
+    const top = hooks.unitAt(range.topIndex);
+    const inSight = fresh.filter(([unit]) => unit >= top);
+    for (const [unit, slot] of [...inSight, ...fresh.filter(([above]) => above < top)]) {
       const painted = hooks.showUnit(unit, slot, waitList === undefined);
       if (painted) waitList?.push(painted);
     }
