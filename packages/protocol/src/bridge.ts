@@ -84,6 +84,8 @@ export interface OfficeViewerLabels {
   readonly locked: string;
   readonly wrongPassword: string;
   readonly unlock: string;
+  /** Of a file in a format that no reader knows any more. */
+  readonly tooOld: string;
 }
 
 interface ArtifactSource {

@@ -105,7 +105,8 @@ class OfficeSandboxPage {
     this.close();
     part("host").replaceChildren();
     part("spinner").remove();
-    part("status-text").textContent = this.query.get("failed");
+    const isTooOld = error instanceof OoxmlError && error.code === "legacy-binary-format";
+    part("status-text").textContent = this.query.get(isTooOld ? "tooOld" : "failed");
   }
 
   private close(): void {

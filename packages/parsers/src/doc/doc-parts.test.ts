@@ -131,3 +131,17 @@ test("reads sections with their headers and footers", () => {
     },
   ]);
 });
+
+test("tells documents that are too old from damaged ones", () => {
+  const main = CompoundFile.open(file)!.read("WordDocument")!;
+  const open = (place: number, value: number) => {
+    const changed = file.slice();
+    const stream = main.slice();
+    stream[place] = value;
+    CompoundFile.open(changed)!.overwrite("WordDocument", stream);
+    return () => new DocParts(CompoundFile.open(changed)!, 1);
+  };
+  // 1995 in the place of the version, and then no document at all.
+  expect(open(3, 0)).toThrow(expect.objectContaining({ code: "legacy-binary-format" }));
+  expect(open(1, 0)).toThrow("The stream holds no text document");
+});

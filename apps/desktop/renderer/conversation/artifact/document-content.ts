@@ -74,6 +74,7 @@ function contentOf(
       locked: t("settings.threads.preview_locked"),
       wrongPassword: t("settings.threads.preview_wrong_password"),
       unlock: t("settings.agents.page_open"),
+      tooOld: t("settings.threads.preview_too_old"),
     },
     dark,
   };

@@ -125,7 +125,7 @@ test("A viewer that was started ahead shows the document that is opened next", a
   await isShown();
   const zoom = { zoomIn: "", zoomOut: "", zoomReset: "" };
   const lock = { locked: "", wrongPassword: "", unlock: "" };
-  const labels = { loading: "", failed: "", cutSheet: "", ...zoom, ...lock };
+  const labels = { loading: "", failed: "", tooOld: "", cutSheet: "", ...zoom, ...lock };
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
   const bridge = window.orvane!.artifactView;
   prepareView(bridge, sheet);

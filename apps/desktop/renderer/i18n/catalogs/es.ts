@@ -1456,6 +1456,8 @@ export const spanish: PageTranslation = {
     "Esta hoja es demasiado grande: solo se muestran las primeras filas.",
   "settings.threads.preview_locked": "Este archivo necesita su contraseña.",
   "settings.threads.preview_wrong_password": "La contraseña no es correcta. Inténtalo de nuevo.",
+  "settings.threads.preview_too_old":
+    "Este archivo es anterior a 1997. Guárdalo en un formato más nuevo para verlo aquí.",
   "settings.threads.preview_loading": "Cargando vista previa…",
   "settings.threads.preview_rendered": "Vista previa",
   "settings.threads.preview_source": "Origen",

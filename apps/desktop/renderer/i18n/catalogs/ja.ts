@@ -1452,6 +1452,8 @@ export const japanese: PageTranslation = {
   "settings.threads.preview_cut_sheet": "シートが大きすぎるため、最初の行だけを表示しています。",
   "settings.threads.preview_locked": "このファイルを開くにはパスワードが必要です。",
   "settings.threads.preview_wrong_password": "パスワードが違います。もう一度お試しください。",
+  "settings.threads.preview_too_old":
+    "このファイルは 1997 年より前の形式です。新しい形式で保存し直すと、ここで表示できます。",
   "settings.threads.preview_loading": "プレビューを読み込み中…",
   "settings.threads.preview_rendered": "プレビュー",
   "settings.threads.preview_source": "出所",

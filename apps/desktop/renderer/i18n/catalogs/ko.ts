@@ -1410,6 +1410,8 @@ export const korean: PageTranslation = {
   "settings.threads.preview_cut_sheet": "시트가 너무 커서 처음 몇 행만 표시돼요.",
   "settings.threads.preview_locked": "이 파일을 열려면 비밀번호가 필요해요.",
   "settings.threads.preview_wrong_password": "비밀번호가 맞지 않아요. 다시 시도하세요.",
+  "settings.threads.preview_too_old":
+    "1997년 이전 형식의 파일이에요. 새 형식으로 저장하면 여기에서 볼 수 있어요.",
   "settings.threads.preview_loading": "미리보기를 불러오는 중…",
   "settings.threads.preview_rendered": "미리보기",
   "settings.threads.preview_source": "출처",

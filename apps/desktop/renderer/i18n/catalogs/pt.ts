@@ -1458,6 +1458,8 @@ export const portuguese: PageTranslation = {
     "Esta planilha é grande demais: só as primeiras linhas são mostradas.",
   "settings.threads.preview_locked": "Este arquivo precisa da senha.",
   "settings.threads.preview_wrong_password": "Senha incorreta. Tente de novo.",
+  "settings.threads.preview_too_old":
+    "Este arquivo é anterior a 1997. Salve-o em um formato mais novo para vê-lo aqui.",
   "settings.threads.preview_loading": "Carregando prévia…",
   "settings.threads.preview_rendered": "Pré-visualização",
   "settings.threads.preview_source": "Origem",

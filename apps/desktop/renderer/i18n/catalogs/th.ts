@@ -1356,6 +1356,7 @@ export const thai: PageTranslation = {
   "settings.threads.preview_cut_sheet": "แผ่นงานนี้ใหญ่เกินไป จึงแสดงเฉพาะแถวแรกๆ",
   "settings.threads.preview_locked": "ไฟล์นี้ต้องใช้รหัสผ่าน",
   "settings.threads.preview_wrong_password": "รหัสผ่านไม่ถูกต้อง ลองอีกครั้ง",
+  "settings.threads.preview_too_old": "ไฟล์นี้เก่ากว่าปี 1997 บันทึกเป็นรูปแบบใหม่กว่านี้เพื่อดูที่นี่",
   "settings.threads.preview_loading": "กำลังโหลดตัวอย่าง…",
   "settings.threads.preview_rendered": "ดูตัวอย่าง",
   "settings.threads.preview_source": "แหล่งที่มา",

@@ -82,6 +82,8 @@ export const settingsThreads = {
   "settings.threads.preview_cut_sheet": "This sheet is too large: only its first rows are shown.",
   "settings.threads.preview_locked": "This file needs its password.",
   "settings.threads.preview_wrong_password": "This password is wrong. Try again.",
+  "settings.threads.preview_too_old":
+    "This file is older than 1997. Save it in a newer format to see it here.",
   "settings.threads.preview_loading": "Loading preview…",
   "settings.threads.preview_rendered": "Preview",
   "settings.threads.preview_source": "Source",
