@@ -44,6 +44,7 @@ import {
   type TableHost,
   tableGeometry,
 } from "../tables/acquire-table.ts";
+import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
@@ -129,7 +130,8 @@ interface KnownBox {
   readonly environment: LayoutEnvironment;
   readonly story: LaidOutStory;
 }
-const MOST_PINNED = 25_000;
+const MOST_EXTRA_TRIES = 25_000;
+const LEAST_ROW_PT = 0.1;
 
 export class StoryLayouter {
   readonly #parts: StoryLayouterParts;
@@ -140,8 +142,8 @@ export class StoryLayouter {
   /** Of cells with tables that stand on the page itself, and that their text flows around. */
   readonly #cellPlaces = new Map<string, Point>();
   #cellMoves = 0;
-  /** Shapes inside each other, all of them moving, would ask without end. */
-  #pinnedLeft = MOST_PINNED;
+  /** Shapes and tables inside each other, all of them moving, would ask without end. */
+  #extraTriesLeft = MOST_EXTRA_TRIES;
 
   constructor(parts: StoryLayouterParts) {
     this.#parts = parts;
@@ -185,7 +187,7 @@ export class StoryLayouter {
     const scene = isUpright ? { ...outer, section: sheetOf(outer.section) } : outer;
     const environment = this.#parts.environmentOf(scene);
     const before = this.#boxes.get(blocks) ?? [];
-    const isPinned = storyReachesPage(blocks) && this.#pinnedLeft > 0;
+    const isPinned = storyReachesPage(blocks) && this.#extraTriesLeft > 0;
     const same = before.find(
       (one) =>
         one.environment === environment &&
@@ -196,7 +198,7 @@ export class StoryLayouter {
         (!isPinned || isSamePoint(one.request.bounds, bounds)),
     );
     if (same) return movedStory(same.story, same.request.bounds, bounds);
-    if (isPinned) this.#pinnedLeft -= 1;
+    if (isPinned) this.#extraTriesLeft -= 1;
     const story = this.layout(
       { ...request, ...(originPt && { bandTranslationPt: originPt }) },
       scene,
@@ -310,7 +312,13 @@ export class StoryLayouter {
           laidOut.push(float.node);
           continue;
         }
-        const { fragment, next } = cutClearOfFloats(flow, state, acquired, left, cursor.table);
+        const { fragment, next } = this.#cutClearOfFloats(
+          flow,
+          state,
+          acquired,
+          left,
+          cursor.table,
+        );
         if (next && fragment.rows.length === 0) return goOnWith(cursor);
         settle(fragment);
         state.yPt += fragment.advancePt;
@@ -331,6 +339,31 @@ export class StoryLayouter {
       }
     }
     return part();
+  }
+
+  /** Tables stand beside floats or begin below them, and are cut where they then end. */
+  #cutClearOfFloats(
+    { bounds, flowDomainId }: Flow,
+    state: FlowState,
+    acquired: AcquiredTable,
+    room: FlowRoom,
+    cursor: TableCursor | undefined,
+  ): TableCut {
+    const { exclusions } = state;
+    const endPt = state.yPt + room.heightPt;
+    const place = () => ({ flowDomainId, origin: { xPt: bounds.xPt, yPt: state.yPt } });
+    if (exclusions.length > 0) {
+      const { flowBounds: start } = assembleFragment(acquired, [], [], place());
+      state.yPt += clearOf({ ...start, heightPt: LEAST_ROW_PT }, exclusions) - start.yPt;
+    }
+    for (;;) {
+      const cut = cutTable(acquired, { ...room, ...place(), heightPt: endPt - state.yPt }, cursor);
+      const { flowBounds } = cut.fragment;
+      const downPt = clearOf(flowBounds, exclusions) - flowBounds.yPt;
+      if (!(downPt > 0) || this.#extraTriesLeft <= 0) return cut;
+      this.#extraTriesLeft -= 1;
+      state.yPt += downPt;
+    }
   }
 
   /** It stands at its place, with the text that follows around it. */
@@ -583,26 +616,6 @@ function floatTable(
     cellPt: options.cellPt,
   };
   return floatInStory(acquired.table, position, fragment, place);
-}
-
-/** Tables stand beside floats or begin below them, and are cut where they then end. */
-function cutClearOfFloats(
-  { bounds, flowDomainId }: Flow,
-  state: FlowState,
-  acquired: AcquiredTable,
-  room: FlowRoom,
-  cursor: TableCursor | undefined,
-): TableCut {
-  const endPt = state.yPt + room.heightPt;
-  for (;;) {
-    const origin = { xPt: bounds.xPt, yPt: state.yPt };
-    const band = { ...room, heightPt: endPt - state.yPt, flowDomainId, origin };
-    const cut = cutTable(acquired, band, cursor);
-    const { flowBounds } = cut.fragment;
-    const downPt = clearOf(flowBounds, state.exclusions) - flowBounds.yPt;
-    if (!(downPt > 0)) return cut;
-    state.yPt += downPt;
-  }
 }
 
 /** No cell leaves out what stands beside its text. */

@@ -165,7 +165,7 @@ function acquireCell(
     const at = { source: own, widthPt: atPt, leastHeightPt, isUpright };
     return (start, room) => host.fillCell(blocks, at, start, room);
   };
-  if (!mode) return { ...acquired, fill: rememberedWhole(fillAt(widthPt)) };
+  if (!mode) return { ...acquired, fill: rememberedParts(fillAt(widthPt)) };
   const layoutAt = (atPt: number) => fillAt(atPt)(flowStart, endless);
   const isExact = table.rows[rowIndex]?.heightRule === "exact";
   const { content, lineLengthPt } = layoutVerticalText(authoredPt, isExact, widthPt, layoutAt);
@@ -192,16 +192,38 @@ function authoredHeight(row: TableRow | undefined): number {
   return row?.heightRule === "auto" ? 0 : (row?.height ?? 0);
 }
 
-/** Most cells are asked for as a whole, by one try of their page after the other. */
-function rememberedWhole(fill: FillCell): FillCell {
+/**
+ * Most cells are asked for as a whole, by one try of their page after the other. Tables inside
+ * each other also ask again for the same part: each level for what the one around it tries.
+ */
+function rememberedParts(fill: FillCell): FillCell {
   let whole: FlowPart | undefined;
+  let parts: readonly FilledPart[] = [];
   return (start, room) => {
-    if (start !== flowStart) return fill(start, room);
-    if (whole && whole.heightPt <= room.heightPt) return whole;
+    if (start === flowStart && whole && whole.heightPt <= room.heightPt) return whole;
+    const known = parts.find((one) => one.start === start && isSameRoom(one.room, room));
+    if (known) return known.part;
     const part = fill(start, room);
-    if (!part.next) whole = part;
+    if (start === flowStart && !part.next) whole = part;
+    else parts = [{ start, room, part }, ...parts].slice(0, REMEMBERED_PARTS);
     return part;
   };
+}
+
+const REMEMBERED_PARTS = 4;
+
+interface FilledPart {
+  readonly start: FlowCursor;
+  readonly room: FlowRoom;
+  readonly part: FlowPart;
+}
+
+function isSameRoom(one: FlowRoom, other: FlowRoom): boolean {
+  return (
+    one.heightPt === other.heightPt &&
+    one.freshHeightPt === other.freshHeightPt &&
+    one.mustTake === other.mustTake
+  );
 }
 
 /** Without the cells that are merged with those below. */

@@ -154,3 +154,16 @@ test.each<[string, string, readonly string[]]>([
   });
   expect(cells).toEqual(expected);
 });
+
+// Each level asked for the next one twice, and the whole never came to an end.
+test("tables in tables are laid out beside others on the page, however deep", () => {
+  const aside = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="600" w:tblpY="600"/>';
+  const inside = (depth: number): string => {
+    if (depth === 0) return paragraph("deep");
+    const beside = table(40, aside, paragraph("f"));
+    return table(160, "", beside + inside(depth - 1) + paragraph("word word"));
+  };
+  const pages = pagesOf(`${inside(25)}<w:p/>${page.replace(/<w:h.*?>/, "")}`);
+  const texts = pages.flatMap((one) => collectPageRuns(one)).map(({ text }) => text);
+  expect(texts.filter((text) => text === "deep")).toEqual(["deep"]);
+});
