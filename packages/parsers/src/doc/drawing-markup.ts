@@ -75,7 +75,7 @@ export function uprightFrame(shape: ArtShape, frame: ShapeFrame): ShapeFrame {
   return { left: left + shift, top: top - shift, width: height, height: width };
 }
 
-function transformMarkup(
+export function transformMarkup(
   shape: ArtShape,
   frame: ShapeFrame,
   more: readonly XmlElement[] = [],
@@ -157,7 +157,7 @@ const anchors = ["t", "ctr", "b", "t", "ctr", "b"];
 const noWrap = 2;
 const usualInsets = { side: 91_440, top: 45_720 };
 
-function bodyMarkup(properties: ArtProperties): XmlElement {
+export function bodyMarkup(properties: ArtProperties): XmlElement {
   const inset = (property: number, usual: number) => properties.number(property) ?? usual;
   return element(
     "wps:bodyPr",

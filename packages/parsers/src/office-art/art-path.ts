@@ -8,24 +8,23 @@ const usualSize = 21_600;
 const mostAdjustments = 10;
 const formulaMark = 0x80000000;
 
-/** Undefined for a shape that has no points. */
+/** Undefined for a shape that has no points, or no room for them, as some programs write. */
 export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
   const points = properties.list(artProperty.points, 8).map(readPoint);
   if (points.length === 0) return undefined;
   const side = (property: number, usual: number) => properties.signed(property) ?? usual;
   const x = side(artProperty.spaceLeft, 0);
   const y = side(artProperty.spaceTop, 0);
+  const width = side(artProperty.spaceRight, usualSize) - x;
+  const height = side(artProperty.spaceBottom, usualSize) - y;
+  if (width <= 0 || height <= 0) return undefined;
   return {
     path: pathOf(properties, points),
     formulas: properties.list(artProperty.formulas, 8).map(formulaOf),
     adjustments: Array.from({ length: mostAdjustments }, (_, index) =>
       side(artProperty.firstAdjustment + index, 0),
     ),
-    space: {
-      ...{ x, y },
-      width: side(artProperty.spaceRight, usualSize) - x,
-      height: side(artProperty.spaceBottom, usualSize) - y,
-    },
+    space: { x, y, width, height },
   };
 }
 

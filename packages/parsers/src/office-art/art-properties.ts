@@ -85,6 +85,9 @@ export const artProperty = {
   horizontalFrame: 0x0390,
   verticalPlace: 0x0391,
   verticalFrame: 0x0392,
+  tableSwitches: 0x039f,
+  /** How high its rows are at least. */
+  tableRows: 0x03a0,
   shapeSwitches: 0x03bf,
 } as const;
 
@@ -113,7 +116,7 @@ const propertyBytes = 6;
 const listHeaderBytes = 6;
 const lists: ReadonlySet<number> = new Set([
   ...[0x0145, 0x0146, 0x0151, 0x0152, 0x0153, 0x0154, 0x0155, 0x0156, 0x0157],
-  ...[0x0197, 0x01cf, 0x0383],
+  ...[0x0197, 0x01cf, 0x0383, 0x03a0],
 ]);
 const hasContent = 0x8000;
 

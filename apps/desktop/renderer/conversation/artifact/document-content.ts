@@ -5,7 +5,7 @@ import type { ArtifactViewContent } from "@orvane/protocol/bridge";
 import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useMemo } from "react";
 import { officeFormatOf } from "../../design/files/kinds.ts";
-import { candidateExtensions, modelViewUrl, withMediaMode } from "../../design/files/names.ts";
+import { modelViewUrl, withMediaMode } from "../../design/files/names.ts";
 import { useTheme } from "../../design/theme.tsx";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
 import { prepareView } from "./kept-views.ts";
@@ -13,13 +13,6 @@ import { prepareView } from "./kept-views.ts";
 export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
 
 type DocumentFile = Pick<AttachmentOpenRequest, "url" | "name">;
-
-/** What the shell's viewer of office documents reads. */
-const shownOfficeFiles: readonly string[] = ["docx", "doc", "pptx", "xlsx", "xls"];
-
-export function isShownOfficeFile(file: DocumentFile): boolean {
-  return candidateExtensions(file).some((extension) => shownOfficeFiles.includes(extension));
-}
 
 type DocumentContent = Exclude<ArtifactViewContent, { readonly kind: "html" }> & {
   readonly mediaUrl: string;
@@ -41,7 +34,7 @@ export function usePrepareDocument(file: DocumentFile): () => void {
   const content = useDocumentContent(file, "office");
   return () => {
     const bridge = window.orvane?.artifactView;
-    if (bridge && isShownOfficeFile(file)) prepareView(bridge, content);
+    if (bridge && officeFormatOf(file)) prepareView(bridge, content);
   };
 }
 

@@ -3,13 +3,14 @@
 
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useEffect, useState } from "react";
+import { officeFormatOf } from "../../design/files/kinds.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import {
   type PreviewFetchFailure,
   reportPreviewFetchFailure,
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
-import { type DocumentKind, isShownOfficeFile, useDocumentContent } from "./document-content.ts";
+import { type DocumentKind, useDocumentContent } from "./document-content.ts";
 import { dropKeptView, findKeptView, prepareView } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
@@ -26,8 +27,7 @@ interface DocumentPreviewProps extends FileExits {
 type DocumentState = "loading" | "ok" | "too_large" | "unsupported" | "missing";
 
 export function DocumentPreview(props: DocumentPreviewProps) {
-  if (props.kind !== "office" || isShownOfficeFile(props.file))
-    return <ProbedDocument {...props} />;
+  if (props.kind !== "office" || officeFormatOf(props.file)) return <ProbedDocument {...props} />;
   return <UnsupportedPreview {...props} reason="unsupported" />;
 }
 

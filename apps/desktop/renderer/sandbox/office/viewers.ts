@@ -97,7 +97,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "pptx",
     async () => {
-      const [{ PptxScrollViewer }, { presentationWorkers }] = await Promise.all([
+      const [{ legacyPpt, PptxScrollViewer }, { presentationWorkers }] = await Promise.all([
         import("@orvane/pptx"),
         import("@orvane/pptx/deck/open-deck"),
       ]);
@@ -106,6 +106,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         const viewer = new PptxScrollViewer(host, {
           ...commonOptions,
           password,
+          legacyPpt,
           enableMediaPlayback: true,
           onVisibleSlideChange: onVisibleUnit,
           onScaleChange,

@@ -1,0 +1,204 @@
+// The formats of paragraphs and letters in the markup of newer slides.
+
+import { element, valueElement } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import type { LetterFormat, ParagraphFormat } from "./text-formats.ts";
+import type { TextLevel } from "./text-levels.ts";
+
+export const emuPerUnit = 914_400 / 576;
+
+export interface DeckFont {
+  readonly name: string;
+  /** Its letters go by numbers of their own. */
+  readonly isSymbol: boolean;
+}
+
+/** What formats refer to by number. */
+export interface FormatSources {
+  readonly fonts: readonly (DeckFont | undefined)[];
+  /** As RRGGBB. */
+  readonly schemeColor: (index: number) => string | undefined;
+}
+
+/** A numbering of a paragraph: its kind, and where it starts. */
+export interface Numbering {
+  readonly scheme: number;
+  readonly start: number;
+}
+
+const fromScheme = 8;
+
+/** Red, green and blue from the lowest byte on, then the place in the scheme. */
+export function storedColor(value: number, { schemeColor }: FormatSources): string | undefined {
+  const index = value >>> 24;
+  if (index < fromScheme) return schemeColor(index);
+  const rgb = ((value & 0xff) << 16) | (value & 0xff00) | ((value >> 16) & 0xff);
+  return rgb.toString(16).padStart(6, "0").toUpperCase();
+}
+
+function solidFill(color: number | undefined, sources: FormatSources): XmlElement | undefined {
+  const val = color === undefined ? undefined : storedColor(color, sources);
+  return val === undefined
+    ? undefined
+    : element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+}
+
+export function lettersMarkup(
+  name: string,
+  letters: LetterFormat,
+  sources: FormatSources,
+  more: readonly XmlElement[] = [],
+): XmlElement {
+  const font = (kind: string, index: number | undefined) => {
+    const typeface = index === undefined ? undefined : sources.fonts[index]?.name;
+    return typeface === undefined ? undefined : element(kind, { typeface });
+  };
+  return element(
+    name,
+    {
+      b: letters.bold,
+      i: letters.italic,
+      u: letters.underline === undefined ? undefined : letters.underline ? "sng" : "none",
+      sz: letters.size === undefined ? undefined : letters.size * 100,
+      baseline: letters.raised === undefined ? undefined : letters.raised * 1000,
+    },
+    [
+      solidFill(letters.color, sources),
+      letters.shadow ? softShadow : undefined,
+      font("a:latin", letters.font),
+      font("a:ea", letters.eastAsianFont),
+      font("a:sym", letters.symbolFont),
+      ...more,
+    ],
+  );
+}
+
+const softShadow = element("a:effectLst", {}, [
+  element("a:outerShdw", { dist: 25_400, dir: 2_700_000 }, [
+    element("a:srgbClr", { val: "808080" }),
+  ]),
+]);
+
+const alignments = ["l", "ctr", "r", "just", "dist", "thaiDist", "justLow"];
+const fontAlignments = ["base", "t", "ctr", "b"];
+const tabKinds = ["l", "ctr", "r", "dec"];
+
+/** What the paragraph says itself; `below` is the level that it stands on. */
+export function paragraphMarkup(
+  name: string,
+  own: ParagraphFormat,
+  below: ParagraphFormat,
+  sources: FormatSources,
+  { level, numbering, letters }: ParagraphExtras = {},
+): XmlElement {
+  const all = { ...below, ...own };
+  const { left = 0, first = left } = all;
+  const hasPlace = own.left !== undefined || own.first !== undefined;
+  return element(
+    name,
+    {
+      lvl: level || undefined,
+      marL: hasPlace ? emu(left) : undefined,
+      indent: hasPlace ? emu(first - left) : undefined,
+      algn: own.alignment === undefined ? undefined : alignments[own.alignment],
+      defTabSz: own.defaultTab === undefined ? undefined : emu(own.defaultTab),
+      rtl: own.isRightToLeft,
+      fontAlgn: own.fontAlignment === undefined ? undefined : fontAlignments[own.fontAlignment],
+    },
+    [
+      spacing("a:lnSpc", own.lineSpacing),
+      spacing("a:spcBef", own.spaceBefore),
+      spacing("a:spcAft", own.spaceAfter),
+      ...bulletMarkup(own, all, numbering, sources),
+      own.tabs &&
+        element(
+          "a:tabLst",
+          {},
+          own.tabs.map(({ place, kind }) =>
+            element("a:tab", { pos: emu(place), algn: tabKinds[kind] }),
+          ),
+        ),
+      letters,
+    ],
+  );
+}
+
+export interface ParagraphExtras {
+  readonly level?: number;
+  readonly numbering?: Numbering | undefined;
+  /** The letters of a list level. */
+  readonly letters?: XmlElement;
+}
+
+const emu = (units: number) => Math.round(units * emuPerUnit);
+
+function spacing(name: string, value: number | undefined): XmlElement | undefined {
+  if (value === undefined) return undefined;
+  const kind =
+    value < 0
+      ? valueElement("a:spcPts", Math.round((-value * 72 * 100) / 576))
+      : valueElement("a:spcPct", value * 1000);
+  return element(name, {}, [kind]);
+}
+
+const numberings = `alphaLcPeriod alphaUcPeriod arabicParenR arabicPeriod romanLcParenBoth
+romanLcParenR romanLcPeriod romanUcPeriod alphaLcParenBoth alphaLcParenR alphaUcParenBoth
+alphaUcParenR arabicParenBoth arabicPlain romanUcParenBoth romanUcParenR ea1ChsPlain
+ea1ChsPeriod circleNumDbPlain circleNumWdWhitePlain circleNumWdBlackPlain ea1ChtPlain
+ea1ChtPeriod arabic1Minus arabic2Minus hebrew2Minus ea1JpnKorPlain ea1JpnKorPeriod
+arabicDbPlain arabicDbPeriod thaiAlphaPeriod thaiAlphaParenR thaiAlphaParenBoth thaiNumPeriod
+thaiNumParenR thaiNumParenBoth hindiAlphaPeriod hindiNumPeriod ea1JpnChsDbPeriod hindiNumParenR
+hindiAlpha1Period`.split(/\s+/);
+
+const usualBullet = 0x2022;
+/** Where symbol fonts keep their signs. */
+const firstSymbol = 0xf000;
+
+function bulletMarkup(
+  own: ParagraphFormat,
+  all: ParagraphFormat,
+  numbering: Numbering | undefined,
+  sources: FormatSources,
+): (XmlElement | undefined)[] {
+  const isTold =
+    numbering !== undefined ||
+    Object.keys(own).some((member) => member.startsWith("bullet") || member === "hasBullet");
+  if (!isTold) return [];
+  if (!numbering && !all.hasBullet) return [element("a:buNone")];
+  const color = all.bulletHasColor ? solidFill(all.bulletColor, sources)?.children : undefined;
+  const font = all.bulletHasFont ? sources.fonts[all.bulletFont ?? -1] : undefined;
+  const size = all.bulletHasSize ? (all.bulletSize ?? 100) : 100;
+  const char = all.bulletChar || usualBullet;
+  return [
+    color ? element("a:buClr", {}, color) : element("a:buClrTx"),
+    size > 0 ? valueElement("a:buSzPct", size * 1000) : valueElement("a:buSzPts", -size * 100),
+    font ? element("a:buFont", { typeface: font.name }) : element("a:buFontTx"),
+    numbering
+      ? element("a:buAutoNum", {
+          type: numberings[numbering.scheme] ?? "arabicPeriod",
+          startAt: numbering.start > 1 ? numbering.start : undefined,
+        })
+      : element("a:buChar", {
+          char: String.fromCharCode(
+            char >= firstSymbol && char < firstSymbol + 0x100 ? char - firstSymbol : char,
+          ),
+        }),
+  ];
+}
+
+/** A list style: all of its levels. */
+export function levelsMarkup(
+  name: string,
+  levels: readonly TextLevel[],
+  sources: FormatSources,
+): XmlElement {
+  return element(
+    name,
+    {},
+    levels.map(({ paragraph, letters }, index) =>
+      paragraphMarkup(`a:lvl${index + 1}pPr`, { left: 0, first: 0, ...paragraph }, {}, sources, {
+        letters: lettersMarkup("a:defRPr", letters, sources),
+      }),
+    ),
+  );
+}

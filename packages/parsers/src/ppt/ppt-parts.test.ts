@@ -1,0 +1,64 @@
+import { readFileSync } from "node:fs";
+import type { Slide } from "@orvane/core/models/slide";
+import { expect, test } from "vitest";
+import { PptxSource } from "../pptx/pptx-source.ts";
+import { asSent } from "../source/as-sent.fixture.ts";
+import { PptParts } from "./ppt-parts.ts";
+
+const stored = readFileSync(new URL("./fixtures/plans.ppt", import.meta.url));
+const readAll = (bytes: Uint8Array): Slide[] => [
+  ...new PptxSource(new PptParts(bytes)).readPieces(0),
+];
+
+test("slides have their texts, lists, links, tables, notes and grounds", () => {
+  expect(new PptxSource(new PptParts(stored)).readFrame()).toMatchObject({
+    ...{ slideCount: 2, slideWidth: 9_144_000, slideHeight: 6_858_000 },
+  });
+  const [first, second] = asSent(readAll(stored));
+  const [title, list, table] = first!.elements;
+  const run = { text: "Plans", bold: true, fontSize: 36, color: "AA2200" };
+  expect(title).toMatchObject({
+    textBody: { paragraphs: [{ alignment: "ctr", runs: [run] }] },
+  });
+  expect(list).toMatchObject({
+    textBody: {
+      paragraphs: [
+        { bullet: { type: "autoNum", numType: "arabicPeriod" }, runs: [{ text: "One" }] },
+        { lvl: 1, bullet: { type: "char" }, runs: [{ text: "Sub" }] },
+        {
+          runs: [
+            { text: "Site", hyperlink: { kind: "external", url: "https://example.com/a" } },
+            { text: ", third", hyperlink: { kind: "internal", ref: "slide/2" } },
+          ],
+        },
+      ],
+    },
+  });
+  expect(table).toMatchObject({
+    type: "table",
+    rows: [{ cells: [{ borderB: { color: "888888" } }, { gridSpan: 2 }, {}] }, {}],
+  });
+  expect(first!.notes).toBe("Say this.");
+  expect(second).toMatchObject({ hidden: true, background: { color: "113355" } });
+});
+
+test("a damaged file has an error or slides, and never costs more than a whole one", () => {
+  let seed = 7;
+  const random = (below: number) => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed % below;
+  };
+  let readable = 0;
+  for (let file = 0; file < 300; file += 1) {
+    const bytes = new Uint8Array(stored);
+    for (let changes = random(20); changes >= 0; changes -= 1)
+      bytes[512 + random(bytes.length - 512)] = random(256);
+    try {
+      readable += readAll(bytes).length > 0 ? 1 : 0;
+    } catch (failure) {
+      expect(failure).toBeInstanceOf(Error);
+      expect(failure).not.toBeInstanceOf(RangeError);
+    }
+  }
+  expect(readable).toBeGreaterThan(50);
+});

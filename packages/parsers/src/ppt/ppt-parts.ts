@@ -1,0 +1,404 @@
+// A .ppt as the readers of markup see it: the parts that a newer file would have, made of
+// what the older one stores. Each part is made when it is asked for.
+
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { StreamBytes } from "../doc/stream-bytes.ts";
+import { fillMarkup } from "../office-art/art-markup.ts";
+import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
+import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";
+import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
+import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type DeckFont, emuPerUnit, levelsMarkup, type Numbering } from "./format-markup.ts";
+import { PptFile } from "./ppt-file.ts";
+import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
+import { placeholderType, readNumberings, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
+import { readTextLevels, type TextLevels, textKind } from "./text-levels.ts";
+import { type StoredText, storedTexts, type TextFields } from "./text-markup.ts";
+
+const mainPart = "presentation";
+
+interface Listed {
+  /** By which slides name their masters and notes. */
+  readonly id: number;
+  readonly record: PptRecord;
+  readonly texts: readonly StoredText[];
+  readonly numberings: ReadonlyMap<number, readonly (Numbering | undefined)[]>;
+}
+
+const lists = { slides: 0, masters: 1, notes: 2 } as const;
+
+interface Part {
+  readonly links: readonly Relationship[];
+  make(): XmlElement;
+}
+
+export class PptParts implements OfficeParts {
+  readonly usage = noResourceUsage;
+  readonly partNames = [];
+  private readonly file: PptFile;
+  private readonly pictures: readonly (ArtPicture | undefined)[];
+  private readonly fonts: readonly (DeckFont | undefined)[];
+  private readonly links: ReadonlyMap<number, string>;
+  private readonly masters: ReadonlyMap<number, Listed>;
+  private readonly slides: readonly Listed[];
+  private readonly defaultLevels: TextLevels;
+  private readonly parts = new Map<string, Part>();
+  /** What any sheet may link to. */
+  private readonly commonLinks: readonly Relationship[];
+
+  constructor(bytes: Uint8Array) {
+    this.file = new PptFile(bytes);
+    const { document, pictures } = this.file;
+    const store = findArtRecord(document.find(pptType.drawingGroup)?.data, artType.drawingGroup);
+    this.pictures = readPictureList(store, pictures);
+    const environment = document.inside(pptType.environment);
+    this.fonts = readFonts(environment?.inside(pptType.fontList));
+    this.defaultLevels = readTextLevels(environment);
+    this.links = readLinks(document.inside(pptType.linkList));
+    this.masters = new Map(this.listed(lists.masters).map((master) => [master.id, master]));
+    this.slides = this.listed(lists.slides);
+    const notes = new Map(this.listed(lists.notes).map((listed) => [listed.id, listed.record]));
+    this.commonLinks = [
+      ...this.pictures.map((_, index) => link("image", `media/${index + 1}`)),
+      ...Array.from(this.links, ([id, external]) => ({
+        ...{ id: `link/${id}`, kind: "hyperlink", external },
+      })),
+      ...this.slides.map((_, index) => link("slide", slidePart(index))),
+    ];
+    this.parts.set(mainPart, {
+      links: this.slides.map((_, index) => link("slide", slidePart(index))),
+      make: () => this.presentationMarkup(),
+    });
+    for (const [index, slide] of this.slides.entries()) this.addSlide(slide, index, notes);
+  }
+
+  beginOperation(): void {}
+
+  readXml(part: string): XmlElement {
+    const found = this.parts.get(part);
+    if (!found) throw new Error(`The presentation has no part ${part}`);
+    return found.make();
+  }
+
+  relationshipsOf(part: string): Relationships {
+    if (part === "") return new Relationships([link("officeDocument", mainPart)]);
+    return new Relationships([...(this.parts.get(part)?.links ?? []), ...this.commonLinks]);
+  }
+
+  read(part: string): Uint8Array<ArrayBuffer> {
+    const picture = this.pictureOf(part);
+    if (!picture) throw new Error(`The presentation has no part ${part}`);
+    return new Uint8Array(picture.read());
+  }
+
+  pictureTypeOf(part: string): string {
+    return this.pictureOf(part)?.mimeType ?? "";
+  }
+
+  private pictureOf(part: string): ArtPicture | undefined {
+    return this.pictures[Number(part.replace("media/", "")) - 1];
+  }
+
+  /** Each entry is followed by the texts that its sheet keeps there. */
+  private listed(list: number): readonly Listed[] {
+    const entries: { facts: StreamBytes; records: ArtRecord[] }[] = [];
+    const { document } = this.file;
+    for (const record of document.inside(pptType.slideList, list)?.children ?? []) {
+      if (record.type === pptType.listedSlide) {
+        entries.push({ facts: new StreamBytes(record.data), records: [] });
+      } else entries.at(-1)?.records.push(record);
+    }
+    const numbered = readOutlineNumberings(taggedData(document, "___PPT9"));
+    return entries.flatMap(({ facts, records }) => {
+      const record = this.file.read(facts.long(0));
+      const id = facts.long(12);
+      const numberings = numbered.get(id) ?? new Map();
+      return record ? [{ id, record, texts: storedTexts(records), numberings }] : [];
+    });
+  }
+
+  private presentationMarkup(): XmlElement {
+    const facts = this.file.document.find(pptType.documentFacts);
+    const bytes = new StreamBytes(facts?.data ?? new Uint8Array());
+    const emu = (units: number) => Math.round(units * emuPerUnit);
+    const slides = this.slides.map(({ id }, index) =>
+      element("p:sldId", { id, "r:id": slidePart(index) }),
+    );
+    const levels = this.defaultLevels(textKind.other);
+    return element("p:presentation", { firstSlideNum: bytes.word(32) }, [
+      element("p:sldIdLst", {}, slides),
+      element("p:sldSz", { cx: emu(bytes.long(0)), cy: emu(bytes.long(4)) }),
+      levelsMarkup("p:defaultTextStyle", levels, {
+        fonts: this.fonts,
+        schemeColor: schemeReader(undefined),
+      }),
+    ]);
+  }
+
+  private addSlide(slide: Listed, index: number, notes: ReadonlyMap<number, PptRecord>): void {
+    const facts = sheetFacts(slide.record);
+    const stated = this.masters.get(facts.master);
+    // Slides with a title of their own stand on a master that itself stands on another.
+    const isTitleMaster = stated?.record.record.type === pptType.slide;
+    const main = isTitleMaster ? this.masters.get(sheetFacts(stated.record).master) : stated;
+    const schemeOwner = facts.followsScheme ? (stated ?? slide) : slide;
+    const scheme = schemeReader(schemeOwner.record);
+    const key = `${facts.master}/${facts.followsScheme ? "" : slide.id}`;
+    const [layout, master, theme] = [`layout/${key}`, `master/${key}`, `theme/${key}`];
+    const levelsOf = readTextLevels(main?.record, this.defaultLevels);
+    const noFields: TextFields = { date: undefined, footer: undefined };
+    const sourcesOf = (sheet: Listed, fields = noFields) =>
+      this.sourcesOf(sheet, scheme, levelsOf, fields);
+
+    if (!this.parts.has(master)) {
+      const sheets = isTitleMaster ? [stated, main] : [undefined, main];
+      const [titleSheet, mainSheet] = sheets;
+      this.parts.set(layout, {
+        links: [link("slideMaster", master)],
+        make: () =>
+          element(
+            "p:sldLayout",
+            { showMasterSp: titleSheet ? showsMaster(titleSheet) : undefined },
+            [titleSheet ? contentMarkup(titleSheet.record, sourcesOf(titleSheet)) : undefined],
+          ),
+      });
+      this.parts.set(master, {
+        links: [link("theme", theme)],
+        make: () =>
+          element("p:sldMaster", {}, [
+            mainSheet && contentMarkup(mainSheet.record, sourcesOf(mainSheet)),
+            colorMap,
+            mainSheet &&
+              element(
+                "p:txStyles",
+                {},
+                textStyles.map(([name, kind]) =>
+                  levelsMarkup(name, levelsOf(kind), sourcesOf(mainSheet)),
+                ),
+              ),
+          ]),
+      });
+      this.parts.set(theme, { links: [], make: () => themeMarkup(scheme) });
+    }
+
+    const notesRecord = notes.get(facts.notes);
+    const notesPart = `notes/${slide.id}`;
+    if (notesRecord) {
+      const stored = { ...slide, record: notesRecord, texts: [] };
+      this.parts.set(notesPart, {
+        links: [],
+        make: () => element("p:notes", {}, [contentMarkup(notesRecord, sourcesOf(stored))]),
+      });
+    }
+    this.parts.set(slidePart(index), {
+      links: [link("slideLayout", layout), ...(notesRecord ? [link("notesSlide", notesPart)] : [])],
+      make: () => {
+        const { fields, types } = this.readFooters(slide.record);
+        const sheet = stated ?? main;
+        const footers =
+          sheet && facts.showsMaster
+            ? shapesOf(sheet.record)
+                .filter((shape) => types.has(placeholderType(shape) ?? ""))
+                .map((shape) => shapeMarkup(shape, sourcesOf(sheet, fields)))
+            : [];
+        return element(
+          "p:sld",
+          {
+            show: isHidden(slide.record) ? false : undefined,
+            showMasterSp: facts.showsMaster ? undefined : false,
+          },
+          [contentMarkup(slide.record, sourcesOf(slide), footers, facts.followsBackground)],
+        );
+      },
+    });
+  }
+
+  private sourcesOf(
+    { texts, numberings }: Listed,
+    schemeColor: ShapeSources["schemeColor"],
+    levelsOf: TextLevels,
+    fields: TextFields,
+  ): ShapeSources {
+    return {
+      ...{ schemeColor, levelsOf, fields, outline: texts, outlineNumberings: numberings },
+      fonts: this.fonts,
+      numberings: [],
+      linkPicture: (index) => (this.pictures[index - 1] ? `media/${index}` : undefined),
+      linkOf: (action) => this.linkMarkup(action),
+    };
+  }
+
+  private linkMarkup(action: ArtRecord): XmlElement | undefined {
+    const facts = new PptRecord(action).find(pptType.actionFacts);
+    if (!facts) return undefined;
+    const bytes = new StreamBytes(facts.data);
+    const jump = jumps[bytes.byte(10)];
+    if (bytes.byte(8) === 3 && jump) {
+      return element("a:hlinkClick", { action: `ppaction://hlinkshowjump?jump=${jump}` });
+    }
+    const id = bytes.long(4);
+    const target = this.links.get(id);
+    if (target === undefined) return undefined;
+    // A slide goes by its number, its place and its title, or by its place alone.
+    const [, slideId, place] = /^#?(?:(\d+),\d+,|Slide (\d+)$)/.exec(target) ?? [];
+    const index = this.slides.findIndex(
+      ({ id: own }, at) => String(own) === slideId || String(at + 1) === place,
+    );
+    return element("a:hlinkClick", {
+      "r:id": index < 0 ? `link/${id}` : slidePart(index),
+      action: index < 0 ? undefined : "ppaction://hlinksldjump",
+    });
+  }
+
+  /** What a slide shows of its master's places for date, number and footer. */
+  private readFooters(slide: PptRecord) {
+    const stored =
+      slide.inside(pptType.footers) ?? this.file.document.inside(pptType.footers, slideFooters);
+    const facts = stored?.find(pptType.footerFacts);
+    const flags = facts ? new StreamBytes(facts.data).word(2) : 0;
+    const types = new Set<string>();
+    if (flags & 0x1) types.add("dt");
+    if (flags & 0x8) types.add("sldNum");
+    if (flags & 0x20) types.add("ftr");
+    const isToday = (flags & 0x4) === 0;
+    const date = isToday ? new Date().toLocaleDateString() : stored?.text(0);
+    return { types, fields: { date, footer: stored?.text(2) } };
+  }
+}
+
+const slideFooters = 3;
+const slidePart = (index: number) => `slide/${index + 1}`;
+const link = (kind: string, part: string): Relationship => ({ id: part, kind, part });
+const jumps = [
+  undefined,
+  "nextslide",
+  "previousslide",
+  "firstslide",
+  "lastslide",
+  undefined,
+  "endshow",
+];
+const textStyles = [
+  ["p:titleStyle", textKind.title],
+  ["p:bodyStyle", textKind.body],
+  ["p:otherStyle", textKind.other],
+] as const;
+
+function readFonts(list: PptRecord | undefined): (DeckFont | undefined)[] {
+  const fonts: (DeckFont | undefined)[] = [];
+  for (const { instance, data } of list?.all(pptType.font) ?? []) {
+    const bytes = new StreamBytes(data);
+    const name = bytes.text(0, 32).replace(/\0.*$/s, "");
+    if (name) fonts[instance] = { name, isSymbol: bytes.byte(64) === 2 };
+  }
+  return fonts;
+}
+
+/** Addresses, or places in the deck, by their numbers. */
+function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
+  const links = new Map<number, string>();
+  for (const stored of list?.all(pptType.link) ?? []) {
+    const record = new PptRecord(stored);
+    const facts = record.find(pptType.linkFacts);
+    const target = record.text(1) || record.text(3);
+    if (facts && target) links.set(new StreamBytes(facts.data).long(0), target);
+  }
+  return links;
+}
+
+/** By the slides that have them, and the kinds of their texts. */
+function readOutlineNumberings(newer: PptRecord | undefined) {
+  const found = new Map<number, Map<number, readonly (Numbering | undefined)[]>>();
+  let place: { readonly slide: number; readonly kind: number } | undefined;
+  for (const { type, data } of newer?.inside(pptType.numberedText)?.children ?? []) {
+    if (type === pptType.numberedTextHeader) {
+      const bytes = new StreamBytes(data);
+      place = { slide: bytes.long(0), kind: bytes.long(4) };
+    } else if (type === pptType.numberedRuns && place) {
+      const kinds = found.get(place.slide) ?? new Map();
+      const numberings = readNumberings({ type, data, instance: 0, version: 0 });
+      found.set(place.slide, kinds.set(place.kind, numberings ?? []));
+    }
+  }
+  return found;
+}
+
+function sheetFacts(sheet: PptRecord) {
+  const facts = sheet.find(pptType.slideFacts);
+  const bytes = new StreamBytes(facts?.data ?? new Uint8Array());
+  const flags = bytes.word(20);
+  return {
+    master: bytes.long(12),
+    notes: bytes.long(16),
+    showsMaster: (flags & 0x1) !== 0,
+    followsScheme: (flags & 0x2) !== 0,
+    followsBackground: (flags & 0x4) !== 0,
+  };
+}
+
+const showsMaster = ({ record }: Listed) => (sheetFacts(record).showsMaster ? undefined : false);
+
+function isHidden(slide: PptRecord): boolean {
+  const facts = slide.find(pptType.showFacts);
+  return facts !== undefined && (new StreamBytes(facts.data).word(10) & 0x4) !== 0;
+}
+
+function shapesOf(sheet: PptRecord): readonly ArtShape[] {
+  const drawing = findArtRecord(sheet.find(pptType.drawing)?.data, artType.drawing);
+  return drawing ? readArtShapes(drawing) : [];
+}
+
+function contentMarkup(
+  sheet: PptRecord,
+  sources: ShapeSources,
+  below: readonly (XmlElement | undefined)[] = [],
+  followsBackground = false,
+): XmlElement {
+  const shapes = shapesOf(sheet);
+  const ground = followsBackground ? undefined : shapes.find(({ isBackground }) => isBackground);
+  const fill = ground && fillMarkup(ground, sources);
+  return element("p:cSld", {}, [
+    fill && element("p:bg", {}, [element("p:bgPr", {}, fill)]),
+    element("p:spTree", {}, [
+      ...below,
+      ...shapes
+        .filter(({ isBackground }) => !isBackground)
+        .map((shape) => shapeMarkup(shape, sources)),
+    ]),
+  ]);
+}
+
+/** Ground, text, shadows, titles, fills, and three accents, of which two are for links. */
+const schemeRoles = ["lt1", "dk1", "lt2", "dk2", "accent1", "accent2", "hlink", "folHlink"];
+const usualScheme = [
+  ...["FFFFFF", "000000", "808080", "000000", "BBE0E3", "333399", "009999", "99CC00"],
+];
+
+function schemeReader(sheet: PptRecord | undefined): (index: number) => string | undefined {
+  const stored = sheet?.find(pptType.colorScheme, 1);
+  if (!stored) return (index) => usualScheme[index];
+  return (index) => {
+    const color = stored.data.subarray(index * 4, index * 4 + 3);
+    return color.length === 3
+      ? Array.from(color, (byte) => byte.toString(16).padStart(2, "0"))
+          .join("")
+          .toUpperCase()
+      : undefined;
+  };
+}
+
+function themeMarkup(scheme: (index: number) => string | undefined): XmlElement {
+  const colors = schemeRoles.map((role, index) =>
+    element(`a:${role}`, {}, [element("a:srgbClr", { val: scheme(index) })]),
+  );
+  return element("a:theme", {}, [
+    element("a:themeElements", {}, [element("a:clrScheme", {}, colors)]),
+  ]);
+}
+
+const colorMap = element("p:clrMap", {
+  ...{ bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" },
+  ...{ accent1: "accent1", accent2: "accent2", hlink: "hlink", folHlink: "folHlink" },
+});

@@ -1,0 +1,202 @@
+// The shapes of a slide or master as the members of a newer one.
+
+import {
+  bodyMarkup,
+  frameOf,
+  pictureMarkup,
+  type ShapeFrame,
+  transformMarkup,
+  uprightFrame,
+} from "../doc/drawing-markup.ts";
+import { StreamBytes } from "../doc/stream-bytes.ts";
+import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
+import { artProperty, artSwitch } from "../office-art/art-properties.ts";
+import type { ArtRecord } from "../office-art/art-records.ts";
+import type { ArtShape } from "../office-art/art-shapes.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { emuPerUnit, levelsMarkup, type Numbering } from "./format-markup.ts";
+import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
+import { isTable, tableMarkup } from "./table-markup.ts";
+import { FormatReader } from "./text-formats.ts";
+import {
+  needsOwnLevels,
+  paragraphsMarkup,
+  type StoredText,
+  storedTexts,
+  type TextSources,
+} from "./text-markup.ts";
+
+export interface ShapeSources extends ArtSurroundings, TextSources {
+  /** Texts that the deck's list of slides keeps for them. */
+  readonly outline: readonly StoredText[];
+  readonly outlineNumberings: ReadonlyMap<number, readonly (Numbering | undefined)[]>;
+}
+
+const placeholderTypes: Readonly<Record<number, string>> = {
+  1: "title",
+  2: "body",
+  3: "ctrTitle",
+  4: "subTitle",
+  6: "body",
+  7: "dt",
+  8: "sldNum",
+  9: "ftr",
+  10: "hdr",
+  12: "body",
+  13: "title",
+  14: "body",
+  15: "ctrTitle",
+  16: "subTitle",
+  17: "title",
+  18: "body",
+};
+
+/** Undefined for a shape that is no placeholder. */
+export function placeholderType({ clientData }: ArtShape): string | undefined {
+  const stored = clientData && new PptRecord(clientData).find(pptType.placeholder);
+  return stored && (placeholderTypes[new StreamBytes(stored.data).byte(4)] ?? "obj");
+}
+
+const pictureFrame = 75;
+
+/** Nothing for shapes that are never seen. */
+export function shapeMarkup(
+  shape: ArtShape,
+  sources: ShapeSources,
+  inGroup = false,
+): XmlElement | undefined {
+  const { properties, group } = shape;
+  if (shape.isDeleted || properties.isOn(artSwitch.isHidden)) return undefined;
+  const frame = uprightFrame(shape, inGroup ? groupFrame(shape) : slideFrame(shape));
+  const names = (kind: string, type?: string) =>
+    element(`p:nv${kind}Pr`, {}, [
+      element("p:cNvPr", { id: shape.id, name: properties.text(artProperty.name) ?? "" }, [
+        shapeLink(shape, sources),
+      ]),
+      element("p:nvPr", {}, type === undefined ? [] : [element("p:ph", { type })]),
+    ]);
+  if (isTable(shape)) {
+    const table = tableMarkup(shape, frame, sources, (cell) => textMarkup(cell, sources));
+    return element("p:graphicFrame", {}, [
+      names("GraphicFrame"),
+      { ...transformMarkup(shape, frame), name: "p:xfrm" },
+      element("a:graphic", {}, [element("a:graphicData", {}, [table])]),
+    ]);
+  }
+  if (group) {
+    const { left, top, right, bottom } = group.space;
+    const transform = transformMarkup(shape, frame, [
+      element("a:chOff", { x: left, y: top }),
+      element("a:chExt", { cx: right - left, cy: bottom - top }),
+    ]);
+    return element("p:grpSp", {}, [
+      names("GrpSp"),
+      element("p:grpSpPr", {}, [transform]),
+      ...group.shapes.map((member) => shapeMarkup(member, sources, true)),
+    ]);
+  }
+  const picture = properties.number(artProperty.picture);
+  const link = picture === undefined ? undefined : sources.linkPicture(picture);
+  if (link !== undefined || shape.kind === pictureFrame) {
+    const parts = pictureMarkup(shape, frame, link).children;
+    return element("p:pic", {}, [
+      names("Pic"),
+      ...parts.map((part) => ({ ...part, name: part.name.replace("pic:", "p:") })),
+    ]);
+  }
+  const type = placeholderType(shape);
+  const look = lookMarkup(shape, sources).filter(
+    // What a placeholder leaves open is that of its master.
+    ({ name }) =>
+      type === undefined ||
+      (name.endsWith("Fill") && properties.isOn(artSwitch.isFilled) !== undefined) ||
+      (name === "a:ln" && properties.isOn(artSwitch.hasLine) !== undefined) ||
+      name.endsWith("Geom"),
+  );
+  return element("p:sp", {}, [
+    names("Sp", type),
+    element("p:spPr", {}, [transformMarkup(shape, frame), ...look]),
+    textMarkup(shape, sources),
+  ]);
+}
+
+/** Above, left, right and below; some write them with half as many bytes. */
+function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
+  if (!clientAnchor)
+    return scaled(frameOf(childAnchor ?? { left: 0, top: 0, right: 0, bottom: 0 }));
+  const bytes = new StreamBytes(clientAnchor.data);
+  const side = (index: number) =>
+    bytes.length < 16 ? bytes.signedWord(index * 2) : bytes.signedLong(index * 4);
+  return scaled(frameOf({ top: side(0), left: side(1), right: side(2), bottom: side(3) }));
+}
+
+function scaled({ left, top, width, height }: ShapeFrame): ShapeFrame {
+  return {
+    left: left * emuPerUnit,
+    top: top * emuPerUnit,
+    width: width * emuPerUnit,
+    height: height * emuPerUnit,
+  };
+}
+
+function groupFrame({ childAnchor }: ArtShape): ShapeFrame {
+  return frameOf(childAnchor ?? { left: 0, top: 0, right: 0, bottom: 0 });
+}
+
+function shapeLink({ clientData }: ArtShape, { linkOf }: ShapeSources): XmlElement | undefined {
+  const action = clientData && new PptRecord(clientData).find(pptType.linkedAction, 0);
+  return action && linkOf(action);
+}
+
+function textMarkup(shape: ArtShape, sources: ShapeSources): XmlElement | undefined {
+  if (!shape.text) return undefined;
+  const records = new PptRecord(shape.text).children;
+  const place = records.find(({ type }) => type === pptType.textPlace);
+  const index = place ? new StreamBytes(place.data).long(0) : -1;
+  const kept = sources.outline[index];
+  const [text] = kept
+    ? [{ ...kept, records: [...kept.records, ...records] }]
+    : storedTexts(records);
+  if (!text) return undefined;
+  const newer = taggedData(shape.clientData && new PptRecord(shape.clientData), "___PPT9");
+  const numberings =
+    readNumberings(newer?.find(pptType.numberedRuns)) ?? sources.outlineNumberings.get(text.kind);
+  const levels = needsOwnLevels(text.kind)
+    ? levelsMarkup("a:lstStyle", sources.levelsOf(text.kind), sources)
+    : undefined;
+  return element("p:txBody", {}, [
+    { ...bodyMarkup(shape.properties), name: "a:bodyPr" },
+    levels,
+    ...paragraphsMarkup(text, { ...sources, numberings: numberings ?? [] }),
+  ]);
+}
+
+/** By their numbers; bullets that are none leave a gap. */
+export function readNumberings(
+  record: ArtRecord | undefined,
+): readonly (Numbering | undefined)[] | undefined {
+  if (!record) return undefined;
+  const reader = new FormatReader(new StreamBytes(record.data));
+  const numberings: (Numbering | undefined)[] = [];
+  while (!reader.isAtEnd) {
+    const mask = reader.long();
+    const has = (bit: number) => (mask & (1 << bit)) !== 0;
+    if (has(23)) reader.word();
+    const isNumbered = has(25) && reader.word() !== 0;
+    const scheme = has(24) ? { scheme: reader.word(), start: reader.word() } : undefined;
+    numberings.push(isNumbered ? (scheme ?? { scheme: 3, start: 1 }) : undefined);
+    if (reader.long() & (1 << 20)) reader.long();
+    skipLanguages(reader);
+  }
+  return numberings;
+}
+
+function skipLanguages(reader: FormatReader): void {
+  const mask = reader.long();
+  for (const bit of [0, 1, 2]) if (mask & (1 << bit)) reader.word();
+  if (mask & (1 << 6)) reader.word();
+  if (mask & (1 << 5)) reader.long();
+  if (mask & (1 << 9))
+    for (let left = reader.long(); left > 0 && !reader.isAtEnd; left--) reader.long();
+}

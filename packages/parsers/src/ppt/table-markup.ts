@@ -1,0 +1,168 @@
+// A table is stored as a group: a shape for each cell, and lines between them. It becomes a
+// table again, as its rows have to grow with their text.
+
+import type { ShapeFrame } from "../doc/drawing-markup.ts";
+import { lookMarkup } from "../office-art/art-markup.ts";
+import { artProperty } from "../office-art/art-properties.ts";
+import type { ArtRect, ArtShape } from "../office-art/art-shapes.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import type { ShapeSources } from "./shape-markup.ts";
+
+const isTableBit = 0x1;
+const lineKind = 20;
+const sides = ["L", "R", "T", "B"] as const;
+type Side = (typeof sides)[number];
+
+interface Cell {
+  readonly shape: ArtShape;
+  readonly row: number;
+  readonly column: number;
+  readonly rowSpan: number;
+  readonly gridSpan: number;
+}
+
+export function isTable({ group, properties }: ArtShape): boolean {
+  const flags = properties.number(artProperty.tableSwitches) ?? 0;
+  return group !== undefined && (flags & isTableBit) !== 0;
+}
+
+/** An `a:tbl` in a frame of this size. */
+export function tableMarkup(
+  { group, properties }: ArtShape,
+  frame: ShapeFrame,
+  sources: ShapeSources,
+  textOf: (cell: ArtShape) => XmlElement | undefined,
+): XmlElement {
+  const members = (group?.shapes ?? []).filter(({ childAnchor }) => childAnchor !== undefined);
+  const shapes = members.filter(({ kind }) => kind !== lineKind);
+  const columns = edgesOf(shapes, "left", "right");
+  const rows = edgesOf(shapes, "top", "bottom");
+  const cells = shapes.map((shape) => placeOf(shape, rows, columns));
+  const borders = bordersOf(
+    members.filter(({ kind }) => kind === lineKind),
+    rows,
+    columns,
+    sources,
+  );
+  const space = group?.space;
+  const scale = frame.width / Math.max(1, space ? space.right - space.left : 1);
+  const heights = properties.list(artProperty.tableRows, 4).map((row) => row.getInt32(0, true));
+  const size = (edges: readonly number[], index: number) =>
+    Math.round(((edges[index + 1] ?? 0) - (edges[index] ?? 0)) * scale);
+  const byPlace = new Map(cells.map((cell) => [`${cell.row} ${cell.column}`, cell]));
+  const covered = new Map<string, "hMerge" | "vMerge">();
+  return element("a:tbl", {}, [
+    element(
+      "a:tblGrid",
+      {},
+      columns.slice(1).map((_, column) => element("a:gridCol", { w: size(columns, column) })),
+    ),
+    ...rows.slice(1).map((_, row) =>
+      element(
+        "a:tr",
+        { h: Math.max(size(rows, row), Math.round((heights[row] ?? 0) * scale)) },
+        columns.slice(1).map((_, column) => {
+          const cell = byPlace.get(`${row} ${column}`);
+          const place = `${row} ${column}`;
+          if (!cell) return element("a:tc", { [covered.get(place) ?? "vMerge"]: true });
+          for (let down = 0; down < cell.rowSpan; down += 1)
+            for (let across = 0; across < cell.gridSpan; across += 1)
+              covered.set(`${row + down} ${column + across}`, across > 0 ? "hMerge" : "vMerge");
+          return cellMarkup(cell, borders, sources, textOf);
+        }),
+      ),
+    ),
+  ]);
+}
+
+/** Where cells begin and end, ascending. */
+function edgesOf(
+  shapes: readonly ArtShape[],
+  start: keyof ArtRect,
+  end: keyof ArtRect,
+): readonly number[] {
+  const edges = new Set(
+    shapes.flatMap(({ childAnchor }) =>
+      childAnchor ? [childAnchor[start], childAnchor[end]] : [],
+    ),
+  );
+  return [...edges].sort((one, other) => one - other);
+}
+
+function placeOf(shape: ArtShape, rows: readonly number[], columns: readonly number[]): Cell {
+  const { left = 0, top = 0, right = 0, bottom = 0 } = shape.childAnchor ?? {};
+  const [row, column] = [rows.indexOf(top), columns.indexOf(left)];
+  return {
+    ...{ shape, row, column },
+    rowSpan: Math.max(1, rows.indexOf(bottom) - row),
+    gridSpan: Math.max(1, columns.indexOf(right) - column),
+  };
+}
+
+type Borders = ReadonlyMap<string, XmlElement>;
+
+/** By the edge that they lie on: one row or column after the other, and along which cell. */
+function bordersOf(
+  lines: readonly ArtShape[],
+  rows: readonly number[],
+  columns: readonly number[],
+  sources: ShapeSources,
+): Borders {
+  const borders = new Map<string, XmlElement>();
+  for (const line of lines) {
+    const { left = 0, top = 0, right = 0, bottom = 0 } = line.childAnchor ?? {};
+    const look = lookMarkup(line, sources).find(({ name }) => name === "a:ln");
+    if (!look) continue;
+    const isUpright = left === right;
+    const [edges, along] = isUpright ? [columns, rows] : [rows, columns];
+    const edge = edges.indexOf(isUpright ? left : top);
+    const [start, end] = isUpright ? [top, bottom] : [left, right];
+    along.forEach((place, index) => {
+      if (place >= start && place < end) borders.set(`${isUpright} ${edge} ${index}`, look);
+    });
+  }
+  return borders;
+}
+
+function cellMarkup(
+  { shape, row, column, rowSpan, gridSpan }: Cell,
+  borders: Borders,
+  sources: ShapeSources,
+  textOf: (cell: ArtShape) => XmlElement | undefined,
+): XmlElement {
+  const keys: Record<Side, string> = {
+    L: `true ${column} ${row}`,
+    R: `true ${column + gridSpan} ${row}`,
+    T: `false ${row} ${column}`,
+    B: `false ${row + rowSpan} ${column}`,
+  };
+  const text = textOf(shape);
+  const frame = text?.children.find(({ name }) => name === "a:bodyPr")?.attributes;
+  const fill = lookMarkup(shape, sources).find(({ name }) => /Fill$/.test(name));
+  return element(
+    "a:tc",
+    {
+      rowSpan: rowSpan > 1 ? rowSpan : undefined,
+      gridSpan: gridSpan > 1 ? gridSpan : undefined,
+    },
+    [
+      text && { ...text, name: "a:txBody" },
+      element(
+        "a:tcPr",
+        {
+          ...{ marL: frame?.get("lIns"), marR: frame?.get("rIns") },
+          ...{ marT: frame?.get("tIns"), marB: frame?.get("bIns") },
+          ...{ anchor: frame?.get("anchor"), vert: frame?.get("vert") },
+        },
+        [
+          ...sides.map((side) => {
+            const line = borders.get(keys[side]);
+            return line && { ...line, name: `a:ln${side}` };
+          }),
+          fill,
+        ],
+      ),
+    ],
+  );
+}

@@ -1,0 +1,139 @@
+// How paragraphs and letters look, as runs and list levels store it: a mask says which
+// members follow, in a fixed order. Lengths are 576ths of an inch.
+
+import type { StreamBytes } from "../doc/stream-bytes.ts";
+
+export interface ParagraphFormat {
+  readonly hasBullet?: boolean;
+  readonly bulletChar?: number;
+  /** Undefined members of these three are those of the text. */
+  readonly bulletHasFont?: boolean;
+  readonly bulletFont?: number;
+  readonly bulletHasColor?: boolean;
+  readonly bulletColor?: number;
+  readonly bulletHasSize?: boolean;
+  /** Per cent, or points when negative. */
+  readonly bulletSize?: number;
+  readonly alignment?: number;
+  /** Per cent, or a length when negative; so are the next two. */
+  readonly lineSpacing?: number;
+  readonly spaceBefore?: number;
+  readonly spaceAfter?: number;
+  readonly left?: number;
+  /** Where the first line starts; it counts from the same edge. */
+  readonly first?: number;
+  readonly defaultTab?: number;
+  readonly tabs?: readonly { readonly place: number; readonly kind: number }[];
+  readonly fontAlignment?: number;
+  readonly isRightToLeft?: boolean;
+}
+
+export interface LetterFormat {
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly underline?: boolean;
+  readonly shadow?: boolean;
+  readonly font?: number;
+  readonly eastAsianFont?: number;
+  readonly symbolFont?: number;
+  readonly size?: number;
+  readonly color?: number;
+  /** Per cent that the letters stand above the line. */
+  readonly raised?: number;
+  /** Which of the text's numberings its paragraph follows. */
+  readonly numbering?: number;
+}
+
+/** Reads one after the other. */
+export class FormatReader {
+  at = 0;
+
+  constructor(readonly bytes: StreamBytes) {}
+
+  get isAtEnd(): boolean {
+    return this.at >= this.bytes.length;
+  }
+
+  word(): number {
+    this.at += 2;
+    return this.bytes.word(this.at - 2);
+  }
+
+  signedWord(): number {
+    this.at += 2;
+    return this.bytes.signedWord(this.at - 2);
+  }
+
+  long(): number {
+    this.at += 4;
+    return this.bytes.long(this.at - 4);
+  }
+
+  paragraph(): ParagraphFormat {
+    const mask = this.long();
+    const has = (bit: number) => (mask & (1 << bit)) !== 0;
+    const flags = mask & 0xf ? this.word() : 0;
+    const flag = (bit: number) => (has(bit) ? (flags & (1 << bit)) !== 0 : undefined);
+    const word = (bit: number) => (has(bit) ? this.signedWord() : undefined);
+    return withValues<ParagraphFormat>({
+      hasBullet: flag(0),
+      bulletHasFont: flag(1),
+      bulletHasColor: flag(2),
+      bulletHasSize: flag(3),
+      bulletChar: has(7) ? this.word() : undefined,
+      bulletFont: word(4),
+      bulletSize: word(6),
+      bulletColor: has(5) ? this.long() : undefined,
+      alignment: word(11),
+      lineSpacing: word(12),
+      spaceBefore: word(13),
+      spaceAfter: word(14),
+      left: word(8),
+      first: word(10),
+      defaultTab: word(15),
+      tabs: has(20) ? this.tabs() : undefined,
+      fontAlignment: word(16),
+      ...(mask & 0xe0000 && { wraps: this.word() }),
+      isRightToLeft: has(21) ? this.word() === 1 : undefined,
+    });
+  }
+
+  tabs(): ParagraphFormat["tabs"] {
+    const count = Math.min(this.word(), (this.bytes.length - this.at) / 4);
+    const tabs: { place: number; kind: number }[] = [];
+    for (let index = 0; index < count; index += 1)
+      tabs.push({ place: this.signedWord(), kind: this.word() });
+    return tabs;
+  }
+
+  letters(): LetterFormat {
+    const mask = this.long();
+    const has = (bit: number) => (mask & (1 << bit)) !== 0;
+    const flags = mask & 0x3fff ? this.word() : 0;
+    const flag = (bit: number) => (has(bit) ? (flags & (1 << bit)) !== 0 : undefined);
+    const word = (bit: number) => (has(bit) ? this.signedWord() : undefined);
+    const font = word(16);
+    const eastAsianFont = word(21);
+    // Of letters beyond ASCII; the first font serves them as well.
+    word(22);
+    return withValues<LetterFormat>({
+      bold: flag(0),
+      italic: flag(1),
+      underline: flag(2),
+      shadow: flag(4),
+      font,
+      eastAsianFont,
+      symbolFont: word(23),
+      size: word(17),
+      color: has(18) ? this.long() : undefined,
+      raised: word(19),
+      numbering: mask & 0x3c00 ? (flags >> 10) & 0xf : undefined,
+    });
+  }
+}
+
+function withValues<Format>(format: { readonly [Name in keyof Format]: Format[Name] | undefined }) {
+  return Object.fromEntries(
+    Object.entries(format).filter(([, value]) => value !== undefined),
+  ) as Format;
+}

@@ -1,0 +1,75 @@
+// The list levels that a master gives to each kind of text. What a level leaves open is that
+// of the level before it, and what a kind leaves open is that of the kind that it varies.
+
+import { StreamBytes } from "../doc/stream-bytes.ts";
+import type { PptRecord } from "./ppt-records.ts";
+import { pptType } from "./ppt-records.ts";
+import { FormatReader, type LetterFormat, type ParagraphFormat } from "./text-formats.ts";
+
+export interface TextLevel {
+  readonly paragraph: ParagraphFormat;
+  readonly letters: LetterFormat;
+}
+
+export const textKind = {
+  title: 0,
+  body: 1,
+  notes: 2,
+  other: 4,
+  centeredBody: 5,
+  centeredTitle: 6,
+  halfBody: 7,
+  quarterBody: 8,
+} as const;
+
+const variedKinds: Readonly<Record<number, number>> = {
+  [textKind.centeredBody]: textKind.body,
+  [textKind.centeredTitle]: textKind.title,
+  [textKind.halfBody]: textKind.body,
+  [textKind.quarterBody]: textKind.body,
+};
+
+export const mostLevels = 5;
+
+export type TextLevels = (kind: number) => readonly TextLevel[];
+
+/** Of a master, or of the deck's surroundings, whose levels then serve where it has none. */
+export function readTextLevels(owner: PptRecord | undefined, below?: TextLevels): TextLevels {
+  const stored = new Map(
+    owner?.all(pptType.masterStyle).map(({ instance, data }) => [instance, data]) ?? [],
+  );
+  const known = new Map<number, readonly TextLevel[]>();
+  const levelsOf = (kind: number): readonly TextLevel[] => {
+    const remembered = known.get(kind);
+    if (remembered) return remembered;
+    const varied = variedKinds[kind];
+    const base = varied === undefined ? (below?.(kind) ?? []) : levelsOf(varied);
+    const data = stored.get(kind);
+    const levels = data ? readLevels(new StreamBytes(data), kind, base) : base;
+    known.set(kind, levels);
+    return levels;
+  };
+  return levelsOf;
+}
+
+function readLevels(
+  bytes: StreamBytes,
+  kind: number,
+  base: readonly TextLevel[],
+): readonly TextLevel[] {
+  const reader = new FormatReader(bytes);
+  const count = Math.min(reader.word(), mostLevels);
+  const levels: TextLevel[] = [];
+  for (let index = 0; index < mostLevels; index += 1) {
+    const before = base[index] ?? levels.at(-1);
+    let level: TextLevel = before ?? { paragraph: {}, letters: {} };
+    if (index < count && !reader.isAtEnd) {
+      // Variants name the level that they tell of.
+      if (kind >= textKind.centeredBody) reader.word();
+      const paragraph = { ...level.paragraph, ...reader.paragraph() };
+      level = { paragraph, letters: { ...level.letters, ...reader.letters() } };
+    }
+    levels.push(level);
+  }
+  return levels;
+}

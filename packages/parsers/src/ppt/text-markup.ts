@@ -1,0 +1,236 @@
+// The text of a shape as paragraphs and runs. It is stored apart from its formats, which
+// tell of so many letters each; fields and links go by the places of their letters.
+
+import { StreamBytes } from "../doc/stream-bytes.ts";
+import type { ArtRecord } from "../office-art/art-records.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import {
+  type FormatSources,
+  lettersMarkup,
+  type Numbering,
+  paragraphMarkup,
+} from "./format-markup.ts";
+import { pptType } from "./ppt-records.ts";
+import { FormatReader, type LetterFormat, type ParagraphFormat } from "./text-formats.ts";
+import { mostLevels, type TextLevel, textKind } from "./text-levels.ts";
+
+/** What stands in place of a letter, such as the number of the slide. */
+export interface TextFields {
+  readonly date: string | undefined;
+  readonly footer: string | undefined;
+}
+
+export interface TextSources extends FormatSources {
+  readonly levelsOf: (kind: number) => readonly TextLevel[];
+  /** The numberings that newer programs have added, by their numbers. */
+  readonly numberings: readonly (Numbering | undefined)[];
+  readonly fields: TextFields;
+  /** An `a:hlinkClick` for an action, and nothing for one that is no link. */
+  readonly linkOf: (action: ArtRecord) => XmlElement | undefined;
+}
+
+export interface StoredText {
+  readonly kind: number;
+  readonly letters: string;
+  readonly records: readonly ArtRecord[];
+}
+
+/** The texts that lie side by side in these records. */
+export function storedTexts(records: readonly ArtRecord[]): StoredText[] {
+  const texts: { kind: number; letters: string; records: ArtRecord[] }[] = [];
+  for (const record of records) {
+    if (record.type === pptType.textHeader) {
+      texts.push({ kind: new StreamBytes(record.data).long(0), letters: "", records: [] });
+      continue;
+    }
+    const text = texts.at(-1);
+    if (!text) continue;
+    text.records.push(record);
+    if (record.type === pptType.letters) text.letters = utf16.decode(record.data);
+    if (record.type === pptType.narrowLetters) text.letters = latin1(record.data);
+  }
+  return texts;
+}
+
+const utf16 = new TextDecoder("utf-16le");
+
+/** Each byte is the lower half of a letter. */
+function latin1(bytes: Uint8Array): string {
+  const wide = new Uint8Array(bytes.length * 2);
+  bytes.forEach((byte, index) => {
+    wide[index * 2] = byte;
+  });
+  return utf16.decode(wide);
+}
+
+interface Run<Format> {
+  readonly end: number;
+  readonly format: Format;
+}
+
+interface ParagraphRun extends ParagraphFormat {
+  readonly level: number;
+}
+
+interface TextRuns {
+  readonly paragraphs: readonly Run<ParagraphRun>[];
+  readonly letters: readonly Run<LetterFormat>[];
+}
+
+function readRuns({ records, letters }: StoredText): TextRuns {
+  const stored = records.find(({ type }) => type === pptType.textRuns);
+  if (!stored) return { paragraphs: [], letters: [] };
+  const reader = new FormatReader(new StreamBytes(stored.data));
+  // The end of the text counts as a letter.
+  const length = letters.length + 1;
+  const readAll = <Format>(read: () => Format): Run<Format>[] => {
+    const runs: Run<Format>[] = [];
+    for (let end = 0; end < length && !reader.isAtEnd; ) {
+      end += Math.max(1, reader.long());
+      runs.push({ end, format: read() });
+    }
+    return runs;
+  };
+  return {
+    paragraphs: readAll(() => {
+      const level = Math.min(reader.word(), mostLevels - 1);
+      return { level, ...reader.paragraph() };
+    }),
+    letters: readAll(() => reader.letters()),
+  };
+}
+
+/** Margins of the levels that the text itself has moved. */
+function readRuler({ records }: StoredText): readonly ParagraphFormat[] {
+  const stored = records.find(({ type }) => type === pptType.ruler);
+  if (!stored) return [];
+  const reader = new FormatReader(new StreamBytes(stored.data));
+  const mask = reader.long();
+  const has = (bit: number) => (mask & (1 << bit)) !== 0;
+  if (has(1)) reader.word();
+  const common = {
+    ...(has(0) && { defaultTab: reader.signedWord() }),
+    ...(has(2) && { tabs: reader.tabs() }),
+  };
+  return Array.from({ length: mostLevels }, (_, level) => ({
+    ...common,
+    ...(has(3 + level) && { left: reader.signedWord() }),
+    ...(has(8 + level) && { first: reader.signedWord() }),
+  }));
+}
+
+interface Replacement {
+  readonly field?: string;
+  readonly text: string;
+}
+
+/** What newer markup calls a field, or the text that the deck gives for it. */
+function readFields({ records }: StoredText, fields: TextFields): ReadonlyMap<number, Replacement> {
+  const found = new Map<number, Replacement>();
+  for (const { type, data } of records) {
+    const place = new StreamBytes(data).long(0);
+    if (type === pptType.slideNumber) found.set(place, { field: "slidenum", text: "‹#›" });
+    if (type === pptType.footer) found.set(place, { text: fields.footer ?? "" });
+    if (type === pptType.date || type === pptType.anyDate) {
+      const { date } = fields;
+      found.set(place, date === undefined ? { field: "datetime", text: "" } : { text: date });
+    }
+  }
+  return found;
+}
+
+interface TextLink {
+  readonly start: number;
+  readonly end: number;
+  readonly link: XmlElement;
+}
+
+function readLinks({ records }: StoredText, linkOf: TextSources["linkOf"]): readonly TextLink[] {
+  return records.flatMap(({ type, data }, index): TextLink[] => {
+    const action = records[index - 1];
+    if (type !== pptType.textLink || action?.type !== pptType.linkedAction) return [];
+    const link = linkOf(action);
+    const bytes = new StreamBytes(data);
+    return link ? [{ start: bytes.long(0), end: bytes.long(4), link }] : [];
+  });
+}
+
+/** The `a:p` elements of a text. */
+export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlElement[] {
+  const runs = readRuns(text);
+  const ruler = readRuler(text);
+  const fields = readFields(text, sources.fields);
+  const links = readLinks(text, sources.linkOf);
+  const levels = sources.levelsOf(text.kind);
+  // Wherever the look changes, a run ends.
+  const cuts = new Set<number>([
+    ...runs.letters.map(({ end }) => end),
+    ...links.flatMap(({ start, end }) => [start, end]),
+    ...Array.from(fields.keys()).flatMap((place) => [place, place + 1]),
+  ]);
+  const ends = [...cuts].sort((one, other) => one - other);
+  const formatAt = walker(runs.letters);
+  const paragraphAt = walker(runs.paragraphs);
+  const linkAt = walker(links.map(({ end, ...format }) => ({ end, format })));
+  let nextEnd = 0;
+  let start = 0;
+  return text.letters.split("\r").map((letters) => {
+    const end = start + letters.length;
+    const content: XmlElement[] = [];
+    const { level = 0, ...own }: Partial<ParagraphRun> = paragraphAt(start) ?? {};
+    const numbering = sources.numberings[formatAt(start)?.numbering ?? 0];
+    for (let at = start; at < end; ) {
+      while ((ends[nextEnd] ?? Number.POSITIVE_INFINITY) <= at) nextEnd += 1;
+      const runEnd = Math.min(end, ends[nextEnd] ?? end);
+      const found = linkAt(at);
+      const look = lettersMarkup(
+        "a:rPr",
+        formatAt(at) ?? {},
+        sources,
+        found && found.start <= at ? [found.link] : [],
+      );
+      content.push(...runMarkup(text.letters.slice(at, runEnd), look, fields.get(at)));
+      at = runEnd;
+    }
+    const last = lettersMarkup("a:endParaRPr", formatAt(end) ?? {}, sources);
+    start = end + 1;
+    const below = { ...levels[level]?.paragraph };
+    const paragraph = paragraphMarkup("a:pPr", { ...ruler[level], ...own }, below, sources, {
+      level,
+      numbering,
+    });
+    return element("a:p", {}, [paragraph, ...content, last]);
+  });
+}
+
+/** Places are asked for in ascending order. */
+function walker<Format>(runs: readonly Run<Format>[]): (place: number) => Format | undefined {
+  let index = 0;
+  return (place) => {
+    while ((runs[index]?.end ?? Number.POSITIVE_INFINITY) <= place) index += 1;
+    return runs[index]?.format;
+  };
+}
+
+function runMarkup(
+  letters: string,
+  look: XmlElement,
+  replacement: Replacement | undefined,
+): XmlElement[] {
+  if (replacement?.field) {
+    const { field: type, text } = replacement;
+    return [element("a:fld", { type }, [look, element("a:t", {}, text)])];
+  }
+  return (replacement?.text ?? letters)
+    .split("\v")
+    .flatMap((line, index) => [
+      ...(index > 0 ? [element("a:br", {}, [look])] : []),
+      ...(line === "" ? [] : [element("a:r", {}, [look, element("a:t", {}, line)])]),
+    ]);
+}
+
+/** Texts of other kinds than a master's own say how they differ from it. */
+export function needsOwnLevels(kind: number): boolean {
+  return kind >= textKind.centeredBody || kind === textKind.notes;
+}
