@@ -12,6 +12,8 @@ export interface MetafileOptions {
   readonly heightPt?: number;
   /** For its text. */
   readonly faceNames?: FindFaceNames | undefined;
+  /** Told what of the picture could not be drawn, when it is played. */
+  readonly onIncomplete?: ((messages: readonly string[]) => void) | undefined;
 }
 
 const wmfPlayer = createLazyLoader(() => import("../metafile/wmf/player.ts"));
@@ -21,15 +23,15 @@ const emfPlayer = createLazyLoader(() => import("../metafile/emf/player.ts"));
 export async function playMetafile(
   format: "wmf" | "emf",
   part: Blob,
-  { widthPt = 0, heightPt = 0, faceNames }: MetafileOptions,
+  { widthPt = 0, heightPt = 0, faceNames, onIncomplete }: MetafileOptions,
 ): Promise<ImageBitmap | undefined> {
   const { width, height } = metafileRasterSize(widthPt, heightPt);
   const bytes = new Uint8Array(await part.arrayBuffer());
   const enhanced = format === "emf" ? bytes : readEmbeddedEmf(bytes);
-  if (enhanced) {
-    const { renderEmfToBitmap } = await emfPlayer.load();
-    return (await renderEmfToBitmap(enhanced, width, height, faceNames)).bitmap;
-  }
-  const { renderWmfToBitmap } = await wmfPlayer.load();
-  return (await renderWmfToBitmap(bytes, width, height, faceNames)).bitmap;
+  const render = enhanced
+    ? (await emfPlayer.load()).renderEmfToBitmap
+    : (await wmfPlayer.load()).renderWmfToBitmap;
+  const { bitmap, unsupported } = await render(enhanced ?? bytes, width, height, faceNames);
+  if (unsupported.length > 0) onIncomplete?.(unsupported);
+  return bitmap;
 }

@@ -30,6 +30,7 @@ import { type PictureHost, pictureChange } from "./picture-change.ts";
 import { isSvgType, svgMimeType } from "./svg-picture.ts";
 import {
   ImageFormatUnavailableError,
+  IncompletePictureError,
   isImageFormatUnavailable,
   type UnavailablePicture,
 } from "./unavailable-picture.ts";
@@ -51,7 +52,8 @@ export interface PicturePlace {
   readonly load?: ImageLoader | undefined;
 }
 
-export interface PictureDecoding extends Pick<AcquireOptions, "tiff" | "svgDecoder" | "faceNames"> {
+export interface PictureDecoding
+  extends Pick<AcquireOptions, "tiff" | "svgDecoder" | "faceNames" | "onIncomplete"> {
   /** Without it there are no pictures. */
   readonly fetchImage: ImageLoader | undefined;
   /** What the decoded pictures are kept for: one object in a document's whole life. */
@@ -119,9 +121,11 @@ export async function decodePictures(
   const pictures = new Map<object | string, ShownPicture>();
   const targets = await planTargets(places, decoding);
   const decode = async (place: PicturePlace) => {
+    const onIncomplete = (missing: readonly string[]) =>
+      onFailure(new IncompletePictureError(place.picture.imagePath, missing));
     try {
       const target = place.target && targets.get(keyOf(place));
-      const picture = await decodePicture({ ...place, target }, decoding);
+      const picture = await decodePicture({ ...place, target }, { ...decoding, onIncomplete });
       if (picture) pictures.set(place.shownBy, picture);
     } catch (error) {
       onFailure(error);
@@ -136,14 +140,14 @@ export async function decodePictures(
 /** Vector drawings are preferred to the pixels that stand beside them. */
 export async function decodePicture(
   { picture, change, size, target, ...place }: Omit<PicturePlace, "shownBy">,
-  { fetchImage, tiff, svgDecoder, faceNames, ...decoding }: PictureDecoding,
+  { fetchImage, tiff, svgDecoder, faceNames, onIncomplete, ...decoding }: PictureDecoding,
 ): Promise<DecodedPicture | undefined> {
   const { imagePath, mimeType, svgImagePath } = picture;
   if (mimeType === "image/x-pict") throw new ImageFormatUnavailableError("pict");
   const load = place.load ?? fetchImage;
   if (!load) return undefined;
   const { owner = load } = decoding;
-  const options = { tiff, svgDecoder, faceNames, ...size, ...target };
+  const options = { tiff, svgDecoder, faceNames, onIncomplete, ...size, ...target };
   if (svgImagePath && showsSvgAlternative({ picture, change })) {
     try {
       const image = await acquireDecodedImage(svgImagePath, svgMimeType, load, options, owner);

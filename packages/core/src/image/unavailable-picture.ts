@@ -18,6 +18,15 @@ export class ImageFormatUnavailableError extends Error {
   }
 }
 
+/** The rest of the picture is shown. */
+export class IncompletePictureError extends Error {
+  override readonly name = "IncompletePictureError";
+
+  constructor(path: string, missing: readonly string[]) {
+    super(`Parts of ${path} cannot be drawn: ${missing.join(", ")}`);
+  }
+}
+
 /** Of a certain format, or of any. */
 export function isImageFormatUnavailable(
   error: unknown,

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { decodeImageBlob } from "../../image/decode-image.ts";
+import { decodePictures, shownImage } from "../../image/shown-pictures.ts";
 import { gridSide, pixelGrid } from "../pixel-grid.fixture.ts";
 import { type WmfRecordSource, wmfFile } from "../wmf/wmf-file.fixture.ts";
 import {
@@ -313,6 +314,17 @@ test("a Windows metafile is shown from the enhanced one in its comments", async 
   const last = comment(enhanced.subarray(half), 0);
   expect(await show(first, last)).toBe("rrrr rrrr rrrr rrrr");
   expect(await show(first)).toContain("www");
+});
+
+test("what is missing in a picture is told to its document, and the rest is shown", async () => {
+  const picture = { imagePath: "media/image1.emf", mimeType: "image/x-emf" };
+  const fetchImage = async () => new Blob([emfFile([[79], ...red, everything])]);
+  const failures: unknown[] = [];
+  const shown = await decodePictures([{ shownBy: "a", picture }], { fetchImage }, (error) =>
+    failures.push(error),
+  );
+  expect(String(failures)).toMatch(/media\/image1.emf cannot be drawn: EMR_PLGBLT$/);
+  expect(pixelGrid((context) => context.drawImage(shownImage(shown, "a")!, 0, 0))).toMatch(/^rrrr/);
 });
 
 test("text is drawn in the font that stands in for its own", async () => {
