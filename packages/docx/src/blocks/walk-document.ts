@@ -7,17 +7,24 @@ import { collectStories } from "./document-stories.ts";
 import { sourceKey } from "./resource-keys.ts";
 import type { StoryKind, StorySource } from "./story-source.ts";
 
-const STEP_PARAGRAPHS = 500;
+/** A step visits no more of them. */
+export const STEP_PARAGRAPHS = 500;
 
 /** Few ask for the address: a long table would have thousands of them. */
 export type ParagraphVisitor = (paragraph: Paragraph, sourceOf: () => StorySource) => void;
 
+/** Of all stories together: notes are many, and short. */
+interface Pace {
+  visited: number;
+}
+
 export function* visitParagraphs(document: DocModel, visit: ParagraphVisitor): Steps<void> {
-  yield* visitStory(document.body, { story: "body", storyInstance: "body" }, visit);
+  const pace = { visited: 0 };
+  yield* visitStory(document.body, { story: "body", storyInstance: "body" }, visit, pace);
   for (const [key, blocks] of collectStories(document)) {
     const colon = key.indexOf(":");
     const story = key.slice(0, colon) as StoryKind;
-    yield* visitStory(blocks, { story, storyInstance: key.slice(colon + 1) }, visit);
+    yield* visitStory(blocks, { story, storyInstance: key.slice(colon + 1) }, visit, pace);
   }
 }
 
@@ -25,8 +32,8 @@ function* visitStory(
   blocks: readonly Block[],
   story: Omit<StorySource, "path">,
   visit: ParagraphVisitor,
+  pace: Pace,
 ): Steps<void> {
-  let visited = 0;
   const path: number[] = [];
   const sourceOf = () => ({ ...story, path: [...path] });
   const visitBlocks = function* (list: readonly Block[]): Steps<void> {
@@ -35,8 +42,8 @@ function* visitStory(
       if (block.type === "paragraph") {
         visit(block, sourceOf);
         if (block.runs.some(({ type }) => type === "shape")) yield* visitTextBoxes(block);
-        visited += 1;
-        if (visited % STEP_PARAGRAPHS === 0) yield;
+        pace.visited += 1;
+        if (pace.visited % STEP_PARAGRAPHS === 0) yield;
       }
       if (block.type === "table")
         for (const [rowIndex, { cells }] of block.rows.entries())
@@ -53,7 +60,7 @@ function* visitStory(
       if (run.type !== "shape" || !run.textBoxContent) continue;
       const { path: own, ...host } = sourceOf();
       const storyInstance = sourceKey({ ...host, path: [...own, runIndex] });
-      yield* visitStory(run.textBoxContent, { story: "textbox", storyInstance }, visit);
+      yield* visitStory(run.textBoxContent, { story: "textbox", storyInstance }, visit, pace);
     }
   };
   yield* visitBlocks(blocks);

@@ -4,7 +4,7 @@ import type { DocModel } from "@orvane/core/models/word-document";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import { visitParagraphs } from "../blocks/walk-document.ts";
+import { STEP_PARAGRAPHS, visitParagraphs } from "../blocks/walk-document.ts";
 import type { Steps } from "../flow/steps.ts";
 
 /** Of the runs of a paragraph. */
@@ -46,10 +46,12 @@ export function* resolveCommentAnchors(
     paragraphs.push([paragraph, sourceOf()]),
   );
   for (const [commentId, marks] of collectMarks(paragraphs)) {
-    yield;
     // Nobody knows which of two comments with one name is meant.
     if (repeated.has(commentId)) continue;
-    for (const [place, { start, end }] of commentedRuns(paragraphs, marks, isSeen)) {
+    yield;
+    const ranges = yield* commentedRuns(paragraphs, marks, isSeen);
+    for (const [at, [place, { start, end }]] of ranges.entries()) {
+      if (at % STEP_PARAGRAPHS === STEP_PARAGRAPHS - 1) yield;
       const key = sourceKey(paragraphs[place]![1]);
       const known = anchors.get(key) ?? [];
       known.push({ commentId, start, end });
@@ -74,11 +76,11 @@ function collectMarks(paragraphs: Paragraphs): ReadonlyMap<string, Marks> {
 }
 
 /** Nothing for marks that contradict each other. */
-function commentedRuns(
+function* commentedRuns(
   paragraphs: Paragraphs,
   { rangeStart, rangeEnd, reference }: Marks,
   isSeen: (run: Run) => boolean,
-): readonly (readonly [place: number, range: RunRange])[] {
+): Steps<readonly (readonly [place: number, range: RunRange])[]> {
   const [mark] = reference;
   if (!mark || reference.length > 1 || rangeStart.length > 1 || rangeEnd.length > 1) return [];
   const first = rangeStart[0] ?? rangeEnd[0] ?? mark;
@@ -86,6 +88,7 @@ function commentedRuns(
   if (isBefore(last, first)) return [];
   const ranges: [number, RunRange][] = [];
   for (let { place } = first; place <= last.place; place++) {
+    if (place % STEP_PARAGRAPHS === 0) yield;
     const { runs } = paragraphs[place]![0];
     const start = place === first.place ? first.runIndex : 0;
     const end = place === last.place ? last.runIndex : runs.length;
