@@ -5,6 +5,7 @@ import { readSource } from "@orvane/core/source/read-source";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import { CompoundFile } from "../compound/compound-file.ts";
 import { readPasswordMark } from "../doc/password-mark.ts";
+import { isPresentationProtected } from "../ppt/stored-places.ts";
 import { isWorkbookProtected } from "../xls/password-record.ts";
 import type { UnlockCalls } from "./unlock.worker.ts";
 
@@ -29,6 +30,9 @@ export async function readPackage(
 
 function isProtected(file: CompoundFile): boolean {
   return (
-    file.has("EncryptionInfo") || isWorkbookProtected(file) || readPasswordMark(file) !== undefined
+    file.has("EncryptionInfo") ||
+    isWorkbookProtected(file) ||
+    isPresentationProtected(file) ||
+    readPasswordMark(file) !== undefined
   );
 }

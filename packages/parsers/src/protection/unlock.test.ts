@@ -1,14 +1,26 @@
 import { readFileSync } from "node:fs";
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
+import { joinBytes } from "@orvane/core/join-bytes";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
+import { compoundFile } from "../compound/compound-file.fixture.ts";
 import { CompoundFile } from "../compound/compound-file.ts";
 import { DocSource } from "../doc/doc-source.ts";
 import { readPasswordMark } from "../doc/password-mark.ts";
 import { OfficePackage } from "../package/office-package.ts";
+import { PptParts } from "../ppt/ppt-parts.ts";
+import {
+  deckStream,
+  isPresentationProtected,
+  readPlaces,
+  recordAt,
+  userStream,
+} from "../ppt/stored-places.ts";
+import { PptxSource } from "../pptx/pptx-source.ts";
 import { isWorkbookProtected } from "../xls/password-record.ts";
 import { XlsSource } from "../xls/xls-source.ts";
 import { readSheet } from "../xlsx/workbook.fixture.ts";
+import { openOlderKey } from "./older-key.ts";
 import { unlock } from "./unlock.ts";
 
 const fileOf = (name: string, ending = "docx") =>
@@ -46,6 +58,43 @@ test.each([
   expect(isWorkbookProtected(CompoundFile.open(opened)!)).toBe(false);
   const source = new XlsSource(opened, defaultResourcePolicy);
   expect(JSON.stringify([readSheet(source).rows, source.readFrame()])).toContain(text);
+  const failing = (given?: string) => () => unlock(file, given);
+  expect(failing("grün 8")).toThrow(expect.objectContaining({ code: "invalid-password" }));
+  expect(failing()).toThrow(expect.objectContaining({ code: "encrypted" }));
+});
+
+test("a presentation opens with its password alone", () => {
+  const stored = readFileSync(new URL("../ppt/fixtures/plans.ppt", import.meta.url));
+  const plain = CompoundFile.open(stored)!;
+  const [deck, user] = [plain.read(deckStream)!, plain.read(userStream)!];
+  const { places, documentId } = readPlaces(deck, user);
+  // A key for this password, as another file has it.
+  const other = CompoundFile.open(fileOf("mixed", "doc"))!;
+  const { tableStream, key } = readPasswordMark(other)!;
+  const info = other.read(tableStream, key)!;
+  const openBlock = openOlderKey(info, "grün 7");
+  for (const [id, at] of places) {
+    openBlock(id)(deck.subarray(at, at + 8 + recordAt(deck, at)!.data.length));
+  }
+  const numbers = (...values: readonly number[]) => new Uint8Array(Uint32Array.from(values).buffer);
+  const lockId = 999;
+  const lock = joinBytes([numbers(0x2f14_0000, info.length), info]);
+  const allPlaces = [...places, [lockId, deck.length] as const];
+  const list = numbers(
+    ...[0x1772_0000, allPlaces.length * 8],
+    ...allPlaces.flatMap(([id, at]) => [id | (1 << 20), at]),
+  );
+  const editAt = deck.length + lock.length + list.length;
+  const edit = numbers(0x0ff5_0000, 32, 0, 0, 0, editAt - list.length, documentId!, 0, 0, lockId);
+  user.set(numbers(0xf3d1_c4df, editAt), 12);
+  const file = compoundFile({
+    [deckStream]: joinBytes([deck, lock, list, edit]),
+    [userStream]: user,
+  });
+
+  expect(isPresentationProtected(CompoundFile.open(file)!)).toBe(true);
+  const [slide] = new PptxSource(new PptParts(unlock(file, "grün 7"))).readPieces(0);
+  expect(JSON.stringify(slide)).toContain("Plans");
   const failing = (given?: string) => () => unlock(file, given);
   expect(failing("grün 8")).toThrow(expect.objectContaining({ code: "invalid-password" }));
   expect(failing()).toThrow(expect.objectContaining({ code: "encrypted" }));

@@ -5,6 +5,7 @@ import { errorCode, OoxmlError } from "@orvane/core/errors/coded-errors";
 import { viewOf } from "../compound/byte-view.ts";
 import { CompoundFile } from "../compound/compound-file.ts";
 import { unlockDocument } from "../doc/doc-protection.ts";
+import { unlockPresentation } from "../ppt/ppt-protection.ts";
 import { unlockWorkbooks } from "../xls/xls-protection.ts";
 import { missingPassword, openPackageKey } from "./package-key.ts";
 
@@ -18,6 +19,7 @@ export function unlock(file: Uint8Array, password: string | undefined): Uint8Arr
     if (compound.has("EncryptionInfo")) return unlockPackage(compound, password);
     unlockWorkbooks(compound, password);
     unlockDocument(compound, password);
+    unlockPresentation(compound, password);
     return plain;
   } catch (cause) {
     // Some files open with a password that every program tries by itself.

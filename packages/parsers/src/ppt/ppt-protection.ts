@@ -1,0 +1,80 @@
+// Presentations with a password. Each part is protected by itself, under its own number; of
+// pictures, each member of their headers is.
+
+import { viewOf } from "../compound/byte-view.ts";
+import type { CompoundFile } from "../compound/compound-file.ts";
+import { StreamBytes } from "../doc/stream-bytes.ts";
+import { type OpenBlock, openOlderKey } from "../protection/older-key.ts";
+import { missingPassword, unsupportedEncryption } from "../protection/package-key.ts";
+import {
+  deckStream,
+  isPresentationProtected,
+  noPasswordMark,
+  passwordMarkAt,
+  readPlaces,
+  recordAt,
+  userStream,
+} from "./stored-places.ts";
+
+const headerBytes = 8;
+const lockType = 0x2f14;
+const pictureStream = "Pictures";
+
+/** Within the file's own bytes. */
+export function unlockPresentation(file: CompoundFile, password: string | undefined): void {
+  const user = file.read(userStream);
+  const stored = file.read(deckStream);
+  if (!user || !stored || !isPresentationProtected(file)) return;
+  if (password === undefined) throw missingPassword();
+  const { places, lockId = 0 } = readPlaces(stored, user);
+  const lock = recordAt(stored, places.get(lockId) ?? stored.length);
+  if (lock?.type !== lockType) throw unsupportedEncryption();
+  const openBlock = openOlderKey(lock.data, password);
+
+  const plain = stored.slice();
+  // Parts don't overlap, whatever a damaged list says.
+  let left = stored.length;
+  for (const [id, at] of places) {
+    if (id === lockId || left <= 0) continue;
+    const mix = openBlock(id);
+    const header = plain.subarray(at, at + headerBytes);
+    mix(header);
+    const start = at + headerBytes;
+    const data = plain.subarray(start, start + new StreamBytes(header).long(4));
+    mix(data);
+    left -= headerBytes + data.length;
+  }
+  file.overwrite(deckStream, plain);
+  const pictures = file.read(pictureStream);
+  if (pictures) file.overwrite(pictureStream, unlockPictures(pictures, openBlock));
+  const openUser = user.slice();
+  viewOf(openUser).setUint32(passwordMarkAt, noPasswordMark, true);
+  file.overwrite(userStream, openUser);
+}
+
+const idBytes = 16;
+const metafileHeaderBytes = 34;
+const firstMetafile = 0xf01a;
+const lastMetafile = 0xf01c;
+
+function unlockPictures(stored: Uint8Array, openBlock: OpenBlock): Uint8Array {
+  const plain = stored.slice();
+  const bytes = new StreamBytes(plain);
+  let at = 0;
+  const unlockNext = (size: number) => {
+    openBlock(0)(plain.subarray(at, at + size));
+    at += size;
+  };
+  while (at + headerBytes < plain.length) {
+    const start = at;
+    for (const size of [2, 2, 4]) unlockNext(size);
+    const [kind, type] = [bytes.word(start) >> 4, bytes.word(start + 2)];
+    const end = at + bytes.long(start + 4);
+    // An odd one tells of a second identifier.
+    for (let ids = 0; ids <= (kind & 1); ids += 1) unlockNext(idBytes);
+    if (type >= firstMetafile && type <= lastMetafile) unlockNext(metafileHeaderBytes);
+    else unlockNext(1);
+    unlockNext(Math.max(0, end - at));
+  }
+  return plain;
+}

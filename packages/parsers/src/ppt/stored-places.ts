@@ -1,0 +1,68 @@
+// Where the parts of a .ppt lie. The file grows with each time that it is saved: what has
+// changed is written behind the rest, with a new list of places. The newest list counts, and
+// then those before it.
+
+import type { CompoundFile } from "../compound/compound-file.ts";
+import { StreamBytes } from "../doc/stream-bytes.ts";
+import { type ArtRecord, artRecords } from "../office-art/art-records.ts";
+import { pptType } from "./ppt-records.ts";
+
+export const deckStream = "PowerPoint Document";
+export const userStream = "Current User";
+/** Beside which the newest list is named. */
+export const passwordMarkAt = 12;
+const newestEditAt = 16;
+const passwordMark = 0xf3d1c4df;
+export const noPasswordMark = 0xe391c05f;
+
+/** Far more than a person saves a file. */
+const mostEdits = 10_000;
+
+export interface StoredPlaces {
+  /** By the numbers that parts know each other by. */
+  readonly places: ReadonlyMap<number, number>;
+  readonly documentId?: number | undefined;
+  /** The part that a password is tried on. */
+  readonly lockId?: number | undefined;
+}
+
+export function isPresentationProtected(file: CompoundFile): boolean {
+  const user = file.read(userStream);
+  return user !== undefined && new StreamBytes(user).long(passwordMarkAt) === passwordMark;
+}
+
+export function recordAt(stream: Uint8Array, at: number): ArtRecord | undefined {
+  return artRecords(stream.subarray(at)).next().value ?? undefined;
+}
+
+export function readPlaces(stream: Uint8Array, user: Uint8Array): StoredPlaces {
+  const places = new Map<number, number>();
+  let newest: StreamBytes | undefined;
+  let editAt = new StreamBytes(user).long(newestEditAt);
+  for (let edits = 0; edits < mostEdits; edits += 1) {
+    const edit = recordAt(stream, editAt);
+    if (edit?.type !== pptType.edit) break;
+    const bytes = new StreamBytes(edit.data);
+    newest ??= bytes;
+    addPlaces(places, recordAt(stream, bytes.long(12)));
+    const before = bytes.long(8);
+    // Each one lies behind those before it.
+    if (before === 0 || before >= editAt) break;
+    editAt = before;
+  }
+  return { places, documentId: newest?.long(16), lockId: newest?.long(28) };
+}
+
+/** Runs of numbers in order: the first, how many there are, and the place of each. */
+function addPlaces(places: Map<number, number>, list: ArtRecord | undefined): void {
+  if (list?.type !== pptType.places) return;
+  const bytes = new StreamBytes(list.data);
+  for (let at = 0; at + 4 <= bytes.length; ) {
+    const run = bytes.long(at);
+    const [first, count] = [run & 0xfffff, run >>> 20];
+    at += 4;
+    for (let index = 0; index < count && at + 4 <= bytes.length; index += 1, at += 4) {
+      if (!places.has(first + index)) places.set(first + index, bytes.long(at));
+    }
+  }
+}
