@@ -88,7 +88,10 @@ export class DocxDocument {
       tellOfLayout(opening, () => opening.pageCount, options);
       void opening.#layOut();
       const { begun, ended } = opening.publications;
-      await Promise.race([options.progressiveLayout ? begun : ended, rejectOnAbort(signal)]);
+      // One that cannot be read has a page that says so.
+      const isReadable = opened.source.document.parseError === undefined;
+      const isThere = isReadable && (options.progressiveLayout ? begun : ended);
+      await Promise.race([isThere, rejectOnAbort(signal)]);
       recorder.succeed({ pages: opening.pageCount });
       return opening;
     } catch (error) {
@@ -232,6 +235,8 @@ export class DocxDocument {
     this.#isComplete = false;
     this.#layoutFailure = undefined;
     try {
+      const { parseError } = source.document;
+      if (parseError !== undefined) throw new Error(parseError);
       const { showTrackedChanges } = this.#view;
       const anchors = await inSlices(resolveCommentAnchors(source.document, showTrackedChanges));
       if (!isWanted()) return;

@@ -1,7 +1,21 @@
 // Reads .docx files.
 
 import { DocxSource } from "@orvane/parsers/docx/docx-source";
+import { unreadableDocument } from "@orvane/parsers/docx/unreadable-document";
 import { OfficePackage } from "@orvane/parsers/package/office-package";
+import { NotOoxmlError } from "@orvane/parsers/package/parser-limits";
+import { isDamage } from "@orvane/parsers/source/coded-failure";
 import { serveSource } from "@orvane/parsers/source/serve-source";
 
-serveSource("docx", (bytes, limits) => new DocxSource(new OfficePackage(bytes, limits)));
+serveSource("docx", (bytes, limits) => {
+  const file = new OfficePackage(bytes, limits);
+  try {
+    return new DocxSource(file);
+  } catch (failure) {
+    // It is a document all the same, and its viewer says what is wrong with it.
+    if (isDamage(failure) && !(failure instanceof NotOoxmlError)) {
+      return unreadableDocument(file, failure.message);
+    }
+    throw failure;
+  }
+});

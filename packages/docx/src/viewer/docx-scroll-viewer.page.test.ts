@@ -191,3 +191,15 @@ test("a page that is zoomed far costs little more than what is seen of it, which
   const shifted = new DOMRect(x + 2, y + 2, width, height);
   expect(difference(box!)).toBeLessThan(difference(shifted) / 2);
 });
+
+test("a document that is damaged as a whole has a page that says so", async () => {
+  const errorPlaceholder = vi.fn(() => ({ title: "Damaged" }));
+  viewer.destroy();
+  viewer = new DocxScrollViewer(container, { dpr: 1, onLayoutComplete: onError, errorPlaceholder });
+  await open("<w:p>");
+  expect([viewer.pageCount, container.querySelectorAll("canvas").length]).toEqual([1, 1]);
+  const message = expect.stringContaining("word/document.xml");
+  expect(errorPlaceholder).toHaveBeenCalledExactlyOnceWith({ kind: "document", message });
+  expect(onError).toHaveBeenCalledOnce();
+  onError.mockReset();
+});

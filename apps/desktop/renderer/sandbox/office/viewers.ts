@@ -79,10 +79,11 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/docx/document/open-document"),
       ]);
       prepare(documentWorker);
-      return (host, { onVisibleUnit, onScaleChange }, { password }) => {
+      return (host, { onVisibleUnit, onScaleChange }, { texts, password }) => {
         const viewer = new DocxScrollViewer(host, {
           ...commonOptions,
           password,
+          errorPlaceholder: { title: texts.get("failed") ?? "" },
           legacyDoc,
           onVisiblePageChange: onVisibleUnit,
           onScaleChange,
