@@ -2,7 +2,7 @@
 
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type ChartSurroundings, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
+import { type ChartSurroundings, noLine, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
 
 export interface AxisPair {
@@ -58,7 +58,7 @@ export function axesMarkup(
     element(firstName, {}, [
       valueElement("c:axId", firstId),
       ...(isScatter ? valueScale(category) : categoryScale(category)),
-      valueElement("c:delete", category === undefined),
+      valueElement("c:delete", !category || (isSecondary && !isDrawn(category))),
       valueElement("c:axPos", across),
       ...common(category, titled.category),
       valueElement("c:crossAx", secondId),
@@ -75,6 +75,12 @@ export function axesMarkup(
       isSecondary ? valueElement("c:crosses", "max") : undefined,
     ]),
   ];
+}
+
+/** A second row of the same names is left out, which only its line tells. */
+function isDrawn(axis: ChartNode): boolean {
+  const line = nodeOf(lineOf(axis, lineKind.axis), chartType.line);
+  return line !== undefined && numberAt(line, 4) !== noLine;
 }
 
 /** A line follows the record that says what it is for. */
@@ -121,11 +127,17 @@ function categoryScale(axis: ChartNode | undefined): XmlElement[] {
   ];
 }
 
+/** Ends, steps and crossing. Where each step is ten times the one before, they are powers. */
+function valuesOfScale(range: ChartNode | undefined): readonly number[] {
+  const values = valuesOf(range);
+  const numbers = Array.from({ length: 5 }, () => values?.float() ?? 0);
+  return numberAt(range, 40) & 0x20 ? numbers.map((power) => 10 ** power) : numbers;
+}
+
 /** Each value has a bit that says it is automatic. */
 function valueScale(axis: ChartNode | undefined): XmlElement[] {
   const range = nodeOf(axis, chartType.valueRange);
-  const values = valuesOf(range);
-  const numbers = Array.from({ length: 4 }, () => values?.float() ?? 0);
+  const numbers = valuesOfScale(range);
   const flags = range ? numberAt(range, 40) : 0xf;
   const own = (index: number, name: string) =>
     flags & (1 << index) ? [] : [valueElement(name, numbers[index])];
@@ -144,8 +156,6 @@ function valueScale(axis: ChartNode | undefined): XmlElement[] {
 function crossing(range: ChartNode | undefined): XmlElement[] {
   const flags = numberAt(range, 40);
   if (flags & 0x80) return [valueElement("c:crosses", "max")];
-  const values = valuesOf(range);
-  if (!values || flags & 0x10) return [valueElement("c:crosses", "autoZero")];
-  values.skip(32);
-  return [valueElement("c:crossesAt", values.float())];
+  if (!range || flags & 0x10) return [valueElement("c:crosses", "autoZero")];
+  return [valueElement("c:crossesAt", valuesOfScale(range)[4])];
 }

@@ -26,7 +26,7 @@ export function solidFill(val: string): XmlElement {
 }
 
 const dashes = ["solid", "dash", "dot", "dashDot", "lgDashDotDot"];
-const noLine = 5;
+export const noLine = 5;
 /** From a hair on, which counts as -1. */
 const widths = [3175, 9525, 19_050, 28_575];
 
