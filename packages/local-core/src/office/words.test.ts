@@ -1,3 +1,5 @@
+import { recordType } from "@orvane/parsers/xls/xls-records";
+import { record, words, writtenWorkbook } from "@orvane/parsers/xls/xls-records.fixture";
 import { expect, test } from "vitest";
 import { DOCUMENT_TYPE, textDocument } from "./document.ts";
 import { presentation, SLIDES_TYPE } from "./slides.ts";
@@ -14,6 +16,11 @@ const sheet = {
   totals: [],
 };
 
+const older = writtenWorkbook({
+  isOlder: true,
+  sheets: [[record(recordType.label, ...words(0, 1, 0, 3), "Ash")]],
+});
+
 test.each([
   [DOCUMENT_TYPE, textDocument("Plan", "", [{ text: "Plant them." }]), ["Plan", "Plant them."]],
   [
@@ -22,9 +29,10 @@ test.each([
     ["Ours", "Shade"],
   ],
   [WORKBOOK_TYPE, workbook(sheet), ["## Trees", "A2: Oak; B2: 3", "A3: Elm; B3: 6; AA3: last"]],
-])("a file of the type %s is told in words", async (type, bytes, words) => {
+  ["application/vnd.ms-excel", older, ["## Sheet 1", "B1: Ash"]],
+])("a file of the type %s is told in words", async (type, bytes, expected) => {
   const told = await wordsOfOffice(type, bytes, 1000);
-  for (const word of words) expect(told).toContain(word);
+  for (const word of expected) expect(told).toContain(word);
 });
 
 test("what is no document is none of them", async () => {

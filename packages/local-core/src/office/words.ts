@@ -7,6 +7,7 @@ import { DOCUMENT_TYPE } from "./document.ts";
 import { SLIDES_TYPE } from "./slides.ts";
 import { columnName, WORKBOOK_TYPE } from "./workbook.ts";
 
+const OLDER_WORKBOOK_TYPE = "application/vnd.ms-excel";
 /** Whoever waits for the core waits for this, too. */
 const MOST_BYTES = 4 * 1024 * 1024;
 const limits = {
@@ -34,6 +35,7 @@ export async function wordsOfOffice(
         return new PptxSource(await open(bytes)).writeMarkdown();
       }
       case WORKBOOK_TYPE:
+      case OLDER_WORKBOOK_TYPE:
         return await sheetsOf(bytes, mostCharacters);
       default:
         return undefined;
@@ -49,9 +51,20 @@ async function open(bytes: Uint8Array): Promise<OfficePackage> {
   return new OfficePackage(bytes, limits);
 }
 
-async function sheetsOf(bytes: Uint8Array, mostCharacters: number): Promise<string> {
+/** Its content tells how it is stored: many are named wrongly. */
+async function openWorkbook(bytes: Uint8Array) {
+  const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
+  const { olderFormatOf } = await import("@orvane/parsers/compound/older-format");
+  if (olderFormatOf(CompoundFile.open(bytes)) === "xls") {
+    const { XlsSource } = await import("@orvane/parsers/xls/xls-source");
+    return new XlsSource(bytes, limits);
+  }
   const { XlsxSource } = await import("@orvane/parsers/xlsx/xlsx-source");
-  const source = new XlsxSource(await open(bytes), limits);
+  return new XlsxSource(await open(bytes), limits);
+}
+
+async function sheetsOf(bytes: Uint8Array, mostCharacters: number): Promise<string> {
+  const source = await openWorkbook(bytes);
   const { workbook, sharedStrings } = source.readFrame();
   let text = "";
   for (const [index, { name }] of workbook.sheets.entries()) {

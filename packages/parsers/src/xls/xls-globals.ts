@@ -55,7 +55,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
 
   const edition = {
     isOlder: editionOf(stream) < newerEdition,
-    codePage: codePageDecoder(first(recordType.codePage)?.u16() ?? 0),
+    decode: codePageDecoder(first(recordType.codePage)?.u16() ?? 0),
   };
   const palette = optional(first(recordType.palette), readPalette) ?? [];
   const styles = {

@@ -1,5 +1,6 @@
 // An .xls as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
+import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { SheetAnchor, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import { CompoundFile } from "../compound/compound-file.ts";
@@ -15,6 +16,7 @@ import {
   type SheetObjects,
   type WorkbookLimits,
 } from "../xlsx/worksheet-units.ts";
+import { passwordRecord } from "./password-record.ts";
 import { XlsCells } from "./xls-cells.ts";
 import { XlsCharts } from "./xls-charts.ts";
 import { readXlsConditions, type XlsConditions } from "./xls-conditions.ts";
@@ -58,6 +60,9 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     // Some files hold both, for older programs; the newer one has more to say.
     const stream = file?.read("Workbook") ?? file?.read("Book");
     if (!stream) throw new NotOoxmlError("The file holds no workbook");
+    if (passwordRecord(stream)) {
+      throw new OoxmlError("encrypted", "The file is protected with a password.");
+    }
     this.#stream = stream;
     this.#globals = readGlobals(stream);
     const { drawingGroup } = this.#globals;

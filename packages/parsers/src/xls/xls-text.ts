@@ -6,7 +6,8 @@ import type { RecordReader } from "./xls-records.ts";
 
 export interface TextEdition {
   readonly isOlder: boolean;
-  readonly codePage: TextDecoder;
+  /** Letters of the older edition. */
+  readonly decode: (letters: Uint8Array) => string;
 }
 
 const namedPages: Readonly<Record<number, string>> = {
@@ -21,9 +22,10 @@ const namedPages: Readonly<Record<number, string>> = {
   32768: "macintosh",
 };
 
-export function codePageDecoder(number: number): TextDecoder {
+export function codePageDecoder(number: number): TextEdition["decode"] {
   const usual = number >= 1250 && number <= 1258 ? number : 1252;
-  return new TextDecoder(namedPages[number] ?? `windows-${usual}`);
+  const decoder = new TextDecoder(namedPages[number] ?? `windows-${usual}`);
+  return (letters) => decoder.decode(letters);
 }
 
 /** Where not all of a text looks alike: from which letter on it has which font. */
@@ -43,11 +45,11 @@ const hasChanges = 0x8;
 
 export function readText(
   reader: RecordReader,
-  { isOlder, codePage }: TextEdition,
+  { isOlder, decode }: TextEdition,
   lengthBytes: 1 | 2,
 ): StoredText {
   const length = lengthBytes === 1 ? reader.u8() : reader.u16();
-  if (isOlder) return { text: codePage.decode(reader.bytes(length)), changes: [] };
+  if (isOlder) return { text: decode(reader.bytes(length)), changes: [] };
   const flags = reader.u8();
   const changeCount = flags & hasChanges ? reader.u16() : 0;
   const phoneticBytes = flags & hasPhonetics ? reader.u32() : 0;
