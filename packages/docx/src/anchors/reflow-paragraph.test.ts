@@ -3,11 +3,14 @@ import { expect, test } from "vitest";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+import { collectPageRuns } from "../paint/page-runs.ts";
 
 const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/>
   <w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="0" w:footer="0"/></w:sectPr>`;
 const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>');
 const words = (count: number) => run("word ".repeat(count));
+/** Words end with one that nobody sees. */
+const spacePt = 6;
 const isNarrowed = ({ lines }: ParagraphNode) => lines.some(({ wrapBounds }) => wrapBounds);
 
 test.each([
@@ -22,6 +25,19 @@ test.each([
   const isHere = [page === "first", page === "second"];
   expect(parts.map(({ drawings }) => drawings.length > 0)).toEqual(isHere);
   expect(parts.map(isNarrowed)).toEqual(isHere);
+});
+
+test.each([3, 12])("text keeps clear of an object that hangs on its word %i", (count) => {
+  const onWord = picture.replace('relativeFrom="column"', 'relativeFrom="character"');
+  const [page] = pagesOf(paragraph(words(count) + onWord + words(60)) + section, pictureFiles);
+  const [root] = page!.roots;
+  const [drawing] = root?.node.kind === "paragraph" ? root.node.drawings : [];
+  const { xPt, yPt } = drawing!.flowBounds;
+  const covered = collectPageRuns(page!).filter(({ bounds: word }) => {
+    const isBeside = word.xPt + word.widthPt <= xPt + spacePt || word.xPt >= xPt + 72;
+    return !isBeside && word.yPt < yPt + 72 && word.yPt + word.heightPt > yPt;
+  });
+  expect(covered).toEqual([]);
 });
 
 test("an object in a table cell stands beside all of the cell's text, and the row holds it", () => {

@@ -21,13 +21,14 @@ import type { WrapFrame } from "../text/floats/float-records.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { planNumberingFirstLine } from "../text/placement/numbering-placement.ts";
 import type { Point } from "../text/rects.ts";
+import type { ResolvedAnchor } from "./anchor-records.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 import { exemptLineTops, withExemptLines } from "./exempt-lines.ts";
 import { withFittedShapes } from "./inline-shapes.ts";
 import { areSameExclusions, type WrapExclusion } from "./wrap-exclusion.ts";
 
-/** Objects that do not settle stay where the last pass left them. */
+/** Most paragraphs settle in two or three. */
 const MAX_PASSES = 16;
 
 export function reflowParagraphAnchors(
@@ -47,7 +48,9 @@ export function reflowParagraphAnchors(
   let frozenAnchorFrames = request.frozenAnchorFrames;
   let columnStart: Pick<ParagraphLayoutRequest, "columnStartXPt"> = {};
   let exemptTops: ReadonlyMap<string, number> = new Map();
-  for (let pass = 1; ; pass += 1) {
+  const tried: (readonly WrapExclusion[])[] = [];
+  for (let isLast = false; ; ) {
+    const isFirst = tried.length === 0;
     const exclusions = [...request.exclusions, ...own];
     const measured = layoutParagraphLines(
       paragraph,
@@ -56,14 +59,14 @@ export function reflowParagraphAnchors(
       request.environment,
       continuation,
     );
-    if (pass === 1) columnStart = columnStartOf(ownRequest, measured);
+    if (isFirst) columnStart = columnStartOf(ownRequest, measured);
     const placed = layoutAnchoredObjects(
       paragraph,
       { ...ownRequest, ...columnStart, ...(frozenAnchorFrames && { frozenAnchorFrames }) },
       measured,
     );
-    if (pass === 1) {
-      frozenAnchorFrames = withLineObjects(frozenAnchorFrames, placed);
+    if (isFirst) {
+      frozenAnchorFrames = withPlaces(frozenAnchorFrames, placed, hangsOnLine);
       exemptTops = exemptLineTops(paragraph, ownRequest, measured, placed);
     }
     const anchors = withExemptLines(placed, exemptTops);
@@ -71,10 +74,15 @@ export function reflowParagraphAnchors(
     const found = anchors.flatMap(({ exclusion }) =>
       exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
     );
-    if (pass === MAX_PASSES || areSameExclusions(found, own)) {
+    if (isLast || areSameExclusions(found, own)) {
       const layout = assembleParagraph(paragraph, ownRequest, measured, anchors);
       return { layout, lineEnds: lineEndsOf(measured, layout) };
     }
+    // Objects and lines may follow each other forever. Then the objects stay, and the text
+    // makes room for them there.
+    isLast = tried.length > MAX_PASSES || tried.some((one) => areSameExclusions(one, found));
+    if (isLast) frozenAnchorFrames = withPlaces(frozenAnchorFrames, placed);
+    tried.push(found);
     own = found;
   }
 }
@@ -90,15 +98,19 @@ function columnStartOf(
 }
 
 /** What hangs on a line and pushes it aside would follow the line forever. */
-function withLineObjects(
+function hangsOnLine({ vertical }: ResolvedAnchor): boolean {
+  return vertical.referenceFrame === "line";
+}
+
+function withPlaces(
   frozen: ParagraphLayoutRequest["frozenAnchorFrames"],
   anchors: readonly AnchorOccurrenceLayout[],
+  isKept: (anchor: ResolvedAnchor) => boolean = () => true,
 ): ParagraphLayoutRequest["frozenAnchorFrames"] {
   const places = anchors.flatMap(({ result, exclusion }): [string, Point][] => {
-    if (result.status !== "resolved" || !exclusion) return [];
-    const { vertical, occurrenceId, objectFrame } = result;
-    const { xPt, yPt } = objectFrame;
-    return vertical.referenceFrame === "line" ? [[occurrenceId, { xPt, yPt }]] : [];
+    if (result.status !== "resolved" || !exclusion || !isKept(result)) return [];
+    const { xPt, yPt } = result.objectFrame;
+    return [[result.occurrenceId, { xPt, yPt }]];
   });
   return places.length > 0 ? new Map([...(frozen ?? []), ...places]) : frozen;
 }
