@@ -10,7 +10,7 @@ const readAll = (bytes: Uint8Array): Slide[] => [
   ...new PptxSource(new PptParts(bytes)).readPieces(0),
 ];
 
-test("slides have their texts, lists, links, tables, notes and grounds", () => {
+test("slides have their texts, lists, links, tables, notes, comments and grounds", () => {
   expect(new PptxSource(new PptParts(stored)).readFrame()).toMatchObject({
     ...{ slideCount: 2, slideWidth: 9_144_000, slideHeight: 6_858_000 },
   });
@@ -38,7 +38,10 @@ test("slides have their texts, lists, links, tables, notes and grounds", () => {
     type: "table",
     rows: [{ cells: [{ borderB: { color: "888888" } }, { gridSpan: 2 }, {}] }, {}],
   });
-  expect(first!.notes).toBe("Say this.");
+  expect(first).toMatchObject({
+    notes: "Say this.",
+    comments: [{ author: "Ann", text: "Really?", date: "2024-02-03T04:05:06" }],
+  });
   expect(second).toMatchObject({ hidden: true, background: { color: "113355" } });
 });
 

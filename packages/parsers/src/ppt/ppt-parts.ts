@@ -10,6 +10,7 @@ import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { authorsMarkup, commentsMarkup } from "./comment-markup.ts";
 import { type DeckFont, emuPerUnit, levelsMarkup, type Numbering } from "./format-markup.ts";
 import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
@@ -68,9 +69,15 @@ export class PptParts implements OfficeParts {
       ...this.slides.map((_, index) => link("slide", slidePart(index))),
     ];
     this.parts.set(mainPart, {
-      links: this.slides.map((_, index) => link("slide", slidePart(index))),
+      links: [link("commentAuthors", "authors")],
       make: () => this.presentationMarkup(),
     });
+    const comments = this.slides.flatMap(({ id, record }) => {
+      const list = commentsMarkup(record);
+      if (list) this.parts.set(commentsPart(id), { links: [], make: () => list });
+      return list ?? [];
+    });
+    this.parts.set("authors", { links: [], make: () => authorsMarkup(comments) });
     for (const [index, slide] of this.slides.entries()) this.addSlide(slide, index, notes);
   }
 
@@ -193,7 +200,13 @@ export class PptParts implements OfficeParts {
       });
     }
     this.parts.set(slidePart(index), {
-      links: [link("slideLayout", layout), ...(notesRecord ? [link("notesSlide", notesPart)] : [])],
+      links: [
+        link("slideLayout", layout),
+        ...(notesRecord ? [link("notesSlide", notesPart)] : []),
+        ...(this.parts.has(commentsPart(slide.id))
+          ? [link("comments", commentsPart(slide.id))]
+          : []),
+      ],
       make: () => {
         const { fields, types } = this.readFooters(slide.record);
         const sheet = stated ?? main;
@@ -269,6 +282,7 @@ export class PptParts implements OfficeParts {
 }
 
 const slideFooters = 3;
+const commentsPart = (slide: number) => `comments/${slide}`;
 const slidePart = (index: number) => `slide/${index + 1}`;
 const link = (kind: string, part: string): Relationship => ({ id: part, kind, part });
 const jumps = [
