@@ -8,17 +8,18 @@ import { paragraphsOf, textOf, textRuns } from "../docx/document.fixture.ts";
 import { DocumentReader } from "../docx/document.ts";
 import { DocumentFile } from "../docx/document-file.ts";
 import { DocParts } from "./doc-parts.ts";
+import { writtenDocument } from "./written-doc.fixture.ts";
 
 const file = new Uint8Array(readFileSync(new URL("fixtures/plan.doc", import.meta.url)));
 
-function read(bytes: Uint8Array): DocModel & { readonly parts: DocParts } {
-  const parts = new DocParts(CompoundFile.open(bytes)!, 1);
+function read(stored: Pick<CompoundFile, "read">): DocModel & { readonly parts: DocParts } {
+  const parts = new DocParts(stored, 1);
   const reader = new DocumentReader(new DocumentFile(parts));
   const frame = reader.readFrame();
   return { ...frame, body: [...reader.readBody()], parts };
 }
 
-const plan = read(file);
+const plan = read(CompoundFile.open(file)!);
 const paragraphs = paragraphsOf(plan);
 const paragraphWith = (text: string) => paragraphs.find((one) => textOf(one).includes(text))!;
 
@@ -144,4 +145,35 @@ test("tells documents that are too old from damaged ones", () => {
   // 1995 in the place of the version, and then no document at all.
   expect(open(3, 0)).toThrow(expect.objectContaining({ code: "legacy-binary-format" }));
   expect(open(1, 0)).toThrow("The stream holds no text document");
+});
+
+test("reads text in both widths, with what a hurried program left on its pieces", () => {
+  const bold = [0x35, 0x08, 1];
+  const { body } = read(
+    writtenDocument([
+      { text: "caf\u00e9\r", isNarrow: true, run: bold },
+      // Centred, and not bold any more.
+      { text: "\u0436\r", run: bold, piece: [0x03, 0x24, 1, 0x35, 0x08, 0] },
+    ]),
+  );
+  expect(body).toMatchObject([
+    { runs: [{ text: "caf\u00e9", bold: true }] },
+    { runs: [{ text: "\u0436" }], alignment: "center" },
+  ]);
+  expect(paragraphsOf({ body })[1]?.runs[0]).not.toHaveProperty("bold");
+});
+
+test("counts lists whose paragraphs only keep the looks of their labels", () => {
+  const label = new Uint8Array(84);
+  // Small letters with a bracket behind them, from the third on.
+  label.set([4, 0, 1]);
+  label[10] = 3;
+  label[20] = 0x29;
+  const paragraph = [0x3e, 0xc6, label.length, ...label];
+  const texts = ["a\r", "b\r", "plain\r", "c\r"];
+  const { body } = read(
+    writtenDocument(texts.map((text) => (text === "plain\r" ? { text } : { text, paragraph }))),
+  );
+  const labels = paragraphsOf({ body }).map(({ numbering }) => numbering?.text);
+  expect(labels).toEqual(["c)", "d)", undefined, "c)"]);
 });

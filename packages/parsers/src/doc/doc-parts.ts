@@ -29,7 +29,7 @@ export class DocParts implements OfficeParts {
   private readonly makers: ReadonlyMap<string, () => XmlElement>;
   private readonly links: readonly Relationship[];
 
-  constructor(file: CompoundFile, limitScale: number) {
+  constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
     const document = new StoredDocument(file, limitScale);
     const { header, names, fonts, styles } = document;
     this.settings = readSettings(header.list(storedList.settings), header.facts.isEastAsian);
@@ -52,7 +52,13 @@ export class DocParts implements OfficeParts {
     this.makers = new Map([
       [mainPart, readMain],
       ["styles", () => styles.markup(names)],
-      ["numbering", () => element("w:numbering", {}, readLists(header, names))],
+      [
+        "numbering",
+        () => {
+          const older = builder.olderLists.markup(names);
+          return element("w:numbering", {}, [...readLists(header, names), ...older]);
+        },
+      ],
       ["settings", () => this.settings.markup],
       [
         "fontTable",

@@ -4,6 +4,7 @@
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
+import { olderListMark } from "./older-lists.ts";
 import type { StreamBytes } from "./stream-bytes.ts";
 import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
 
@@ -15,7 +16,7 @@ export interface ParagraphFacts {
   readonly endsInnerCell: boolean;
   /** Stands for the end of a row, and holds what the row looks like. */
   readonly endsRow: boolean;
-  /** The number of a list in the way of the oldest files, in its stored form. */
+  /** The look of its label, where the file knows no lists. */
   readonly olderList?: StreamBytes;
 }
 
@@ -212,7 +213,9 @@ class ParagraphReader {
   }
 
   facts(): ParagraphFacts {
-    const { endsInnerCell, endsRow, olderList } = this;
+    const { endsInnerCell, endsRow, list } = this;
+    const isOlder = list === undefined || list === olderListMark;
+    const olderList = isOlder ? this.olderList : undefined;
     const properties = [...this.settings.values(), ...this.grouped()];
     const depth = this.isInTable ? Math.max(1, this.depth) : Math.max(0, this.depth);
     return { properties, depth, endsInnerCell, endsRow, ...(olderList && { olderList }) };

@@ -52,7 +52,7 @@ export class StoredDocument {
   private lettersRead = 0;
 
   constructor(
-    file: CompoundFile,
+    file: Pick<CompoundFile, "read">,
     private readonly limitScale: number,
   ) {
     const read = (name: string) => new StreamBytes(file.read(name) ?? new Uint8Array());

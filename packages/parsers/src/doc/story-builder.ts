@@ -4,8 +4,10 @@
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { TextRange } from "./file-header.ts";
+import { OlderLists } from "./older-lists.ts";
 import type { RunFacts } from "./run-markup.ts";
 import type { StoredDocument } from "./stored-document.ts";
+import type { StreamBytes } from "./stream-bytes.ts";
 import { TableStack } from "./table-stack.ts";
 import type { TextMark } from "./text-marks.ts";
 import { setting } from "./word-markup.ts";
@@ -60,6 +62,7 @@ export class StoryBuilder {
   private readonly letters: string;
   /** What form fields keep beside the text belongs to where they begin. */
   private fieldBegin: XmlElement[] | undefined;
+  readonly olderLists = new OlderLists();
 
   constructor(
     private readonly document: StoredDocument,
@@ -72,9 +75,10 @@ export class StoryBuilder {
     const tables = new TableStack();
     const last = Math.min(end, this.letters.length);
     this.document.countLetters(last - start);
+    let label: StreamBytes | undefined;
     for (let from = start; from < last; ) {
       const at = this.paragraphEnd(from, last);
-      this.addParagraph(from, at, tables);
+      label = this.addParagraph(from, at, tables, label);
       from = at + 1;
     }
     return tables.finish();
@@ -91,17 +95,25 @@ export class StoryBuilder {
     return last;
   }
 
-  private addParagraph(from: number, at: number, tables: TableStack): void {
+  /** Gives the paragraph's label, if it has one of the older kind. */
+  private addParagraph(
+    from: number,
+    at: number,
+    tables: TableStack,
+    labelBefore: StreamBytes | undefined,
+  ): StreamBytes | undefined {
     const ended = this.document.paragraphAt(at);
     const { style, facts } = ended;
-    const { depth, endsRow, endsInnerCell, properties } = facts;
+    const { depth, endsRow, endsInnerCell, properties, olderList } = facts;
     if (endsRow && depth > 0) {
       tables.endRow(depth, this.document.rowOf(ended));
-      return;
+      return labelBefore;
     }
     const section = this.context.sectionEnd(at);
     const mark = this.document.runAt(at, style).facts.look;
-    const look = element("w:pPr", {}, [setting("pStyle", style), ...properties, mark, section]);
+    const list = olderList && this.olderLists.next(olderList, labelBefore);
+    const stated = [setting("pStyle", style), ...properties, list, mark, section];
+    const look = element("w:pPr", {}, stated);
     const runs = this.readRuns(from, at, style);
     this.document.countElements(3 + runs.length);
     const paragraph = {
@@ -113,6 +125,7 @@ export class StoryBuilder {
     tables.add(paragraph, depth);
     const endsCell = this.letters.charCodeAt(at) === sign.cellEnd || endsInnerCell;
     if (endsCell && depth > 0) tables.endCell();
+    return olderList;
   }
 
   private readRuns(from: number, to: number, style: number): XmlElement[] {

@@ -65,7 +65,8 @@ const escapes: Readonly<Record<number, string>> = {
 };
 
 function pathOf(properties: ArtProperties, points: readonly string[]): string {
-  const segments = properties.list(artProperty.segments, 2);
+  const stored = properties.list(artProperty.segments, 2);
+  const segments = stored.filter(({ byteLength }) => byteLength >= 2);
   if (segments.length === 0) {
     const [first = "", ...others] = points;
     const kind = properties.number(artProperty.pathKind) ?? 1;
