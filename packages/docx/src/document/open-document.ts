@@ -177,7 +177,7 @@ export async function openDocument(
       fonts: { ...fonts, loaded, faces },
       sourceFonts,
       formulas,
-      fetchImage: async (path, type) => new Blob([await reader.readPart(path)], { type }),
+      fetchImage: (path, type) => reader.readPart(path, type),
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
     };
   } catch (error) {

@@ -26,7 +26,8 @@ export type SourceCalls<Place, Limits> = {
   open(input: { readonly file: ArrayBuffer; readonly limits: Limits }): SentRecord;
   /** The next piece, if there is one; another number begins another reading. */
   readOn(input: { readonly reading: number; readonly from: Place }): SentRecord | undefined;
-  readPart(path: string): ArrayBuffer;
+  /** Made here: it takes some milliseconds for each megabyte. */
+  readPart(part: { readonly path: string; readonly type: string }): Blob;
   /** Made ready for the page. */
   readFont(font: StoredFont): ArrayBuffer;
 };
@@ -87,7 +88,7 @@ export function serveSource<Frame, Place, Piece, Limits extends ResourcePolicy>(
         const { done, value } = reading.pieces.next();
         return done ? undefined : send(value);
       }),
-    readPart: (path) => read("part", ({ file }) => ownBuffer(file.read(path))),
+    readPart: ({ path, type }) => read("part", ({ file }) => new Blob([file.read(path)], { type })),
     readFont: ({ partPath, fontKey }) =>
       read("font", (opened) => {
         const stored = opened.readFont?.(partPath) ?? opened.file.read(partPath);

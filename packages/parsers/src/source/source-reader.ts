@@ -56,8 +56,8 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
     }
   }
 
-  async readPart(path: string): Promise<ArrayBuffer> {
-    return (await this.#ready()).call("readPart", path);
+  async readPart(path: string, type: string): Promise<Blob> {
+    return (await this.#ready()).call("readPart", { path, type });
   }
 
   async readFont(font: StoredFont): Promise<ArrayBuffer> {

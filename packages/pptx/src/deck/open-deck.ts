@@ -112,11 +112,11 @@ export async function openDeck(
         rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
       },
       officeFonts,
-      fetchImage: async (path, type) => new Blob([await reader.readPart(path)], { type }),
-      fetchMedia: async (path) => new Blob([await reader.readPart(path)]),
+      fetchImage: (path, type) => reader.readPart(path, type),
+      fetchMedia: (path) => reader.readPart(path, ""),
     };
-    const readPart = (path: string) => reader.readPart(path);
-    const sources = { facts, settings, sourceFonts, officeFonts, readPart };
+    const { fetchImage } = paintOptions;
+    const sources = { facts, settings, sourceFonts, officeFonts, fetchImage };
     const painter = canPaintBeside(options)
       ? createDeckPainter({ ...options, timeoutMs: workerTimeoutMs }, sources)
       : undefined;

@@ -3,12 +3,13 @@
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import type { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
+import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import { defaultSvgDecoder } from "@orvane/core/image/svg-picture";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import type { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
-import type { DeckSettings, PageCalls } from "./painting-calls.ts";
+import type { DeckSettings } from "./painting-calls.ts";
 import { SlidePainter, type SlidePainterSetup } from "./slide-painter.ts";
 
 export interface PainterOptions
@@ -26,16 +27,17 @@ export function canPaintBeside(options: PainterOptions): boolean {
   return mode !== "main" && hasOwnRenderers && !threeD && !regionMap && !chartEx;
 }
 
-export interface DeckSources extends Pick<PageCalls, "readPart"> {
+export interface DeckSources {
   readonly facts: DeckBootstrap;
   readonly settings: DeckSettings;
   readonly sourceFonts: SourceFonts;
   readonly officeFonts: OfficeFonts;
+  readonly fetchImage: ImageLoader;
 }
 
 export function createDeckPainter(
   { math, tiff, timeoutMs, startPaintingWorker: startWorker }: PainterOptions,
-  { facts, settings, sourceFonts, officeFonts, readPart }: DeckSources,
+  { facts, settings, sourceFonts, officeFonts, fetchImage }: DeckSources,
 ): SlidePainter {
   const { slideWidth, slideHeight } = facts;
   const hasRenderers = { hasMath: math !== undefined, hasTiff: tiff !== undefined };
@@ -46,7 +48,7 @@ export function createDeckPainter(
       hasFontSources: sourceFonts.hasSources,
     },
     page: {
-      readPart,
+      readPart: ({ path, type }) => fetchImage(path, type),
       decodeSvg: ({ part, target }) => defaultSvgDecoder(part, target),
       async findFonts(needs) {
         await sourceFonts.ensure(needs, settings.cjkFallback);

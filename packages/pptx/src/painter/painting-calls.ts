@@ -65,7 +65,7 @@ export type PaintingCalls = {
 /** Of the page. */
 export type PageCalls = {
   /** Of the deck's file. */
-  readPart(path: string): Promise<ArrayBuffer>;
+  readPart(part: { readonly path: string; readonly type: string }): Promise<Blob>;
   decodeSvg(picture: {
     readonly part: Blob;
     readonly target: Parameters<SvgDecoder>[1];

@@ -92,9 +92,8 @@ function optionsOf({
     ...settings,
     math: hasMath ? mathRenderer : undefined,
     tiff: hasTiff ? tiffCodec : undefined,
-    // Made here, since it costs the page some milliseconds for each megabyte.
-    fetchImage: async (path, type) => new Blob([await page.call("readPart", path)], { type }),
-    fetchMedia: async (path) => new Blob([await page.call("readPart", path)]),
+    fetchImage: (path, type) => page.call("readPart", { path, type }),
+    fetchMedia: (path) => page.call("readPart", { path, type: "" }),
     svgDecoder: (part, { targetWidthPx, targetHeightPx, maxRetainedPixels }) => {
       const target = { targetWidthPx, targetHeightPx, maxRetainedPixels };
       return page.call("decodeSvg", { part, target });

@@ -31,8 +31,7 @@ afterEach(() => painter.destroy());
 function openPainter(options: PainterOptions = {}): SlidePainter {
   const facts = { slideCount: 9, slideWidth: slideSide, slideHeight: slideSide, slides: [] };
   const fonts = { sourceFonts: new SourceFonts([]), officeFonts: new OfficeFonts() };
-  const readPart = async (path: string) => (await fetchImage(path)).arrayBuffer();
-  const sources = { facts, settings: {}, ...fonts, readPart };
+  const sources = { facts, settings: {}, ...fonts, fetchImage };
   painter = createDeckPainter({ ...options }, sources);
   return painter;
 }

@@ -166,7 +166,7 @@ export class XlsxWorkbook {
     this.#model = model;
     this.#recorder = recorder;
     this.cells = new CellBook(model, regionalFormat);
-    this.fetchImage = async (path, type) => new Blob([await reader.readPart(path)], { type });
+    this.fetchImage = (path, type) => reader.readPart(path, type);
   }
 
   get sheets(): readonly SheetRef[] {
