@@ -180,6 +180,54 @@ function gradientMarkup(
   ]);
 }
 
+const usualContrast = 1;
+/** Brightness is stored in these shares. */
+const fullBrightness = 32_768;
+
+/** A picture with its crop and effects, as an `a:blipFill` or under another name. */
+export function pictureMarkup(
+  name: string,
+  properties: ArtProperties,
+  { schemeColor, linkPicture }: ArtSurroundings,
+): XmlElement | undefined {
+  const link = linkPicture(properties.number(artProperty.picture) ?? 0);
+  if (link === undefined) return undefined;
+  const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * fullShare);
+  const glass = properties.number(artProperty.transparentColor);
+  const val = glass === undefined ? undefined : artColor(glass, { schemeColor, linkPicture });
+  const clear = [valueElement("a:alpha", 0)];
+  const gain = properties.fraction(artProperty.contrast) ?? usualContrast;
+  const contrast = gain > 1 ? 1 - 1 / gain : gain - 1;
+  const bright = (properties.signed(artProperty.brightness) ?? 0) / fullBrightness;
+  return element(name, {}, [
+    element("a:blip", { "r:embed": link }, [
+      val === undefined
+        ? undefined
+        : element("a:clrChange", {}, [
+            element("a:clrFrom", {}, [element("a:srgbClr", { val })]),
+            element("a:clrTo", {}, [element("a:srgbClr", { val }, clear)]),
+          ]),
+      contrast !== 0 || bright !== 0
+        ? element("a:lum", {
+            bright: Math.round(bright * fullShare),
+            contrast: Math.round(contrast * fullShare),
+          })
+        : undefined,
+      properties.isOn(artSwitch.isGray) ? element("a:grayscl") : undefined,
+      properties.isOn(artSwitch.isBlackAndWhite)
+        ? element("a:biLevel", { thresh: fullShare / 2 })
+        : undefined,
+    ]),
+    element("a:srcRect", {
+      l: side(artProperty.cropLeft),
+      t: side(artProperty.cropTop),
+      r: side(artProperty.cropRight),
+      b: side(artProperty.cropBottom),
+    }),
+    element("a:stretch", {}, [element("a:fillRect")]),
+  ]);
+}
+
 const dashes = `solid sysDash sysDot sysDashDot sysDashDotDot dot dash lgDash dashDot
 lgDashDot lgDashDotDot`.split(/\s+/);
 const compounds = ["sng", "dbl", "thickThin", "thinThick", "tri"];

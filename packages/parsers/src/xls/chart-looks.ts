@@ -25,6 +25,7 @@ export function solidFill(val: string): XmlElement {
   return element("a:solidFill", {}, [element("a:srgbClr", { val })]);
 }
 
+const isAutomatic = 0x1;
 const dashes = ["solid", "dash", "dot", "dashDot", "lgDashDotDot"];
 export const noLine = 5;
 /** From a hair on, which counts as -1. */
@@ -36,6 +37,7 @@ function lineMarkup(line: ChartNode | undefined): XmlElement | undefined {
   const color = rgbHex(values.u32());
   const pattern = values.u16();
   const width = (values.u16() << 16) >> 16;
+  if (values.u16() & isAutomatic) return undefined;
   if (pattern === noLine) return element("a:ln", {}, [noFill]);
   const dash = dashes[pattern];
   return element("a:ln", { w: widths[width + 1] ?? 9525 }, [
@@ -55,6 +57,7 @@ function groundMarkup(owner: ChartNode, colors: ChartSurroundings): XmlElement |
   if (!values) return undefined;
   const [front, back] = [rgbHex(values.u32()), rgbHex(values.u32())];
   const pattern = values.u16();
+  if (values.u16() & isAutomatic) return undefined;
   if (pattern === 0) return noFill;
   return pattern === 1
     ? solidFill(front)

@@ -11,6 +11,7 @@ import {
   storedText,
   textLookMarkup,
 } from "./chart-looks.ts";
+import { readStoredPoints, type StoredPoints } from "./chart-points.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
 import { seriesMarkup } from "./chart-series.ts";
 
@@ -37,6 +38,7 @@ export function chartMarkup(
       };
     });
   const titleOf = (parent: ChartNode, link: number) => titleMarkup(parent, link, surroundings);
+  const points = readStoredPoints(nodes, surroundings.edition);
   const settings = nodeOf(chart, chartType.sheetSettings);
   const groups = pairs.flatMap(groupsOf);
   const legend = groups.map((group) => nodeOf(group, chartType.legend)).find(Boolean);
@@ -51,7 +53,7 @@ export function chartMarkup(
       depth && viewMarkup(depth),
       element("c:plotArea", {}, [
         ...pairs.flatMap((pair) =>
-          groupsOf(pair).map((group) => groupMarkup(chart, group, pair, surroundings)),
+          groupsOf(pair).map((group) => groupMarkup(chart, group, pair, points, surroundings)),
         ),
         ...pairs.flatMap((pair) => axesMarkup(pair, titleOf, surroundings)),
         shapeMarkup(plot, surroundings),
@@ -200,6 +202,7 @@ function groupMarkup(
   chart: ChartNode,
   group: ChartNode,
   pair: AxisPair,
+  points: StoredPoints,
   surroundings: ChartSurroundings,
 ): XmlElement {
   const { name, settings } = kindOf(group);
@@ -223,8 +226,22 @@ function groupMarkup(
   return element(name, {}, [
     ...settings,
     valueElement("c:varyColors", (numberAt(group, 16) & 0x1) !== 0),
-    ...series.map(({ node, index }) => seriesMarkup(node, index, { name, group }, surroundings)),
+    ...series.map(({ node, index }) =>
+      seriesMarkup(node, index, { name, group, points }, surroundings),
+    ),
     ...lines,
+    upDownBars(group, surroundings),
     ...axisIds(pair).map((id) => valueElement("c:axId", id)),
+  ]);
+}
+
+/** From the first series to the last: the bars that go up come first. */
+function upDownBars(group: ChartNode, surroundings: ChartSurroundings): XmlElement | undefined {
+  const [up, down] = nodesOf(group, chartType.upDownBar);
+  if (!up || !down) return undefined;
+  return element("c:upDownBars", {}, [
+    valueElement("c:gapWidth", numberAt(up, 0)),
+    element("c:upBars", {}, [shapeMarkup(up, surroundings)]),
+    element("c:downBars", {}, [shapeMarkup(down, surroundings)]),
   ]);
 }

@@ -2,7 +2,14 @@
 
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type ChartSurroundings, markerMarkup, shapeMarkup, storedText } from "./chart-looks.ts";
+import {
+  type ChartSurroundings,
+  markerMarkup,
+  shapeMarkup,
+  solidFill,
+  storedText,
+} from "./chart-looks.ts";
+import { literalMarkup, pointsKey, type StoredPoints } from "./chart-points.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
 import { paletteColor } from "./xls-colors.ts";
 
@@ -10,6 +17,7 @@ export interface SeriesGroupNode {
   /** Of the element around the series. */
   readonly name: string;
   readonly group: ChartNode;
+  readonly points: StoredPoints;
 }
 
 /** What a source is for. */
@@ -26,7 +34,7 @@ const automaticColors = 8;
 export function seriesMarkup(
   series: ChartNode,
   index: number,
-  { name, group }: SeriesGroupNode,
+  { name, group, points }: SeriesGroupNode,
   surroundings: ChartSurroundings,
 ): XmlElement {
   const formats = nodesOf(series, chartType.dataFormat);
@@ -44,8 +52,11 @@ export function seriesMarkup(
     return name === undefined ? [] : [element(numeric, {}, [element("c:f", {}, name)])];
   };
   const data = (tag: string, kind: number, numeric: "c:numRef" | "c:strRef") => {
-    const content = source(kind, numeric);
-    return content.length > 0 ? element(tag, {}, content) : undefined;
+    const named = source(kind, numeric);
+    if (named.length > 0) return element(tag, {}, named);
+    const kept = points.get(pointsKey(kind, index));
+    const literal = numeric === "c:numRef" ? "c:numLit" : "c:strLit";
+    return kept && element(tag, {}, [literalMarkup(literal, kept)]);
   };
   const written = storedText(series, surroundings);
   const named = source(sourceOf.name, "c:strRef");
@@ -57,6 +68,7 @@ export function seriesMarkup(
     isPie ? undefined : shapeMarkup(whole, surroundings, automatic),
     valueElement("c:invertIfNegative", false),
     isLine ? markerMarkup(nodeOf(whole, chartType.marker)) : undefined,
+    ...(isPie ? sliceColors(series, group) : []),
     ...pointsMarkup(formats, surroundings),
     labelsMarkup(whole),
     data(isXy ? "c:xVal" : "c:cat", sourceOf.categories, isXy ? "c:numRef" : "c:strRef"),
@@ -64,6 +76,22 @@ export function seriesMarkup(
     isXy ? data("c:bubbleSize", sourceOf.sizes, "c:numRef") : undefined,
     valueElement("c:smooth", false),
   ]);
+}
+
+const mostSlices = 100;
+
+/** Each slice has an automatic colour of its own; what its format says comes after it. */
+function sliceColors(series: ChartNode, group: ChartNode): XmlElement[] {
+  const isVaried = (numberAt(group, 16) & 0x1) !== 0;
+  const count = isVaried ? Math.min(mostSlices, numberAt(series, 6)) : 0;
+  return Array.from({ length: count }, (_, index) => {
+    const color = paletteColor([], firstArea + (index % (2 * automaticColors))) ?? "000000";
+    const line = element("a:ln", { w: 9525 }, [solidFill("000000")]);
+    return element("c:dPt", {}, [
+      valueElement("c:idx", index),
+      element("c:spPr", {}, [solidFill(color), line]),
+    ]);
+  });
 }
 
 function cellsOf(

@@ -9,13 +9,13 @@ import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { readChart } from "../chart/read-chart.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
+import type { ArtSurroundings } from "../office-art/art-markup.ts";
 import { type OfficeParts, Relationships } from "../package/office-package.ts";
 import { columnsOf, emptyPoint, pointReader, rowsOf } from "../xlsx/referenced-cells.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { chartMarkup } from "./chart-markup.ts";
 import { readChartNodes } from "./chart-records.ts";
 import type { XlsCells } from "./xls-cells.ts";
-import { paletteColor } from "./xls-colors.ts";
 import { type NamedArea, readAreas } from "./xls-formulas.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import type { SheetFrame } from "./xls-sheet.ts";
@@ -25,6 +25,7 @@ export interface ChartCells {
   readonly sheetAt: (place: number) => NamedSheet | undefined;
   /** Of the workbook; they are named by their place, which counts from 1. */
   readonly pictures: readonly (StoredPicture | undefined)[];
+  readonly art: ArtSurroundings;
 }
 
 export interface NamedSheet {
@@ -64,18 +65,18 @@ export class XlsCharts {
   /** `start` is behind the record that begins the chart's stream. */
   read(start: number): ChartModel | undefined {
     if (this.#room <= 0) return undefined;
-    const { edition, palette, fontOf, styles } = this.#globals;
+    const { edition, fontOf, styles } = this.#globals;
     const areas = new Map<string, readonly NamedArea[]>();
     const markup = chartMarkup(readChartNodes(this.#stream, start), {
-      ...{ edition, fontOf },
+      ...{ ...this.#cells.art, edition, fontOf },
       formatOf: (id) =>
         styles.numFmts.find(({ numFmtId }) => numFmtId === id)?.formatCode ?? builtInFormat(id),
-      schemeColor: (index) => paletteColor(palette, index) ?? undefined,
-      linkPicture: (index) => this.#pictures.partOf(String(index)) && String(index),
       nameCells: (formula) => {
         this.#room -= cellsOfSource;
         const named = readAreas(formula, this.#globals);
-        if (named.length === 0) return undefined;
+        // The chart itself remembers what stood in cells that aren't here.
+        const isHere = named.every(({ sheet }) => sheet !== undefined);
+        if (named.length === 0 || !isHere) return undefined;
         const name = String(areas.size);
         areas.set(name, named);
         return name;

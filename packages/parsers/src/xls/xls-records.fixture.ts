@@ -38,11 +38,14 @@ export const words = (...values: readonly number[]): Content => values.map((valu
 export interface WrittenWorkbook {
   readonly isOlder?: boolean;
   readonly globals?: readonly Uint8Array[];
+  /** Each sheet is one chart. */
+  readonly isChart?: boolean;
   /** The records of each sheet between its beginning and its end. */
   readonly sheets: readonly (readonly Uint8Array[])[];
 }
 
-export function writtenStream({ isOlder = false, globals = [], sheets }: WrittenWorkbook) {
+export function writtenStream(workbook: WrittenWorkbook): Uint8Array {
+  const { isOlder = false, isChart = false, globals = [], sheets } = workbook;
   const edition = isOlder ? 0x500 : 0x600;
   const begin = (kind: number) => record(recordType.beginning, ...words(edition, kind, 0, 0));
   const end = record(recordType.end);
@@ -51,7 +54,12 @@ export function writtenStream({ isOlder = false, globals = [], sheets }: Written
     names.map((name, index) =>
       record(
         recordType.sheet,
-        ...([[4, places[index] ?? 0], ...words(0), [1, name.length]] as const),
+        ...([
+          [4, places[index] ?? 0],
+          [1, 0],
+          [1, isChart ? 2 : 0],
+          [1, name.length],
+        ] as const),
         ...(isOlder ? [] : ([[1, 0]] as const)),
         name,
       ),

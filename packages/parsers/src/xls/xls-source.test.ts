@@ -2,7 +2,8 @@ import { readFileSync } from "node:fs";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
 import { readSheet } from "../xlsx/workbook.fixture.ts";
-import { record, words, writtenWorkbook } from "./xls-records.fixture.ts";
+import { chartType } from "./chart-records.ts";
+import { bytesOf, type Content, record, words, writtenWorkbook } from "./xls-records.fixture.ts";
 import { recordType } from "./xls-records.ts";
 import { XlsSource } from "./xls-source.ts";
 
@@ -135,4 +136,52 @@ test("rows come in their order, and frozen panes keep what was scrolled away", (
     [2, true, 30, 5, 6],
   ]);
   expect(sheet).toMatchObject({ freezeRows: 5, freezeCols: 1 });
+});
+
+const node = (type: number, content: Content, ...children: readonly Uint8Array[]) =>
+  bytesOf([
+    record(type, ...content),
+    ...(children.length > 0 ? [record(chartType.begin), ...children, record(chartType.end)] : []),
+  ]);
+
+test("a sheet that is one chart remembers cells that aren't here, and takes usual colours", () => {
+  const series = node(
+    ...([chartType.series, words(1, 1, 2, 2)] as const),
+    record(chartType.source, [1, 1], [1, 2], ...words(0, 0, 0)),
+    record(chartType.seriesGroup, [2, 0]),
+  );
+  const axis = (kind: number, ...content: readonly Uint8Array[]) =>
+    node(chartType.axis, words(kind), ...content);
+  // Powers of ten, from 1 to 1,000.
+  const scale = record(
+    ...([chartType.valueRange, [8, 0], [8, 3], [8, 1], [8, 1], [8, 0]] as const),
+    ...words(0x2c),
+  );
+  const group = node(
+    chartType.group,
+    words(...Array(10).fill(0)),
+    record(chartType.bars, ...words(0, 50, 0)),
+  );
+  const point = (row: number, column: number, value: number) =>
+    record(recordType.number, ...words(row, column, 0), [8, value]);
+  const chart = [
+    node(
+      ...([chartType.chart, []] as const),
+      ...[series, series],
+      node(chartType.axisGroup, words(0), axis(0), axis(1, scale), group),
+    ),
+    record(chartType.storedKind, [2, 1]),
+    ...[point(0, 0, 10), point(1, 0, 20), point(0, 1, 30)],
+    record(chartType.storedKind, [2, 2]),
+    record(recordType.label, ...words(1, 0, 0, 3), [1, 0], "May"),
+  ];
+  const sheet = readSheet(open(writtenWorkbook({ sheets: [chart], isChart: true })));
+  expect(sheet).toMatchObject({ isChart: true, rows: [] });
+  expect(sheet.charts[0]?.chart).toMatchObject({
+    ...{ chartType: "clusteredColumn", valMin: 1, valMax: 1000, categories: ["", "May"] },
+    series: [
+      { values: [10, 20], color: "9999FF" },
+      { values: [30], color: "993366" },
+    ],
+  });
 });

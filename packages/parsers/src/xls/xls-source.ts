@@ -4,7 +4,9 @@ import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { SheetAnchor, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import { CompoundFile } from "../compound/compound-file.ts";
-import type { StoredPicture } from "../drawing/drawing-context.ts";
+import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
+import { plainTheme, standardColorMap } from "../drawing/theme.ts";
+import type { ArtSurroundings } from "../office-art/art-markup.ts";
 import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
 import { artType, findArtRecord } from "../office-art/art-records.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
@@ -19,6 +21,7 @@ import {
 import { passwordRecord } from "./password-record.ts";
 import { XlsCells } from "./xls-cells.ts";
 import { XlsCharts } from "./xls-charts.ts";
+import { paletteColor } from "./xls-colors.ts";
 import { readXlsConditions, type XlsConditions } from "./xls-conditions.ts";
 import { readDrawings } from "./xls-drawings.ts";
 import { readGlobals, type StoredSheet, type XlsGlobals } from "./xls-globals.ts";
@@ -45,6 +48,10 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   readonly #stream: Uint8Array;
   readonly #globals: XlsGlobals;
   readonly #pictures: readonly (ArtPicture | undefined)[];
+  readonly #art: ArtSurroundings = {
+    schemeColor: (index) => paletteColor(this.#globals.palette, index) ?? undefined,
+    linkPicture: (index) => (this.#pictureOf(index) ? String(index) : undefined),
+  };
   readonly #storedPictures: readonly (StoredPicture | undefined)[];
   readonly #opened = new Map<StoredSheet, OpenedSheet>();
   readonly #conditions: XlsConditions;
@@ -123,10 +130,16 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       {
         widthOf: (column) => (frame.colWidths[column + 1] ?? frame.defaultColWidth) * emuPerDigit,
         heightOf: (row) => (cells.heightOf(row + 1) ?? frame.defaultRowHeight) * emuPerPoint,
-        pictureAt: (number) => this.#storedPictures[number - 1],
+        ...this.#art,
+        context: drawingContext(plainTheme, standardColorMap, (id) => this.#pictureOf(Number(id))),
         readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
       },
     );
+  }
+
+  /** Shapes name pictures by their place, which counts from 1. */
+  #pictureOf(place: number): StoredPicture | undefined {
+    return this.#storedPictures[place - 1];
   }
 
   #readPicture(part: string): Uint8Array<ArrayBuffer> {
@@ -155,6 +168,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
         return sheet && this.#open(sheet);
       },
       pictures: this.#storedPictures,
+      art: this.#art,
     });
   }
 }
