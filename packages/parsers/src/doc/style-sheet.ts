@@ -7,6 +7,7 @@ import { readModifiers } from "./modifiers.ts";
 import { readParagraph } from "./paragraph-markup.ts";
 import { isSwitch, type NameLists, readRun } from "./run-markup.ts";
 import type { StreamBytes } from "./stream-bytes.ts";
+import { tableConditions } from "./table-conditions.ts";
 import { setting } from "./word-markup.ts";
 
 const kinds = { 1: "paragraph", 2: "character", 3: "table", 4: "numbering" } as const;
@@ -29,6 +30,7 @@ const defaultSize = 20;
 export class StoredStyles {
   private readonly styles: readonly (StoredStyle | undefined)[];
   private readonly defaultFonts: readonly number[];
+  private readonly defaults: Defaults;
   private readonly switches = new Map<number, ReadonlyMap<number, boolean>>();
 
   constructor(stored: StreamBytes) {
@@ -36,6 +38,7 @@ export class StoredStyles {
     this.defaultFonts = [12, 14, 16].map((at) => facts.word(at));
     const count = facts.word(0);
     const baseBytes = facts.word(2);
+    this.defaults = readDefaults(facts);
     const styles: (StoredStyle | undefined)[] = [];
     for (let at = 2 + facts.length; styles.length < count && at < stored.length; ) {
       const size = stored.word(at);
@@ -78,9 +81,13 @@ export class StoredStyles {
       "w:eastAsia": names.font(eastAsia),
       "w:hAnsi": names.font(other),
     });
-    const run = element("w:rPr", {}, [fonts, setting("sz", defaultSize)]);
-    // Newer files have it on where they don't say so.
-    const paragraph = element("w:pPr", {}, [setting("widowControl", false)]);
+    const stated = readRun(this.defaults.run, names, () => false).look.children;
+    const run = element("w:rPr", {}, [fonts, setting("sz", defaultSize), ...stated]);
+    const paragraph = element("w:pPr", {}, [
+      // Newer files have it on where they don't say so.
+      setting("widowControl", false),
+      ...readParagraph(this.defaults.paragraph).properties,
+    ]);
     return element("w:styles", {}, [
       element("w:docDefaults", {}, [
         element("w:rPrDefault", {}, [run]),
@@ -105,9 +112,30 @@ export class StoredStyles {
         ...(basis === noStyle ? [] : [setting("basedOn", basis)]),
         ...(paragraph ? [element("w:pPr", {}, readParagraph(paragraph).properties)] : []),
         ...(run ? [readRun(run, names, isOnBelow).look] : []),
+        ...(kind === "table" ? tableConditions(paragraph, run, names) : []),
       ],
     );
   }
+}
+
+interface Defaults {
+  readonly run: Uint8Array;
+  readonly paragraph: Uint8Array;
+}
+
+const factBytes = 20;
+const hintBytes = 4;
+
+/** Later programs state what lies below all styles, behind hints for their menus. */
+function readDefaults(facts: StreamBytes): Defaults {
+  const runAt = factBytes + 2 + facts.word(6) * hintBytes;
+  const paragraphAt = runAt + 4 + facts.long(runAt);
+  const isWhole = paragraphAt + 4 + facts.long(paragraphAt) === facts.length;
+  if (!isWhole) return { run: plain, paragraph: plain };
+  return {
+    run: facts.part(runAt + 4, facts.long(runAt)).bytes,
+    paragraph: facts.part(paragraphAt + 4, facts.long(paragraphAt)).bytes,
+  };
 }
 
 /** A name, and then what the style states of each kind, each at an even place. */

@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { StyleSheet } from "../docx/styles/style-sheet.ts";
+import { plainTheme, standardColorMap } from "../drawing/theme.ts";
+import { StreamBytes } from "./stream-bytes.ts";
+import { StoredStyles } from "./style-sheet.ts";
+
+const word = (value: number) => [value & 0xff, value >> 8];
+const counted = (bytes: readonly number[]) => [...word(bytes.length), ...bytes];
+const long = (bytes: readonly number[]) => [...word(bytes.length), 0, 0, ...bytes];
+
+/** `parts` of a table style are its table, its paragraphs and its letters. */
+function style(kind: number, basis: number, parts: readonly (readonly number[])[]) {
+  const facts = [...word(0), ...word(kind | (basis << 4)), ...word(parts.length), 0, 0, 0, 0];
+  const name = [...word(1), 0x41, 0, 0, 0];
+  return counted([
+    ...facts,
+    ...name,
+    ...parts.flatMap((part) => [...counted(part), ...part.slice(0, part.length % 2)]),
+  ]);
+}
+
+test("reads what lies below all styles, and what a table style says of some cells", () => {
+  const facts = [...word(3), ...word(10), 0, 0, ...word(1), ...Array(12).fill(0), 4, 0, 0, 0, 0, 0];
+  // Letters of 12 points; 6 points behind each paragraph.
+  const defaults = [...long([0x43, 0x4a, 24, 0]), ...long([0x14, 0xa4, 120, 0])];
+  const bold = [0x35, 0x08, 1];
+  const firstRow = [0x85, 0xca, 2 + bold.length, 1, 0, ...bold];
+  const stored = [
+    ...counted([...facts, ...defaults]),
+    ...style(1, 0xfff, [[0, 0], bold]),
+    // Turns over what the style below it says.
+    ...style(1, 0, [
+      [1, 0],
+      [0x35, 0x08, 0x81],
+    ]),
+    ...style(3, 0xfff, [[], [2, 0], firstRow]),
+  ];
+  const styles = new StoredStyles(new StreamBytes(Uint8Array.from(stored)));
+  const names = { font: () => undefined, author: () => undefined, characterStyle: () => undefined };
+  const colors = { scheme: plainTheme.colors, colorMap: standardColorMap };
+  const sheet = new StyleSheet(styles.markup(names), "styles", colors);
+  expect(sheet.defaultRun.fontSize).toBe(12);
+  expect(sheet.defaultParagraph).toMatchObject({ spaceAfter: { points: 6 }, widowControl: false });
+  expect([sheet.paragraphStyle("0").run.bold, sheet.paragraphStyle("1").run.bold]).toEqual([
+    true,
+    false,
+  ]);
+  expect(styles.isOn(1, 0x0835)).toBe(false);
+  expect(sheet.tableStyle("2").parts.get("firstRow")?.run).toEqual({ bold: true });
+});
