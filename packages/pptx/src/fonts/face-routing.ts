@@ -4,6 +4,7 @@
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { localRouteKey } from "@orvane/core/fonts/local-font-faces";
+import { standInFamilies } from "@orvane/core/fonts/stand-in-fonts";
 import type { OfficeFontRoute, SlidePaintContext } from "../slide-paint-context.ts";
 import { fontWeightFromName, resolveFontFamily } from "./font-family.ts";
 import {
@@ -62,8 +63,11 @@ export function routeSlideFace(
   return { authoredFamily, embedded, officeRoute };
 }
 
+/** The fonts that come along for some of them are cut alike. */
 export function isOfficeInstalledFamily(family: string, context: SlidePaintContext): boolean {
-  return context.officeInstalledFamilies?.has(normalizeFamilyKey(family)) ?? false;
+  const { officeInstalledFamilies: installed } = context;
+  if (!installed) return false;
+  return installed.has(normalizeFamilyKey(family)) || standInFamilies(family).length > 0;
 }
 
 /** Nothing for faces that must be measured on the canvas. */

@@ -40,6 +40,7 @@ describe("lines go by the metrics of a face", () => {
     ["not where the machine has no such face", plain, false],
     ["that the machine has", { dpr: 1, officeInstalledFamilies: new Set(["calibri"]) }, true],
     ["that another face stands in for", { dpr: 1, officeFontRoutes }, true],
+    ["that comes along under another name", { dpr: 1, officeInstalledFamilies: new Set() }, true],
     ["not of one that the deck brings along", embedded, false],
   ])("%s", (_name, context, hasMetrics) => {
     expect(lineMetricFor("Calibri", true, false, context) !== undefined).toBe(hasMetrics);

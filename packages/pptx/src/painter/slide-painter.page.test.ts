@@ -61,7 +61,8 @@ test("a slide looks the same, whoever paints it", async () => {
   const runs: Record<"here" | "beside", SlideTextRunReport[]> = { here: [], beside: [] };
   const tables: number[] = [];
   const options = { width: 300, dpr: 2 };
-  const own = { ...options, fetchImage, fetchMedia: fetchImage };
+  const officeFonts = new OfficeFonts();
+  const own = { ...options, officeFonts, fetchImage, fetchMedia: fetchImage };
   await renderSlide(here, slide, slideSide, slideSide, own, (run) => runs.here.push(run));
   const reports = { onTableExtent: (index: number) => tables.push(index) };
   await paintBeside(openPainter(), beside, slide, { ...options, ...reports }, (run) =>
