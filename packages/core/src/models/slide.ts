@@ -211,6 +211,10 @@ export interface TextBody {
     | "mongolianVert"
     | "wordArtVert"
     | "wordArtVertRtl";
+  /** Within its shape, in degrees. */
+  readonly rotation?: number;
+  /** It does not turn with its shape. */
+  readonly upright?: boolean;
   readonly lIns: number;
   readonly rIns: number;
   readonly tIns: number;

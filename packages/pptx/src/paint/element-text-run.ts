@@ -25,11 +25,16 @@ export interface SlideTextRunReport extends ElementTextRun {
 
 /**
  * Puts the box of a run, which turns about its own centre, where it lies once its
- * element has turned about `centre`.
+ * element has turned about `centre`. The text may have a turn of its own.
  */
-export function turnTextBox(run: PaintedTextRun, centre: Point, degrees: number): PaintedTextRun {
+export function turnTextBox(
+  run: PaintedTextRun,
+  centre: Point,
+  degrees: number,
+  ownTurn = 0,
+): PaintedTextRun {
   const { shapeX, shapeY, shapeW, shapeH } = run;
   const own = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
   const { x, y } = transformPoint(rotationAbout(centre, (degrees * Math.PI) / 180), own);
-  return { ...run, shapeX: x - shapeW / 2, shapeY: y - shapeH / 2, rotation: degrees };
+  return { ...run, shapeX: x - shapeW / 2, shapeY: y - shapeH / 2, rotation: degrees + ownTurn };
 }

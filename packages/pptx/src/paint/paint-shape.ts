@@ -86,9 +86,13 @@ function paintShapeText(
   const seen = onTextRun && seenFace(shape, frame, scale);
   const rotation = textRotationOf(seen ? { ...shape, rotation: 0 } : shape);
   const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const against = body.upright ? textRotationOf(shape) : 0;
+  const ownTurn = (body.rotation ?? 0) - against;
+  const box = boxAcross(textBox(shape, outline, frame, scale), against);
   context.save();
   enterElement(context, { flipH, flipV, rotation: flipV ? 180 : 0 }, frame);
-  paintTextBody(context, body, textBox(shape, outline, frame, scale), {
+  enterElement(context, { rotation: ownTurn }, box);
+  paintTextBody(context, body, box, {
     scale,
     paint,
     color: textColor,
@@ -96,9 +100,17 @@ function paintShapeText(
     bulletImage: (path) => shownImage(pictures, path),
     onTextRun:
       onTextRun &&
-      ((run) => onTextRun({ ...turnTextBox(run, centre, rotation), shapeId: id, seen })),
+      ((run) => onTextRun({ ...turnTextBox(run, centre, rotation, ownTurn), shapeId: id, seen })),
   });
   context.restore();
+}
+
+/** Text that stays upright in a shape on its side has that shape's height for its width. */
+function boxAcross(box: Rect, turnedAgainst: number): Rect {
+  const isOnSide = Math.abs(Math.sin((turnedAgainst * Math.PI) / 180)) > Math.SQRT1_2;
+  if (!isOnSide) return box;
+  const { x, y, w, h } = box;
+  return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };
 }
 
 /** Where the text stands in the shape, which may be mirrored. */

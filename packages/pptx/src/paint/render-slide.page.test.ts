@@ -1,6 +1,7 @@
 import { testChart } from "@orvane/core/chart/classic/test-chart.fixture";
 import type { ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import type { TextBody } from "@orvane/core/models/slide";
 import { expect, test, vi } from "vitest";
 import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
 import type { SlideTextRunReport } from "./element-text-run.ts";
@@ -148,6 +149,20 @@ test("texts tell which element they belong to, and where it has turned them", as
     { text: "cell", shapeId: "8", tableCell: { row: 0, column: 0 }, cellHorzOverflow: "clip" },
     { text: "next", elementIndex: 2, tableCell: { row: 0, column: 1 }, shapeX: 40 },
     { text: "arrow", shapeX: 5, shapeW: 35, rotation: 0 },
+  ]);
+});
+
+test("text may turn on its own, or not with its shape", async () => {
+  const text = (look: Partial<TextBody>) => textBody([paragraph("text")], look);
+  const shapes = [
+    shapeAt([0, 0, 40, 20], { rotation: 180, textBody: text({ rotation: 180 }) }),
+    shapeAt([50, 0, 40, 20], { rotation: 90, textBody: text({ upright: true }) }),
+  ];
+  const runs: SlideTextRunReport[] = [];
+  await paintSlide(slideOf(shapes), {}, (run) => runs.push(run));
+  expect(runs).toMatchObject([
+    { rotation: 360, shapeX: 0, shapeW: 40 },
+    { rotation: 0, shapeX: 60, shapeW: 20, shapeH: 40 },
   ]);
 });
 

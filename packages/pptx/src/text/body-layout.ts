@@ -11,8 +11,8 @@ import {
   distributeLines,
   frameColumns,
 } from "./body-columns.ts";
-import { type BodyLayout, buildTextBodyLines } from "./body-lines.ts";
-import { type PlacedLine, placeLine } from "./line-placement.ts";
+import { type BodyLayout, type BodyLine, buildTextBodyLines } from "./body-lines.ts";
+import { freeRoom, type PlacedLine, placeLine } from "./line-placement.ts";
 import { ParagraphLayouts, type SharedParagraphLayouts } from "./paragraph-layouts.ts";
 import type { TextRuler } from "./text-ruler.ts";
 
@@ -74,14 +74,32 @@ export function placeBody(
   const layOut = layOutBody(body, frame, ruler, options);
   const laidOut = layOutFitting(body, layOut, availableHeight(box.h, frame));
   const isAnchoredAtTop = (body.verticalAnchor ?? "t") === "t";
+  const free = body.anchorCtr ? freeBeside(laidOut.lines) : 0;
   return distributeLines(body, box, frame, laidOut).map(({ line, top, columnLeft }) =>
-    placeLine(line, top, {
+    placeLine(free === 0 ? line : narrowLine(line, free), top, {
       ruler,
       scale,
-      columnLeft,
-      columnWidth: frame.width,
+      columnLeft: columnLeft + free / 2,
+      columnWidth: frame.width - free,
       isAnchoredAtTop,
       paintedLineBox,
     }),
   );
+}
+
+/** Of text that stands in the middle as a whole: by how much its column is too wide. */
+function freeBeside(lines: readonly BodyLine[]): number {
+  const hasTabs = lines.some(({ line }) => line.segments.some(({ kind }) => kind === "tab"));
+  if (hasTabs || lines.length === 0) return 0;
+  return lines.reduce((least, line) => Math.min(least, freeRoom(line)), Number.POSITIVE_INFINITY);
+}
+
+function narrowLine(line: BodyLine, free: number): BodyLine {
+  const { bullet, paragraph, width } = line;
+  const isOnRight = bullet && paragraph.rtl;
+  return {
+    ...line,
+    width: width - free,
+    ...(isOnRight && { bullet: { ...bullet, edge: bullet.edge - free } }),
+  };
 }

@@ -53,6 +53,15 @@ export interface PlacementRules {
   readonly paintedLineBox: boolean;
 }
 
+/** What the text of a line leaves of its room. */
+export function freeRoom({ line, width }: BodyLine): number {
+  return width - widthOf(line.segments) + line.hangingWidth;
+}
+
+function widthOf(segments: readonly TextSegment[]): number {
+  return segments.reduce((sum, segment) => sum + segment.width + leadingOf(segment), 0);
+}
+
 export function placeLine(line: BodyLine, top: number, rules: PlacementRules): PlacedLine {
   const { ruler, columnLeft } = rules;
   const { paragraph, width: room, metrics, textOffsets } = line;
@@ -61,8 +70,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const segments = hasTabs ? resolveTabs(line, rules) : line.line.segments;
   const isBidi = isRtl || hasRtlSegments(segments);
   const { hangingWidth, endsWithBreak } = line.line;
-  const width = segments.reduce((sum, segment) => sum + segment.width + leadingOf(segment), 0);
-  const free = room - width + hangingWidth;
+  const free = room - widthOf(segments) + hangingWidth;
   const { alignment } = paragraph;
   const gaps =
     isBidi || hasTabs

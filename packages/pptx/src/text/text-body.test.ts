@@ -32,6 +32,14 @@ test.each<[string, TextBody, ReturnType<typeof paint>]>([
     [["twenty-four characters..", -10, 9.6]],
   ],
   [
+    "text that stands in the middle as a whole keeps its lines in their order",
+    textBody([paragraph("ten letter"), paragraph("four", { alignment: "r" })], { anchorCtr: true }),
+    [
+      ["ten letter", 25, 9.6],
+      ["four", 55, 21.6],
+    ],
+  ],
+  [
     "a bullet stands before the text, whose lines begin below each other",
     textBody([paragraph("sixteen letters. More", { ...hanging, bullet: dot })]),
     [

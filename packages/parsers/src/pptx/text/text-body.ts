@@ -11,7 +11,7 @@ import type {
 } from "@orvane/core/models/slide";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { readPreset } from "../../drawing/geometry.ts";
-import { clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
+import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
 import { plainEquation, readEquation } from "../../equation/read-equation.ts";
 import type { Relationships } from "../../package/office-package.ts";
 import {
@@ -71,6 +71,8 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
   const warp = first((frame) => child(frame, "a:prstTxWarp"));
   return {
     vert: readDirection(text("vert")),
+    rotation: first((frame) => angleAttribute(frame, "rot")) || undefined,
+    upright: flag("upright") || undefined,
     lIns: length("lIns") ?? 91_440,
     rIns: length("rIns") ?? 91_440,
     tIns: length("tIns") ?? 45_720,
