@@ -41,12 +41,15 @@ export const englishCatalog = {
 type English = typeof englishCatalog;
 
 export type TextKey = keyof English;
-/** It is given the number of all computers, too, and a language may say that one instead. */
-type CountedEitherWay = "agent-marketplace.local.description_many";
-/** What a language says on the pages' screens. Texts that no screen shows may wait. */
-export type PageTranslation = Partial<
-  Omit<TranslationOf<English>, CountedEitherWay> & Record<CountedEitherWay, string>
->;
+/** The pages' own ones; the others are shared with the shell. */
+type PageTextKey = Exclude<TextKey, `desktop.${string}`>;
+/** A language may count all computers, or say how much of a price is left to pay. */
+type FreelyFilled =
+  | "agent-marketplace.local.description_many"
+  | `settings.billing.coupon_${"offer" | "first_payment" | "buy"}`;
+/** What a language says on the pages' screens. */
+export type PageTranslation = Pick<TranslationOf<English>, Exclude<PageTextKey, FreelyFilled>> &
+  Readonly<Record<FreelyFilled, string>>;
 export type TextValues<Key extends TextKey> = ValuesFor<ValueNames<English[Key]>>;
 /** Texts that are given nothing. */
 export type PlainTextKey = PlainKeyOf<English>;
