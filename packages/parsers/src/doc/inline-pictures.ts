@@ -25,19 +25,20 @@ export function readInlinePicture(
   const nameBytes = stored.word(6) === linkedFile ? 1 + stored.byte(headerBytes) : 0;
   const records = [...artRecords(stored.bytes.subarray(headerBytes + nameBytes))];
   const shape = records.flatMap((record) => readShape(record) ?? [])[0];
-  const stored_ = records.find(({ type }) => type !== artType.shape);
-  const picture = stored_ && readPicture(stored_);
-  const link = pictures.link(`inline-${place}`, picture);
-  const width = (stored.word(28) * stored.word(32)) / 1000;
-  const height = (stored.word(30) * stored.word(34)) / 1000;
+  const source = records.find(({ type }) => type !== artType.shape);
+  const link = pictures.link(`inline-${place}`, source && readPicture(source));
+  if (!shape || link === undefined) return undefined;
+  const { cropLeft, cropRight, cropTop, cropBottom } = artProperty;
+  /** Sizes are those of the whole picture, before it was cut and stretched. */
+  const sizeOf = (at: number, ...cuts: readonly number[]) => {
+    const shown = cuts.reduce((left, cut) => left - (shape.properties.fraction(cut) ?? 0), 1);
+    return Math.round(((stored.word(at) * stored.word(at + 4)) / 1000) * shown * emuPerTwip);
+  };
   const frame: ShapeFrame = {
     ...{ left: 0, top: 0 },
-    width: Math.round(width * emuPerTwip),
-    height: Math.round(height * emuPerTwip),
+    width: sizeOf(28, cropLeft, cropRight),
+    height: sizeOf(30, cropTop, cropBottom),
   };
-  if (!shape || (link === undefined && shape.properties.number(artProperty.picture))) {
-    return undefined;
-  }
   return element("w:drawing", {}, [
     element("wp:inline", {}, [
       element("wp:extent", { cx: frame.width, cy: frame.height }),

@@ -57,6 +57,11 @@ const alignments = ["left", "center", "right", "both", "distribute"];
 const kashidas = ["mediumKashida", "both", "highKashida", "lowKashida", "thaiDistribute"];
 const turned: Readonly<Record<string, string>> = { left: "right", right: "left" };
 
+/** What lies at the paper's left is where lines that run to the left end. */
+export function turnedSide(side: string | undefined, isRightToLeft: boolean): string | undefined {
+  return isRightToLeft ? (turned[side ?? ""] ?? side) : side;
+}
+
 type Attributes = Record<string, string | number | boolean | undefined>;
 
 export function readParagraph(bytes: Uint8Array): ParagraphFacts {
@@ -222,7 +227,7 @@ class ParagraphReader {
   }
 
   private *grouped(): Generator<XmlElement> {
-    const jc = this.alignment ?? this.turn(this.paperAlignment);
+    const jc = this.alignment ?? turnedSide(this.paperAlignment, this.isRightToLeft);
     if (jc !== undefined) yield setting("jc", jc);
     const indents = { ...this.turnedIndents(), ...this.indents };
     if (Object.keys(indents).length > 0) yield element("w:ind", indents);
@@ -239,11 +244,6 @@ class ParagraphReader {
     }
     const frame = this.frame.markup();
     if (frame) yield frame;
-  }
-
-  /** What lies at the paper's left is where lines of such text end. */
-  private turn(side: string | undefined): string | undefined {
-    return this.isRightToLeft ? (turned[side ?? ""] ?? side) : side;
   }
 
   private turnedIndents(): Attributes {

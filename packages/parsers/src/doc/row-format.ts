@@ -4,7 +4,7 @@
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
-import { horizontalFrames, readPlace, verticalFrames } from "./paragraph-markup.ts";
+import { horizontalFrames, readPlace, turnedSide, verticalFrames } from "./paragraph-markup.ts";
 import { textFlow } from "./section-markup.ts";
 import type { StreamBytes } from "./stream-bytes.ts";
 import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
@@ -27,8 +27,6 @@ export interface RowFormat {
   readonly settings: ReadonlyMap<string, XmlElement>;
   /** Content of a `w:tblPr`, but for the indent; rows of one table usually agree. */
   readonly table: ReadonlyMap<string, XmlElement>;
-  /** Half of the room between the texts of two cells. */
-  readonly margin: number;
 }
 
 const mostCells = 64;
@@ -54,8 +52,11 @@ class RowReader {
     ["tblLayout", element("w:tblLayout", { "w:type": "fixed" })],
   ]);
   private readonly margins = new Map<string, XmlElement>();
+  /** By the reading direction, or by the paper's left and right. */
+  private justification: string | undefined;
+  private paperJustification: string | undefined;
+  private isRightToLeft = false;
   private readonly position: Record<string, string | number | undefined> = {};
-  private margin = 0;
 
   take(code: number, value: StreamBytes): void {
     const isOn = value.byte(0) !== 0;
@@ -64,9 +65,9 @@ class RowReader {
         this.cells = readCells(value);
         break;
       case 0x9602:
-        this.margin = Math.max(0, value.signedWord(0));
-        this.setMargin("left", 3, this.margin);
-        this.setMargin("right", 3, this.margin);
+        // Half of the room between the texts of two cells.
+        this.setMargin("left", 3, Math.max(0, value.signedWord(0)));
+        this.setMargin("right", 3, Math.max(0, value.signedWord(0)));
         break;
       case 0x3403:
       case 0x3466:
@@ -83,12 +84,15 @@ class RowReader {
         break;
       }
       case 0x5400:
+        this.paperJustification = justifications[value.word(0)];
+        break;
       case 0x548a:
-        this.table.set("jc", setting("jc", justifications[value.word(0)]));
+        this.justification = justifications[value.word(0)];
         break;
       case 0x560b:
       case 0x5664:
-        this.table.set("bidiVisual", setting("bidiVisual", value.word(0) !== 0));
+        this.isRightToLeft = value.word(0) !== 0;
+        this.table.set("bidiVisual", setting("bidiVisual", this.isRightToLeft));
         break;
       case 0x563a:
         this.table.set("tblStyle", setting("tblStyle", value.word(0)));
@@ -262,13 +266,15 @@ class RowReader {
   }
 
   format(): RowFormat {
-    const { cells, settings, margin, position } = this;
+    const { cells, settings, position } = this;
     const table = new Map(this.table);
+    const jc = this.justification ?? turnedSide(this.paperJustification, this.isRightToLeft);
+    if (jc !== undefined) table.set("jc", setting("jc", jc));
     if (this.margins.size > 0) {
       table.set("tblCellMar", element("w:tblCellMar", {}, [...this.margins.values()]));
     }
     if (Object.keys(position).length > 0) table.set("tblpPr", element("w:tblpPr", position));
-    return { cells, settings, table, margin };
+    return { cells, settings, table };
   }
 }
 

@@ -2,7 +2,7 @@
 // their own cells lie; the columns of the table are all edges together.
 
 import { element } from "../xml/build-element.ts";
-import type { XmlElement } from "../xml/xml-element.ts";
+import { child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import type { CellFormat, RowFormat } from "./row-format.ts";
 import { setting } from "./word-markup.ts";
 
@@ -20,7 +20,7 @@ export function tableMarkup(rows: readonly StoredRow[], isNested: boolean): XmlE
   const edges = edgesOf(rows);
   const first = rows[0]?.format;
   const start = first?.cells[0]?.left ?? 0;
-  const indent = start + (isNested ? 0 : (first?.margin ?? 0));
+  const indent = start + (isNested ? 0 : leftMarginOf(first));
   const properties = element("w:tblPr", {}, [
     ...(first?.table.values() ?? []),
     element("w:tblInd", { "w:w": indent, "w:type": "dxa" }),
@@ -41,6 +41,13 @@ export function tableMarkup(rows: readonly StoredRow[], isNested: boolean): XmlE
     element("w:tblGrid", {}, columns),
     ...rows.map((row) => rowMarkup(row, planOf(row))),
   ]);
+}
+
+/** Indents count from the text in the first cell. */
+function leftMarginOf(row: RowFormat | undefined): number {
+  const own = row?.cells[0]?.margins.get("left");
+  const margin = own ?? child(row?.table.get("tblCellMar"), "w:left");
+  return numberAttribute(margin, "w:w") ?? 0;
 }
 
 /** What rows of one format share. */

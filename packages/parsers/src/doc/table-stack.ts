@@ -66,4 +66,4 @@ export class TableStack {
   }
 }
 
-const unknownRow: RowFormat = { cells: [], settings: new Map(), table: new Map(), margin: 0 };
+const unknownRow: RowFormat = { cells: [], settings: new Map(), table: new Map() };
