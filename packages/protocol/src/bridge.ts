@@ -78,6 +78,7 @@ export interface OfficeViewerLabels {
   readonly zoomIn: string;
   readonly zoomOut: string;
   readonly zoomReset: string;
+  readonly zoom: string;
   /** Of a sheet that is too large to be shown whole. */
   readonly cutSheet: string;
   /** Of a protected file. */

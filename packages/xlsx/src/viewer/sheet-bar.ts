@@ -6,6 +6,7 @@ import type { FrameColors } from "../paint/paint-sheet.ts";
 export interface SheetBarHooks {
   readonly colors: FrameColors;
   readonly showZoomSlider: boolean;
+  readonly zoomLabel: string;
   onSheet(index: number): void;
   onZoom(zoom: number): void;
 }
@@ -39,7 +40,7 @@ export class SheetBar {
     this.#slider = document.createElement("input");
     // Equal ways on the slider zoom by equal factors.
     Object.assign(this.#slider, { type: "range", min: "-2", max: "2", step: "0.01", value: "0" });
-    this.#slider.ariaLabel = "Zoom";
+    this.#slider.ariaLabel = hooks.zoomLabel;
     this.#slider.style.width = "110px";
     this.#slider.addEventListener("input", () => hooks.onZoom(2 ** Number(this.#slider.value)));
     this.#label = document.createElement("span");

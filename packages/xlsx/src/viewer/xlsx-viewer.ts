@@ -38,6 +38,8 @@ import { leastZoom, mostZoom, SheetBar } from "./sheet-bar.ts";
 
 export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly showZoomSlider?: boolean;
+  /** Of the slider, for those who can't see it. */
+  readonly zoomLabel?: string | undefined;
   readonly tiff?: TiffCodec;
   /** Of the headings and the bar. */
   readonly frame?: FrameColors;
@@ -123,6 +125,7 @@ export class XlsxViewer {
     this.#bar = new SheetBar(ownerDocument, {
       colors: this.#frameColors,
       showZoomSlider: options.showZoomSlider ?? false,
+      zoomLabel: options.zoomLabel ?? "Zoom",
       onSheet: (index) => void this.showSheet(index).catch((error) => this.#errors.report(error)),
       onZoom: (zoom) => this.setZoom(zoom),
     });

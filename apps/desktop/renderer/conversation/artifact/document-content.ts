@@ -63,6 +63,7 @@ function contentOf(
       zoomIn: t("settings.threads.zoom_in"),
       zoomOut: t("settings.threads.zoom_out"),
       zoomReset: t("settings.threads.zoom_reset"),
+      zoom: t("settings.threads.zoom"),
       cutSheet: t("settings.threads.preview_cut_sheet"),
       locked: t("settings.threads.preview_locked"),
       wrongPassword: t("settings.threads.preview_wrong_password"),

@@ -123,7 +123,7 @@ test("A document that was closed comes back as it was, unless the shell stopped 
 
 test("A viewer that was started ahead shows the document that is opened next", async () => {
   await isShown();
-  const zoom = { zoomIn: "", zoomOut: "", zoomReset: "" };
+  const zoom = { zoomIn: "", zoomOut: "", zoomReset: "", zoom: "" };
   const lock = { locked: "", wrongPassword: "", unlock: "" };
   const labels = { loading: "", failed: "", tooOld: "", cutSheet: "", ...zoom, ...lock };
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;

@@ -959,6 +959,7 @@ export const spanish: PageTranslation = {
   "settings.threads.zoom_in": "Acercar",
   "settings.threads.zoom_out": "Alejar",
   "settings.threads.zoom_reset": "Restablecer zoom",
+  "settings.threads.zoom": "Zoom",
   "settings.threads.preview_reset_view": "Restablecer vista",
   "settings.threads.attachment_preview": "Vista previa",
   "settings.threads.attachment_remove": "Quitar",

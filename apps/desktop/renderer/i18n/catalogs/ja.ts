@@ -954,6 +954,7 @@ export const japanese: PageTranslation = {
   "settings.threads.zoom_in": "拡大",
   "settings.threads.zoom_out": "縮小",
   "settings.threads.zoom_reset": "ズームをリセット",
+  "settings.threads.zoom": "表示倍率",
   "settings.threads.preview_reset_view": "表示をリセット",
   "settings.threads.attachment_preview": "プレビュー",
   "settings.threads.attachment_remove": "削除",

@@ -928,6 +928,7 @@ export const korean: PageTranslation = {
   "settings.threads.zoom_in": "확대",
   "settings.threads.zoom_out": "축소",
   "settings.threads.zoom_reset": "확대/축소 초기화",
+  "settings.threads.zoom": "확대/축소",
   "settings.threads.preview_reset_view": "보기 초기화",
   "settings.threads.attachment_preview": "미리보기",
   "settings.threads.attachment_remove": "제거",

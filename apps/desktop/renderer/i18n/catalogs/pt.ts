@@ -959,6 +959,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.zoom_in": "Aproximar",
   "settings.threads.zoom_out": "Afastar",
   "settings.threads.zoom_reset": "Redefinir zoom",
+  "settings.threads.zoom": "Zoom",
   "settings.threads.preview_reset_view": "Redefinir visão",
   "settings.threads.attachment_preview": "Pré-visualização",
   "settings.threads.attachment_remove": "Remover",

@@ -879,6 +879,7 @@ export const thai: PageTranslation = {
   "settings.threads.zoom_in": "ซูมเข้า",
   "settings.threads.zoom_out": "ซูมออก",
   "settings.threads.zoom_reset": "รีเซ็ตการซูม",
+  "settings.threads.zoom": "การซูม",
   "settings.threads.preview_reset_view": "รีเซ็ตมุมมอง",
   "settings.threads.attachment_preview": "ดูตัวอย่าง",
   "settings.threads.attachment_remove": "นำออก",

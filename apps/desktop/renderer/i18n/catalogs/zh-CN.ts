@@ -879,6 +879,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.zoom_in": "放大",
   "settings.threads.zoom_out": "缩小",
   "settings.threads.zoom_reset": "重置缩放",
+  "settings.threads.zoom": "缩放",
   "settings.threads.preview_reset_view": "重置视图",
   "settings.threads.attachment_preview": "预览",
   "settings.threads.attachment_remove": "移除",

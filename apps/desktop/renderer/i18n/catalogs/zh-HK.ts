@@ -879,6 +879,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.zoom_in": "放大",
   "settings.threads.zoom_out": "縮小",
   "settings.threads.zoom_reset": "重設縮放",
+  "settings.threads.zoom": "縮放",
   "settings.threads.preview_reset_view": "重設檢視",
   "settings.threads.attachment_preview": "預覽",
   "settings.threads.attachment_remove": "移除",

@@ -103,10 +103,11 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/pptx/deck/open-deck"),
       ]);
       prepare(presentationWorkers);
-      return (host, { onVisibleUnit, onScaleChange }, { password }) => {
+      return (host, { onVisibleUnit, onScaleChange }, { texts, password }) => {
         const viewer = new PptxScrollViewer(host, {
           ...commonOptions,
           password,
+          errorPlaceholder: { title: texts.get("failed") ?? "" },
           legacyPpt,
           enableMediaPlayback: true,
           onVisibleSlideChange: onVisibleUnit,
@@ -131,7 +132,9 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         new XlsxViewer(host, {
           password,
           legacyXls,
+          errorPlaceholder: { title: texts.get("failed") ?? "" },
           cutSheetNote: texts.get("cutSheet") ?? "",
+          zoomLabel: texts.get("zoom") ?? "",
           showZoomSlider: true,
           tiff: tiffCodec,
           frame: pageColors(),

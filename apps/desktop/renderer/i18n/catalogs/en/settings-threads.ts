@@ -93,6 +93,7 @@ export const settingsThreads = {
   "settings.threads.zoom_in": "Zoom in",
   "settings.threads.zoom_out": "Zoom out",
   "settings.threads.zoom_reset": "Reset zoom",
+  "settings.threads.zoom": "Zoom",
   "settings.threads.preview_reset_view": "Reset view",
   "settings.threads.attachment_preview": "Preview",
   "settings.threads.attachment_remove": "Remove",
