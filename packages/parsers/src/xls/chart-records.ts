@@ -45,6 +45,7 @@ export const chartType = {
   seriesParent: 0x104a,
   numberFormat: 0x104e,
   source: 0x1051,
+  seriesLook: 0x105d,
   secondPie: 0x1061,
   dateRange: 0x1062,
   storedKind: 0x1065,

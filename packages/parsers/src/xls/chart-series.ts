@@ -38,9 +38,7 @@ export function seriesMarkup(
   surroundings: ChartSurroundings,
 ): XmlElement {
   const formats = nodesOf(series, chartType.dataFormat);
-  const whole =
-    formats.find((format) => numberAt(format, 0) === allPoints) ??
-    nodeOf(group, chartType.dataFormat);
+  const whole = wholeFormat(formats, group);
   const isLine = /line|scatter|radar/.test(name);
   const isXy = /scatter|bubble/.test(name);
   const isPie = /pie|doughnut/i.test(name);
@@ -74,8 +72,17 @@ export function seriesMarkup(
     data(isXy ? "c:xVal" : "c:cat", sourceOf.categories, isXy ? "c:numRef" : "c:strRef"),
     data(isXy ? "c:yVal" : "c:val", sourceOf.values, "c:numRef"),
     isXy ? data("c:bubbleSize", sourceOf.sizes, "c:numRef") : undefined,
-    valueElement("c:smooth", false),
+    valueElement("c:smooth", (numberAt(nodeOf(whole, chartType.seriesLook), 0) & 0x1) !== 0),
   ]);
+}
+
+/** What a series doesn't say of itself, its group says for all. */
+function wholeFormat(formats: readonly ChartNode[], group: ChartNode): ChartNode | undefined {
+  const own = formats.find((format) => numberAt(format, 0) === allPoints);
+  const shared = nodeOf(group, chartType.dataFormat);
+  return own && shared
+    ? { ...own, children: [...own.children, ...shared.children] }
+    : (own ?? shared);
 }
 
 const mostSlices = 100;

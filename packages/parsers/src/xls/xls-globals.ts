@@ -107,6 +107,9 @@ function readSheets(records: readonly XlsRecord[], edition: TextEdition): Stored
   });
 }
 
+/** Each repeats a whole font; texts behind the last look like their cells. */
+const mostFontChanges = 200_000;
+
 function readSharedStrings(
   reader: RecordReader,
   edition: TextEdition,
@@ -114,8 +117,11 @@ function readSharedStrings(
 ): RichText[] {
   reader.skip(4);
   const texts: RichText[] = [];
+  let room = mostFontChanges;
   for (let left = reader.u32(); left > 0 && !reader.isAtEnd; left--) {
-    texts.push(richText(readText(reader, edition, 2), fontOf));
+    const stored = readText(reader, edition, 2);
+    room -= stored.changes.length;
+    texts.push(room < 0 ? { text: stored.text } : richText(stored, fontOf));
   }
   return texts;
 }

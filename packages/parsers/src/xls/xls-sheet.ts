@@ -1,6 +1,7 @@
 // What is around the cells of a sheet: widths, merged cells and frozen panes.
 
 import type { Worksheet } from "@orvane/core/models/workbook";
+import { viewOf } from "../compound/byte-view.ts";
 import { emptyWorksheet } from "../xlsx/worksheet-units.ts";
 import { lastXlsColumn } from "./xls-cells.ts";
 import { readRanges } from "./xls-conditions.ts";
@@ -24,19 +25,33 @@ export type SheetRecords = ReadonlyMap<number, readonly XlsRecord[]>;
 const framing: ReadonlySet<number> = new Set([
   ...[recordType.column, recordType.defaultColumnWidth, recordType.standardWidth],
   ...[recordType.defaultRowHeight, recordType.mergedCells, recordType.view, recordType.pane],
-  ...[recordType.drawing, recordType.object],
+  ...[recordType.drawing, recordType.object, recordType.drawnText],
 ]);
+
+const drawn: ReadonlySet<number> = new Set([recordType.object, recordType.drawnText]);
 
 export function collectRecords(stream: Uint8Array, start: number): SheetRecords {
   const records = new Map<number, XlsRecord[]>();
-  for (const { type, at } of placesOfSheet(stream, start)) {
-    const record = framing.has(type) ? recordAt(stream, at) : undefined;
-    if (!record) continue;
+  const keep = (type: number, record: XlsRecord) => {
     const known = records.get(type);
     if (known) known.push(record);
     else records.set(type, [record]);
+  };
+  for (const { type, at } of placesOfSheet(stream, start)) {
+    const record = framing.has(type) ? recordAt(stream, at) : undefined;
+    if (!record) continue;
+    keep(type, record);
+    // What seems to continue an object is the rest of a long drawing.
+    const [data, ...rest] = record.rest.slice(ownPieces(record));
+    if (data && drawn.has(type)) keep(recordType.drawing, { ...record, data, rest });
   }
   return records;
+}
+
+/** A text stands behind its record: first the letters, then their fonts. */
+function ownPieces({ type, data }: XlsRecord): number {
+  const letters = data.length >= 12 ? viewOf(data).getUint16(10, true) : 0;
+  return type === recordType.drawnText && letters > 0 ? 2 : 0;
 }
 
 export type SheetFrame = Omit<
