@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { recordType } from "@orvane/parsers/xls/xls-records";
 import { record, words, writtenWorkbook } from "@orvane/parsers/xls/xls-records.fixture";
 import { expect, test } from "vitest";
@@ -21,7 +22,12 @@ const older = writtenWorkbook({
   sheets: [[record(recordType.label, ...words(0, 1, 0, 3), "Ash")]],
 });
 
+const stored = (name: string) =>
+  readFileSync(new URL(`../../../parsers/src/${name}`, import.meta.url));
+
 test.each([
+  ["application/msword", stored("doc/fixtures/plan.doc"), ["Quarterly plan", "1. One"]],
+  ["application/vnd.ms-powerpoint", stored("ppt/fixtures/plans.ppt"), ["Plans", "1. One"]],
   [DOCUMENT_TYPE, textDocument("Plan", "", [{ text: "Plant them." }]), ["Plan", "Plant them."]],
   [
     SLIDES_TYPE,

@@ -2,11 +2,13 @@
 // come only once somebody attaches such a file.
 
 import type { SheetCell, WorkbookModel } from "@orvane/core/models/workbook";
-import type { OfficePackage } from "@orvane/parsers/package/office-package";
+import type { OfficePackage, OfficeParts } from "@orvane/parsers/package/office-package";
 import { DOCUMENT_TYPE } from "./document.ts";
 import { SLIDES_TYPE } from "./slides.ts";
 import { columnName, WORKBOOK_TYPE } from "./workbook.ts";
 
+const OLDER_DOCUMENT_TYPE = "application/msword";
+const OLDER_SLIDES_TYPE = "application/vnd.ms-powerpoint";
 const OLDER_WORKBOOK_TYPE = "application/vnd.ms-excel";
 /** Whoever waits for the core waits for this, too. */
 const MOST_BYTES = 4 * 1024 * 1024;
@@ -26,11 +28,13 @@ export async function wordsOfOffice(
   if (bytes.length > MOST_BYTES) return undefined;
   try {
     switch (mimeType) {
-      case DOCUMENT_TYPE: {
+      case DOCUMENT_TYPE:
+      case OLDER_DOCUMENT_TYPE: {
         const { DocxSource } = await import("@orvane/parsers/docx/docx-source");
         return new DocxSource(await open(bytes)).writeMarkdown();
       }
-      case SLIDES_TYPE: {
+      case SLIDES_TYPE:
+      case OLDER_SLIDES_TYPE: {
         const { PptxSource } = await import("@orvane/parsers/pptx/pptx-source");
         return new PptxSource(await open(bytes)).writeMarkdown();
       }
@@ -46,21 +50,38 @@ export async function wordsOfOffice(
   }
 }
 
-async function open(bytes: Uint8Array): Promise<OfficePackage> {
+/** Its content tells how a file is stored: many are named wrongly. */
+async function open(bytes: Uint8Array): Promise<OfficeParts> {
+  const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
+  const { olderFormatOf } = await import("@orvane/parsers/compound/older-format");
+  const compound = CompoundFile.open(bytes);
+  switch (compound && olderFormatOf(compound)) {
+    case "doc": {
+      const { DocParts } = await import("@orvane/parsers/doc/doc-parts");
+      return new DocParts(compound!, limits.internalLimitScale);
+    }
+    case "ppt": {
+      const { PptParts } = await import("@orvane/parsers/ppt/ppt-parts");
+      return new PptParts(bytes);
+    }
+    default:
+      return openPackage(bytes);
+  }
+}
+
+async function openPackage(bytes: Uint8Array): Promise<OfficePackage> {
   const { OfficePackage } = await import("@orvane/parsers/package/office-package");
   return new OfficePackage(bytes, limits);
 }
 
-/** Its content tells how it is stored: many are named wrongly. */
 async function openWorkbook(bytes: Uint8Array) {
   const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
-  const { olderFormatOf } = await import("@orvane/parsers/compound/older-format");
-  if (olderFormatOf(CompoundFile.open(bytes)) === "xls") {
+  if (CompoundFile.open(bytes)) {
     const { XlsSource } = await import("@orvane/parsers/xls/xls-source");
     return new XlsSource(bytes, limits);
   }
   const { XlsxSource } = await import("@orvane/parsers/xlsx/xlsx-source");
-  return new XlsxSource(await open(bytes), limits);
+  return new XlsxSource(await openPackage(bytes), limits);
 }
 
 async function sheetsOf(bytes: Uint8Array, mostCharacters: number): Promise<string> {
