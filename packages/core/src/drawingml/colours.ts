@@ -19,6 +19,12 @@ export function parseColor(color: string): Rgba {
   };
 }
 
+/** As the eye sees it, from 0 to 255. */
+export function brightnessOf(color: string): number {
+  const { r, g, b } = parseColor(color);
+  return 0.299 * r + 0.587 * g + 0.114 * b;
+}
+
 export function rgbaText({ r, g, b, alpha }: Rgba): string {
   return `rgba(${r}, ${g}, ${b}, ${alpha})`;
 }

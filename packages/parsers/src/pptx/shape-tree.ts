@@ -138,7 +138,7 @@ function readDiagram(
   if (part === undefined) return [];
   const findPicture = pictureFinder(file, part);
   const { theme, colorMap, findThemePicture } = view.context;
-  return readShapeTree(child(file.readXml(part), "p:spTree"), {
+  const elements = readShapeTree(child(file.readXml(part), "p:spTree"), {
     view: {
       ...view,
       part,
@@ -151,6 +151,9 @@ function readDiagram(
     // The shapes stand where they are in the frame, which may itself be turned or in a group.
     placement: (shape) => placement({ ...shape, x: frame.x + shape.x, y: frame.y + shape.y }),
   });
+  return elements.map((element) =>
+    element.type === "shape" ? { ...element, inDiagram: true } : element,
+  );
 }
 
 /** The first drawing of a choice that holds an equation knows what to show without it. */

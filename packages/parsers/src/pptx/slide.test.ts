@@ -215,7 +215,7 @@ test("shows a diagram by its stored shapes", () => {
   const parts = { "ppt/diagrams/data1.xml": data, "ppt/diagrams/drawing1.xml": stored };
   expect(read(diagram, links, parts)).toMatchObject([
     {
-      ...{ x: 101, y: 202, width: 30, height: 20 },
+      ...{ x: 101, y: 202, width: 30, height: 20, inDiagram: true },
       textRect: { x: 105, y: 204, width: 20, height: 10 },
       textBody: { paragraphs: [{ runs: [{ text: "Step" }] }] },
     },

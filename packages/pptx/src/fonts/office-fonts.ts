@@ -9,11 +9,12 @@ import {
   type OfficeFontRequest,
   releaseLocalFontFaces,
 } from "@orvane/core/fonts/installed-fonts";
-import type { SlideTextRun, TextBody } from "@orvane/core/models/slide";
+import type { TextBody } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { officeRouteKey } from "./face-routing.ts";
 import { resolveFontFamily, type ThemeFonts } from "./font-family.ts";
 import { resolveProfileWeight, slideFaceMetrics } from "./slide-face-metrics.ts";
+import { slideDemandedFaces } from "./slide-font-demand.ts";
 
 export type OfficeFontRoutes = Required<
   Pick<SlidePaintContext, "officeFontRoutes" | "officeInstalledFamilies">
@@ -97,7 +98,7 @@ export function officeFontRequests(
   const requests = new Map<string, OfficeFontRequest>();
   const ask = (request: OfficeFontRequest) => requests.set(requestKey(request), request);
   const seen = new Set<string>();
-  for (const { name, bold, italic } of namedFaces(bodies)) {
+  for (const { family: name, bold, italic } of slideDemandedFaces(bodies)) {
     const face = `${bold} ${italic} ${name}`;
     if (seen.has(face)) continue;
     seen.add(face);
@@ -109,28 +110,4 @@ export function officeFontRequests(
     if (weight === (bold ? 700 : 400)) ask({ family, weight, style: italic ? "italic" : "normal" });
   }
   return [...requests.values()];
-}
-
-interface NamedFace {
-  readonly name: string | undefined;
-  readonly bold: boolean;
-  readonly italic: boolean;
-}
-
-type FontMembers = Partial<Omit<SlideTextRun, "type" | "text">>;
-
-function* namedFaces(bodies: Iterable<TextBody>): Generator<NamedFace> {
-  for (const { paragraphs, defaultBold = false, defaultItalic = false } of bodies) {
-    for (const { runs, endRunProperties = {}, ...paragraph } of paragraphs) {
-      const { defFontFamily, defBold = defaultBold, defItalic = defaultItalic } = paragraph;
-      const marks: readonly FontMembers[] = runs.filter((run) => run.type !== "math");
-      for (const mark of [...marks, endRunProperties]) {
-        const { fontFamily = defFontFamily, bold = defBold, italic = defItalic } = mark;
-        yield { name: fontFamily, bold, italic };
-        for (const name of [mark.fontFamilyEa, mark.fontFamilyCs]) {
-          if (name) yield { name, bold, italic };
-        }
-      }
-    }
-  }
 }

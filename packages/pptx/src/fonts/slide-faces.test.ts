@@ -1,10 +1,12 @@
 import { describe, expect, test } from "vitest";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
+import { paragraph, textBody, textRun } from "../text/text-canvas.fixture.ts";
 import { embeddedFaceKey, lineMetricFor, officeRouteKey, routeSlideFace } from "./face-routing.ts";
 import { eastAsianFallbackFaces, prefersEastAsianFace } from "./fallback-faces.ts";
 import { fontWeightFromName, resolveFontFamily } from "./font-family.ts";
 import { runFontString } from "./font-string.ts";
 import { resolveProfileWeight, slideFaceMetrics } from "./slide-face-metrics.ts";
+import { slideDemandedFaces } from "./slide-font-demand.ts";
 
 const plain: SlidePaintContext = { dpr: 1 };
 
@@ -124,4 +126,29 @@ test.each([
   ["é", "ja", false],
 ])("%s in %s takes the East Asian face: %s", (character, language, prefers) => {
   expect(prefersEastAsianFace(character.codePointAt(0)!, language)).toBe(prefers);
+});
+
+test("a slide asks for each face with the text that it is to draw", () => {
+  const look = { fontFamilyEa: "Own EA", bold: true, caps: "all" } as const;
+  const body = textBody([
+    paragraph("", { runs: [textRun("word", look)], defFontFamily: "Default" }),
+    paragraph("", {
+      runs: [textRun("9", { fieldType: "slidenum" })],
+      bullet: { type: "autoNum", numType: "alphaUcPeriod", fontFamily: "Numbers" },
+      endRunProperties: { fontFamily: "End", italic: true },
+    }),
+  ]);
+  const asked = Array.from(slideDemandedFaces([body], 4), ({ family, bold, italic, text }) => [
+    family,
+    bold,
+    italic,
+    text,
+  ]);
+  expect(asked).toEqual([
+    ["Default", true, false, "WORD"],
+    ["Own EA", true, false, "WORD"],
+    [undefined, false, false, "4"],
+    ["End", false, true, ""],
+    ["Numbers", false, false, "A."],
+  ]);
 });

@@ -152,6 +152,15 @@ test("texts tell which element they belong to, and where it has turned them", as
   ]);
 });
 
+test("text of diagrams that has no colour is readable on a dark slide", async () => {
+  const block = textBody([paragraph("\u2588\u2588\u2588\u2588")]);
+  const at = async (inDiagram: boolean) => {
+    const shape = shapeAt([0, 0, 100, 20], { textBody: block, inDiagram });
+    return (await paintSlide(slideOf([shape], { background: solid("101010") })))(10, 6);
+  };
+  expect([await at(true), await at(false)]).toEqual(["999", "000"]);
+});
+
 test("text may turn on its own, or not with its shape", async () => {
   const text = (look: Partial<TextBody>) => textBody([paragraph("text")], look);
   const shapes = [

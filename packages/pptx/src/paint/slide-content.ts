@@ -6,11 +6,14 @@ import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
+import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { createGlyphOracleCache } from "@orvane/core/fonts/glyph-oracle-cache";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { decodePictures, type ShownPictures } from "@orvane/core/image/shown-pictures";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
+import { resolveFontFamily } from "../fonts/font-family.ts";
 import type { OfficeFontRoutes } from "../fonts/office-fonts.ts";
+import { slideDemandedFaces } from "../fonts/slide-font-demand.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { elementTextBodies, prepareSlideEquations } from "../text/slide-equations.ts";
 import { emuPerPoint } from "../text/text-setting.ts";
@@ -24,7 +27,7 @@ import { paintTable } from "./paint-table.ts";
 import { picturePlaces } from "./picture-places.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
 import type { Sheet } from "./sheet.ts";
-import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
+import { diagramTextColor, enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
 export type SlidePainter = (context: Context2d) => void;
 
@@ -83,25 +86,18 @@ function findOfficeFonts(
   return officeFonts?.routesFor(bodies, { themeMajorFont: majorFont, themeMinorFont: minorFont });
 }
 
-/** Text without a font of its own has one of the theme's. */
+/** What the deck brings along need not be looked for. */
 function* fontNeeds(
-  { theme }: Slide,
+  { theme, slideNumber }: Slide,
   shown: readonly ShownElement[],
   options: RenderSlideOptions,
 ): Generator<FontNeed> {
-  const { majorFont, minorFont } = theme ?? options;
-  yield { families: [majorFont, minorFont], text: "" };
-  for (const { element } of shown) {
-    for (const { paragraphs } of elementTextBodies(element)) {
-      for (const { bullet, runs } of paragraphs) {
-        if (bullet.type === "char") yield { families: [bullet.fontFamily], text: bullet.char };
-        for (const run of runs) {
-          if (run.type !== "text") continue;
-          const { text, fontFamily, fontFamilySym } = run;
-          yield { families: [fontFamily, fontFamilySym, majorFont, minorFont], text };
-        }
-      }
-    }
+  const { majorFont: themeMajorFont, minorFont: themeMinorFont } = theme ?? options;
+  const { embeddedFontAliases } = options;
+  const bodies = shown.flatMap(({ element }) => elementTextBodies(element));
+  for (const { family, text } of slideDemandedFaces(bodies, slideNumber)) {
+    const name = resolveFontFamily(family, { themeMajorFont, themeMinorFont });
+    if (!embeddedFontAliases?.has(normalizeFamilyKey(name))) yield { families: [name], text };
   }
 }
 
@@ -196,9 +192,13 @@ function paintSlide(
     own: SlidePainting,
   ) => {
     switch (element.type) {
-      case "shape":
-        paintShape(context, element, own);
+      case "shape": {
+        const grounds = [element.fill, slide.background];
+        const { textColor: usual } = own;
+        const textColor = element.inDiagram ? diagramTextColor(usual, grounds) : usual;
+        paintShape(context, element, { ...own, textColor });
         break;
+      }
       case "picture":
         paintPicture(context, element, own);
         break;

@@ -2,7 +2,8 @@
 // Their lengths are pixels of the page, on a context that is scaled to the device.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { brightnessOf } from "@orvane/core/drawingml/colours";
+import type { Fill, Rect } from "@orvane/core/drawingml/drawing-records";
 import { applyHostTransform } from "@orvane/core/image/draw-cropped-image";
 import type { ShownPictures } from "@orvane/core/image/shown-pictures";
 import type { ElementBase, TableElement } from "@orvane/core/models/slide";
@@ -22,6 +23,17 @@ export interface SlidePainting {
   /** Text in the cells of tables stands in one column. */
   readonly tableCellTextColumns?: "single" | undefined;
   readonly onTextRun?: ((run: ElementTextRun) => void) | undefined;
+}
+
+/** Of 255. */
+const leastContrast = 60;
+
+/** Diagrams name no colour for text that is to be readable on whatever they stand on. */
+export function diagramTextColor(usual: string, grounds: readonly (Fill | null | undefined)[]) {
+  const ground = grounds.find((fill) => fill?.fillType === "solid");
+  const brightness = ground?.fillType === "solid" ? brightnessOf(ground.color) : 255;
+  if (Math.abs(brightnessOf(usual) - brightness) >= leastContrast) return usual;
+  return brightness < 128 ? "#FFFFFF" : "#000000";
 }
 
 export function frameOf({ x, y, width, height }: ElementBase, scale: number): Rect {

@@ -1,6 +1,6 @@
 // The colour of text that has none of its own, or one that depends on its ground.
 
-import { parseColor } from "@orvane/core/drawingml/colours";
+import { brightnessOf } from "@orvane/core/drawingml/colours";
 import type { SegmentStyle } from "../segments/segment-records.ts";
 import type { TextColor } from "./placement-records.ts";
 
@@ -38,9 +38,4 @@ export function resolveTextColor(color: TextColor, ground?: string, defaultColor
 /** Black, unless the ground is too dark for it. */
 function autoTextColor(ground: string): string {
   return brightnessOf(ground) < leastContrast ? white : black;
-}
-
-function brightnessOf(color: string): number {
-  const { r, g, b } = parseColor(color);
-  return 0.299 * r + 0.587 * g + 0.114 * b;
 }
