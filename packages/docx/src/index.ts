@@ -21,7 +21,6 @@ export {
 export { autoResize } from "@orvane/core/viewer/auto-resize";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 export { DocxDocument } from "./document/docx-document.ts";
-export { legacyDoc } from "./document/legacy-doc.ts";
 export { noteText } from "./notes/note-text.ts";
 export {
   resolveCommentAnchorRuns,

@@ -20,7 +20,6 @@ export {
 } from "@orvane/core/fonts/sources/font-sources";
 export { autoResize } from "@orvane/core/viewer/auto-resize";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
-export { legacyPpt } from "./deck/legacy-ppt.ts";
 export { PptxPresentation } from "./deck/pptx-presentation.ts";
 export { renderSlide } from "./paint/render-slide.ts";
 export { PptxScrollViewer } from "./viewer/scroll-viewer.ts";

@@ -19,5 +19,4 @@ export {
   officeFontSubstitutions,
 } from "@orvane/core/fonts/sources/font-sources";
 export { XlsxViewer } from "./viewer/xlsx-viewer.ts";
-export { legacyXls } from "./workbook/legacy-xls.ts";
 export { XlsxWorkbook } from "./workbook/xlsx-workbook.ts";

@@ -66,6 +66,8 @@ export interface ShownUnit {
 
 export interface DocumentFormat<Types extends FormatTypes>
   extends Pick<FindHooks<Types["run"], unknown>, "startsPassage" | "acceptMatch"> {
+  /** Said to whoever asks about a document before there is one. */
+  readonly missingMessage: string;
   load(source: string | ArrayBuffer, signal: AbortSignal): Promise<Types["document"]>;
   /** Also those that are still to come, if their number is known. */
   unitCount(document: Types["document"]): number;

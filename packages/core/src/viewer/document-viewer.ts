@@ -139,8 +139,8 @@ export abstract class DocumentViewer<
     return this.document ? this.format.failuresOf(this.document).list : [];
   }
 
-  getResourceMetrics(): ResourceMetrics | undefined {
-    if (!this.document) throw new Error("Document not loaded");
+  async getResourceMetrics(): Promise<ResourceMetrics | undefined> {
+    if (!this.document) throw new Error(this.format.missingMessage);
     return this.document.getResourceMetrics();
   }
 
@@ -149,11 +149,11 @@ export abstract class DocumentViewer<
     return this.finder.find(query, options);
   }
 
-  findNext(): FindMatch<Types["location"]> | undefined {
+  async findNext(): Promise<FindMatch<Types["location"]> | undefined> {
     return this.finder.next();
   }
 
-  findPrev(): FindMatch<Types["location"]> | undefined {
+  async findPrev(): Promise<FindMatch<Types["location"]> | undefined> {
     return this.finder.prev();
   }
 

@@ -72,6 +72,7 @@ export function unitText(unit: number): string {
 }
 
 class PaintedFormat implements DocumentFormat<PaintedTypes> {
+  readonly missingMessage = "";
   /** Documents are handed over in advance, by their names. */
   readonly documents = new Map<string, PaintedDocument>();
 

@@ -222,9 +222,9 @@ test("found text is highlighted wherever it is mounted, and stepping shows it", 
   expect(found).toEqual([14, 149, 150, 151, 152, 153, 154, 155, 156, 157, 158]);
   expect(await overtaken).toEqual([]);
   expect(marks()).toEqual([]);
-  expect(viewer!.findPrev()?.location).toEqual({ unit: 158 });
+  expect((await viewer!.findPrev())?.location).toEqual({ unit: 158 });
   await expect.poll(marks).toEqual(["false", "true"]);
-  expect(viewer!.findNext()?.location).toEqual({ unit: 14 });
+  expect((await viewer!.findNext())?.location).toEqual({ unit: 14 });
   await expect.poll(marks).toEqual(["true"]);
   expect(await viewer!.findText("")).toEqual([]);
   expect(marks()).toEqual([]);

@@ -64,7 +64,7 @@ test("found text is marked where it stands, and the reader is taken to it", asyn
   expect(await viewer.findText("the end")).toEqual([
     { matchIndex: 0, text: "The end", location: { page: 2 } },
   ]);
-  viewer.findNext();
+  await viewer.findNext();
   await vi.waitFor(() => {
     expect(viewer.topVisiblePage).toBe(2);
     expect(container.querySelectorAll("[data-overlay=highlight] div")).toHaveLength(1);

@@ -26,7 +26,7 @@ test("one page is shown at a time, also one that is still to come", async () => 
   expect([viewer.currentPage, canvas.width]).toEqual([39, 600]);
   expect(onPageChange.mock.lastCall).toEqual([39, 40, true]);
   expect(await viewer.findText("page 12")).toHaveLength(1);
-  viewer.findNext();
+  await viewer.findNext();
   await expect.poll(shownText).toBe("Page 12");
   viewer.destroy();
   expect([...container.children]).toEqual([canvas]);

@@ -55,6 +55,7 @@ export const pixelsPerPt = 4 / 3;
 const maxElementContextCharacters = 4000;
 
 export class PageFormat implements DocumentFormat<PageTypes> {
+  readonly missingMessage = "Document not loaded";
   readonly #options: PageViewerOptions;
 
   constructor(options: PageViewerOptions) {

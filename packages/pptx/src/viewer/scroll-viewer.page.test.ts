@@ -128,7 +128,7 @@ test("found text is marked, also on slides that were never shown", async () => {
   await open(tenSlides);
   const matches = await viewer!.findText("slide 8");
   expect(matches).toEqual([{ matchIndex: 0, text: "Slide 8", location: { slide: 8 } }]);
-  expect(viewer!.findNext()).toEqual(matches[0]);
+  expect(await viewer!.findNext()).toEqual(matches[0]);
   const mark = () => container.querySelector("[data-overlay=highlight] mark");
   const written = () => container.querySelector('[data-slide-index="8"] span');
   await expect.poll(written).not.toBeNull();

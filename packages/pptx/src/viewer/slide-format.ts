@@ -59,6 +59,7 @@ export interface SlideTypes extends FormatTypes {
 export const emuPerCssPixel = 9525;
 
 export class SlideFormat implements DocumentFormat<SlideTypes> {
+  readonly missingMessage = "Presentation not loaded";
   hiddenMode: HiddenSlideMode;
   readonly #options: SlideViewerOptions;
   readonly #tolerancePx: number;

@@ -63,7 +63,7 @@ test("one slide is shown at a time, in the size that is asked for", async () => 
   expect(onScaleChange.mock.calls).toEqual([[1.5], [0.5]]);
 
   expect(await viewer.findText("slide 1")).toHaveLength(1);
-  expect(viewer.findNext()?.location).toEqual({ slide: 1 });
+  expect((await viewer.findNext())?.location).toEqual({ slide: 1 });
   await expect.poll(shownText).toBe("Slide 1");
   await expect.poll(() => container.querySelector("[data-overlay=highlight] mark")).not.toBeNull();
 });

@@ -51,6 +51,11 @@ export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
     return this.unitCount;
   }
 
+  /** The slides before this index can be shown. */
+  get availableSlideCount(): number {
+    return this.document?.availableSlideCount ?? 0;
+  }
+
   /** The slides that are not hidden. */
   get visibleSlideCount(): number {
     const { document: deck } = this;
@@ -134,7 +139,7 @@ export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
   /** Prefers the slides after a hidden one, unless the reader goes backwards. */
   async #nearestShown(index: number, backwards: boolean): Promise<number> {
     const { document: deck, slideCount } = this;
-    const wanted = Math.min(Math.max(index, 0), slideCount - 1);
+    const wanted = Math.min(Math.max(Math.trunc(index) || 0, 0), slideCount - 1);
     if (!deck || this.hiddenSlideMode !== "skip") return wanted;
     // Slides do not tell that they are hidden before they are read.
     await this.waitFor(deck, wanted);

@@ -74,8 +74,9 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "docx",
     async () => {
-      const [{ DocxScrollViewer, legacyDoc }, { documentWorker }] = await Promise.all([
+      const [{ DocxScrollViewer }, { legacyDoc }, { documentWorker }] = await Promise.all([
         import("@orvane/docx"),
+        import("@orvane/docx/document/legacy-doc"),
         import("@orvane/docx/document/open-document"),
       ]);
       prepare(documentWorker);
@@ -98,8 +99,9 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "pptx",
     async () => {
-      const [{ legacyPpt, PptxScrollViewer }, { presentationWorkers }] = await Promise.all([
+      const [{ PptxScrollViewer }, { legacyPpt }, { presentationWorkers }] = await Promise.all([
         import("@orvane/pptx"),
+        import("@orvane/pptx/deck/legacy-ppt"),
         import("@orvane/pptx/deck/open-deck"),
       ]);
       prepare(presentationWorkers);
@@ -123,8 +125,9 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "xlsx",
     async () => {
-      const [{ legacyXls, XlsxViewer }, { workbookWorker }] = await Promise.all([
+      const [{ XlsxViewer }, { legacyXls }, { workbookWorker }] = await Promise.all([
         import("@orvane/xlsx"),
+        import("@orvane/xlsx/workbook/legacy-xls"),
         import("@orvane/xlsx/workbook/xlsx-workbook"),
       ]);
       prepare(workbookWorker);
