@@ -1,5 +1,5 @@
 import type { Effects3D, PictureElement, ShapeElement } from "@orvane/core/models/slide";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { paintSlide, pictureAt, shapeAt, slideOf, twoColourPicture } from "./slide.fixture.ts";
 
 const point = 12_700;
@@ -92,4 +92,33 @@ test.each<[string, Partial<PictureElement>, (readonly [x: number, y: number, col
   const picture = pictureAt([20, 20, 60, 60], look);
   const at = await paintSlide(slideOf([picture]), { fetchImage: twoColourPicture });
   expect(points.map(([x, y]) => [x, y, at(x, y)])).toEqual(points);
+});
+
+test("shapes beyond all measure are painted somehow, and leave the others alone", async () => {
+  const far = 1e15;
+  const bevel = { w: far, h: far, prst: "none" };
+  const solid = { bevelT: bevel, bevelB: bevel, extrusionH: far };
+  const cameras = [
+    { prst: "perspectiveLeft", fov: 1000 },
+    { prst: "perspectiveLeft", zoom: 0 },
+    { prst: "obliqueLeft", zoom: far },
+    { prst: "isometricTopUp", rot: { lat: 90, lon: far, rev: -far } },
+  ];
+  const hostile = cameras.map((camera) =>
+    shapeAt([0, 0, 10, 10], { fill: red, scene3d: { camera }, sp3d: solid }),
+  );
+  const plain = shapeAt([20, 20, 60, 60], { fill: red });
+  const at = await paintSlide(slideOf([...hostile, plain]));
+  expect(at(50, 50)).toBe("900");
+});
+
+test("however many solids a slide has, only so much of it is worked out in depth", async () => {
+  const read = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, "getImageData");
+  const shape = shapeAt([0, 0, 100, 100], { fill: red, sp3d: { bevelT } });
+  const at = await paintSlide(slideOf(Array(40).fill(shape)), { width: 1000 });
+  const pixels = read.mock.calls.reduce((sum, [, , width, height]) => sum + width * height, 0);
+  read.mockRestore();
+  expect(pixels).toBeGreaterThan(10e6);
+  expect(pixels).toBeLessThan(20e6);
+  expect(at(500, 500)).toBe("900");
 });

@@ -9,50 +9,52 @@ import {
   translation,
 } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
+import { chain, flat as level, type Projection } from "@orvane/core/canvas/projection";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import { projectedBounds } from "@orvane/core/drawingml/projected-image";
 import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { Effects3D, ElementBase } from "@orvane/core/models/slide";
 import { litBevelOf } from "./depth/bevel-light.ts";
-import { drawThroughCamera } from "./depth/draw-through-camera.ts";
+import { drawThroughCamera, type SolidContent } from "./depth/draw-through-camera.ts";
 import { drawWithBevels } from "./depth/draw-with-bevels.ts";
+import type { PixelAllowance } from "./depth/pixel-allowance.ts";
 import { sceneOf } from "./depth/scene.ts";
 import { drawWireframe } from "./depth/wireframe.ts";
 
 type Solid = ElementBase & Effects3D;
 
+export interface Face {
+  readonly element: Solid;
+  /** Where it is painted flat, on a context that draws as the element is turned and mirrored. */
+  readonly placement: EffectPlacement;
+  readonly allowance: PixelAllowance;
+}
+
 const plainBodyColor = "404040";
 
-/**
- * The context draws as the element is turned and mirrored, and `placement` is where it is
- * painted flat. `paintEdges` draws over the light on its bevels.
- */
+/** `paintEdges` draws over the light on the bevels. */
 export function paintFace(
   context: Context2d,
-  element: Solid,
-  placement: EffectPlacement,
+  face: Face,
   paint: LayerPainter,
   paintEdges?: LayerPainter,
 ): void {
-  const { frame, scale } = placement;
-  const scene = sceneOf(element, frame, scale);
+  const { element, placement } = face;
+  const scene = sceneOf(element, placement.frame, placement.scale);
   const bevel = litBevelOf(element, scene);
   const isWire = element.sp3d?.prstMaterial === "legacyWireframe";
   const isDrawn =
     (scene || bevel || isWire) &&
-    paintUpright(context, element, frame, (upright, mirror) => {
-      const content = {
-        ink: boundsUnder(mirror, placement.ink),
-        scale,
-        paint: mirrored(mirror, paint),
-        paintEdges: paintEdges && mirrored(mirror, paintEdges),
-        bevel,
+    paintUpright(context, face, paint, (upright, flat, mirrored) => {
+      const solid: SolidContent = {
+        ...flat,
+        paintEdges: paintEdges && mirrored(paintEdges),
         bodyColor: element.sp3d?.extrusionClr ?? plainBodyColor,
+        bevel,
       };
-      if (isWire) return drawWireframe(upright, scene, content);
-      return scene ? drawThroughCamera(upright, scene, content) : drawWithBevels(upright, content);
+      if (isWire) return drawWireframe(upright, scene, solid);
+      return scene ? drawThroughCamera(upright, scene, solid) : drawWithBevels(upright, solid);
     });
   if (isDrawn) return;
   paint(context);
@@ -60,20 +62,12 @@ export function paintFace(
 }
 
 /** What is written on a face is turned with it, but no light falls on it. */
-export function paintOnFace(
-  context: Context2d,
-  element: Solid,
-  placement: EffectPlacement,
-  paint: LayerPainter,
-): void {
-  const { frame, scale } = placement;
-  const scene = sceneOf(element, frame, scale);
+export function paintOnFace(context: Context2d, face: Face, paint: LayerPainter): void {
+  const { frame, scale } = face.placement;
+  const scene = sceneOf(face.element, frame, scale);
   const isDrawn =
     scene &&
-    paintUpright(context, element, frame, (upright, mirror) => {
-      const ink = boundsUnder(mirror, placement.ink);
-      return drawThroughCamera(upright, scene, { ink, scale, paint: mirrored(mirror, paint) });
-    });
+    paintUpright(context, face, paint, (upright, flat) => drawThroughCamera(upright, scene, flat));
   if (!isDrawn) paint(context);
 }
 
@@ -85,7 +79,7 @@ export function seenFace(element: Solid, frame: Rect, scale: number): Projection
   const scene = sceneOf(element, frame, scale);
   const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
   const turn = rotationAbout(centre, (element.rotation * Math.PI) / 180);
-  return scene && chain({ ...turn, ...flat }, scene.near);
+  return scene && chain({ ...turn, ...level }, scene.near);
 }
 
 /** Where an element that is painted flat at a place is seen. */
@@ -108,25 +102,34 @@ export function seenPlacement(element: Solid, placement: EffectPlacement): Effec
 /** Cameras and lights do not turn round for a mirrored element: only what is painted does. */
 function paintUpright(
   context: Context2d,
-  element: Solid,
-  frame: Rect,
-  paint: (context: Context2d, mirror: Affine) => boolean,
+  { element, placement, allowance }: Face,
+  paint: LayerPainter,
+  draw: (
+    context: Context2d,
+    content: SolidContent,
+    mirrored: (paint: LayerPainter) => LayerPainter,
+  ) => boolean,
 ): boolean {
-  const mirror = mirrorOf(element, frame);
+  const mirror = mirrorOf(element, placement.frame);
+  const mirrored =
+    (painter: LayerPainter): LayerPainter =>
+    (target) => {
+      target.save();
+      enter(target, mirror);
+      painter(target);
+      target.restore();
+    };
+  const content = {
+    measureInk: () => boundsUnder(mirror, placement.ink),
+    scale: placement.scale,
+    allowance,
+    paint: mirrored(paint),
+  };
   context.save();
   enter(context, mirror);
-  const isDrawn = paint(context, mirror);
+  const isDrawn = draw(context, content, mirrored);
   context.restore();
   return isDrawn;
-}
-
-function mirrored(mirror: Affine, paint: LayerPainter): LayerPainter {
-  return (context) => {
-    context.save();
-    enter(context, mirror);
-    paint(context);
-    context.restore();
-  };
 }
 
 /** The way there is the way back. */

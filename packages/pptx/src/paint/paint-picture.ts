@@ -27,9 +27,9 @@ import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 export function paintPicture(
   context: Context2d,
   picture: PictureElement,
-  painting: Pick<SlidePainting, "scale" | "pictures">,
+  painting: Pick<SlidePainting, "scale" | "pictures" | "depthAllowance">,
 ): void {
-  const { scale, pictures } = painting;
+  const { scale, pictures, depthAllowance } = painting;
   const shown = pictures.get(picture);
   if (!shown) return;
   const { stroke, alpha = 1 } = picture;
@@ -49,8 +49,7 @@ export function paintPicture(
     paintWithEffects(context, picture, seenPlacement(picture, placement), (layer) =>
       paintFace(
         layer,
-        picture,
-        placement,
+        { element: picture, placement, allowance: depthAllowance },
         (face) => {
           paintBody(face, picture, shown.image, outline, frame, scale);
           if (picture.innerShadow) {

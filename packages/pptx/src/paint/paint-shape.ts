@@ -24,7 +24,7 @@ import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
 export function paintShape(context: Context2d, shape: ShapeElement, painting: SlidePainting): void {
-  const { scale } = painting;
+  const { scale, depthAllowance: allowance } = painting;
   const { stroke, innerShadow, textBody } = shape;
   const frame = frameOf(shape, scale);
   const outline = shapeOutline(shape);
@@ -38,7 +38,9 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
     },
   };
   const paintWriting = (target: Context2d) =>
-    paintOnFace(target, shape, writing, (face) => paintText(face, painting.onTextRun));
+    paintOnFace(target, { element: shape, placement: writing, allowance }, (face) =>
+      paintText(face, painting.onTextRun),
+    );
   const textHasEffects = textBody !== undefined && sharesEffects(shape);
   const placement = effectPlacement(outline, frame, stroke, scale, () =>
     textHasEffects ? writing.ink : undefined,
@@ -46,7 +48,7 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   context.save();
   enterElement(context, shape, frame);
   paintWithEffects(context, shape, seenPlacement(shape, placement), (layer) => {
-    paintFace(layer, shape, placement, (face) =>
+    paintFace(layer, { element: shape, placement, allowance }, (face) =>
       paintShapeGeometry(face, shape, outline, frame, painting, (filled) => {
         if (!innerShadow) return;
         paintInnerShadow(filled, innerShadow, placement, (silhouette) =>

@@ -18,6 +18,7 @@ import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { elementTextBodies, prepareSlideEquations } from "../text/slide-equations.ts";
 import { emuPerPoint } from "../text/text-setting.ts";
 import { paintBackground } from "./background.ts";
+import { PixelAllowance } from "./depth/pixel-allowance.ts";
 import type { SlideTextRunReport } from "./element-text-run.ts";
 import { ownElements, type ShownElement, withMathFallbacks } from "./math-fallback.ts";
 import { paintMedia } from "./paint-media.ts";
@@ -182,6 +183,7 @@ function paintSlide(
     textColor: options.parsedTextChain ? "#000000" : `#${defaultTextColor ?? "000000"}`,
     slideNumber: slide.slideNumber,
     pictures,
+    depthAllowance: new PixelAllowance(),
     tableRowHeightRule,
     tableCellTextColumns,
   };

@@ -8,6 +8,7 @@ import { applyHostTransform } from "@orvane/core/image/draw-cropped-image";
 import type { ShownPictures } from "@orvane/core/image/shown-pictures";
 import type { ElementBase, TableElement } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
+import type { PixelAllowance } from "./depth/pixel-allowance.ts";
 import type { ElementTextRun } from "./element-text-run.ts";
 
 export interface SlidePainting {
@@ -18,6 +19,7 @@ export interface SlidePainting {
   readonly textColor: string;
   readonly slideNumber: number;
   readonly pictures: ShownPictures;
+  readonly depthAllowance: PixelAllowance;
   /** For all tables, whatever they say themselves. */
   readonly tableRowHeightRule?: TableElement["rowHeightRule"];
   /** Text in the cells of tables stands in one column. */

@@ -8,7 +8,12 @@ import { type Projection, tangentAt } from "@orvane/core/canvas/projection";
 import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import { type LayerPainter, paintAsOne } from "@orvane/core/drawingml/effect-layer";
+import {
+  boundsUnder,
+  effectArea,
+  type LayerPainter,
+  paintAsOne,
+} from "@orvane/core/drawingml/effect-layer";
 import { drawProjectedImage, projectedBounds } from "@orvane/core/drawingml/projected-image";
 import type { LitBevel } from "./bevel-light.ts";
 import { paintBevelPass } from "./bevel-pass.ts";
@@ -17,14 +22,16 @@ import { cameraFacing } from "./camera.ts";
 import { addSide, traceExtrusion } from "./extrusion.ts";
 import { paintFlatPicture, paintOnPicture } from "./flat-picture.ts";
 import { outlineOf } from "./outline.ts";
+import type { PixelAllowance } from "./pixel-allowance.ts";
 import type { Scene } from "./scene.ts";
 
 export interface SolidContent {
   /** All that `paint` covers. */
-  readonly ink: Rect;
-  /** Units of `ink` to an EMU. */
+  readonly measureInk: () => Rect;
+  /** Units that the painters draw in to an EMU. */
   readonly scale: number;
   readonly paint: LayerPainter;
+  readonly allowance: PixelAllowance;
   readonly bevel?: LitBevel | undefined;
   /** Over the light on the bevels. */
   readonly paintEdges?: LayerPainter | undefined;
@@ -38,32 +45,34 @@ const largestArea = 2 ** 22;
 /** Parts of a face that lie near the camera are painted with up to this many times the pixels. */
 const mostMagnified = 2;
 
-/** False when the platform refuses a surface. */
+/** False when nothing was drawn. */
 export function drawThroughCamera(
   context: Context2d,
   scene: Scene,
   content: SolidContent,
 ): boolean {
-  const { ink, bevel, bodyColor, paintEdges } = content;
-  const { near } = scene;
+  const { measureInk, allowance, bevel, bodyColor, paint, paintEdges } = content;
+  const { near, far } = scene;
   const pixels = pixelsToUnit(context);
   const hasBody = bodyColor !== undefined && scene.offset * pixels >= leastOffset;
   if (hasBody && context.globalAlpha < 1) {
-    return paintAsOne(context, projectedBounds([scene.near, scene.far], ink), (layer) =>
+    return paintAsOne(context, projectedBounds([near, far], measureInk()), (layer) =>
       drawThroughCamera(layer, scene, content),
     );
   }
   const isSlanted = near.g === 0 && near.h === 0;
   if (isSlanted && !bevel) {
     if (hasBody) drawBody(context, scene, content, pixels);
-    paintSlanted(context, tangentAt(near, ink), content);
+    paintSlanted(context, tangentAt(near, { x: 0, y: 0 }), content);
     return true;
   }
+  const ink = measureInk();
+  if (!isSeen(context, projectedBounds([near, far], ink))) return true;
   const density = Math.min(
     pixels * magnification(near, ink),
     Math.sqrt(largestArea / (ink.w * ink.h)),
   );
-  const picture = paintFlatPicture(ink, density, content.paint);
+  const picture = paintFlatPicture(ink, density, allowance, paint);
   if (!picture) return false;
   if (bevel) {
     const size = density * content.scale;
@@ -83,6 +92,12 @@ export function drawThroughCamera(
 /** Of the device. */
 export function pixelsToUnit(context: Context2d): number {
   return Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))) || 1;
+}
+
+function isSeen(context: Context2d, box: Rect): boolean {
+  const { width, height } = context.canvas;
+  const bounds = boundsUnder(currentTransform(context) ?? identity, box);
+  return effectArea(bounds, 0, width, height) !== undefined;
 }
 
 /** How much larger than flat some part of the face is seen. */
@@ -117,13 +132,10 @@ function paintSlanted(
   context.restore();
 }
 
-function drawBody(
-  context: Context2d,
-  scene: Scene,
-  { ink, paint, bodyColor = "" }: SolidContent,
-  pixels: number,
-): void {
-  const outline = outlineOf(ink, pixels, paint);
+function drawBody(context: Context2d, scene: Scene, content: SolidContent, pixels: number): void {
+  const { measureInk, bodyColor } = content;
+  const seen = projectedBounds([scene.near, scene.far], measureInk());
+  const outline = bodyColor && isSeen(context, seen) && outlineOf(content, pixels);
   if (!outline) return;
   const { rings, isTranslucent } = outline;
   const fill = (target: Context2d) => {
@@ -139,7 +151,7 @@ function drawBody(
     return;
   }
   // Through a face that lets light through one sees the slide, not the body.
-  paintAsOne(context, projectedBounds([scene.near, scene.far], ink), (layer) => {
+  paintAsOne(context, seen, (layer) => {
     fill(layer);
     layer.globalCompositeOperation = "destination-out";
     layer.beginPath();

@@ -12,18 +12,19 @@ import type { SolidContent } from "./draw-through-camera.ts";
 /** False when nothing was drawn. */
 export function drawWithBevels(
   context: Context2d,
-  { ink, scale, paint, paintEdges, bevel }: SolidContent,
+  { measureInk, scale, paint, paintEdges, bevel, allowance }: SolidContent,
 ): boolean {
   if (!bevel) return false;
   const toDevice = currentTransform(context) ?? identity;
   const size = Math.sqrt(Math.abs(determinant(toDevice))) || 1;
   const [widthPx, heightPx] = [bevel.w * scale * size, bevel.h * scale * size];
   const { width, height } = context.canvas;
-  const bounds = boundsUnder(toDevice, ink);
+  const bounds = boundsUnder(toDevice, measureInk());
   const reach = Math.min(widthPx, Math.max(bounds.w, bounds.h)) + 2;
   const area = effectArea(bounds, reach, width, height);
   if (!area) return true;
-  const surface = createSurface(area.w, area.h, { willReadFrequently: true });
+  const surface =
+    allowance.take(area.w, area.h) && createSurface(area.w, area.h, { willReadFrequently: true });
   if (!surface) return false;
   const layer = surface.context;
   const toLayer = translation(-area.x, -area.y);

@@ -3,6 +3,7 @@
 import { createSurface, type Surface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { LayerPainter } from "@orvane/core/drawingml/effect-layer";
+import type { PixelAllowance } from "./pixel-allowance.ts";
 
 export interface FlatPicture extends Surface {
   /** Where the whole surface lies, in the units of the painter. */
@@ -11,15 +12,20 @@ export interface FlatPicture extends Surface {
 
 const margin = 1;
 
-/** `density` is pixels to a unit. The caller releases the surface. */
+/**
+ * `density` is pixels to a unit. The caller releases the surface; there is none when the
+ * platform refuses it, or the slide has no pixels left.
+ */
 export function paintFlatPicture(
   { x, y, w, h }: Rect,
   density: number,
+  allowance: PixelAllowance,
   paint: LayerPainter,
 ): FlatPicture | undefined {
   const width = Math.ceil(w * density) + 2 * margin;
   const height = Math.ceil(h * density) + 2 * margin;
-  const surface = createSurface(width, height, { willReadFrequently: true });
+  const surface =
+    allowance.take(width, height) && createSurface(width, height, { willReadFrequently: true });
   if (!surface) return undefined;
   const box = {
     ...{ x: x - margin / density, y: y - margin / density },

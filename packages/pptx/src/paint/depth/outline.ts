@@ -3,8 +3,8 @@
 import type { Point } from "@orvane/core/canvas/affine";
 import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import type { LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import { contours } from "d3-contour";
+import type { SolidContent } from "./draw-through-camera.ts";
 import { paintFlatPicture } from "./flat-picture.ts";
 import { type Coverage, silhouetteOf } from "./silhouette.ts";
 
@@ -24,10 +24,14 @@ export interface Outline {
   readonly picture: ImageData;
 }
 
-/** `ink` holds all that is painted; `pixels` is what the device has for each of its units. */
-export function outlineOf(ink: Rect, pixels: number, paint: LayerPainter): Outline | undefined {
+/** `pixels` is what the device has for each unit. */
+export function outlineOf(
+  { measureInk, paint, allowance }: SolidContent,
+  pixels: number,
+): Outline | undefined {
+  const ink = measureInk();
   const density = Math.min(pixels, longestSide / Math.max(ink.w, ink.h));
-  const flat = paintFlatPicture(ink, density, paint);
+  const flat = paintFlatPicture(ink, density, allowance, paint);
   if (!flat) return undefined;
   const { canvas, context, box } = flat;
   const picture = context.getImageData(0, 0, canvas.width, canvas.height);

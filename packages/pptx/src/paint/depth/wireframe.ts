@@ -18,9 +18,9 @@ const wiresAround = 24;
 export function drawWireframe(
   context: Context2d,
   scene: Scene | undefined,
-  { ink, paint }: SolidContent,
+  content: SolidContent,
 ): boolean {
-  const outline = outlineOf(ink, pixelsToUnit(context), paint);
+  const outline = outlineOf(content, pixelsToUnit(context));
   if (!outline) return false;
   const { near, far } = scene ?? { near: noProjection, far: noProjection };
   context.save();
