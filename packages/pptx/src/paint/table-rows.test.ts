@@ -2,6 +2,7 @@ import type { SlideCell, TableElement } from "@orvane/core/models/slide";
 import { expect, test } from "vitest";
 import { SharedParagraphLayouts } from "../text/paragraph-layouts.ts";
 import { paragraph, pointScale, textBody, textCanvas } from "../text/text-canvas.fixture.ts";
+import { PixelAllowance } from "./depth/pixel-allowance.ts";
 import { tableOf } from "./slide.fixture.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 import { layOutRows } from "./table-rows.ts";
@@ -16,7 +17,8 @@ const lines = (count: number, look: Partial<SlideCell["textBody"]> = {}): SlideC
 const covered: SlideCell = { vMerge: true };
 
 function heightsOf(table: TableElement, options: Partial<SlidePainting> = {}): number[] {
-  const painting = { textColor: "#000", slideNumber: 1, pictures: new Map(), ...options };
+  const own = { textColor: "#000", slideNumber: 1, pictures: new Map() };
+  const painting = { ...own, depthAllowance: new PixelAllowance(), ...options };
   const { context } = textCanvas();
   const layouts = new SharedParagraphLayouts();
   const heights = layOutRows(context, table, { ...pointScale, ...painting }, layouts);

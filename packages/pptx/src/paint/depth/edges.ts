@@ -15,10 +15,13 @@ export interface Edges {
   /** The direction outwards there, of length 1. */
   readonly outX: Float32Array;
   readonly outY: Float32Array;
+  /** Those on either side of it on the same outline, or -1. */
+  readonly before: Int32Array;
+  readonly after: Int32Array;
 }
 
-/** The outermost pixels count as empty. */
-export function findEdges(coverage: Coverage): Edges {
+/** For a bevel of that width. The outermost pixels count as empty. */
+export function findEdges(coverage: Coverage, bevelWidth: number): Edges {
   const { values, width, height } = coverage;
   const found: number[] = [];
   const columns = new Int32Array(width + 1);
@@ -39,17 +42,88 @@ export function findEdges(coverage: Coverage): Edges {
   }
   for (let column = 0; column < width; column++) columns[column + 1]! += columns[column]!;
 
+  const count = found.length;
   const edges: Edges = {
     columns,
-    ...{ x: new Float32Array(found.length), y: new Float32Array(found.length) },
-    ...{ outX: new Float32Array(found.length), outY: new Float32Array(found.length) },
+    ...{ x: new Float32Array(count), y: new Float32Array(count) },
+    ...{ outX: new Float32Array(count), outY: new Float32Array(count) },
+    ...{ before: new Int32Array(count).fill(-1), after: new Int32Array(count).fill(-1) },
   };
   const next = columns.slice();
+  const rows = new Int32Array(count);
   for (const index of found) {
     const column = index % width;
-    placeEdge(edges, next[column]!++, coverage, column, (index - column) / width);
+    const number = next[column]!++;
+    rows[number] = (index - column) / width;
+    placeEdge(edges, number, coverage, column, rows[number]!);
   }
+  linkEdges(edges, rows);
+  smoothDirections(edges, bevelWidth);
   return edges;
+}
+
+/** How far a point lies beside an edge, in the direction in which the outline runs on. */
+export function distanceAlong(edges: Edges, edge: number, x: number, y: number): number {
+  return (y - edges.y[edge]!) * edges.outX[edge]! - (x - edges.x[edge]!) * edges.outY[edge]!;
+}
+
+function linkEdges(edges: Edges, rows: Int32Array): void {
+  const { columns } = edges;
+  for (let column = 0; column + 1 < columns.length; column++) {
+    const end = columns[column + 1]!;
+    const nextEnd = columns[column + 2] ?? end;
+    let beside = end;
+    for (let edge = columns[column]!; edge < end; edge++) {
+      const row = rows[edge]!;
+      if (edge + 1 < end && rows[edge + 1] === row + 1) linkPair(edges, edge, edge + 1);
+      while (beside < nextEnd && rows[beside]! < row - 1) beside++;
+      for (let other = beside; other < nextEnd && rows[other]! <= row + 1; other++) {
+        linkPair(edges, edge, other);
+      }
+    }
+  }
+}
+
+function linkPair(edges: Edges, one: number, other: number): void {
+  linkOne(edges, one, other);
+  linkOne(edges, other, one);
+}
+
+/** The nearest on each side is kept. */
+function linkOne(edges: Edges, edge: number, other: number): void {
+  const away = distanceAlong(edges, edge, edges.x[other]!, edges.y[other]!);
+  const side = away > 0 ? edges.after : edges.before;
+  const known = side[edge]!;
+  const nearest =
+    known < 0 ? Infinity : Math.abs(distanceAlong(edges, edge, edges.x[known]!, edges.y[known]!));
+  if (Math.abs(away) < nearest) side[edge] = other;
+}
+
+const mostRounds = 100;
+
+/**
+ * Curves are painted as short straight pieces. The broader a bevel, the better one would see
+ * them on it, so that much farther edges take over the directions of each other.
+ */
+function smoothDirections({ outX, outY, before, after }: Edges, bevelWidth: number): void {
+  const rounds = Math.min(mostRounds, (bevelWidth * bevelWidth) / 20);
+  for (let round = 0; round < rounds; round++) {
+    const oldX = outX.slice();
+    const oldY = outY.slice();
+    for (let edge = 0; edge < outX.length; edge++) {
+      let x = oldX[edge]!;
+      let y = oldY[edge]!;
+      for (const other of [before[edge]!, after[edge]!]) {
+        // Not around a corner.
+        if (other < 0 || oldX[edge]! * oldX[other]! + oldY[edge]! * oldY[other]! < 0.95) continue;
+        x += oldX[other]!;
+        y += oldY[other]!;
+      }
+      const length = Math.sqrt(x * x + y * y) || 1;
+      outX[edge] = x / length;
+      outY[edge] = y / length;
+    }
+  }
 }
 
 const around = 5;

@@ -2,7 +2,7 @@
 // edge, as steeply as the profile rises there.
 
 import { profileSlope } from "./bevel-profiles.ts";
-import { type Edges, findEdges } from "./edges.ts";
+import { distanceAlong, type Edges, findEdges } from "./edges.ts";
 import type { Coverage } from "./silhouette.ts";
 
 export interface BevelShape {
@@ -11,8 +11,7 @@ export interface BevelShape {
   readonly prst: string;
 }
 
-/** An edge speaks for this much of the outline to each side of it. */
-const edgeReach = 0.75;
+const mostSteps = 16;
 /** Pixels beside the shape face as its edge does, for those that are half covered. */
 const outerReach = 2;
 
@@ -35,7 +34,7 @@ export class Relief {
     const { width } = coverage;
     this.#coverage = coverage;
     this.#bevel = bevel;
-    this.#edges = findEdges(coverage);
+    this.#edges = findEdges(coverage, bevel.widthPx);
     this.#slopeBetween = profileSlope(bevel.prst);
     this.#inColumn = this.#edges.columns.slice(0, width);
     this.#nearest = new Int32Array(width);
@@ -101,33 +100,52 @@ export class Relief {
     this.#count++;
   }
 
-  #writePixel(x: number, y: number, edge: number, normals: Float32Array): void {
+  #writePixel(x: number, y: number, nearest: number, normals: Float32Array): void {
     const { values, width } = this.#coverage;
     const { widthPx, heightPx } = this.#bevel;
-    const outX = this.#edges.outX[edge]!;
-    const outY = this.#edges.outY[edge]!;
-    let awayX = x - this.#edges.x[edge]!;
-    let awayY = y - this.#edges.y[edge]!;
-    const along = Math.min(edgeReach, Math.max(-edgeReach, awayY * outX - awayX * outY));
-    awayX += along * outY;
-    awayY -= along * outX;
-    let distance = Math.sqrt(awayX * awayX + awayY * awayY);
-    if (values[y * width + x] === 0 && distance > outerReach) return;
-    const inwards = -(awayX * outX + awayY * outY);
-    if (distance < 0.5 || inwards < 0) {
-      distance = Math.max(0, inwards);
-      awayX = -outX;
-      awayY = -outY;
-    } else {
-      awayX /= distance;
-      awayY /= distance;
+    const edges = this.#edges;
+    const edge = this.#follow(nearest, x, y);
+    const along = distanceAlong(edges, edge, x, y);
+    const next = along > 0 ? edges.after[edge]! : edges.before[edge]!;
+    // Between two edges, the outline turns from one to the other.
+    let share = 0;
+    if (next >= 0) {
+      const rest = distanceAlong(edges, next, x, y);
+      if (rest > 0 !== along > 0) share = along / (along - rest);
     }
+    const other = share > 0 ? next : edge;
+    let outX = edges.outX[edge]! + (edges.outX[other]! - edges.outX[edge]!) * share;
+    let outY = edges.outY[edge]! + (edges.outY[other]! - edges.outY[edge]!) * share;
+    const length = Math.sqrt(outX * outX + outY * outY) || 1;
+    outX /= length;
+    outY /= length;
+    const awayX = x - edges.x[edge]! - (edges.x[other]! - edges.x[edge]!) * share;
+    const awayY = y - edges.y[edge]! - (edges.y[other]! - edges.y[edge]!) * share;
+    const distance = -(awayX * outX + awayY * outY);
+    if (values[y * width + x] === 0 && distance < -outerReach) return;
     const from = Math.max(0, distance - 0.5) / widthPx;
     if (from >= 1) return;
-    const slope = (this.#slopeBetween(from, (distance + 0.5) / widthPx) * heightPx) / widthPx;
+    const to = Math.max(0.5, distance + 0.5) / widthPx;
+    const slope = (this.#slopeBetween(from, to) * heightPx) / widthPx;
     const z = 1 / Math.sqrt(1 + slope * slope);
-    const steepness = (-slope * z) / Math.sqrt(1 + z);
-    normals[2 * x] = awayX * steepness;
-    normals[2 * x + 1] = awayY * steepness;
+    const steepness = (slope * z) / Math.sqrt(1 + z);
+    normals[2 * x] = outX * steepness;
+    normals[2 * x + 1] = outY * steepness;
+  }
+
+  /** From an edge that is near a pixel to the one that faces it. */
+  #follow(edge: number, x: number, y: number): number {
+    const { after, before } = this.#edges;
+    let facing = edge;
+    let along = distanceAlong(this.#edges, edge, x, y);
+    for (let step = 0; step < mostSteps; step++) {
+      const next = along > 0 ? after[facing]! : before[facing]!;
+      if (next < 0) break;
+      const rest = distanceAlong(this.#edges, next, x, y);
+      if (Math.abs(rest) >= Math.abs(along)) break;
+      facing = next;
+      along = rest;
+    }
+    return facing;
   }
 }
