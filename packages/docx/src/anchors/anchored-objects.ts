@@ -33,6 +33,9 @@ type AnchoredRun = Extract<
   { type: "image" | "chart" | "shape" | "unavailableDrawing" }
 >;
 
+/** Of one paragraph. Text makes no room for more. */
+const MOST_IN_THE_WAY = 1000;
+
 interface Member {
   readonly run: AnchoredRun;
   readonly index: number;
@@ -60,14 +63,15 @@ export function layoutAnchoredObjects(
   const known = request.anchorCollisions;
   const placed = known.map(({ bounds }) => (standUp ? transformedBounds(bounds, standUp) : bounds));
   const knownIds = new Set(known.map(({ occurrenceId }) => occurrenceId));
-  return Array.from(occurrences).flatMap(([occurrenceId, members]) => {
+  return Array.from(occurrences).flatMap(([occurrenceId, members], order) => {
     // Of a paragraph that is cut, each part shows the objects of its own lines.
     const host = hosts.get(occurrenceId);
     if (!host || request.deferredAnchorIds?.has(occurrenceId)) return [];
     const others = knownIds.has(occurrenceId)
       ? placed.filter((_bounds, at) => known[at]?.occurrenceId !== occurrenceId)
       : placed;
-    const layout = layoutObject(members, own, measured, host, others);
+    const isInTheWay = order < MOST_IN_THE_WAY;
+    const layout = layoutObject(members, own, measured, host, others, isInTheWay);
     if (layout.collision) placed.push(layout.collision.bounds);
     return standUp ? lieDown(layout, standUp) : layout;
   });
@@ -107,6 +111,7 @@ function layoutObject(
   measured: ParagraphLineLayout,
   host: AnchorHost,
   others: readonly Rect[],
+  isInTheWay: boolean,
 ): AnchorOccurrenceLayout {
   const ordered = members.toSorted(
     (one, other) => (one.anchor.group?.sourceIndex ?? 0) - (other.anchor.group?.sourceIndex ?? 0),
@@ -165,10 +170,12 @@ function layoutObject(
   };
   // A cell's text never meets what stands elsewhere on the page.
   const isElsewhere = request.cell && ownership.verticalOwnership === "page";
-  const exclusion = isElsewhere
-    ? undefined
-    : wrapExclusion(request.id, anchor, settled, turnOf(ordered), ownership);
+  const exclusion =
+    isElsewhere || !isInTheWay
+      ? undefined
+      : wrapExclusion(request.id, anchor, settled, turnOf(ordered), ownership);
   const diagnostics = [
+    ...(isInTheWay || wrap.kind === "none" ? [] : [reportOf("Text covers an object", request)]),
     ...(exclusion?.problem
       ? [reportOf("Text flows around an object's frame", request, exclusion.problem)]
       : []),

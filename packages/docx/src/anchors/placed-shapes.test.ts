@@ -125,3 +125,10 @@ test("boxes inside each other are laid out, however deep", () => {
   };
   expect(depthOf(paragraphsOf(inside(10))[0])).toBe(10);
 });
+
+test("text makes room for a thousand objects of its paragraph, and all are shown", () => {
+  const place = ["character", "line", inPlace];
+  const objects = anchored(10, 10, { text: "" }, place).repeat(1001);
+  const [host] = paragraphsOf(paragraph(objects + run("word")));
+  expect([host?.drawings.length, host?.exclusions.length]).toEqual([1001, 1000]);
+});

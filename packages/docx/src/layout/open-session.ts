@@ -212,9 +212,9 @@ function borderEdges(
 
 function registryDelta(layout: ParagraphNode): FlowRegistryDelta {
   const collisions: readonly AnchorCollision[] = layout.anchorCollisions;
+  const byOccurrence = new Map(collisions.map((one) => [one.occurrenceId, one]));
   const floats = layout.exclusions.flatMap((exclusion): ShapeFloat[] => {
-    const occurrenceId = exclusion.anchorOccurrenceId;
-    const own = collisions.find((one) => one.occurrenceId === occurrenceId);
+    const own = byOccurrence.get(exclusion.anchorOccurrenceId ?? "");
     if (!own) return [];
     const { bounds, horizontalOwnership, verticalOwnership } = own;
     return [
