@@ -57,7 +57,8 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     isOlder: editionOf(stream) < newerEdition,
     decode: codePageDecoder(first(recordType.codePage)?.u16() ?? 0),
   };
-  const palette = optional(first(recordType.palette), readPalette) ?? [];
+  const colors = first(recordType.palette);
+  const palette = colors ? readPalette(colors) : [];
   const styles = {
     ...{ fonts: all(recordType.font), formats: all(recordType.cellFormat) },
     ...{ numberFormats: all(recordType.numberFormat), palette, edition },
@@ -79,10 +80,6 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     drawingGroup: drawingGroup.length > 0 ? joinBytes(drawingGroup.map(wholeData)) : undefined,
     namedSheets: readNamedSheets(all(recordType.supportingBook), first(recordType.externalSheets)),
   };
-}
-
-function optional<Value, Result>(value: Value | undefined, read: (value: Value) => Result) {
-  return value === undefined ? undefined : read(value);
 }
 
 const states = { 1: "hidden", 2: "veryHidden" } as const;

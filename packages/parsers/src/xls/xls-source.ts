@@ -53,6 +53,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     linkPicture: (index) => (this.#pictureOf(index) ? String(index) : undefined),
   };
   readonly #storedPictures: readonly (StoredPicture | undefined)[];
+  /** The sheet that is being read, and those whose cells its charts name. */
   readonly #opened = new Map<StoredSheet, OpenedSheet>();
   readonly #conditions: XlsConditions;
 
@@ -103,6 +104,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     const sheet = this.#globals.sheets[index];
     const open = (): SheetContent => {
       if (!sheet) throw new Error(`The workbook has no sheet ${index}`);
+      this.#opened.clear();
       const { frame, cells } = this.#open(sheet);
       const conditionalFormats = this.#conditions.formats.get(sheet) ?? [];
       return {
