@@ -95,7 +95,10 @@ export class AnchoredDrawings {
 
   private sources({ boxes }: DrawingLayer): ShapeSources {
     return {
-      linkPicture: (index) => this.pictures.link(`stored-${index}`, this.storedPictures[index - 1]),
+      linkPicture: (index) => {
+        const picture = this.storedPictures[index - 1];
+        return picture && this.pictures.link(`stored-${index}`, picture);
+      },
       textOf: ({ id }) => {
         const range = boxes.get(id);
         return range && this.readText(range);

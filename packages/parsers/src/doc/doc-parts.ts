@@ -20,6 +20,7 @@ import { TextSigns } from "./text-signs.ts";
 
 const mainPart = "document";
 const sectionBytes = 12;
+const noRelationships = new Relationships([]);
 
 export class DocParts implements OfficeParts {
   readonly usage = noResourceUsage;
@@ -28,6 +29,9 @@ export class DocParts implements OfficeParts {
   private readonly pictures = new PictureParts();
   private readonly makers: ReadonlyMap<string, () => XmlElement>;
   private readonly links: readonly Relationship[];
+  private readonly relationships = new Map([
+    ["", new Relationships([{ id: mainPart, kind: "officeDocument", part: mainPart }])],
+  ]);
 
   constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
     const document = new StoredDocument(file, limitScale);
@@ -86,13 +90,16 @@ export class DocParts implements OfficeParts {
   readXml(part: string): XmlElement {
     const make = this.makers.get(part);
     if (!make) throw new Error(`The document has no part ${part}`);
-    return make();
+    const linked = this.pictures.beginPart();
+    const root = make();
+    const own = part === mainPart ? this.links : [];
+    this.relationships.set(part, new Relationships([...own, ...linked.values()]));
+    return root;
   }
 
   /** Pictures are found while the text is read, which is before its links are asked for. */
   relationshipsOf(part: string): Relationships {
-    const root = { id: mainPart, kind: "officeDocument", part: mainPart };
-    return new Relationships(part === "" ? [root] : [...this.links, ...this.pictures.links]);
+    return this.relationships.get(part) ?? noRelationships;
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {

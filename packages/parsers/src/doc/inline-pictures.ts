@@ -1,44 +1,46 @@
 // Pictures that stand in the text like a letter. Each lies in the stream of data, with its
 // size before it.
 
-import { readPicture } from "../office-art/art-pictures.ts";
+import { type ArtPicture, readPicture } from "../office-art/art-pictures.ts";
 import { artProperty } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
-import { readShape } from "../office-art/art-shapes.ts";
+import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { emuPerTwip, pictureMarkup, type ShapeFrame } from "./drawing-markup.ts";
-import type { PictureParts } from "./picture-parts.ts";
 import type { StreamBytes } from "./stream-bytes.ts";
 
 /** A file of its own, whose name stands before the drawing. */
 const linkedFile = 0x66;
 
-/** A `w:drawing`. */
-export function readInlinePicture(
-  data: StreamBytes,
-  place: number,
-  pictures: PictureParts,
-): XmlElement | undefined {
+/** A picture, and the shape that shows it. */
+export interface InlinePicture {
+  readonly picture: ArtPicture;
+  readonly shape: ArtShape;
+  readonly frame: ShapeFrame;
+}
+
+export function readInlinePicture(data: StreamBytes, place: number): InlinePicture | undefined {
   const stored = data.part(place, data.long(place));
   const headerBytes = stored.word(4);
   const nameBytes = stored.word(6) === linkedFile ? 1 + stored.byte(headerBytes) : 0;
   const records = [...artRecords(stored.bytes.subarray(headerBytes + nameBytes))];
   const shape = records.flatMap((record) => readShape(record) ?? [])[0];
   const source = records.find(({ type }) => type !== artType.shape);
-  const link = pictures.link(`inline-${place}`, source && readPicture(source));
-  if (!shape || link === undefined) return undefined;
+  const picture = source && readPicture(source);
+  if (!shape || !picture) return undefined;
   const { cropLeft, cropRight, cropTop, cropBottom } = artProperty;
   /** Sizes are those of the whole picture, before it was cut and stretched. */
   const sizeOf = (at: number, ...cuts: readonly number[]) => {
     const shown = cuts.reduce((left, cut) => left - (shape.properties.fraction(cut) ?? 0), 1);
     return Math.round(((stored.word(at) * stored.word(at + 4)) / 1000) * shown * emuPerTwip);
   };
-  const frame: ShapeFrame = {
-    ...{ left: 0, top: 0 },
-    width: sizeOf(28, cropLeft, cropRight),
-    height: sizeOf(30, cropTop, cropBottom),
-  };
+  const [width, height] = [sizeOf(28, cropLeft, cropRight), sizeOf(30, cropTop, cropBottom)];
+  return { picture, shape, frame: { left: 0, top: 0, width, height } };
+}
+
+/** A `w:drawing`. */
+export function inlineMarkup({ shape, frame }: InlinePicture, link: string): XmlElement {
   return element("w:drawing", {}, [
     element("wp:inline", {}, [
       element("wp:extent", { cx: frame.width, cy: frame.height }),

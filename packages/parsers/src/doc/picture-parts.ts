@@ -5,16 +5,19 @@ import type { Relationship } from "../package/office-package.ts";
 
 export class PictureParts {
   private readonly pictures = new Map<string, ArtPicture>();
-  readonly links: Relationship[] = [];
+  private linked = new Map<string, Relationship>();
+
+  /** What is linked from here on belongs to another part. */
+  beginPart(): ReadonlyMap<string, Relationship> {
+    this.linked = new Map();
+    return this.linked;
+  }
 
   /** The relationship that leads to the picture; the same for the same name. */
-  link(name: string, picture: ArtPicture | undefined): string | undefined {
-    if (!picture) return undefined;
+  link(name: string, picture: ArtPicture): string {
     const part = `media/${name}`;
-    if (!this.pictures.has(part)) {
-      this.pictures.set(part, picture);
-      this.links.push({ id: part, kind: "image", part });
-    }
+    this.pictures.set(part, picture);
+    this.linked.set(part, { id: part, kind: "image", part });
     return part;
   }
 

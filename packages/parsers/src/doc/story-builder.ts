@@ -115,7 +115,7 @@ export class StoryBuilder {
     const stated = [setting("pStyle", style), ...properties, list, mark, section];
     const look = element("w:pPr", {}, stated);
     const runs = this.readRuns(from, at, style);
-    this.document.countElements(3 + runs.length);
+    this.document.countElements(3);
     const paragraph = {
       name: "w:p",
       attributes: noAttributes,
@@ -149,7 +149,7 @@ export class StoryBuilder {
 
   private runMarkup(from: number, to: number, facts: RunFacts): XmlElement {
     const content = this.readLetters(from, to, facts);
-    this.document.countElements(content.length);
+    this.document.countElements(1 + content.length);
     const run = {
       name: "w:r",
       attributes: noAttributes,

@@ -5,7 +5,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { AnchoredDrawings } from "./anchored-drawings.ts";
 import type { BlockReader } from "./attached-stories.ts";
 import { PlaceList, storedList, type TextRange } from "./file-header.ts";
-import { readInlinePicture } from "./inline-pictures.ts";
+import { type InlinePicture, inlineMarkup, readInlinePicture } from "./inline-pictures.ts";
 import type { PictureParts } from "./picture-parts.ts";
 import type { RunFacts } from "./run-markup.ts";
 import type { StoredDocument } from "./stored-document.ts";
@@ -27,7 +27,7 @@ export class TextSigns {
   private readonly drawings: AnchoredDrawings;
   /** Of notes and comments, by their letters in the main text. */
   private readonly references: ReadonlyMap<number, XmlElement>;
-  private readonly inline = new Map<number, XmlElement | undefined>();
+  private readonly inline = new Map<number, InlinePicture | undefined>();
 
   constructor(
     private readonly document: StoredDocument,
@@ -74,11 +74,10 @@ export class TextSigns {
 
   /** One picture may stand in many places. */
   private pictureAt(place: number): XmlElement | undefined {
-    if (!this.inline.has(place)) {
-      const picture = readInlinePicture(this.document.data, place, this.pictures);
-      this.inline.set(place, picture);
-    }
-    return this.inline.get(place);
+    const { data } = this.document;
+    const known = this.inline.has(place) ? this.inline.get(place) : readInlinePicture(data, place);
+    this.inline.set(place, known);
+    return known && inlineMarkup(known, this.pictures.link(`inline-${place}`, known.picture));
   }
 }
 
