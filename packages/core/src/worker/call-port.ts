@@ -1,9 +1,11 @@
-// Calls by name between a page and its worker, both ways over one port. Buffers and bitmaps
-// in an answer are handed over, and what fails there arrives here as the same error.
+// Calls by name between a page and its worker, both ways over one port. Bytes and bitmaps in
+// an answer are handed over, and what fails there arrives here as the same error.
 
 import { decodeWorkerError } from "../errors/worker-error-decoder.ts";
 import { normalizeWorkerError, type WorkerErrorPayload } from "../errors/worker-error-record.ts";
-import type { DocumentCalls } from "./serve-document.ts";
+
+/** What one side can be asked for by name: a plain record in, a record or bytes out. */
+export type PortCalls = Readonly<Record<string, (input: never) => unknown>>;
 
 type PortMessage =
   | { readonly kind: "call"; readonly id: number; readonly name: string; readonly input: unknown }
@@ -16,45 +18,58 @@ export interface CallEndpoint {
   addEventListener(type: "message", listener: (event: MessageEvent) => void): void;
 }
 
-export class CallPort<Theirs extends DocumentCalls> {
+export class CallPort<Theirs extends PortCalls> {
   readonly #endpoint: CallEndpoint;
+  readonly #own: PortCalls;
   readonly #waiting = new Map<number, PromiseWithResolvers<unknown>>();
   #lastId = 0;
 
   /** `own` is what the other side may ask for. */
-  constructor(endpoint: CallEndpoint, own: DocumentCalls) {
+  constructor(endpoint: CallEndpoint, own: PortCalls) {
     this.#endpoint = endpoint;
-    endpoint.addEventListener("message", ({ data }: MessageEvent<PortMessage>) => {
-      if (data.kind === "call") {
-        // Both sides are built with the same calls, and give each its input.
-        void this.#answer(data.id, async () => own[data.name]?.(data.input as never));
-        return;
-      }
-      const waiting = this.#waiting.get(data.id);
-      this.#waiting.delete(data.id);
-      if (data.kind === "answer") waiting?.resolve(data.output);
-      else waiting?.reject(decodeWorkerError(data.error));
-    });
+    this.#own = own;
+    endpoint.addEventListener("message", ({ data }) => void this.#receive(data));
+  }
+
+  /** How many answers are due. */
+  get due(): number {
+    return this.#waiting.size;
   }
 
   call<Name extends keyof Theirs & string>(
     name: Name,
     input: Parameters<Theirs[Name]>[0],
   ): Promise<Awaited<ReturnType<Theirs[Name]>>> {
-    const answer = Promise.withResolvers<Awaited<ReturnType<Theirs[Name]>>>();
     const id = ++this.#lastId;
-    this.#waiting.set(id, answer as PromiseWithResolvers<unknown>);
     this.#post({ kind: "call", id, name, input });
+    // The other side answers each call with what its name promises.
+    const answer = Promise.withResolvers<Awaited<ReturnType<Theirs[Name]>>>();
+    this.#waiting.set(id, answer as PromiseWithResolvers<unknown>);
     return answer.promise;
   }
 
-  async #answer(id: number, run: () => Promise<unknown>): Promise<void> {
-    try {
-      const output = await run();
-      this.#post({ kind: "answer", id, output }, transferablesOf(output));
-    } catch (failure) {
-      this.#post({ kind: "failure", id, error: normalizeWorkerError(failure) });
+  /** All that is still due fails with the reason. */
+  close(reason: Error): void {
+    for (const answer of this.#waiting.values()) answer.reject(reason);
+    this.#waiting.clear();
+  }
+
+  async #receive(message: PortMessage): Promise<void> {
+    const { id } = message;
+    if (message.kind === "call") {
+      try {
+        // Both sides are built with the same calls, and give each its input.
+        const output = await this.#own[message.name]?.(message.input as never);
+        this.#post({ kind: "answer", id, output }, transferablesOf(output));
+      } catch (failure) {
+        this.#post({ kind: "failure", id, error: normalizeWorkerError(failure) });
+      }
+      return;
     }
+    const waiting = this.#waiting.get(id);
+    this.#waiting.delete(id);
+    if (message.kind === "answer") waiting?.resolve(message.output);
+    else waiting?.reject(decodeWorkerError(message.error));
   }
 
   #post(message: PortMessage, transfer: Transferable[] = []): void {

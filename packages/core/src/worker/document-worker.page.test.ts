@@ -3,12 +3,14 @@ import { DocumentWorker } from "./document-worker.ts";
 
 test("a worker that falls silent is stopped, and what it owes has failed", async () => {
   vi.useFakeTimers();
-  const worker = { postMessage: vi.fn(), terminate: vi.fn() } as unknown as Worker;
-  const answer = (requestId: number) => {
-    const data = { kind: "answered", requestId, output: requestId };
-    worker.onmessage?.({ data } as MessageEvent);
+  const worker = Object.assign(new EventTarget(), { postMessage: vi.fn(), terminate: vi.fn() });
+  const answer = (id: number) => {
+    const data = { kind: "answer", id, output: id };
+    worker.dispatchEvent(new MessageEvent("message", { data }));
   };
-  const file = new DocumentWorker<{ read(part: string): number }>(worker, { timeoutMs: 100 });
+  const file = new DocumentWorker<{ read(part: string): number }>(worker as unknown as Worker, {
+    timeoutMs: 100,
+  });
   const answers = Promise.allSettled([file.call("read", "a"), file.call("read", "b")]);
   vi.advanceTimersByTime(99);
   answer(1);

@@ -1,42 +1,12 @@
-// The worker's end of a document: it answers the page's calls, by their names. Bytes are
-// handed over, and failures go back as records.
+// The worker's end of a document: it answers the page's calls, by their names.
 
-import { normalizeWorkerError, type WorkerErrorPayload } from "../errors/worker-error-record.ts";
+import { CallPort, type PortCalls } from "./call-port.ts";
 
-/** What a worker can be asked for by name: a plain record in, a record or bytes out. */
-export type DocumentCalls = Readonly<Record<string, (input: never) => unknown>>;
-
-export interface CallRequest {
-  readonly kind: string;
-  readonly requestId: number;
-  readonly input: unknown;
-}
-
-export type CallAnswer = { readonly requestId: number } & (
-  | { readonly kind: "answered"; readonly output: unknown }
-  | { readonly kind: "error"; readonly error: WorkerErrorPayload }
-);
-
-export function serveDocument<Calls extends DocumentCalls>(calls: Calls): void {
-  // Pages are built with the same calls, and give each its input.
-  const call = ({ kind, input }: CallRequest) => calls[kind]?.(input as never);
-  addEventListener("message", async ({ data }: MessageEvent<CallRequest>) => {
-    const { requestId } = data;
-    let answer: CallAnswer;
-    try {
-      answer = { kind: "answered", requestId, output: await call(data) };
-    } catch (failure) {
-      answer = { kind: "error", requestId, error: normalizeWorkerError(failure) };
-    }
-    postMessage(answer, { transfer: buffersOf(answer) });
-  });
-}
-
-/** The output itself, or what its record holds. */
-function buffersOf(answer: CallAnswer): ArrayBuffer[] {
-  if (answer.kind === "error") return [];
-  const { output } = answer;
-  return [output, ...Object.values(output ?? {})].filter((value) => value instanceof ArrayBuffer);
+/** Gives back the way to what the page answers itself. */
+export function serveDocument<Calls extends PortCalls, PageCalls extends PortCalls = PortCalls>(
+  calls: Calls,
+): Pick<CallPort<PageCalls>, "call"> {
+  return new CallPort<PageCalls>(self, calls);
 }
 
 /** The bytes as a buffer that can be handed over: their own, or a copy when they share it. */

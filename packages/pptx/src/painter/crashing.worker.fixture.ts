@@ -1,9 +1,9 @@
 // Answers paints without painting, and comes down over a slide whose shape is called "crash".
 
-import { CallPort } from "@orvane/core/worker/call-port";
-import type { PageCalls, PaintingCalls } from "./painting-calls.ts";
+import { serveDocument } from "@orvane/core/worker/serve-document";
+import type { PaintingCalls } from "./painting-calls.ts";
 
-new CallPort<PageCalls>(self, {
+serveDocument<PaintingCalls>({
   open() {},
   addFace() {},
   removeFace() {},
@@ -15,4 +15,4 @@ new CallPort<PageCalls>(self, {
     }
     return { runs: [], tables: new Map(), pictureFailures: [] };
   },
-} satisfies PaintingCalls);
+});

@@ -10,7 +10,7 @@ import { nameSourceFaces, type SourceFaceNames } from "@orvane/core/fonts/source
 import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import type { Slide } from "@orvane/core/models/slide";
-import { CallPort } from "@orvane/core/worker/call-port";
+import { serveDocument } from "@orvane/core/worker/serve-document";
 import {
   type OfficeFontAnswers,
   officeFontRequests,
@@ -79,7 +79,7 @@ const calls: PaintingCalls = {
   },
 };
 
-const page = new CallPort<PageCalls>(self, calls);
+const page = serveDocument<PaintingCalls, PageCalls>(calls);
 
 function optionsOf({
   settings,

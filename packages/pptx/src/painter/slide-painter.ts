@@ -6,7 +6,7 @@ import { WasmTrapError } from "@orvane/core/errors/coded-errors";
 import { followFaces } from "@orvane/core/fonts/face-registry";
 import { declareStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { Slide } from "@orvane/core/models/slide";
-import { CallPort } from "@orvane/core/worker/call-port";
+import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import type {
   PageCalls,
@@ -47,8 +47,7 @@ interface Job {
 }
 
 interface RunningWorker {
-  readonly worker: Worker;
-  readonly port: CallPort<PaintingCalls>;
+  readonly worker: DocumentWorker<PaintingCalls>;
   readonly stopFollowing: () => void;
   /** The slides that it has. */
   readonly known: Set<Slide>;
@@ -64,7 +63,6 @@ export class SlidePainter {
   #hasAnswered = false;
   #isUsable = true;
   #lastId = 0;
-  #alarm: ReturnType<typeof setTimeout> | undefined;
 
   constructor(setup: SlidePainterSetup) {
     this.#setup = setup;
@@ -87,10 +85,10 @@ export class SlidePainter {
     request: PaintRequest,
     isCurrent: () => boolean,
   ): Promise<PaintedSlide | undefined> {
-    const outcome = Promise.withResolvers<PaintedSlide | undefined>();
     if (this.#downfalls.get(slide) === mostDownfalls) {
       throw new WasmTrapError("The slide cannot be painted");
     }
+    const outcome = Promise.withResolvers<PaintedSlide | undefined>();
     const id = ++this.#lastId;
     this.#waiting.push({ id, slide, request, isCurrent, outcome, isGivenUp: false });
     this.#advance();
@@ -99,59 +97,47 @@ export class SlidePainter {
 
   destroy(): void {
     this.#isUsable = false;
-    this.#stop();
     for (const { outcome } of [...this.#running, ...this.#waiting]) outcome.resolve(undefined);
-    this.#running.clear();
     this.#waiting = [];
+    this.#worker?.stopFollowing();
+    this.#worker?.worker.stop(new Error("The presentation is closed"));
   }
 
   #start(): RunningWorker {
-    const { deck, page, startWorker = () => paintingWorker.take() } = this.#setup;
-    const worker = startWorker();
-    worker.onerror = ({ message }) => this.#onDownfall(message || "The painting worker has failed");
-    const port = new CallPort<PaintingCalls>(worker, page);
-    port.call("open", deck).then(
+    this.#worker?.stopFollowing();
+    const { deck, page, startWorker = () => paintingWorker.take(), timeoutMs } = this.#setup;
+    const worker = new DocumentWorker<PaintingCalls>(startWorker(), {
+      timeoutMs: timeoutMs ?? defaultTimeoutMs,
+      pageCalls: page,
+    });
+    worker.call("open", deck).then(
       () => {
         this.#hasAnswered = true;
       },
       () => {},
     );
     const stopFollowing = followFaces(document.fonts, {
-      add: (face) => void port.call("addFace", face),
-      remove: (id) => void port.call("removeFace", id),
+      add: (face) => tell(worker, "addFace", face),
+      remove: (id) => tell(worker, "removeFace", id),
     });
-    this.#worker = { worker, port, stopFollowing, known: new Set() };
+    this.#worker = { worker, stopFollowing, known: new Set() };
     return this.#worker;
-  }
-
-  #stop(): void {
-    clearTimeout(this.#alarm);
-    this.#worker?.stopFollowing();
-    this.#worker?.worker.terminate();
-    this.#worker = undefined;
   }
 
   #advance(): void {
     for (const job of this.#running) {
       if (job.isGivenUp || job.isCurrent()) continue;
       job.isGivenUp = true;
-      void this.#worker?.port.call("giveUp", job.id);
+      if (this.#worker) tell(this.#worker.worker, "giveUp", job.id);
     }
     const waiting = this.#waiting;
     this.#waiting = [];
     for (const job of waiting) {
       if (!job.isCurrent()) job.outcome.resolve(undefined);
-      else if (this.#hasRoomFor(job)) this.#run(job);
+      else if (!this.#isUsable) job.outcome.reject(new WasmTrapError("There is no worker"));
+      else if (this.#hasRoomFor(job)) void this.#run(job);
       else this.#waiting.push(job);
     }
-  }
-
-  #setAlarm(): void {
-    clearTimeout(this.#alarm);
-    if (this.#running.size === 0) return;
-    const { timeoutMs = defaultTimeoutMs } = this.#setup;
-    const onSilence = () => this.#onDownfall(`Nothing was painted for ${timeoutMs} ms`);
-    this.#alarm = setTimeout(onSilence, timeoutMs);
   }
 
   #hasRoomFor({ slide }: Job): boolean {
@@ -161,9 +147,10 @@ export class SlidePainter {
     return this.#running.size < room && ![...this.#running].some((other) => other.slide === slide);
   }
 
-  #run(job: Job): void {
+  async #run(job: Job): Promise<void> {
     const { id, slide, request, outcome } = job;
-    const { port, known } = this.#worker ?? this.#start();
+    const isRunning = this.#worker?.worker.isStopped === false;
+    const { worker, known } = (isRunning && this.#worker) || this.#start();
     this.#running.add(job);
     const order = {
       ...request,
@@ -172,31 +159,31 @@ export class SlidePainter {
       slide: known.has(slide) ? undefined : slide,
     };
     known.add(slide);
-    if (this.#running.size === 1) this.#setAlarm();
-    const end = () => {
-      this.#running.delete(job);
+    try {
+      outcome.resolve(await worker.call("paint", order));
       this.#downfalls.delete(slide);
-      this.#setAlarm();
-      this.#advance();
-    };
-    port.call("paint", order).then(outcome.resolve, outcome.reject).finally(end);
-  }
-
-  #onDownfall(message: string): void {
-    const failure = new WasmTrapError(message);
-    this.#stop();
-    this.#isUsable &&= this.#hasAnswered;
-    const running = [...this.#running];
-    this.#running.clear();
-    for (const job of running) {
-      const downfalls = (this.#downfalls.get(job.slide) ?? 0) + 1;
-      this.#downfalls.set(job.slide, downfalls);
-      if (this.#isUsable && downfalls < mostDownfalls) this.#waiting.unshift(job);
-      else job.outcome.reject(failure);
+    } catch (error) {
+      if (!worker.isStopped || !this.#canRetry(slide)) outcome.reject(error);
+      else this.#waiting.unshift(job);
     }
-    if (!this.#isUsable) {
-      for (const { outcome } of this.#waiting.splice(0)) outcome.reject(failure);
-    }
+    this.#running.delete(job);
     this.#advance();
   }
+
+  /** After the worker went down. */
+  #canRetry(slide: Slide): boolean {
+    this.#isUsable &&= this.#hasAnswered;
+    const downfalls = (this.#downfalls.get(slide) ?? 0) + 1;
+    this.#downfalls.set(slide, downfalls);
+    return this.#isUsable && downfalls < mostDownfalls;
+  }
+}
+
+/** What a worker is told that has stopped concerns nobody. */
+function tell<Name extends keyof PaintingCalls>(
+  worker: DocumentWorker<PaintingCalls>,
+  name: Name,
+  input: Parameters<PaintingCalls[Name]>[0],
+): void {
+  worker.call(name, input).catch(() => {});
 }
