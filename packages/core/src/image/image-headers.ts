@@ -9,7 +9,8 @@ import { inspectJpegHeader } from "./jpeg-header.ts";
 import type { PartReader } from "./part-reader.ts";
 import { type ImageResolution, readTiffHeader, resolutionOf, turned } from "./tiff-header.ts";
 
-export type ImageFormat = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff" | "wmf" | "emf";
+export type ImageFormat =
+  "png" | "jpeg" | "gif" | "bmp" | "webp" | "avif" | "ico" | "tiff" | "wmf" | "emf";
 
 export interface ImageHeader {
   readonly format?: ImageFormat;
@@ -32,9 +33,14 @@ export async function readImageHeader(read: PartReader): Promise<ImageHeader> {
     case 0x52494646:
       if (head.getUint32(8) !== 0x57454250) return {};
       return { format: "webp", ...(await readWebpHeader(read)) };
+    case 0x00000100:
+      return { format: "ico", ...(await readIcoHeader(read, head.getUint16(4, true))) };
     case 0x49492a00:
     case 0x4d4d002a:
       return { format: "tiff", ...(await readTiffHeader(read)) };
+  }
+  if (head.getUint32(4) === 0x66747970 && avifBrands.has(head.getUint32(8))) {
+    return { format: "avif", ...(await readAvifHeader(read)) };
   }
   const bytes = new Uint8Array(head.buffer, head.byteOffset, head.byteLength);
   if (isWmf(bytes)) return { format: "wmf" };
@@ -141,4 +147,36 @@ async function isWebpTurned(read: PartReader): Promise<boolean> {
     at += 8 + length + (length & 1);
   }
   return false;
+}
+
+/** "avif", "avis" and "mif1", which leaves open what the file holds. */
+const avifBrands: ReadonlySet<number> = new Set([0x61766966, 0x61766973, 0x6d696631]);
+const avifHeaderBytes = 65_536;
+
+/** Its boxes lie in each other; those that tell of sizes are known by their names alone. */
+async function readAvifHeader(read: PartReader): Promise<ImageHeader> {
+  const boxes = await read(0, avifHeaderBytes);
+  let size: Size = { width: 0, height: 0 };
+  let isTurned = false;
+  for (let at = 4; at + 16 <= boxes.byteLength; at++) {
+    const name = boxes.getUint32(at);
+    if (name === 0x6d646174) break;
+    if (name === 0x69726f74) isTurned = (boxes.getUint8(at + 4) & 1) === 1;
+    if (name !== 0x69737065) continue;
+    // Thumbnails and tiles have their own.
+    const [width, height] = [boxes.getUint32(at + 8), boxes.getUint32(at + 12)];
+    if (width * height > size.width * size.height) size = { width, height };
+  }
+  return size.width > 0 ? { dimensions: turned(size, isTurned) } : {};
+}
+
+/** The largest of its pictures is the one that is shown. */
+async function readIcoHeader(read: PartReader, count: number): Promise<ImageHeader> {
+  const entries = await read(6, 16 * Math.min(count, mostPieces));
+  let size: Size = { width: 0, height: 0 };
+  for (let at = 0; at + 16 <= entries.byteLength; at += 16) {
+    const [width, height] = [entries.getUint8(at) || 256, entries.getUint8(at + 1) || 256];
+    if (width * height > size.width * size.height) size = { width, height };
+  }
+  return size.width > 0 ? { dimensions: size } : {};
 }

@@ -208,4 +208,12 @@ export function isDecodableImageFormat(format: string | undefined, hasTiffCodec:
   return format === "tiff" ? hasTiffCodec : rasterFormats.has(format ?? "");
 }
 
-const rasterFormats: ReadonlySet<string> = new Set(["png", "jpeg", "gif", "bmp", "webp"]);
+const rasterFormats: ReadonlySet<string> = new Set([
+  "png",
+  "jpeg",
+  "gif",
+  "bmp",
+  "webp",
+  "avif",
+  "ico",
+]);

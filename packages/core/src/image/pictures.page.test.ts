@@ -58,6 +58,15 @@ const downwardBmp = bytesOf(
   `BM:\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\x01\0\0\0\xff\xff\xff\xff\x01\0\x18\0${"\0".repeat(24)}\x01\x02\x03\0`,
 );
 
+const smallAvif =
+  "AAAAHGZ0eXBhdmlmAAAAAGF2aWZtaWYxbWlhZgAAAOptZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAEOAAEAAAAAAAAAHAAAACNpaW5mAAAAAAABAAAAFWluZmUCAAAAAAEAAGF2MDEAAAAAamlwcnAAAABLaXBjbwAAABNjb2xybmNseAACAAIABoAAAAAMYXYxQ4EADAAAAAAUaXNwZQAAAAAAAAAYAAAAEAAAABBwaXhpAAAAAAMICAgAAAAXaXBtYQAAAAAAAAABAAEEgYIDhAAAACRtZGF0EgAKBhgQ7+wIQDIQGwAaaaaEAAHgCDVeiKFjZA==";
+
+/** With a PNG, as large icons have it. */
+function iconOf(png: Blob): Blob {
+  const size = String.fromCharCode(png.size & 255, png.size >> 8);
+  return new Blob([bytesOf(`\0\0\x01\0\x01\0\x30\x20\0\0\x01\0\x20\0${size}\0\0\x16\0\0\0`), png]);
+}
+
 describe("a decoded picture", () => {
   test.each<[string, () => Promise<Blob>]>([
     ["PNG", () => stripes(64, 32, "red").convertToBlob()],
@@ -65,6 +74,8 @@ describe("a decoded picture", () => {
     ["photo taken with the camera turned", turnedJpeg],
     ["GIF that is larger than it says", async () => new Blob([wideGif])],
     ["bitmap with rows from the top", async () => new Blob([downwardBmp])],
+    ["AVIF", async () => new Blob([bytesOf(atob(smallAvif))])],
+    ["icon", async () => iconOf(await stripes(48, 32, "red").convertToBlob())],
   ])("has the size that its header told: %s", async (_name, make) => {
     const part = await make();
     const load = async () => part;
