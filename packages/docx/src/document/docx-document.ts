@@ -13,6 +13,7 @@ import {
   LayoutPublications,
   tellOfLayout,
 } from "@orvane/core/source/layout-publications";
+import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import {
   type ResourceMetrics,
   ResourceMetricsRecorder,
@@ -24,7 +25,10 @@ import type { DocumentView } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
 import { MOST_PAGES, paginateDocument } from "../pagination/paginate-document.ts";
 import type { PictureSources } from "../paint/page-pictures.ts";
+import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+import type { Point } from "../text/rects.ts";
 import { isOfficeFace } from "../text/shaping/font-routes.ts";
+import { elementContextAt, type PageElementContext } from "../viewer/page-context.ts";
 import { type CommentAnchors, resolveCommentAnchors } from "./comment-anchors.ts";
 import { inSlices } from "./in-slices.ts";
 import { layOutInSlices } from "./lay-out-in-slices.ts";
@@ -153,8 +157,28 @@ export class DocxDocument {
   }
 
   /** Another record when the page has changed, as page counts do. */
-  pageSizeAt(index: number): Pick<StoredPage, "widthPt" | "heightPt"> | undefined {
+  pageSize(index: number): Pick<StoredPage, "widthPt" | "heightPt"> | undefined {
     return this.#pages[index];
+  }
+
+  get partFailures(): readonly PartFailure[] {
+    return this.partFailureLog.list;
+  }
+
+  /** The text of a page as it is painted. */
+  async collectPageRuns(index: number): Promise<readonly PageRun[]> {
+    const page = this.pageAt(index);
+    return page ? collectPageRuns(page) : [];
+  }
+
+  /** The uppermost element at a point of a page. */
+  async getElementContextAt(
+    index: number,
+    point: Point,
+    options?: SelectionContextOptions,
+  ): Promise<PageElementContext | undefined> {
+    const page = this.pageAt(index);
+    return page && elementContextAt(page, index, point, options);
   }
 
   getBookmarkPage(name: string): number | undefined {
@@ -165,7 +189,7 @@ export class DocxDocument {
     return this.#opened.source.document.comments ?? [];
   }
 
-  get commentAnchors(): CommentAnchors {
+  get commentAnchorRanges(): CommentAnchors {
     return this.#commentAnchors;
   }
 

@@ -24,7 +24,12 @@ export function resolveCommentAnchorRuns(
   document: DocxDocument,
   pageIndex: number,
 ): ReadonlyMap<string, readonly PageRun[]> {
-  return anchoredRuns(document, pageIndex, document.commentAnchors, ({ commentId }) => commentId);
+  return anchoredRuns(
+    document,
+    pageIndex,
+    document.commentAnchorRanges,
+    ({ commentId }) => commentId,
+  );
 }
 
 /** Deleted text is there while the document shows its changes. */

@@ -53,7 +53,7 @@ export function buildDocxCommentMargin(
   installCommentUiStyles(wrapper.ownerDocument);
   const { clientWidth, clientHeight } = wrapper;
   const pixelsPerPt = clientWidth / page.widthPt;
-  const areas = commentAreas(page, document.commentAnchors);
+  const areas = commentAreas(page, document.commentAnchorRanges);
   const threads = resolveDocxCommentThreads(document)
     .filter(({ root }) => isShownThread(root, includeResolved) && areas.has(root.id))
     .map(({ root, replies }) => ({

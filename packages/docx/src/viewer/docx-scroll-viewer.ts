@@ -79,7 +79,8 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
       page = document.getCommentPage(commentId);
     }
     const shown = page === undefined ? undefined : document.pageAt(page);
-    const [area] = (shown && commentAreas(shown, document.commentAnchors).get(commentId)) ?? [];
+    const [area] =
+      (shown && commentAreas(shown, document.commentAnchorRanges).get(commentId)) ?? [];
     if (page === undefined || !area) return false;
     const { xPt, yPt, widthPt, heightPt } = area.rect;
     const x = (xPt + widthPt / 2) * pixelsPerPt;

@@ -16,7 +16,7 @@ export function pageCommentFormat(document: () => DocxDocument | undefined): Com
       const shown = document();
       if (!shown) return false;
       const anchored = new Set(
-        Array.from(shown.commentAnchors.values(), (runs) =>
+        Array.from(shown.commentAnchorRanges.values(), (runs) =>
           runs.map(({ commentId }) => commentId),
         ).flat(),
       );

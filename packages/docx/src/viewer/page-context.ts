@@ -5,7 +5,8 @@ import type { SelectionContextOptions } from "@orvane/core/viewer/document-forma
 import type { OutlineRect } from "@orvane/core/viewer/element-layer";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import type { PageElement } from "../paint/element-at.ts";
+import { elementAt, type PageElement } from "../paint/element-at.ts";
+import type { Point } from "../text/rects.ts";
 import { selectionSurface } from "./page-layers.ts";
 
 export interface PageElementContext extends PageElement {
@@ -68,6 +69,19 @@ function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
   };
   const key = [pageIndex, story, storyInstance, path].join();
   return [key, { pageIndex, ...(paragraphId !== undefined && { paragraphId }), source }];
+}
+
+const maxElementContextCharacters = 4000;
+
+export function elementContextAt(
+  page: LaidOutPage,
+  pageIndex: number,
+  point: Point,
+  { maxTextCharacters = maxElementContextCharacters }: SelectionContextOptions = {},
+): PageElementContext | undefined {
+  const element = elementAt(page, point);
+  if (!element) return undefined;
+  return { kind: "element", pageIndex, ...element, text: element.text.slice(0, maxTextCharacters) };
 }
 
 /** Nothing when the element lies on another page. */

@@ -18,12 +18,12 @@ import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { TextMatch } from "@orvane/core/viewer/text-matcher";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
 import { DocxDocument, type DocxLoadOptions } from "../document/docx-document.ts";
-import { elementAt } from "../paint/element-at.ts";
 import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
 import { paintDocumentError } from "../paint/paint-document-error.ts";
 import { type RenderPageOptions, renderDocumentPage } from "../paint/render-page.ts";
 import { pageCommentFormat } from "./page-comments.ts";
 import {
+  elementContextAt,
   elementOutlineOn,
   type PageElementContext,
   type PageSelectionContext,
@@ -52,7 +52,6 @@ export interface PageViewerOptions
 
 /** At zoom 1. */
 export const pixelsPerPt = 4 / 3;
-const maxElementContextCharacters = 4000;
 
 export class PageFormat implements DocumentFormat<PageTypes> {
   readonly missingMessage = "Document not loaded";
@@ -77,7 +76,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
   }
 
   contentOf(document: DocxDocument, page: number) {
-    return document.pageSizeAt(page) ?? document.layoutFailure;
+    return document.pageSize(page) ?? document.layoutFailure;
   }
 
   async paint(
@@ -99,9 +98,8 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     if (onRun) for (const run of collectPageRuns(page)) onRun(run);
   }
 
-  async collectRuns(document: DocxDocument, unit: number): Promise<readonly PageRun[]> {
-    const page = document.pageAt(unit);
-    return page ? collectPageRuns(page) : [];
+  collectRuns(document: DocxDocument, unit: number): Promise<readonly PageRun[]> {
+    return document.collectPageRuns(unit);
   }
 
   startsPassage(previous: PageRun, run: PageRun): boolean {
@@ -168,10 +166,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     const page = document.pageAt(unit);
     if (!page) return undefined;
     const point = { xPt: x * page.widthPt, yPt: y * page.heightPt };
-    const element = elementAt(page, point);
-    if (!element) return undefined;
-    const text = element.text.slice(0, maxElementContextCharacters);
-    return { kind: "element", pageIndex: unit, ...element, text };
+    return elementContextAt(page, unit, point);
   }
 
   outline(document: DocxDocument, page: number, element: PageElementContext) {
@@ -189,7 +184,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
 /** A page that there is not is as large as the one before it, or as A4. */
 function pageSize(document: DocxDocument, page: number) {
   return (
-    document.pageSizeAt(page) ??
-    document.pageSizeAt(document.pageCount - 1) ?? { widthPt: 595, heightPt: 842 }
+    document.pageSize(page) ??
+    document.pageSize(document.pageCount - 1) ?? { widthPt: 595, heightPt: 842 }
   );
 }
