@@ -58,6 +58,7 @@ export function findEdges(coverage: Coverage, bevelWidth: number): Edges {
     placeEdge(edges, number, coverage, column, rows[number]!);
   }
   linkEdges(edges, rows);
+  turnToOutline(edges);
   smoothDirections(edges, bevelWidth);
   return edges;
 }
@@ -99,6 +100,21 @@ function linkOne(edges: Edges, edge: number, other: number): void {
   if (Math.abs(away) < nearest) side[edge] = other;
 }
 
+/** The way from edge to edge tells the direction better than the few pixels around each. */
+function turnToOutline({ x, y, outX, outY, before, after }: Edges): void {
+  for (let edge = 0; edge < outX.length; edge++) {
+    const from = before[edge]!;
+    const to = after[edge]!;
+    if (from < 0 || to < 0) continue;
+    const right = x[to]! - x[from]!;
+    const down = y[to]! - y[from]!;
+    const length = Math.sqrt(right * right + down * down);
+    if (down * outX[edge]! - right * outY[edge]! < 0.9 * length) continue;
+    outX[edge] = down / length;
+    outY[edge] = -right / length;
+  }
+}
+
 const mostRounds = 100;
 
 /**
@@ -126,22 +142,13 @@ function smoothDirections({ outX, outY, before, after }: Edges, bevelWidth: numb
   }
 }
 
-const around = 5;
-const weights = Array.from({ length: 2 * around + 1 }, (_, at) =>
-  Math.exp(-((at - around) ** 2) / 14),
-);
-
 function placeEdge(edges: Edges, number: number, coverage: Coverage, x: number, y: number): void {
-  // Pixels are painted in few shades, too few to tell a direction from the next ones alone.
   let outX = 0;
   let outY = 0;
-  for (let down = -around; down <= around; down++) {
-    for (let right = -around; right <= around; right++) {
-      const share =
-        weights[down + around]! * weights[right + around]! * valueAt(coverage, x + right, y + down);
-      outX -= share * right;
-      outY -= share * down;
-    }
+  for (let step = -1; step <= 1; step++) {
+    const share = step === 0 ? 2 : 1;
+    outX += share * (valueAt(coverage, x - 1, y + step) - valueAt(coverage, x + 1, y + step));
+    outY += share * (valueAt(coverage, x + step, y - 1) - valueAt(coverage, x + step, y + 1));
   }
   const length = Math.sqrt(outX * outX + outY * outY) || 1;
   outX /= length;
