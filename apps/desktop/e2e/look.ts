@@ -91,12 +91,21 @@ const control = (name: string) =>
 
 async function press(app: Application, name: string): Promise<void> {
   await app.until(control(name));
-  const [x, y] = await app.evaluate<[number, number]>(`(() => {
+  const find = () =>
+    app.evaluate<readonly [number, number]>(`(() => {
     const pressed = ${control(name)};
     pressed.scrollIntoView({ block: "center" });
     const { x, y, width, height } = pressed.getBoundingClientRect();
     return [x + width / 2, y + height / 2];
   })()`);
+  // What lies beside it may still be opening or closing.
+  let [x, y] = await find();
+  for (let isStill = false; !isStill; ) {
+    await rest(100);
+    const next = await find();
+    isStill = next[0] === x && next[1] === y;
+    [x, y] = next;
+  }
   const at = { x, y, button: "left", clickCount: 1 };
   await app.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
   await app.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...at });
