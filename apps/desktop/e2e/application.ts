@@ -61,6 +61,8 @@ export class Application {
         LANG: "en_US.UTF-8",
         XDG_CONFIG_HOME: folder,
         ORVANE_CHROMIUM: findChromium(),
+        // Fonts that a machine lacks can be lent to one run.
+        FONTCONFIG_FILE: process.env.FONTCONFIG_FILE,
         ...env,
       },
     });
