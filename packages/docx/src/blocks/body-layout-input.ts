@@ -15,6 +15,8 @@ export interface BodyLayoutInput {
   readonly initialSection: BodySectionOwner;
   readonly sequence: readonly SequenceEntry[];
   readonly noteLayoutSettings: NoteLayoutSettingsInput;
+  /** Footnotes go on below the next page only where a page can't hold them. */
+  readonly keepsFootnotesWhole?: boolean;
   /** Of text that no style sizes, and of line numbers. */
   readonly defaultBodyFontSizePt: number;
   readonly pageBackground?: PageBackground;

@@ -39,6 +39,8 @@ import { findRevisedRuns, type RevisedRuns } from "./revised-runs.ts";
 export interface DocxLoadOptions extends OpenDocumentOptions, LayoutCallbacks {
   /** The document is loaded when its first page is there; the others follow. */
   readonly progressiveLayout?: boolean;
+  /** Turned off, the layout answers nobody before it is done. */
+  readonly sliceLayout?: boolean;
 }
 
 /** What a reader can change without loading the document again. */
@@ -59,6 +61,7 @@ export class DocxDocument {
   readonly #pictures: PictureSources;
   readonly #keeper: PageKeeper;
   readonly #mostPages: number;
+  readonly #restsInLayout: boolean;
   #view: DocumentView;
   #commentAnchors: CommentAnchors = new Map();
   #revisedRuns: ReadonlyMap<string, readonly RevisedRuns[]> | undefined;
@@ -96,6 +99,7 @@ export class DocxDocument {
       const isReadable = opened.source.document.parseError === undefined;
       const isThere = isReadable && (options.progressiveLayout ? begun : ended);
       await Promise.race([isThere, rejectOnAbort(signal)]);
+      recorder.checkpoint("model and layout ready");
       recorder.succeed({ pages: opening.pageCount });
       return opening;
     } catch (error) {
@@ -108,9 +112,10 @@ export class DocxDocument {
   private constructor(
     opened: OpenDocument,
     recorder: ResourceMetricsRecorder,
-    { tiff, threeD, regionMap, chartEx }: DocxLoadOptions,
+    { tiff, threeD, regionMap, chartEx, sliceLayout = true }: DocxLoadOptions,
     { internalLimitScale }: ResourcePolicy,
   ) {
+    this.#restsInLayout = sliceLayout;
     this.#mostPages = scaleInternalLimit(MOST_PAGES, internalLimitScale);
     this.#opened = opened;
     this.#recorder = recorder;
@@ -270,6 +275,7 @@ export class DocxDocument {
       const layout = await layOutInSlices(walk, {
         store: (page) => this.#keeper.store(page),
         isWanted,
+        rests: this.#restsInLayout,
         onPages: (pages) => this.#publish(pages, false),
         // Whoever reads the last page stays there when the document is laid out again.
         announceFrom: Math.max(1, this.pageCount),

@@ -3,6 +3,7 @@
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
+import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import { finish } from "../flow/steps.ts";
@@ -41,9 +42,13 @@ export interface OpenedDocument {
   readonly pageFields: LayoutSource["pageFields"];
 }
 
-export function openDocument(document: DocModel): OpenedDocument {
+export function openDocument(
+  document: DocModel,
+  settings?: Partial<BodyLayoutInput>,
+): OpenedDocument {
   const prepared = finish(prepareBody(document));
-  const source = finish(buildLayoutSource(prepared, new Map(), createLayoutServices({})));
+  const built = finish(buildLayoutSource(prepared, new Map(), createLayoutServices({})));
+  const source = { ...built, input: { ...built.input, ...settings } };
   const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });
   return { openPass, pageFields: source.pageFields };
 }

@@ -12,6 +12,7 @@ export interface LaidOutDocument<Page> {
 
 export interface SliceHooks<Page> {
   store(page: FreshPage): Page;
+  readonly rests: boolean;
   /** Ends without a layout when it is not. */
   isWanted(): boolean;
   onPages(pages: readonly Page[]): void;
@@ -22,7 +23,7 @@ export interface SliceHooks<Page> {
 /** Tells of the first pages at once and then each time that there are twice as many. */
 export async function layOutInSlices<Page>(
   walk: Generator<FreshPage | undefined, readonly LayoutDiagnostic[]>,
-  { store, isWanted, onPages, announceFrom }: SliceHooks<Page>,
+  { store, rests, isWanted, onPages, announceFrom }: SliceHooks<Page>,
 ): Promise<LaidOutDocument<Page> | undefined> {
   let pages: Page[] = [];
   let announceAt = announceFrom;
@@ -43,7 +44,7 @@ export async function layOutInSlices<Page>(
         onPages([...pages]);
       }
     }
-    const rest = pause();
+    const rest = rests && pause();
     if (rest) await rest;
   }
   return undefined;

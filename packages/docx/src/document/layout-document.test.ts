@@ -2,7 +2,7 @@ import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
-import { openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import { layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
 
 const texts = (pages: readonly LaidOutPage[]) =>
   pages.map(({ roots }) => roots.map(({ node }) => textOf(node)));
@@ -77,6 +77,21 @@ test("rows of a table make room for the footnote of a row above them", () => {
   );
   expect(pages[0]?.slice(-3)).toEqual(["one", "two", "three"]);
   expect(pages.flat().join("").match(/r\d/g)).toHaveLength(10);
+});
+
+test.each([
+  ["begins where it is mentioned", 3, false, ["end", "n2"]],
+  ["stays whole where a page can hold it", 3, true, ["here1", "end", "n0", "n1", "n2"]],
+  ["goes on where no page can hold it", 30, true, undefined],
+])("a footnote without room %s", (_name, count, keepsFootnotesWhole, second) => {
+  const mention = `<w:p><w:r><w:t>here</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
+  const lines = Array.from({ length: count }, (_, at) => `n${at}`);
+  const document = readDocument(`${text("a").repeat(4)}${mention}${text("end")}${page()}`, {
+    footnotes: `<w:footnote w:id="2">${lines.map((line) => text(line)).join("")}</w:footnote>`,
+  });
+  const pages = texts(layoutPages(openDocument(document, { keepsFootnotesWhole })));
+  expect(pages.flat().filter((line) => line.startsWith("n"))).toEqual(lines);
+  if (second) expect(pages[1]).toEqual(second);
 });
 
 test("text flows around a drop cap, and not below it", () => {

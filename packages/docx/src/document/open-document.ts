@@ -50,6 +50,8 @@ export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
   readonly fonts?: readonly FontSourceDescriptor[] | undefined;
   /** Of ideographs in text that names no language; by default that of the document. */
   readonly cjkFallback?: CjkLanguage | undefined;
+  /** By default a footnote may begin on the page that mentions it, and end on the next. */
+  readonly allowFootnoteContinuation?: boolean | undefined;
   /** For fields that show today's date. */
   readonly currentDate?: Date | undefined;
   /** By default they are shown where the author left them visible. */
@@ -132,7 +134,6 @@ export async function openDocument(
   const registered: Promise<readonly FontFace[]>[] = [];
   try {
     const { document: parsed, showsRevisions = false } = await readWhole(reader);
-    recorder.checkpoint("document parsed");
     const { cjkFallback: cjkLanguage = parsed.cjkLanguage } = options;
     const prepared = await inSlices(prepareBody(parsed), signal);
     const resources = await inSlices(collectPaintResources(prepared), signal);
@@ -170,9 +171,11 @@ export async function openDocument(
       },
     );
     const { currentDate = new Date(), showTrackedChanges = showsRevisions } = options;
+    const built = await inSlices(buildLayoutSource(prepared, resources, services), signal);
+    const keepsFootnotesWhole = options.allowFootnoteContinuation === false;
     return {
       reader,
-      source: await inSlices(buildLayoutSource(prepared, resources, services), signal),
+      source: { ...built, input: { ...built.input, keepsFootnotesWhole } },
       view: { currentDateMs: currentDate.getTime(), showTrackedChanges },
       fonts: { ...fonts, loaded, faces },
       sourceFonts,

@@ -186,7 +186,8 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
       yPt = separator.heightPt;
       if (columnIndex < columns.length) continue;
       pending = [{ id, ...(rest && { cursor: rest }) }, ...queue.slice(index + 1)];
-      const isAllBegun = isBegun && pending.length === 1;
+      const mayGoOn = !session.input.keepsFootnotesWhole;
+      const isAllBegun = isBegun && pending.length === 1 && mayGoOn;
       return isAllBegun || rules !== "refuse" ? area() : undefined;
     }
   }
