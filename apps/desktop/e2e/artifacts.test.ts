@@ -102,6 +102,28 @@ test("a protected document asks for its password until it is right", async () =>
   }
 });
 
+test.each([
+  ["docx", "doc/fixtures/plan.doc", "Quarterly plan"],
+  ["pptx", "ppt/fixtures/plans.ppt", "1 / 2"],
+  ["xlsx", "xls/fixtures/sales.xls", "Zweites Blatt"],
+])("an older file opens in the viewer of a .%s", async (format, name, text) => {
+  const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  const file = new URL(`../../../packages/parsers/src/${name}`, import.meta.url);
+  try {
+    await app.until("window.orvane");
+    await app.evaluate(`orvane.artifactView.open("slot", {
+      kind: "office", format: "${format}", dark: false, labels: { loading: "Loading" },
+      bytes: Uint8Array.fromBase64("${readFileSync(file, "base64")}").buffer,
+    })`);
+    await app.evaluate(
+      `orvane.artifactView.place("slot", { x: 0, y: 60, width: 600, height: 400 })`,
+    );
+    await app.until(`document.body.innerText.includes("${text}")`, "view", 60_000);
+  } finally {
+    await app.discard();
+  }
+});
+
 /** The hands of the person who sits before the application. */
 function handsOn(app: Application) {
   const mouse = (type: string, x: number, y: number, more: object) =>
