@@ -33,7 +33,7 @@ export interface ParagraphNode extends NodeBase {
   readonly styleId?: string;
   readonly bookmarkStarts?: readonly string[];
   readonly bookmarkRuns?: readonly number[];
-  /** "page": it stays where it is when the flow around it moves. */
+  /** Of frames in notes and other stories. "page": it stays when the flow around it moves. */
   readonly sectionFlowOwnership?: "page" | "host-flow";
   readonly spacing: { readonly beforePt: number; readonly afterPt: number };
   readonly contextualSpacing: boolean;

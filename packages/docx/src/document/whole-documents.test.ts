@@ -130,6 +130,19 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 160), ...named("b", 12), ...named("z", 9)],
   ],
   [
+    "a note below one that ends with a frame",
+    text("a", 9, mention(2) + mention(3)) + section(one),
+    { footnotes: note(2, text("m", 9, "", frame)) + note(3, text("n", 9)) },
+    [...named("a", 9), ...named("m", 9), ...named("n", 9)],
+  ],
+  [
+    "a cell beside one with a floating table",
+    table(row(cell(`${floating(row(cell(text("a", 30))))}<w:p/>`) + cell(text("b", 30))), 2) +
+      section(one),
+    {},
+    [...named("a", 30), ...named("b", 30)],
+  ],
+  [
     "text below more space than a page has, also in a cell",
     text("a", 9, "", far) + table(row(cell(text("b", 9, "", far)))) + text("z", 1) + section(one),
     {},

@@ -162,7 +162,9 @@ export class StoryLayouter {
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
     const fill = () => this.#fill(flow, start, room);
     const part = this.#withPlacedCells(fill, (filled) => filled.blocks);
-    const { blocks: laidOut, heightPt: advancePt, next } = part;
+    const { blocks: laidOut, heightPt, next } = part;
+    // Below a note stands the next one.
+    const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
     const flowBounds = { ...bounds, heightPt: advancePt };
     const isBandDependent =
       request.bandTranslationPt && (blocks.some(isPlacedByPage) || laidOut.some(hangsOnPage));
@@ -330,6 +332,8 @@ export class StoryLayouter {
         const framed = frame && this.#fillFrame(flow, state, frame, blockIndex);
         if (framed) {
           firstFloat ??= cursor;
+          const hasRoom = fits(objectsEndPt(framed) - bounds.yPt, room.heightPt);
+          if (!hasRoom && !left.mustTake) return goOnWith(cursor);
           laidOut.push(framed);
           continue;
         }
@@ -392,7 +396,12 @@ export class StoryLayouter {
     );
     const floats = framed?.flowRegistryDelta?.floats ?? [];
     state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(floats)];
-    return framed?.layout;
+    if (!framed) return undefined;
+    const { layout, placement } = framed;
+    return {
+      ...layout,
+      ...(placement && { sectionFlowOwnership: placement.sectionFlowOwnership }),
+    };
   }
 
   #fillParagraph(
@@ -533,7 +542,8 @@ export class StoryLayouter {
     const isBesideMargins = outer.containers.length === 0 && section.columns.length === 1;
     const host: TableHost = {
       compat: options.compat,
-      pageWidthPt: pageWidth,
+      // Beside cells and notes stand others.
+      pageWidthPt: outer.containers.some(isNarrow) ? widthPt : pageWidth,
       ...(isBesideMargins && { besidePt: { left: marginLeft, right: marginRight } }),
       isNested: outer.containers.some(({ kind }) => kind === "tableCell"),
       fillCell: (blocks, at, start, room) => {
@@ -565,6 +575,10 @@ export class StoryLayouter {
     this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt, cellMoves });
     return acquired;
   }
+}
+
+function isNarrow({ kind }: StoryContainer): boolean {
+  return kind === "tableCell" || kind === "note";
 }
 
 function isSamePoint(one: Point, other: Point): boolean {
@@ -618,12 +632,14 @@ function floatTable(
   return floatInStory(acquired.table, position, fragment, place);
 }
 
-/** No cell leaves out what stands beside its text. */
+/** No cell or note leaves out what stands beside its text. */
 function objectsEndPt(block: BlockNode): number {
-  if (block.kind === "table") {
-    const isFloat = block.ownership !== undefined && !standsOnPage(block);
-    return isFloat ? block.flowBounds.yPt + block.flowBounds.heightPt : 0;
-  }
+  const isFloat =
+    block.kind === "table"
+      ? block.ownership !== undefined && !standsOnPage(block)
+      : block.sectionFlowOwnership === "host-flow";
+  if (isFloat) return block.flowBounds.yPt + block.flowBounds.heightPt;
+  if (block.kind === "table") return 0;
   return mostOf(block.exclusions, ({ bounds, verticalOwnership }) =>
     verticalOwnership === "page" ? 0 : bounds.yPt + bounds.heightPt,
   );

@@ -1,6 +1,7 @@
 // Endnotes flow like the text that they follow, cut anywhere.
 
 import type { FlowingNote } from "../blocks/body-layout-input.ts";
+import { fits } from "../flow/fit-lines.ts";
 import { type FlowCursor, flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { noteSeparator } from "./note-separators.ts";
@@ -28,6 +29,11 @@ export function placeFlowingNote(
   // One line parts all columns of notes from the text, but each keeps the room for it.
   const isBeside = session.input.compat.pageWideEndnoteArea && region.columnIndex > 0;
   const separator = { parts: [], rules: [], ...(isBeside ? { heightPt: drawn.heightPt } : drawn) };
+  const room = {
+    heightPt: roomIn(page) - separator.heightPt,
+    freshHeightPt: page.freshRoomPt - separator.heightPt,
+    mustTake: !canRelocate(page),
+  };
   const part = session.layoutStory(
     {
       source,
@@ -37,17 +43,12 @@ export function placeFlowingNote(
       note: { kind, id },
     },
     page.scene,
-    {
-      start: cursor ?? flowStart,
-      room: {
-        heightPt: roomIn(page) - separator.heightPt,
-        freshHeightPt: page.freshRoomPt - separator.heightPt,
-        mustTake: !canRelocate(page),
-      },
-    },
+    { start: cursor ?? flowStart, room },
   );
   const { next } = part;
   if (part.blocks.length === 0) return next ? movedTo(cursor && next) : { kind: "placed" };
+  // An object beside its text may be higher than that.
+  if (!room.mustTake && !fits(part.advancePt, room.heightPt)) return movedTo(cursor);
   const topPt = region.cursorPt;
   page.endnotes.push(
     ...separator.parts.map(({ story, origin }) => ({

@@ -174,14 +174,16 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
         mustTake: rules === "take" && heightPt === 0,
       };
       const part = layoutNote(session, page, { id, ...(rest && { cursor: rest }) }, column, room);
-      if (part.blocks.length > 0) {
+      // An object beside its text may be higher than that.
+      const hasRoom = room.mustTake || fits(part.advancePt, room.heightPt);
+      if (hasRoom && part.blocks.length > 0) {
         parts.push({ story: part, origin: { xPt: column.xPt, yPt } });
         yPt += part.advancePt;
         heightPt = Math.max(heightPt, yPt);
         isBegun = true;
         rest = part.next;
       }
-      if (!part.next) break;
+      if (hasRoom && !part.next) break;
       columnIndex += 1;
       yPt = separator.heightPt;
       if (columnIndex < columns.length) continue;
