@@ -51,11 +51,22 @@ export function drawProjectedImage(
   );
 }
 
+/** Around the box, from its top left. */
+export function cornersOf({ x, y, w, h }: Rect): readonly [Point, Point, Point, Point] {
+  return [
+    { x, y },
+    { x: x + w, y },
+    { x: x + w, y: y + h },
+    { x, y: y + h },
+  ];
+}
+
 /** Of a box as it is seen on any of the planes. */
-export function projectedBounds(planes: readonly Projection[], { x, y, w, h }: Rect): Rect {
-  const corners = [x, x + w].flatMap((left) => [y, y + h].map((top) => ({ x: left, y: top })));
+export function projectedBounds(planes: readonly Projection[], box: Rect): Rect {
   return boundsOf(
-    planes.flatMap((plane) => corners.flatMap((corner) => projectPoint(plane, corner) ?? [])),
+    planes.flatMap((plane) =>
+      cornersOf(box).flatMap((corner) => projectPoint(plane, corner) ?? []),
+    ),
   );
 }
 

@@ -1,21 +1,28 @@
 // Turns a flat picture into one with bevelled edges, as the light shows them.
 
+import type { Point } from "@orvane/core/canvas/affine";
 import type { Surface } from "@orvane/core/canvas/surfaces";
 import { type BevelShape, Relief } from "./relief.ts";
 import { lookLength, tableSide } from "./shading.ts";
 import { silhouetteOf } from "./silhouette.ts";
 
-/** `looks` is the table that tells how each piece of the surface looks. */
+export interface BevelLight {
+  /** The table that tells how each piece of the surface looks. */
+  readonly looks: Float32Array;
+  /** Where the shape's own level direction leads on the picture; of length 1. */
+  readonly level: Point;
+}
+
 export function paintBevelPass(
   { canvas, context }: Surface,
   bevel: BevelShape,
-  looks: Float32Array,
+  light: BevelLight,
 ): void {
   const { width, height } = canvas;
   const image = context.getImageData(0, 0, width, height);
   const relief = new Relief(silhouetteOf(image), bevel);
-  const level = new Float32Array(lookLength);
-  lookAt(looks, 0, 0, level);
+  const face = new Float32Array(lookLength);
+  lookAt(light.looks, 0, 0, face);
   let above = new Float32Array(2 * width);
   let own = new Float32Array(2 * width);
   let below = new Float32Array(2 * width);
@@ -24,22 +31,24 @@ export function paintBevelPass(
   for (let y = 1; y < height - 1; y++) {
     [above, own, below] = [own, below, above];
     relief.writeRow(y + 1, below);
-    shadeRow(image, y, { above, own, below }, looks, level);
+    shadeRow(image, y, { above, own, below }, light, face);
   }
   context.putImageData(image, 0, 0);
 }
 
 type Normals = Readonly<Record<"above" | "own" | "below", Float32Array>>;
 
-const look = new Float32Array(lookLength);
+const slope = new Float32Array(lookLength);
 
+/** `face` is how level pieces look. */
 function shadeRow(
   { data, width }: ImageData,
   y: number,
   { above, own, below }: Normals,
-  looks: Float32Array,
-  level: Float32Array,
+  { looks, level }: BevelLight,
+  face: Float32Array,
 ): void {
+  const { x: cos, y: sin } = level;
   for (let x = 1; x < width - 1; x++) {
     const pixel = 4 * (y * width + x);
     if (data[pixel + 3] === 0) continue;
@@ -48,15 +57,15 @@ function shadeRow(
     const u = own[at]! / 2 + (own[at - 2]! + own[at + 2]! + above[at]! + below[at]!) / 8;
     const v =
       own[at + 1]! / 2 + (own[at - 1]! + own[at + 3]! + above[at + 1]! + below[at + 1]!) / 8;
-    let terms = level;
+    let look = face;
     if (u !== 0 || v !== 0) {
-      lookAt(looks, u, v, look);
-      terms = look;
+      lookAt(looks, cos * u + sin * v, cos * v - sin * u, slope);
+      look = slope;
     }
-    data[pixel] = data[pixel]! * terms[0]! + 255 * terms[3]!;
-    data[pixel + 1] = data[pixel + 1]! * terms[1]! + 255 * terms[4]!;
-    data[pixel + 2] = data[pixel + 2]! * terms[2]! + 255 * terms[5]!;
-    data[pixel + 3] = data[pixel + 3]! * terms[6]!;
+    data[pixel] = data[pixel]! * look[0]! + 255 * look[3]!;
+    data[pixel + 1] = data[pixel + 1]! * look[1]! + 255 * look[4]!;
+    data[pixel + 2] = data[pixel + 2]! * look[2]! + 255 * look[5]!;
+    data[pixel + 3] = data[pixel + 3]! * look[6]!;
   }
 }
 

@@ -1,8 +1,9 @@
 // Where the camera of a scene puts the flat face of a shape. Lengths are the caller's pixels:
 // x grows to the right, y downwards and z towards the reader, from the middle of the face.
 
-import { type Affine, type Point, translation } from "@orvane/core/canvas/affine";
+import { type Point, translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection, projectPoint } from "@orvane/core/canvas/projection";
+import { cornersOf } from "@orvane/core/drawingml/projected-image";
 import type { Effects3D, Rot3 } from "@orvane/core/models/slide";
 import { type CameraPreset, cameraPreset } from "./camera-presets.ts";
 
@@ -103,20 +104,9 @@ export function faceProjection(
     ...{ e: zoom * (away.x + shearX * away.z), f: zoom * (away.y + shearY * away.z) },
     ...{ g: -nearness * cx, h: -nearness * cy, i: 1 - nearness * away.z },
   };
-  const toMiddle: Affine = translation(-width / 2, -height / 2);
-  const toCorner: Affine = translation(width / 2, height / 2);
+  const toMiddle = translation(-width / 2, -height / 2);
+  const toCorner = translation(width / 2, height / 2);
   return chain({ ...toCorner, ...flat }, chain(fromMiddle, { ...toMiddle, ...flat }));
-}
-
-type Corners = readonly [Point, Point, Point, Point];
-
-export function boxCorners(width: number, height: number): Corners {
-  return [
-    { x: 0, y: 0 },
-    { x: width, y: 0 },
-    { x: width, y: height },
-    { x: 0, y: height },
-  ];
 }
 
 /** The corners of the face; the face is where it would be without a camera, or is not. */
@@ -126,7 +116,7 @@ export function projectShapeCorners(
   height: number,
   depth = 0,
 ): { readonly corners: readonly Point[]; readonly isIdentity: boolean } {
-  const own = boxCorners(width, height);
+  const own = cornersOf({ x: 0, y: 0, w: width, h: height });
   if (!(width > 0 && height > 0)) return { corners: own, isIdentity: true };
   const projection = faceProjection(camera, width, height, depth);
   const corners = own.map((corner) => projectPoint(projection, corner) ?? corner);

@@ -1,7 +1,7 @@
 // Draws a shape as the camera of its scene shows it. A face that is only slanted is painted
 // that way at once, with sharp text; one with bevels or in perspective is painted flat first.
 
-import { type Affine, determinant, identity } from "@orvane/core/canvas/affine";
+import { determinant, identity } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type Projection, tangentAt } from "@orvane/core/canvas/projection";
@@ -14,11 +14,13 @@ import {
   type LayerPainter,
   paintAsOne,
 } from "@orvane/core/drawingml/effect-layer";
-import { drawProjectedImage, projectedBounds } from "@orvane/core/drawingml/projected-image";
+import {
+  cornersOf,
+  drawProjectedImage,
+  projectedBounds,
+} from "@orvane/core/drawingml/projected-image";
 import type { LitBevel } from "./bevel-light.ts";
 import { paintBevelPass } from "./bevel-pass.ts";
-import type { Rotation } from "./camera.ts";
-import { cameraFacing } from "./camera.ts";
 import { addSide, traceExtrusion } from "./extrusion.ts";
 import { paintFlatPicture, paintOnPicture } from "./flat-picture.ts";
 import { outlineOf } from "./outline.ts";
@@ -51,23 +53,26 @@ export function drawThroughCamera(
   scene: Scene,
   content: SolidContent,
 ): boolean {
-  const { measureInk, allowance, bevel, bodyColor, paint, paintEdges } = content;
+  const { allowance, bevel, bodyColor, paint, paintEdges } = content;
   const { near, far } = scene;
   const pixels = pixelsToUnit(context);
   const hasBody = bodyColor !== undefined && scene.offset * pixels >= leastOffset;
-  if (hasBody && context.globalAlpha < 1) {
-    return paintAsOne(context, projectedBounds([near, far], measureInk()), (layer) =>
-      drawThroughCamera(layer, scene, content),
-    );
-  }
-  const isSlanted = near.g === 0 && near.h === 0;
-  if (isSlanted && !bevel) {
-    if (hasBody) drawBody(context, scene, content, pixels);
-    paintSlanted(context, tangentAt(near, { x: 0, y: 0 }), content);
+  const isSlanted = near.g === 0 && near.h === 0 && !bevel;
+  if (isSlanted && !hasBody) {
+    paintSlanted(context, near, content);
     return true;
   }
-  const ink = measureInk();
-  if (!isSeen(context, projectedBounds([near, far], ink))) return true;
+  const ink = content.measureInk();
+  const seen = projectedBounds([near, far], ink);
+  if (!isSeen(context, seen)) return true;
+  if (hasBody && context.globalAlpha < 1) {
+    return paintAsOne(context, seen, (layer) => drawThroughCamera(layer, scene, content));
+  }
+  if (isSlanted) {
+    drawBody(context, scene, content, pixels);
+    paintSlanted(context, near, content);
+    return true;
+  }
   const density = Math.min(
     pixels * magnification(near, ink),
     Math.sqrt(largestArea / (ink.w * ink.h)),
@@ -77,7 +82,7 @@ export function drawThroughCamera(
   if (bevel) {
     const size = density * content.scale;
     const shape = { widthPx: bevel.w * size, heightPx: bevel.h * size, prst: bevel.prst };
-    paintBevelPass(picture, shape, bevel.looksUnder(turnOfBack(scene)));
+    paintBevelPass(picture, shape, { looks: bevel.looks, level: { x: 1, y: 0 } });
   }
   if (paintEdges) paintOnPicture(picture, paintEdges);
   if (hasBody) drawBody(context, scene, content, pixels);
@@ -101,27 +106,20 @@ function isSeen(context: Context2d, box: Rect): boolean {
 }
 
 /** How much larger than flat some part of the face is seen. */
-function magnification(near: Projection, { x, y, w, h }: Rect): number {
-  const corners = [x, x + w].flatMap((left) => [y, y + h].map((top) => ({ x: left, y: top })));
-  const largest = corners.map((corner) => {
+function magnification(near: Projection, ink: Rect): number {
+  const largest = cornersOf(ink).map((corner) => {
     const { a, b, c, d } = tangentAt(near, corner);
     return Math.max(Math.hypot(a, b), Math.hypot(c, d));
   });
   return Math.min(mostMagnified, Math.max(...largest));
 }
 
-/** The light falls on the face as on a flat shape; on the back it does as the camera shows it. */
-function turnOfBack({ camera, backFacing }: Scene): Rotation | undefined {
-  if (!backFacing) return undefined;
-  const [ax, ay, az, bx, by, bz, cx, cy, cz] = cameraFacing(camera).rotation;
-  return [ax, ay, -az, bx, by, -bz, cx, cy, -cz];
-}
-
 function paintSlanted(
   context: Context2d,
-  { a, b, c, d, e, f }: Affine,
+  near: Projection,
   { paint, paintEdges }: SolidContent,
 ): void {
+  const { a, b, c, d, e, f } = tangentAt(near, { x: 0, y: 0 });
   context.save();
   context.transform(a, b, c, d, e, f);
   // Patterns are slanted too.
@@ -134,8 +132,7 @@ function paintSlanted(
 
 function drawBody(context: Context2d, scene: Scene, content: SolidContent, pixels: number): void {
   const { measureInk, bodyColor } = content;
-  const seen = projectedBounds([scene.near, scene.far], measureInk());
-  const outline = bodyColor && isSeen(context, seen) && outlineOf(content, pixels);
+  const outline = bodyColor && outlineOf(content, pixels);
   if (!outline) return;
   const { rings, isTranslucent } = outline;
   const fill = (target: Context2d) => {
@@ -151,7 +148,7 @@ function drawBody(context: Context2d, scene: Scene, content: SolidContent, pixel
     return;
   }
   // Through a face that lets light through one sees the slide, not the body.
-  paintAsOne(context, seen, (layer) => {
+  paintAsOne(context, projectedBounds([scene.near, scene.far], measureInk()), (layer) => {
     fill(layer);
     layer.globalCompositeOperation = "destination-out";
     layer.beginPath();

@@ -36,16 +36,9 @@ export function drawWithBevels(
     layer.restore();
   };
   paintOn(paint);
-  const [a, b] = [toDevice.a / size, toDevice.b / size];
-  const [c, d] = [toDevice.c / size, toDevice.d / size];
   // The light is turned with the shape.
-  // biome-ignore format: three rows
-  const looks = bevel.looksUnder([
-    a, b, 0,
-    c, d, 0,
-    0, 0, 1,
-  ]);
-  paintBevelPass(surface, { widthPx, heightPx, prst: bevel.prst }, looks);
+  const level = { x: toDevice.a / size, y: toDevice.b / size };
+  paintBevelPass(surface, { widthPx, heightPx, prst: bevel.prst }, { looks: bevel.looks, level });
   if (paintEdges) paintOn(paintEdges);
   context.save();
   context.resetTransform();

@@ -101,51 +101,47 @@ export class Relief {
   }
 
   #writePixel(x: number, y: number, nearest: number, normals: Float32Array): void {
-    const { values, width } = this.#coverage;
-    const { widthPx, heightPx } = this.#bevel;
     const edges = this.#edges;
-    const edge = this.#follow(nearest, x, y);
-    const along = distanceAlong(edges, edge, x, y);
-    const next = along > 0 ? edges.after[edge]! : edges.before[edge]!;
-    // Between two edges, the outline turns from one to the other.
-    let share = 0;
-    if (next >= 0) {
-      const rest = distanceAlong(edges, next, x, y);
-      if (rest > 0 !== along > 0) share = along / (along - rest);
+    const { values, width } = this.#coverage;
+    if (
+      values[y * width + x] === 0 &&
+      (x - edges.x[nearest]!) ** 2 + (y - edges.y[nearest]!) ** 2 > outerReach * outerReach
+    ) {
+      return;
     }
-    const other = share > 0 ? next : edge;
-    let outX = edges.outX[edge]! + (edges.outX[other]! - edges.outX[edge]!) * share;
-    let outY = edges.outY[edge]! + (edges.outY[other]! - edges.outY[edge]!) * share;
+    // Along the outline to where it faces the pixel, which is between two edges.
+    let edge = nearest;
+    let along = distanceAlong(edges, edge, x, y);
+    let next = edge;
+    let share = 0;
+    for (let step = 0; step < mostSteps; step++) {
+      next = along > 0 ? edges.after[edge]! : edges.before[edge]!;
+      if (next < 0) break;
+      const rest = distanceAlong(edges, next, x, y);
+      if (rest > 0 !== along > 0) {
+        share = along / (along - rest);
+        break;
+      }
+      if (Math.abs(rest) >= Math.abs(along)) break;
+      edge = next;
+      along = rest;
+    }
+    if (share === 0) next = edge;
+    const outX = edges.outX[edge]! + (edges.outX[next]! - edges.outX[edge]!) * share;
+    const outY = edges.outY[edge]! + (edges.outY[next]! - edges.outY[edge]!) * share;
     const length = Math.sqrt(outX * outX + outY * outY) || 1;
-    outX /= length;
-    outY /= length;
-    const awayX = x - edges.x[edge]! - (edges.x[other]! - edges.x[edge]!) * share;
-    const awayY = y - edges.y[edge]! - (edges.y[other]! - edges.y[edge]!) * share;
-    const distance = -(awayX * outX + awayY * outY);
-    if (values[y * width + x] === 0 && distance < -outerReach) return;
+    const awayX = x - edges.x[edge]! - (edges.x[next]! - edges.x[edge]!) * share;
+    const awayY = y - edges.y[edge]! - (edges.y[next]! - edges.y[edge]!) * share;
+    const distance = -(awayX * outX + awayY * outY) / length;
+
+    const { widthPx, heightPx } = this.#bevel;
     const from = Math.max(0, distance - 0.5) / widthPx;
     if (from >= 1) return;
     const to = Math.max(0.5, distance + 0.5) / widthPx;
     const slope = (this.#slopeBetween(from, to) * heightPx) / widthPx;
     const z = 1 / Math.sqrt(1 + slope * slope);
-    const steepness = (slope * z) / Math.sqrt(1 + z);
+    const steepness = (slope * z) / Math.sqrt(1 + z) / length;
     normals[2 * x] = outX * steepness;
     normals[2 * x + 1] = outY * steepness;
-  }
-
-  /** From an edge that is near a pixel to the one that faces it. */
-  #follow(edge: number, x: number, y: number): number {
-    const { after, before } = this.#edges;
-    let facing = edge;
-    let along = distanceAlong(this.#edges, edge, x, y);
-    for (let step = 0; step < mostSteps; step++) {
-      const next = along > 0 ? after[facing]! : before[facing]!;
-      if (next < 0) break;
-      const rest = distanceAlong(this.#edges, next, x, y);
-      if (Math.abs(rest) >= Math.abs(along)) break;
-      facing = next;
-      along = rest;
-    }
-    return facing;
   }
 }

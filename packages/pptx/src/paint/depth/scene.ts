@@ -3,9 +3,9 @@
 import { type Point, translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection, projectPoint } from "@orvane/core/canvas/projection";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { cornersOf } from "@orvane/core/drawingml/projected-image";
 import type { Effects3D } from "@orvane/core/models/slide";
 import {
-  boxCorners,
   type Camera,
   cameraChangesDrawing,
   cameraFacing,
@@ -32,12 +32,10 @@ export function sceneOf(
   { x, y, w, h }: Rect,
   scale: number,
 ): Scene | undefined {
+  // From the front a solid hides all that lies behind its face.
+  if (!scene3d?.camera) return undefined;
   const depth = Math.max(0, sp3d?.extrusionH ?? 0) * scale;
-  const camera: Camera = {
-    ...(scene3d?.camera ?? { prst: "orthographicFront" }),
-    unitsPerInch: emuPerInch * scale,
-    sceneDepth: depth,
-  };
+  const camera = { ...scene3d.camera, unitsPerInch: emuPerInch * scale, sceneDepth: depth };
   if (!cameraChangesDrawing(camera, w, h, depth)) return undefined;
   const place = (behind: number) =>
     chain(
@@ -54,12 +52,9 @@ export function sceneOf(
 }
 
 /** Whether the camera shows some of the solid at the point. It counts as a box. */
-export function sceneContains({ near, far }: Scene, { x, y, w, h }: Rect, point: Point): boolean {
+export function sceneContains({ near, far }: Scene, frame: Rect, point: Point): boolean {
   const [front, back] = [near, far].map((plane) =>
-    boxCorners(w, h).map((corner) => {
-      const own = { x: x + corner.x, y: y + corner.y };
-      return projectPoint(plane, own) ?? own;
-    }),
+    cornersOf(frame).map((corner) => projectPoint(plane, corner) ?? corner),
   );
   const sides = front!.map((corner, index) => {
     const next = (index + 1) % 4;

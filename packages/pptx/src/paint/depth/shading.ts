@@ -1,78 +1,64 @@
 // How a piece of a solid looks in the light. That depends on the way it faces alone, and
 // changes every colour in the same manner: to a share of it, and some white.
 
-import type { Light, ResolvedLightRig, Vector } from "./light-rigs.ts";
+import type { ResolvedLightRig, Vector } from "./light-rigs.ts";
 import { MATERIAL_PRESETS, type Material } from "./materials.ts";
 
 /**
- * Of red, green and blue, the shares that are left of the colour; then how much is added to
- * them, 1 being full; last, the share of its density.
+ * A look is seven numbers: the shares that are left of red, green and blue; how much is added to
+ * each, 1 being full; and the share of its density.
  */
-export type Look = readonly number[];
 export const lookLength = 7;
 
 /** Steep parts are those that the reader sees from the side. */
 const steepPower = 5;
 
-/** `normal` has a length of 1. */
-export function shade(material: Material, rig: ResolvedLightRig, normal: Vector): Look {
+/** Writes the look of a piece whose normal, of length 1, is given. */
+function shade(
+  look: Float32Array,
+  material: Material,
+  { ambient, lights }: ResolvedLightRig,
+  [nx, ny, nz]: Vector,
+): void {
   const { specularShape, specularWhite, diffuseShape, diffuseWhite, emissive = 0 } = material;
-  const { diffuseFresnel = 0, alphaFresnel = 0, diffuseAlpha = 1 } = material;
+  const { diffuseFresnel = 0, alphaFresnel = 0, diffuseAlpha = 1, power, blinn } = material;
   const { ambientAlpha = diffuseAlpha } = material;
-  const { ambient, lights } = rig;
-  const steepness = (1 - Math.max(0, normal[2])) ** steepPower;
+  const falling = [0, 0, 0];
+  const shining = [0, 0, 0];
+  for (const { towards, half, rgb, diffuse, scale, offset, specular } of lights) {
+    const facing = nx * towards[0] + ny * towards[1] + nz * towards[2];
+    const fall = diffuse ? Math.max(0, facing * scale + offset) : 0;
+    let shine = 0;
+    if (specular && power > 0 && facing > 0) {
+      const thrown = blinn
+        ? nx * half[0] + ny * half[1] + nz * half[2]
+        : 2 * facing * nz - towards[2];
+      shine = Math.max(0, thrown) ** power;
+    }
+    for (let channel = 0; channel < 3; channel++) {
+      falling[channel]! += fall * rgb[channel]!;
+      shining[channel]! += shine * rgb[channel]!;
+    }
+  }
+  const steepness = (1 - Math.max(0, nz)) ** steepPower;
   const gain = Math.max(0, 1 + diffuseFresnel * steepness);
-  const falling = sumOf(lights, (light) => diffuseShare(light, normal));
-  const shine = sumOf(lights, (light) => specularShare(material, light, normal));
-
-  const brightness = ambient + mean(falling);
+  const fallen = (falling[0]! + falling[1]! + falling[2]!) / 3;
   const alpha =
-    brightness > 0 ? (ambient * ambientAlpha + mean(falling) * diffuseAlpha) / brightness : 1;
+    ambient + fallen > 0
+      ? (ambient * ambientAlpha + fallen * diffuseAlpha) / (ambient + fallen)
+      : 1;
   const body = clamp(alpha + alphaFresnel * steepness);
   // What shines is seen even on glass.
-  const density = body + (1 - body) * clamp(mean(shine) * (specularShape + specularWhite));
-  const part = density > 0 ? body / density : 0;
-  const shines = density > 0 ? 1 / density : 0;
-  return [
-    ...falling.map(
-      (light, channel) =>
-        (diffuseShape * (ambient + light) + emissive) * gain * part +
-        specularShape * shine[channel]! * shines,
-    ),
-    ...falling.map(
-      (light, channel) =>
-        diffuseWhite * (ambient + light) * gain * part + specularWhite * shine[channel]! * shines,
-    ),
-    density,
-  ];
-}
-
-function diffuseShare({ towards, diffuse, scale, offset }: Light, normal: Vector): number {
-  return diffuse ? Math.max(0, dot(normal, towards) * scale + offset) : 0;
-}
-
-function specularShare({ power, blinn }: Material, light: Light, normal: Vector): number {
-  const facing = dot(normal, light.towards);
-  if (!light.specular || power === 0 || facing <= 0) return 0;
-  const thrown = blinn ? dot(normal, light.half) : 2 * facing * normal[2] - light.towards[2];
-  return Math.max(0, thrown) ** power;
-}
-
-function sumOf(lights: readonly Light[], shareOf: (light: Light) => number): Vector {
-  const sum: [number, number, number] = [0, 0, 0];
-  for (const light of lights) {
-    const share = shareOf(light);
-    for (const channel of [0, 1, 2] as const) sum[channel] += share * light.rgb[channel];
+  const glare = (shining[0]! + shining[1]! + shining[2]!) / 3;
+  const density = body + (1 - body) * clamp(glare * (specularShape + specularWhite));
+  const part = (gain * body) / (density || 1);
+  for (let channel = 0; channel < 3; channel++) {
+    const light = ambient + falling[channel]!;
+    const shine = shining[channel]! / (density || 1);
+    look[channel] = (diffuseShape * light + emissive) * part + specularShape * shine;
+    look[channel + 3] = diffuseWhite * light * part + specularWhite * shine;
   }
-  return sum;
-}
-
-function dot(one: Vector, other: Vector): number {
-  return one[0] * other[0] + one[1] * other[1] + one[2] * other[2];
-}
-
-function mean([red, green, blue]: Vector): number {
-  return (red + green + blue) / 3;
+  look[6] = density;
 }
 
 function clamp(value: number): number {
@@ -93,16 +79,15 @@ export function shadingTable(
   const material = MATERIAL_PRESETS.get(materialName ?? "") ?? MATERIAL_PRESETS.get("matte")!;
   const table = new Float32Array(tableSide * tableSide * lookLength);
   const middle = (tableSide - 1) / 2;
-  for (let row = 0; row < tableSide; row++) {
-    for (let column = 0; column < tableSide; column++) {
-      const [u, v] = [(column - middle) / middle, (row - middle) / middle];
-      const length = Math.hypot(u, v);
-      const inside = Math.min(1, 1 / (length || 1));
-      const z = 1 - (length * inside) ** 2;
-      const widen = inside * Math.sqrt(1 + z);
-      const look = shade(material, rig, turn([u * widen, v * widen, z]));
-      table.set(look, (row * tableSide + column) * lookLength);
-    }
+  for (let place = 0; place < tableSide * tableSide; place++) {
+    const column = place % tableSide;
+    const u = (column - middle) / middle;
+    const v = ((place - column) / tableSide - middle) / middle;
+    const inside = Math.min(1, 1 / (Math.hypot(u, v) || 1));
+    const z = 1 - (u * u + v * v) * inside * inside;
+    const widen = inside * Math.sqrt(1 + z);
+    const look = table.subarray(place * lookLength, (place + 1) * lookLength);
+    shade(look, material, rig, turn([u * widen, v * widen, z]));
   }
   return table;
 }
