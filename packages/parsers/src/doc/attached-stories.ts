@@ -119,7 +119,7 @@ export function readThreads(header: FileHeader): XmlElement {
     const facts = factsOf(header, index);
     // Only an answer has a depth; its comment lies so many places before it.
     if (facts.signedLong(6) <= 0) return undefined;
-    const parent = index + facts.signedLong(10);
+    const parent = index - Math.abs(facts.signedLong(10));
     return element("w15:commentEx", { "w15:paraId": index, "w15:paraIdParent": parent });
   });
   return element("w15:commentsEx", {}, threads);

@@ -56,6 +56,7 @@ const eastAsian: ReadonlySet<string> = new Set([
 ]);
 
 export function readSettings(stored: StreamBytes, isEastAsian: boolean): SettingFacts {
+  if (stored.length === 0) return { markup: element("w:settings"), showsRevisions: false };
   const isOn = (byte: number, bit: number) => ((stored.byte(byte) >> bit) & 1) === 1;
   const typography = stored.word(90);
   const signs = (count: number, at: number) => {
