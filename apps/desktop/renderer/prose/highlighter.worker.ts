@@ -7,14 +7,17 @@ const running = new Set<number>();
 async function colour(id: number, code: string, language: string): Promise<void> {
   const answer = (lines: ColourAnswer["lines"]) =>
     postMessage({ id, lines } satisfies ColourAnswer);
-  for await (const lines of colourLines(code, language)) {
-    answer(lines);
-    // Others may wait, or this one may not be wanted any more.
-    await new Promise((resolve) => setTimeout(resolve));
-    if (!running.has(id)) return;
+  try {
+    for await (const lines of colourLines(code, language)) {
+      answer(lines);
+      // Others may wait, or this one may not be wanted any more.
+      await new Promise((resolve) => setTimeout(resolve));
+      if (!running.has(id)) return;
+    }
+  } finally {
+    // Code whose colours fail stays plain, and isn't waited for.
+    if (running.delete(id)) answer(null);
   }
-  running.delete(id);
-  answer(null);
 }
 
 addEventListener("message", ({ data: { id, text } }: MessageEvent<ColourRequest>) => {

@@ -82,23 +82,13 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
   "host.disconnectSpace": disconnect,
   "DELETE /api/app/computers/{id}": disconnect,
 
-  "GET /api/app/computers": async (asked) => {
-    const answer = await forward(asked);
-    const result = JSON.parse(answer) as CoreResult<ComputersAnswer>;
-    if (!result.ok || !asked.row) return answer;
-    const computers = result.data.computers.map((one) => withOwnFacts(asked, one));
-    return JSON.stringify({ ...result, data: { ...result.data, computers } });
-  },
+  "GET /api/app/computers": async (asked) => JSON.stringify(await listComputers(asked)),
   "POST /api/app/computers/{id}/refresh": async (asked) => {
     await asked.core.programs.look();
     await asked.computer.follow();
-    const { workspaceId, row, context, computer } = asked;
-    const request = { method: "GET", path: "/api/app/computers", workspaceId };
-    const list = await computer.account.query(context, "api.request", JSON.stringify(request));
-    const result = JSON.parse(list) as CoreResult<ComputersAnswer>;
-    if (!result.ok) return list;
-    const own = result.data.computers.find(({ id }) => id === row?.id);
-    return { computer: own && withOwnFacts(asked, own) };
+    const result = await listComputers(asked);
+    if (!result.ok) return JSON.stringify(result);
+    return { computer: result.data.computers.find(({ id }) => id === asked.row?.id) };
   },
   "POST /api/app/computers/{id}/update": ({ core }) => ({ current: core.config.version }),
   "POST /api/app/computers/{id}/agents": ({ core, body }) =>
@@ -121,6 +111,17 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
   "DELETE /api/app/computer-grants/{id}": ({ computer, row, params }) =>
     computer.questions.takeBack(row?.id ?? "", params.id ?? ""),
 };
+
+/** As the service has them, with what only this computer knows of itself. */
+async function listComputers(asked: Asked): Promise<CoreResult<ComputersAnswer>> {
+  const { workspaceId, context, computer } = asked;
+  const request = { method: "GET", path: "/api/app/computers", workspaceId };
+  const answer = await computer.account.query(context, "api.request", JSON.stringify(request));
+  const result = JSON.parse(answer) as CoreResult<ComputersAnswer>;
+  if (!result.ok) return result;
+  const computers = result.data.computers.map((one) => withOwnFacts(asked, one));
+  return { ...result, data: { ...result.data, computers } };
+}
 
 async function disconnect({ computer, row }: Asked): Promise<void> {
   if (row) await computer.disconnect(row);
