@@ -6,7 +6,7 @@ export const japanese: PageTranslation = {
   "common.legal.title": "ポリシー",
   "common.legal.terms": "利用規約",
   "common.legal.privacy": "プライバシーポリシー",
-  "common.legal.refunds": "返金・キャンセルポリシー",
+  "common.legal.refunds": "返金・解約ポリシー",
   "common.sign.entry_title": "{name} へようこそ",
   "common.sign.entry_description": "ログインして続けましょう。",
   "common.sign.continue_apple": "Appleで続ける",
@@ -14,7 +14,7 @@ export const japanese: PageTranslation = {
   "common.sign.continue_google": "Googleで続ける",
   "common.sign.sign_out_title": "ログアウト",
   "common.sign.sign_up_closed_description":
-    "現在、新しいアカウントは作成できません。スペースのオーナーに招待してもらってください。",
+    "現在、新しいアカウントは作成できません。スペースの所有者に招待してもらってください。",
   "common.sign.sign_in_error_fallback": "ログインできませんでした。もう一度お試しください。",
   "common.sign.social_account_not_linked":
     "このメールアドレスはすでに別のアカウントで使われています。これまでの方法でログインしてください。",
@@ -40,7 +40,7 @@ export const japanese: PageTranslation = {
   "common.sign.email_change": "別のメールアドレスを使う",
   "common.sign.email_check_spam": "メールが届かない場合は、迷惑メールフォルダーもご確認ください。",
   "common.sign.email_signup_hint":
-    "初めてですか？メールアドレスの確認後にアカウントを作成します。パスワードは必要ありません。",
+    "初めてご利用ですか？メールアドレスの確認後にアカウントを作成します。パスワードは必要ありません。",
   "common.sign.email_rate_limited":
     "コードの送信回数が多すぎます。数分後にもう一度お試しください。",
   "common.sign.email_attempts_exhausted":
@@ -114,7 +114,7 @@ export const japanese: PageTranslation = {
   "common.components.sidebar_title": "サイドバー",
   "common.components.sidebar_description": "このページのナビゲーション",
   "common.components.sidebar_toggle": "サイドバーの表示／非表示",
-  "common.components.theme_toggle": "外観を変更",
+  "common.components.theme_toggle": "テーマを切り替える",
   "common.components.image_drop": "ここにドロップしてアップロード",
   "common.components.image_preview": "プレビュー",
   "common.components.image_replace": "画像を差し替え",
@@ -193,7 +193,7 @@ export const japanese: PageTranslation = {
   "workspace.free_credit_used": "アカウントの無料クレジットは使用済みです。",
   "workspace.free_limit_reached":
     "無料プランのスペース数の上限に達しました。先にアップグレードするか、いずれかのスペースを削除または譲渡してください。",
-  "workspace.continue_to_payment": "支払いに進む",
+  "workspace.continue_to_payment": "お支払いに進む",
   "workspace.checkout_creating": "スペースを作成中…",
   "workspace.checkout_created": "スペースを作成しました",
   "workspace.checkout_failed": "支払いが完了しませんでした。スペースは作成されていません。",
@@ -202,7 +202,7 @@ export const japanese: PageTranslation = {
   "workspace.save": "保存",
   "workspace.delete": "スペースを削除",
   "workspace.delete_hint":
-    "このスペースのすべてのエージェントを、記憶、会話、スケジュール済みタスク、公開中のアプリも含めて、全メンバーから削除します。元に戻せません。",
+    "このスペースのすべてのエージェントを、記憶、会話、スケジュールタスク、公開中のアプリも含めて、全メンバーから削除します。元に戻せません。",
   "workspace.delete_failed": "スペースを削除できませんでした",
   "workspace.members": "メンバー",
   "workspace.member": "メンバー",
@@ -230,7 +230,7 @@ export const japanese: PageTranslation = {
   "workspace.invites": "招待リンク",
   "workspace.new_invite": "新しい招待リンク",
   "workspace.invite_warning":
-    "リンクを持っている人は誰でも {workspace} に参加し、あなたと一緒にエージェントを使えます。",
+    "リンクを持っている人は誰でも「{workspace}」に参加し、あなたと一緒にエージェントを使えます。",
   "workspace.invite_dialog_title": "人を招待",
   "workspace.invite_uses_label": "参加できる人数",
   "workspace.invite_people": "{count, plural, other {# 人}}",
@@ -250,9 +250,9 @@ export const japanese: PageTranslation = {
   "workspace.invite_group_label": "グループにも参加",
   "workspace.invite_group_none": "なし",
   "workspace.invite_warning_group":
-    "リンクを持っている人は誰でも {workspace} とグループ {group} に参加し、あなたと一緒にエージェントを使えます。",
+    "リンクを持っている人は誰でも「{workspace}」とグループ「{group}」に参加し、あなたと一緒にエージェントを使えます。",
   "workspace.join_includes_group": "グループ「{group}」にも参加します。",
-  "workspace.invite_joins_group": "{group} にも参加",
+  "workspace.invite_joins_group": "「{group}」にも参加",
   "workspace.invite_copied": "招待リンクをコピーしました",
   "workspace.invite_copied_short": "コピーしました",
   "workspace.invite_done": "完了",
@@ -260,15 +260,15 @@ export const japanese: PageTranslation = {
   "workspace.invite_person_seat": "誰かを招待",
   "workspace.invite_person_seat_hint": "送るための招待リンクを取得",
   "workspace.invite_failed": "招待を作成できませんでした",
-  "workspace.revoke_failed": "招待を取り消せませんでした",
+  "workspace.revoke_failed": "招待を無効にできませんでした",
   "workspace.no_invites": "有効な招待リンクはありません。",
   "workspace.uses": "{count} 回使用",
   "workspace.uses_of": "{max} 回中 {count} 回使用",
   "workspace.invite_created_by": "作成者：{name}",
   "workspace.invite_expires": "{date} に期限切れ",
   "workspace.invite_joined": "参加した人：{names}",
-  "workspace.joined_via": "{name} の招待リンクで参加",
-  "workspace.joined_via_revoked": "{name} の招待リンクで参加（取り消し済み）",
+  "workspace.joined_via": "{name} の招待リンクから参加",
+  "workspace.joined_via_revoked": "{name} の招待リンクから参加（リンクは無効）",
   "workspace.join_workspace_full": "このスペースは満員です。所有者に枠を空けてもらってください。",
   "workspace.invite_invalid": "この招待リンクはもう使えません。",
   "workspace.invited_by": "{name} があなたを招待しました",
@@ -291,7 +291,7 @@ export const japanese: PageTranslation = {
   "workspace.emoji_group_objects": "物",
   "workspace.emoji_group_symbols": "記号",
   "workspace.emoji_group_flags": "旗",
-  "workspace.leave": "スペースを離れる",
+  "workspace.leave": "スペースから退出",
   "workspace.leave_hint":
     "エージェントと会話にすぐアクセスできなくなります。戻るには新しい招待が必要です。",
   "workspace.field_id": "スペース ID",
@@ -329,18 +329,17 @@ export const japanese: PageTranslation = {
   "workspace.confirm.leave_title": "「{workspace}」から退出しますか？",
   "workspace.confirm.leave_body":
     "エージェントと会話にすぐアクセスできなくなります。戻るには、ここにいる誰かに招待してもらう必要があります。",
-  "workspace.confirm.leave_action": "スペースを離れる",
+  "workspace.confirm.leave_action": "スペースから退出",
   "workspace.confirm.remove_title": "{name} を外しますか？",
-  "workspace.confirm.remove_body":
-    "その人のスケジュール済みタスクは停止します。もう一度招待できます。",
+  "workspace.confirm.remove_body": "その人のスケジュールタスクは停止します。もう一度招待できます。",
   "workspace.confirm.remove_action": "削除",
-  "workspace.confirm.revoke_title": "この招待リンクを取り消しますか？",
+  "workspace.confirm.revoke_title": "この招待リンクを無効にしますか？",
   "workspace.confirm.revoke_body":
     "リンクを持っている人は、もう参加できなくなります。すでに参加した人はメンバーのままです。新しいリンクを作成できます。",
-  "workspace.confirm.revoke_action": "リンクを取り消す",
-  "workspace.confirm.delete_title": "{workspace} を削除しますか？",
+  "workspace.confirm.revoke_action": "リンクを無効にする",
+  "workspace.confirm.delete_title": "「{workspace}」を削除しますか？",
   "workspace.confirm.delete_body":
-    "その中のすべてのエージェントが、記憶、会話、スケジュール済みタスク、公開中のアプリも含めて、あなただけでなくここの全メンバーから失われます。元に戻せません。有料プランの更新は停止し、支払い済みの期間は返金されません。",
+    "その中のすべてのエージェントが、記憶、会話、スケジュールタスク、公開中のアプリも含めて、あなただけでなくここの全メンバーから失われます。元に戻せません。有料プランの更新は停止し、支払い済みの期間は返金されません。",
   "workspace.confirm.delete_action": "スペースを削除",
   "workspace.member_notice.title": "新しいメンバー",
   "workspace.member_notice.joined": "{name} がスペースに参加しました。",
@@ -367,11 +366,11 @@ export const japanese: PageTranslation = {
   "settings.account.profile.avatar_hint": "JPG、PNG、GIF。{mb} MB まで。",
   "settings.account.profile.name": "名前",
   "settings.account.profile.name_placeholder": "お名前",
-  "settings.account.profile.email": "メール",
+  "settings.account.profile.email": "メールアドレス",
   "settings.account.profile.email_verified": "確認済み",
   "settings.account.profile.email_unverified": "未確認",
   "settings.account.profile.email_hint":
-    "メールはログインに使われるため、今のところ変更できません。",
+    "メールアドレスはログインに使われるため、今のところ変更できません。",
   "settings.account.profile.save": "保存",
   "settings.account.profile.saving": "保存中…",
   "settings.account.profile.saved": "保存しました",
@@ -402,7 +401,7 @@ export const japanese: PageTranslation = {
   "settings.account.preferences.description": "変更はすぐに反映されます。保存は不要です。",
   "settings.account.preferences.language": "言語",
   "settings.account.preferences.language_hint":
-    "表示言語です。新しい端末ではログイン時に引き継がれます。",
+    "表示言語です。新しいデバイスではログイン時に引き継がれます。",
   "settings.account.preferences.language_failed": "言語を変更できませんでした",
   "settings.account.preferences.theme": "外観",
   "settings.account.preferences.theme_hint": "このコンピューターにのみ適用されます。",
@@ -435,7 +434,7 @@ export const japanese: PageTranslation = {
   "settings.account.feishu.linked": "連携済みのアカウント",
   "settings.account.feishu.linked_empty": "連携している Feishu アカウントはまだありません。",
   "settings.account.feishu.unnamed": "名前のないアカウント",
-  "settings.account.feishu.in_workspace": "{workspace} で使用",
+  "settings.account.feishu.in_workspace": "「{workspace}」で使用",
   "settings.account.feishu.unlink": "連携を解除",
   "settings.account.feishu.unlink_confirm": "この Feishu アカウントの連携を解除しますか？",
   "settings.account.feishu.cancel": "キャンセル",
@@ -452,23 +451,23 @@ export const japanese: PageTranslation = {
   "settings.account.feishu.expired":
     "コードの有効期限が切れました。新しいコードを取得してください。",
   "settings.account.security.title": "セキュリティ",
-  "settings.account.security.description": "あなたのアカウントにログインしている端末です。",
-  "settings.account.security.devices": "ログイン中の端末",
-  "settings.account.security.devices_hint": "見覚えのない端末はログアウトしてください。",
-  "settings.account.security.this_device": "この端末",
+  "settings.account.security.description": "あなたのアカウントにログインしているデバイスです。",
+  "settings.account.security.devices": "ログイン中のデバイス",
+  "settings.account.security.devices_hint": "見覚えのないデバイスはログアウトしてください。",
+  "settings.account.security.this_device": "このデバイス",
   "settings.account.security.last_active": "最終アクティブ：{time}",
-  "settings.account.security.unknown_device": "不明な端末",
+  "settings.account.security.unknown_device": "不明なデバイス",
   "settings.account.security.revoke": "ログアウト",
-  "settings.account.security.revoke_others": "ほかの端末をログアウト",
-  "settings.account.security.revoked_others": "ほかの端末をログアウトしました",
+  "settings.account.security.revoke_others": "ほかのデバイスをログアウト",
+  "settings.account.security.revoked_others": "ほかのデバイスをログアウトしました",
   "settings.account.security.revoke_failed": "リクエストに失敗しました",
   "settings.account.security.sign_out": "ログアウト",
   "settings.account.security.delete_account": "アカウントを削除",
   "settings.account.security.delete_account_hint":
-    "Orvane アカウントを閉じ、すべての端末でログアウトします。データは 30 日以内に削除されます。",
+    "Orvane アカウントを閉じ、すべてのデバイスでログアウトします。データは 30 日以内に削除されます。",
   "settings.account.security.delete_confirm_title": "アカウントを削除しますか？",
   "settings.account.security.delete_confirm_body":
-    "すべての端末でログアウトされ、今後ログインできなくなります。アカウント、エージェントとの会話、接続したアカウントは 30 日以内に削除され、完了するとメールでお知らせします。共有スペースで送信したメッセージは残ります。",
+    "すべてのデバイスでログアウトされ、今後ログインできなくなります。アカウント、エージェントとの会話、接続したアカウントは 30 日以内に削除され、完了するとメールでお知らせします。共有スペースで送信したメッセージは残ります。",
   "settings.account.security.delete_confirm_workspaces": "次のスペースも削除されます：",
   "settings.account.security.delete_confirm_subscriptions":
     "これらのスペースのサブスクリプションは、現在の期間の終わりに停止します。",
@@ -501,7 +500,7 @@ export const japanese: PageTranslation = {
   "settings.agents.profile_back": "メンバーに戻る",
   "settings.agents.profile_can_do": "できること",
   "settings.agents.profile_cant_do": "できないこと",
-  "settings.agents.profile_start_thread": "メッセージ",
+  "settings.agents.profile_start_thread": "メッセージを送る",
   "settings.agents.profile_settings": "設定",
   "settings.agents.page_reading": "読み込み中…",
   "settings.agents.page_file_read_failed": "このファイルを読み込めないため、今は編集できません。",
@@ -536,7 +535,7 @@ export const japanese: PageTranslation = {
   "settings.agents.field_model": "モデル",
   "settings.agents.field_thinking_level": "思考レベル",
   "settings.agents.model_requires_upgrade": "このモデルには上位のプランが必要です",
-  "settings.agents.thinking_level_default": "既定（{level}）",
+  "settings.agents.thinking_level_default": "デフォルト（{level}）",
   "settings.agents.thinking_level_minimal": "最小",
   "settings.agents.thinking_level_low": "低",
   "settings.agents.thinking_level_medium": "中",
@@ -553,9 +552,9 @@ export const japanese: PageTranslation = {
   "settings.agents.local_thinking_unavailable":
     "対応するレベルを読み込むには、このコンピューターの Codex モデルを更新してください。",
   "settings.agents.local_thinking_unsupported":
-    "このモデルは保存されたレベルに対応していません。対応するレベルか「既定」を選んでください。",
+    "このモデルは保存されたレベルに対応していません。対応するレベルか「デフォルト」を選んでください。",
   "settings.agents.local_thinking_reset":
-    "このモデルは以前のレベルに対応していないため、「既定」に戻しました。保存すると適用されます。",
+    "このモデルは以前のレベルに対応していないため、「デフォルト」に戻しました。保存すると適用されます。",
   "settings.agents.local_thinking_ultra_hint": "作業を自動的に任せることがあります",
   "settings.agents.field_teammate_access": "ほかのエージェントと連携",
   "settings.agents.field_teammate_access_hint":
@@ -654,7 +653,7 @@ export const japanese: PageTranslation = {
   "settings.agents.feishu_group_mode_observe": "すべて読む",
   "settings.agents.feishu_group_mode_observe_hint":
     "エージェントはすべてのメッセージを読み、メンションされたときに返信します。",
-  "settings.agents.feishu_group_mode_all": "進んで返信",
+  "settings.agents.feishu_group_mode_all": "自発的に返信",
   "settings.agents.feishu_group_mode_all_hint":
     "エージェントはすべてのメッセージを読み、役に立てるときに返信します。",
   "settings.agents.field_feishu_group_shared": "会話を共有",
@@ -770,7 +769,7 @@ export const japanese: PageTranslation = {
   "settings.agents.create.local_agent_placeholder": "ローカルエージェントを選択",
   "settings.agents.create.local_agent_ready": "検出済み",
   "settings.agents.create.local_agent_required": "利用できるローカルエージェントとモデルを選択",
-  "settings.agents.create.local_default_model": "ローカルの既定モデルを使用",
+  "settings.agents.create.local_default_model": "ローカルのデフォルトモデルを使用",
   "settings.agents.create.local_detection_upgrade":
     "再検出するにはローカルプログラムを更新してください。以前に検出したエージェントは引き続き選べます。",
   "settings.agents.create.local_refresh": "再検出",
@@ -835,9 +834,9 @@ export const japanese: PageTranslation = {
   "settings.agents.create.runtime_prompt_restart":
     "{skill} の手順に従って、このコンピューターの Orvane Host を再起動し、Orvane との接続を復旧してください。実行するコマンドは次のとおりです：\n\n{command}",
   "settings.agents.create.runtime_prompt_reconnect":
-    "Orvane Host を再起動しても、このコンピューターは Orvane に接続されていません。{skill} に従って、下の一度限りのコマンドで再接続してください（一度限りの接続コードを含むため、公開しないでください）：\n\n{command}",
+    "Orvane Host を再起動しても、このコンピューターは Orvane に接続されていません。{skill} の手順に従って、下の 1 回限りのコマンドで再接続してください（1 回限りの接続コードが含まれるため、外部に共有しないでください）：\n\n{command}",
   "settings.agents.create.runtime_prompt_upgrade":
-    "{skill} に従って、このコンピューターの Orvane Host を更新し、再起動してください。実行するコマンド：\n\n{command}",
+    "{skill} の手順に従って、このコンピューターの Orvane Host を更新し、再起動してください。実行するコマンドは次のとおりです：\n\n{command}",
   "settings.agents.create.runtime_install_step": "1. インストールして接続",
   "settings.agents.create.runtime_install_hint":
     "接続プログラムをインストールし、このコンピューターをペアリングします。",
@@ -947,7 +946,7 @@ export const japanese: PageTranslation = {
     "このファイルは 1997 年より前の形式です。新しい形式で保存し直すと、ここで表示できます。",
   "settings.threads.preview_loading": "プレビューを読み込み中…",
   "settings.threads.preview_rendered": "プレビュー",
-  "settings.threads.preview_source": "出所",
+  "settings.threads.preview_source": "ソース",
   "settings.threads.preview_open_new_tab": "新しいタブで開く",
   "settings.threads.preview_expand": "パネルを広げる",
   "settings.threads.preview_shrink": "パネルを縮める",
@@ -982,7 +981,7 @@ export const japanese: PageTranslation = {
     "このスペースで実行中のターンが多すぎます。少し待ってから送り直してください。",
   "settings.threads.sent_to_agents_notice":
     "{count, plural, other {# 件のエージェント}}にメッセージを送信しました",
-  "settings.threads.sent_to_group_notice": "{group} に投稿しました",
+  "settings.threads.sent_to_group_notice": "「{group}」に投稿しました",
   "settings.threads.sent_to_private_group_notice": "非公開グループに投稿しました",
   "settings.threads.sources_label": "出典",
   "settings.threads.header_action_info": "スレッドの情報",
@@ -1054,8 +1053,7 @@ export const japanese: PageTranslation = {
   "settings.threads.speech_transcribing": "話した内容を書き起こしています…",
   "settings.threads.speech_error_permission":
     "Orvane はマイクを使えません。システムの設定で許可してください。",
-  "settings.threads.speech_error_unsupported":
-    "音声入力には、対応ブラウザーと安全な接続が必要です。",
+  "settings.threads.speech_error_unsupported": "音声入力には、対応ブラウザと安全な接続が必要です。",
   "settings.threads.speech_error_short": "1 秒以上録音してください。",
   "settings.threads.speech_error_large": "録音が大きすぎます。短いメッセージを録音してください。",
   "settings.threads.speech_error_interrupted":
@@ -1202,7 +1200,7 @@ export const japanese: PageTranslation = {
   "settings.computers.add_agents.already_added": "このコンピューターに追加済み",
   "settings.computers.add_agents.added": "追加済み",
   "settings.computers.add_agents.note":
-    "エージェントの既定のモデルで始まります。名前、モデル、プロフィールは後で各エージェントのページから変更できます。",
+    "エージェントのデフォルトのモデルで始まります。名前、モデル、プロフィールは後で各エージェントのページから変更できます。",
   "settings.computers.add_agents.skip": "スキップ",
   "settings.computers.add_agents.submit":
     "{count, plural, =0 {エージェントを追加} other {# 件のエージェントを追加}}",
@@ -1356,7 +1354,7 @@ export const japanese: PageTranslation = {
   "settings.computers.auto_detect_hint":
     "Orvane Host は接続のたびに対応 CLI を検出します。新しくインストールしたら「再検出」をクリックしてください。",
   "settings.computers.agent_detected": "検出済み · 実行は会話中に確認",
-  "settings.computers.default_model": "ローカルの既定モデルを使用",
+  "settings.computers.default_model": "ローカルのデフォルトモデルを使用",
   "settings.computers.refresh_agents": "再検出",
   "settings.computers.verification_hint":
     "テストメッセージを送らずに、インストール済みのエージェントとモデル情報を検出します。ログイン、権限、割り当ての問題は会話中に報告されます。",
@@ -1422,26 +1420,26 @@ export const japanese: PageTranslation = {
     "更新しましたが、{count} 件のローカルエージェントで検出に問題がありました",
   "settings.computers.assigned_agent_unavailable": "利用できません · 検出が必要です",
   "settings.computers.assigned_agent_model_unavailable": "モデルを利用できません",
-  "settings.computers.browsers.title": "ブラウザー",
+  "settings.computers.browsers.title": "ブラウザ",
   "settings.computers.browsers.description":
-    "ブラウザーに Orvane 拡張機能を入れてログインすると、エージェントはあなたがログイン済みのアカウントで作業できます。メールへの返信、SNS への投稿、会社の管理ページの操作など。Orvane のサイドパネルを開いていれば、見ているページを引き継ぐこともできます。",
+    "ブラウザに Orvane 拡張機能を入れてログインすると、エージェントはあなたがログイン済みのアカウントで作業できます。メールへの返信、SNS への投稿、会社の管理ページの操作など。Orvane のサイドパネルを開いていれば、見ているページを引き継ぐこともできます。",
   "settings.computers.browsers.description_safety":
-    "作業するのは「Orvane」タブグループの中だけです。新しいサイトでは必ず先に確認します（常に許可したサイトや、確認をオフにした場合を除く）。ブラウザーが使われるのは、あなたが自分のエージェントと話しているときだけで、ほかのメンバーは使えません。止めるには、そのタブグループを閉じてください。",
+    "作業するのは「Orvane」タブグループの中だけです。新しいサイトでは必ず先に確認します（常に許可したサイトや、確認をオフにした場合を除く）。ブラウザが使われるのは、あなたが自分のエージェントと話しているときだけで、ほかのメンバーは使えません。止めるには、そのタブグループを閉じてください。",
   "settings.computers.browsers.online": "オンライン",
   "settings.computers.browsers.offline": "オフライン",
   "settings.computers.browsers.remove": "削除",
-  "settings.computers.browsers.remove_title": "{name} を外しますか？",
+  "settings.computers.browsers.remove_title": "{name} を削除しますか？",
   "settings.computers.browsers.remove_body":
-    "常に許可したサイトは忘れられます。拡張機能がログインしたままなら、ブラウザーは自動的に戻り、再びサイトごとに確認します。",
+    "常に許可したサイトは忘れられます。拡張機能がログインしたままなら、ブラウザは自動的に戻り、再びサイトごとに確認します。",
   "settings.computers.browsers.auto_allow_title": "確認なしですべてのサイトを使う",
   "settings.computers.browsers.auto_allow_on_hint":
-    "オン：エージェントはこのブラウザーで、カードなしにどのサイトも使えます。ブラウザーのページと Orvane 自体は対象外です。",
+    "オン：エージェントはこのブラウザで、カードなしにどのサイトも使えます。ブラウザのページと Orvane 自体は対象外です。",
   "settings.computers.browsers.auto_allow_off_hint":
     "オフ：エージェントは新しいサイトごとに確認します。",
   "settings.computers.browsers.auto_allow_confirm_title":
     "{name} のすべてのサイトをエージェントに使わせますか？",
   "settings.computers.browsers.auto_allow_confirm_body":
-    "エージェントは、メール、支払い、管理ページなど、このブラウザーのすべてのサイトをあなたとして確認なしに読み、操作します。ウェブページの文章がエージェントを惑わそうとする可能性があります。元に戻せない操作の前には引き続き確認します。",
+    "エージェントは、メール、支払い、管理ページなど、このブラウザのすべてのサイトをあなたとして確認なしに読み、操作します。ウェブページの文章がエージェントを惑わそうとする可能性があります。元に戻せない操作の前には引き続き確認します。",
   "settings.computers.browsers.auto_allow_confirm": "オンにする",
   "settings.computers.browsers.cancel": "キャンセル",
   "settings.computers.browsers.sites_title": "常に許可",
@@ -1449,14 +1447,14 @@ export const japanese: PageTranslation = {
     "まだありません。サイトのカードで「このサイトを常に許可」を選択してください。",
   "settings.computers.browsers.site_remove": "{site} の常時許可をやめる",
   "settings.computers.browsers.error": "保存できませんでした。もう一度お試しください。",
-  "settings.computers.browsers.nav": "ローカルブラウザー",
-  "settings.computers.browsers.empty_title": "ローカルブラウザーはまだありません",
+  "settings.computers.browsers.nav": "ローカルブラウザ",
+  "settings.computers.browsers.empty_title": "ローカルブラウザはまだありません",
   "settings.computers.browsers.empty_hint":
-    "ブラウザーに Orvane 拡張機能を入れ、このアカウントでログインすると、ここに表示されます。",
+    "ブラウザに Orvane 拡張機能を入れ、このアカウントでログインすると、ここに表示されます。",
   "settings.computers.browsers.cloud_title":
-    "クラウドエージェントには、それぞれ専用のクラウドブラウザーがあります。",
+    "クラウドエージェントには、それぞれ専用のクラウドブラウザがあります。",
   "settings.computers.browsers.cloud_body":
-    "あなたのブラウザーを接続しなくても、サイトを開き、調べ、作業を進められます。ローカルブラウザーを操作させたいときに、ここで接続してください。",
+    "あなたのブラウザを接続しなくても、サイトを開き、調べ、作業を進められます。ローカルブラウザを操作させたいときに、ここで接続してください。",
   "settings.computers.approval.title_write": "{computer} にファイルを書き込みますか？",
   "settings.computers.approval.title_save_file": "{computer} にファイルを保存しますか？",
   "settings.computers.approval.overwrite_warning":
@@ -1486,7 +1484,7 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.allow_same": "まったく同じ操作を常に許可",
   "settings.computers.approval.hint_shared":
     "このエージェントにはほかの人も依頼できるため、毎回ここで確認します。有効なのは {computer} でのあなたの回答だけです。",
-  "settings.computers.approval.waits_for": "{name} さんが {computer} で判断するのを待っています。",
+  "settings.computers.approval.waits_for": "{name} が {computer} で判断するのを待っています。",
   "settings.computers.approval.reject": "拒否",
   "settings.computers.approval.hint":
     "「この会話で許可」にすると、この会話ではエージェントが {computer} で確認なしにファイルの編集、コマンドの実行、アプリの使用をします。",
@@ -1516,24 +1514,24 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.hide_changes": "変更を隠す",
   "settings.computers.approval.exec_risk_warning":
     "ファイルの削除または権限の昇格を含みます。開いて確認してください",
-  "settings.computers.approval.save_source_file": "出典：{name}",
+  "settings.computers.approval.save_source_file": "元のファイル：{name}",
   "settings.computers.approval.overwrite_warning_named":
     "「{name}」という名前のファイルがすでにあり、上書きされます。",
   "settings.computers.approval.diff_more_lines": "他 {count} 行 — 展開してすべて表示",
   "settings.computers.approval.title_list_dir": "{computer} のフォルダーを一覧表示しますか？",
   "settings.computers.approval.title_read": "{computer} のファイルを読みますか？",
   "settings.computers.approval.title_search_files": "{computer} のファイルを検索しますか？",
-  "settings.computers.setup.title_browser": "ブラウザーを接続",
+  "settings.computers.setup.title_browser": "ブラウザを接続",
   "settings.computers.setup.title_computer": "コンピューターを接続",
   "settings.computers.setup.hint_browser":
-    "これにはあなたのブラウザーとログインが必要です。Orvane 拡張機能を入れ、このアカウントでログインしてください。",
+    "これにはあなたのブラウザとログインが必要です。Orvane 拡張機能を入れ、このアカウントでログインしてください。",
   "settings.computers.setup.hint_computer":
     "これには Mac のアプリとファイルが必要です。この Mac をこのスペースに接続してください。承認していない操作は先に確認します。",
   "settings.computers.setup.offline_browser":
-    "ブラウザーは現在接続されていません。ブラウザーを開き、Orvane 拡張機能がログイン済みか確認してください。",
+    "ブラウザは現在接続されていません。ブラウザを開き、Orvane 拡張機能がログイン済みか確認してください。",
   "settings.computers.setup.offline_computer":
     "コンピューターがオフラインです。続けるには、そこで Orvane を開いてください。",
-  "settings.computers.setup.download_browser": "ブラウザー拡張機能を追加",
+  "settings.computers.setup.download_browser": "ブラウザ拡張機能を追加",
   "settings.computers.setup.download_computer": "Orvane デスクトップをダウンロード",
   "settings.computers.setup.after": "接続すると、エージェントは自動的に続行します。",
   "settings.computers.setup.connected": "接続済み：{name}",
@@ -1557,16 +1555,16 @@ export const japanese: PageTranslation = {
   "settings.computers.my_computer.description":
     "Orvane デスクトップにログインすると、クラウドエージェントはすべてのワークスペースからコンピューターにアクセスできます。",
   "settings.computers.my_computer.empty_hint":
-    "ブラウザーに Orvane 拡張機能を入れ、このアカウントでログインしてください。",
-  "settings.computers.my_computer.empty_title": "ローカルブラウザーはまだありません",
+    "ブラウザに Orvane 拡張機能を入れ、このアカウントでログインしてください。",
+  "settings.computers.my_computer.empty_title": "ローカルブラウザはまだありません",
   "settings.computers.my_computer.error": "保存できませんでした。もう一度お試しください。",
   "settings.computers.my_computer.nav": "このコンピューター",
   "settings.computers.my_computer.offline": "オフライン",
   "settings.computers.my_computer.online": "オンライン",
   "settings.computers.my_computer.remove": "削除",
   "settings.computers.my_computer.remove_body":
-    "常に許可したサイトは忘れられます。拡張機能がログインしたままなら、ブラウザーは自動的に戻り、再びサイトごとに確認します。",
-  "settings.computers.my_computer.remove_title": "{name} を外しますか？",
+    "常に許可したサイトは忘れられます。拡張機能がログインしたままなら、ブラウザは自動的に戻り、再びサイトごとに確認します。",
+  "settings.computers.my_computer.remove_title": "{name} を削除しますか？",
   "settings.billing.title": "プランとクレジット",
   "settings.billing.description": "このスペースのプランとクレジット。",
   "settings.billing.available": "利用できるクレジット",
@@ -1623,7 +1621,7 @@ export const japanese: PageTranslation = {
   "settings.billing.current_plan": "現在のプラン",
   "settings.billing.plan_credit_grant": "毎月{credits}クレジット",
   "settings.billing.free_credit_grant": "最初に{credits}クレジット",
-  "settings.billing.subscribe_now": "登録する",
+  "settings.billing.subscribe_now": "申し込む",
   "settings.billing.upgrade_plan": "アップグレード",
   "settings.billing.plan_downgrade": "このプランに変更",
   "settings.billing.plan_keep": "現在のプランを継続",
@@ -1688,7 +1686,7 @@ export const japanese: PageTranslation = {
   "settings.billing.credits_filter_credits": "付与と調整",
   "settings.billing.credits_column_time": "時刻",
   "settings.billing.credits_column_activity": "内容",
-  "settings.billing.credits_column_source": "出所",
+  "settings.billing.credits_column_source": "利用元",
   "settings.billing.credits_column_tokens": "トークン（入力／出力）",
   "settings.billing.credits_column_change": "増減／残高",
   "settings.billing.credits_history_empty_hint": "新しいクレジットの動きがここに表示されます。",
@@ -1711,7 +1709,7 @@ export const japanese: PageTranslation = {
   "settings.billing.kind_usage": "モデル利用",
   "settings.billing.source_data_x": "X データ",
   "settings.billing.source_data_seo": "SEO データ",
-  "settings.billing.source_cloud_browser": "クラウドブラウザー",
+  "settings.billing.source_cloud_browser": "クラウドブラウザ",
   "settings.billing.source_data_maps": "地図ルート",
   "settings.billing.source_model3d": "画像からの 3D モデル",
   "settings.billing.source_image": "画像生成",
@@ -1786,7 +1784,7 @@ export const japanese: PageTranslation = {
   "settings.billing.addon_pending_amount": "新しい量",
   "settings.billing.addon_cancel_scheduled": "追加クレジットは{date}に終了します",
   "settings.billing.cancel_addon": "追加クレジットを解約",
-  "settings.billing.purchasing_for": "{workspace}用",
+  "settings.billing.purchasing_for": "「{workspace}」用",
   "settings.billing.most_popular": "一番人気",
   "settings.billing.year": "年",
   "settings.billing.audience": "対象",
@@ -2152,7 +2150,7 @@ export const japanese: PageTranslation = {
     "グループ名を入力してください。空欄や空白だけにはできません。",
   "settings.chat.group_creator_self": "あなた · 作成者",
   "settings.chat.group_creator_hint": "作成者として自動的にグループに参加します。",
-  "settings.chat.group_seat_control": "{name} の自発的な発言を許可",
+  "settings.chat.group_seat_control": "{name} が自分から発言するのを許可",
   "settings.chat.group_seat_on_hint": "{name} は自分から発言します",
   "settings.chat.group_seat_off_hint": "{name} はメンションされたときだけ答えます",
   "settings.chat.group_seat_transcript_for": "{name} が読んだ内容",
@@ -2252,7 +2250,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.only_you": "あなたにだけ表示",
   "settings.connectors.grants_label": "許可済み",
   "settings.connectors.grant_place_own": "あなた自身の会話",
-  "settings.connectors.grant_place_group": "グループ {group}",
+  "settings.connectors.grant_place_group": "グループ「{group}」",
   "settings.connectors.grant_place_agent": "{agent} と",
   "settings.connectors.grant_tool": "{tool} を確認なしで · {where}",
   "settings.connectors.grant_revoke": "取り消す",
@@ -2307,7 +2305,8 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.rejected": "拒否しました。何も変更されていません。",
   "settings.connectors.approval.expired":
     "決定がないまま期限切れになりました。何も変更されていません。",
-  "settings.connectors.approval.group_title": "{group} であなたの {title} アカウントを使いますか？",
+  "settings.connectors.approval.group_title":
+    "「{group}」であなたの {title} アカウントを使いますか？",
   "settings.connectors.approval.allow_always": "このグループで常に許可",
   "settings.connectors.approval.allow_once": "一度だけ許可",
   "settings.connectors.approval.group_hint":
@@ -2449,7 +2448,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.card.not_yet":
     "まだ何も共有されていません。プラットフォームで完了してからお試しください。",
   "settings.connectors.card.connect_hint_group":
-    "続けるには、エージェントにあなたの {title} アカウントが必要です。ここで接続すると {group} でも許可され、このグループの全員がエージェントに読ませることができます。「設定 → コネクタ」で変更できます。",
+    "続けるには、エージェントにあなたの {title} アカウントが必要です。ここで接続すると「{group}」でも許可され、このグループの全員がエージェントに読ませることができます。「設定 → コネクタ」で変更できます。",
   "settings.connectors.card.connect_hint_agent":
     "続けるには、{agent} にあなたの {title} アカウントが必要です。{agent} は別のメンバーが設定しました。ここで接続すると {agent} での利用も許可されます。「設定 → コネクタ」で変更できます。",
   "settings.connectors.card.add_server_host": "サービスのウェブサイト：{host}",
@@ -2493,7 +2492,7 @@ export const japanese: PageTranslation = {
   "agent-marketplace.create_hint": "用意されたエージェントから始めますか？",
   "agent-marketplace.browse_agent_marketplace": "用意されたエージェントを見る",
   "agent-marketplace.model": "モデル",
-  "agent-marketplace.default_model": "システムの既定を使用",
+  "agent-marketplace.default_model": "システムのデフォルトを使用",
   "agent-marketplace.model_unavailable":
     "このエージェントのモデルは、あなたのスペースでは利用できません。",
   "agent-marketplace.local.tab": "ローカルエージェント",
@@ -2675,14 +2674,14 @@ export const japanese: PageTranslation = {
     "このキーを無効にしますか？使用中のプログラムは動かなくなります。",
   "settings.api_keys.error_load": "キーを読み込めませんでした",
   "settings.api_keys.all_agents_badge": "すべてのエージェント",
-  "settings.scheduled.title": "スケジュール済みのジョブ",
+  "settings.scheduled.title": "スケジュールタスク",
   "settings.scheduled.description":
-    "このスペースのエージェントに設定したジョブを、エージェントごとに表示します。追加するには、会話でエージェントに伝えてください。",
+    "このスペースのエージェントに設定したタスクを、エージェントごとに表示します。追加するには、会話でエージェントに伝えてください。",
   "settings.scheduled.empty":
-    "スケジュール済みのジョブはまだありません。追加するには、会話でエージェントに伝えてください。",
+    "スケジュールタスクはまだありません。追加するには、会話でエージェントに伝えてください。",
   "settings.scheduled.section_title": "スケジュール",
   "settings.scheduled.view_profile": "プロフィールを見る",
-  "settings.scheduled.load_failed": "ジョブを読み込めませんでした",
+  "settings.scheduled.load_failed": "タスクを読み込めませんでした",
   "settings.scheduled.status_ok": "成功",
   "settings.scheduled.status_error": "失敗",
   "settings.scheduled.status_silent": "送信なし",
@@ -2696,11 +2695,11 @@ export const japanese: PageTranslation = {
   "settings.scheduled.run_failed": "実行を開始できませんでした",
   "settings.scheduled.delete": "削除",
   "settings.scheduled.row_menu": "その他",
-  "settings.scheduled.deleted": "ジョブを削除しました",
-  "settings.scheduled.delete_failed": "ジョブを削除できませんでした",
-  "settings.scheduled.update_failed": "ジョブを更新できませんでした",
-  "settings.scheduled.delete_title": "このジョブを削除しますか？",
-  "settings.scheduled.delete_body": "ジョブとその実行履歴がすべて削除されます。元に戻せません。",
+  "settings.scheduled.deleted": "タスクを削除しました",
+  "settings.scheduled.delete_failed": "タスクを削除できませんでした",
+  "settings.scheduled.update_failed": "タスクを更新できませんでした",
+  "settings.scheduled.delete_title": "このタスクを削除しますか？",
+  "settings.scheduled.delete_body": "タスクとその実行履歴がすべて削除されます。元に戻せません。",
   "settings.scheduled.cancel": "キャンセル",
   "settings.scheduled.runs_show_all": "{count} 件すべてを表示",
   "settings.scheduled.runs_show_less": "折りたたむ",
@@ -2716,6 +2715,6 @@ export const japanese: PageTranslation = {
   "settings.scheduled.orphaned_delete_failed": "タスクを削除できませんでした",
   "settings.scheduled.orphaned_delete_title": "このタスクを削除しますか？",
   "settings.scheduled.orphaned_delete_body":
-    "タスクの定義も一緒に消え、もう一度説明できる作成者もいません。自分のジョブとして作り直すなら、先にプロンプトをコピーしてください。",
+    "タスクの定義も一緒に消え、もう一度説明できる作成者もいません。自分のタスクとして作り直すなら、先にプロンプトをコピーしてください。",
   "settings.scheduled.orphaned_delete_cancel": "キャンセル",
 };

@@ -105,7 +105,7 @@ export const spanish: DesktopTranslation = {
   "desktop.credits.workspace_low": "A este espacio le quedan pocos créditos.",
   "desktop.diagnostics.crash_body":
     "Esta ventana tuvo un error inesperado. Vuelve a cargarla para continuar.",
-  "desktop.diagnostics.crash_title": "Algo salió mal",
+  "desktop.diagnostics.crash_title": "Algo ha ido mal",
   "desktop.diagnostics.export_failed_body":
     "No se pudo escribir el archivo. Prueba otra ubicación.",
   "desktop.diagnostics.export_failed_title": "No se pudo exportar el diagnóstico",
@@ -113,7 +113,7 @@ export const spanish: DesktopTranslation = {
   "desktop.diagnostics.save_title": "Exportar diagnóstico",
   "desktop.error.account_changed": "Tu cuenta ha cambiado. Inténtalo de nuevo.",
   "desktop.error.disk_full": "El disco está lleno. Libera espacio e inténtalo de nuevo.",
-  "desktop.error.generic": "Algo salió mal. Inténtalo de nuevo.",
+  "desktop.error.generic": "Algo ha ido mal. Inténtalo de nuevo.",
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",
   "desktop.error.service_outdated":
@@ -424,11 +424,11 @@ export const spanish: DesktopTranslation = {
   "desktop.startup.stopped_title": "Orvane ha tenido que cerrarse",
   "desktop.state.done_hint": "No hay actividad sin leer ni aprobaciones pendientes.",
   "desktop.state.done_title": "Todo al día",
-  "desktop.state.empty_hint": "Elige un agente o empieza un chat de grupo para trabajar en equipo.",
+  "desktop.state.empty_hint": "Elige un agente o empieza un chat grupal para trabajar en equipo.",
   "desktop.state.empty_title": "Aún no hay mensajes",
   "desktop.state.failed_hint":
     "Inténtalo más tarde. Lo que ya está guardado en este equipo no se ve afectado.",
-  "desktop.state.failed_title": "Algo salió mal al cargar",
+  "desktop.state.failed_title": "Algo ha ido mal al cargar",
   "desktop.state.gone_hint":
     "Puede que la conversación, el agente o el enlace se haya archivado o eliminado.",
   "desktop.state.gone_title": "Este contenido ya no existe o no tienes acceso",

@@ -107,7 +107,7 @@ export const japanese: DesktopTranslation = {
   "desktop.credits.workspace_depleted": "このスペースにはクレジットが残っていません。",
   "desktop.credits.workspace_low": "このスペースのクレジットが残りわずかです。",
   "desktop.diagnostics.crash_body":
-    "このウインドウで予期しないエラーが発生しました。続けるには再読み込みしてください。",
+    "このウィンドウで予期しないエラーが発生しました。続けるには再読み込みしてください。",
   "desktop.diagnostics.crash_title": "問題が発生しました",
   "desktop.diagnostics.export_failed_body":
     "ファイルを書き込めませんでした。別の場所をお試しください。",
@@ -141,20 +141,20 @@ export const japanese: DesktopTranslation = {
   "desktop.host_confirm.detail":
     "接続すると、エージェントは頼まれたときにこの Mac のファイルやアプリで作業できます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピューター」でいつでも解除できます。",
   "desktop.host_confirm.detail_here":
-    "接続すると、エージェントは頼まれたときにこのコンピューターのファイルを扱い、プログラムを実行できます。各エージェントは、ホームフォルダの「Orvane」の中に専用のフォルダを持ちます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピューター」でいつでも解除できます。",
+    "接続すると、エージェントは頼まれたときにこのコンピューターのファイルを扱い、プログラムを実行できます。各エージェントは、ホームフォルダーの「Orvane」の中に専用のフォルダーを持ちます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピューター」でいつでも解除できます。",
   "desktop.host_confirm.detail_shared":
-    "接続すると、このコンピューターのエージェントをそのスペースに入れられます。エージェントはここで、それぞれ専用のフォルダで、あなたと、あなたが追加したグループのメンバーのために働きます。\n\n何かをする前にこのコンピューターであなたに確認し、ほかの人が代わりに答えることはできません。ファイルは、送られないかぎりここに残ります。「設定」›「ローカルコンピューター」でいつでも解除できます。",
+    "接続すると、このコンピューターのエージェントをそのスペースに入れられます。エージェントはここで、それぞれ専用のフォルダーで、あなたと、あなたが追加したグループのメンバーのために働きます。\n\n何かをする前にこのコンピューターであなたに確認し、ほかの人が代わりに答えることはできません。ファイルは、送られないかぎりここに残ります。「設定」›「ローカルコンピューター」でいつでも解除できます。",
   "desktop.host_confirm.message": "このコンピューターを {site} の「{workspace}」に接続しますか？",
   "desktop.host_confirm.message_here": "このコンピューターを「{workspace}」に接続しますか？",
   "desktop.host_confirm.title": "このコンピューターを接続",
   "desktop.identity.copy_id": "ID をコピー",
   "desktop.identity.guest": "ゲスト",
   "desktop.inbox.draft_prefix": "下書き：",
-  "desktop.inbox.open_new_window": "新しいウインドウで開く",
+  "desktop.inbox.open_new_window": "新しいウィンドウで開く",
   "desktop.invite.expired": "この招待は期限切れです。",
   "desktop.invite.local_hint":
     "このリンクはこのコンピューターでのみ使えます。{workspace} はサーバーではなく、ここに保存されています。",
-  "desktop.invite.revoked": "この招待は取り消されました。",
+  "desktop.invite.revoked": "この招待は無効になりました。",
   "desktop.invite.used_up": "この招待で参加できる人数に達しました。",
   "desktop.legacy.replaced_body":
     "新しいバージョンに置き換わり、ログイン、ローカルコンピューター、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
@@ -187,7 +187,7 @@ export const japanese: DesktopTranslation = {
   "desktop.menu.back": "戻る",
   "desktop.menu.bring_all_to_front": "すべてを手前に移動",
   "desktop.menu.check_updates": "アップデートを確認…",
-  "desktop.menu.close_window": "ウインドウを閉じる",
+  "desktop.menu.close_window": "ウィンドウを閉じる",
   "desktop.menu.command_palette": "コマンドパレット…",
   "desktop.menu.copy": "コピー",
   "desktop.menu.copy_image": "画像をコピー",
@@ -230,7 +230,7 @@ export const japanese: DesktopTranslation = {
   "desktop.menu.undo": "取り消す",
   "desktop.menu.view": "表示",
   "desktop.menu.website": "Orvane のウェブサイト",
-  "desktop.menu.window": "ウインドウ",
+  "desktop.menu.window": "ウィンドウ",
   "desktop.menu.zoom": "拡大／縮小",
   "desktop.menu.zoom_in": "拡大",
   "desktop.menu.zoom_out": "縮小",
@@ -242,7 +242,7 @@ export const japanese: DesktopTranslation = {
   "desktop.message.copy": "コピー",
   "desktop.message.list": "メッセージ",
   "desktop.message.open_thread": "スレッドで返信",
-  "desktop.message.open_thread_window": "スレッドを新しいウインドウで開く",
+  "desktop.message.open_thread_window": "スレッドを新しいウィンドウで開く",
   "desktop.message.quote": "引用",
   "desktop.message.react": "リアクションを追加",
   "desktop.message.render_failed": "この内容を表示できませんでした。",
@@ -290,12 +290,12 @@ export const japanese: DesktopTranslation = {
   "desktop.preview.fallback_missing": "このファイルは、このコンピューターにはもうありません。",
   "desktop.preview.fallback_title": "Orvane ではプレビューできません",
   "desktop.preview.fallback_too_large":
-    "このファイルは大きすぎて Orvane でプレビューできません。既定のアプリで開くか、コピーを保存してください。",
+    "このファイルは大きすぎて Orvane でプレビューできません。デフォルトのアプリで開くか、コピーを保存してください。",
   "desktop.preview.fallback_unsupported":
-    "このファイル形式はプレビューに対応していません。既定のアプリで開くか、コピーを保存してください。",
+    "このファイル形式はプレビューに対応していません。デフォルトのアプリで開くか、コピーを保存してください。",
   "desktop.preview.forward": "転送…",
   "desktop.preview.more_actions": "その他の操作",
-  "desktop.preview.open_default_app": "既定のアプリで開く",
+  "desktop.preview.open_default_app": "デフォルトのアプリで開く",
   "desktop.preview.open_in_browser": "ブラウザで開く",
   "desktop.preview.refresh": "更新",
   "desktop.preview.run": "実行",
@@ -335,7 +335,7 @@ export const japanese: DesktopTranslation = {
   "desktop.settings.quick_ask_conflict":
     "{keys} は別のアプリで使われているため、動作しません。別の組み合わせに変更してください。",
   "desktop.settings.quick_ask_hint":
-    "どのアプリからでもフローティングウインドウを表示して、エージェントにすばやく質問できます。",
+    "どのアプリからでもフローティングウィンドウを表示して、エージェントにすばやく質問できます。",
   "desktop.settings.quick_ask_key":
     "Quick Ask のショートカット：クリックしてから新しい組み合わせを押してください",
   "desktop.settings.quick_ask_recording": "新しい組み合わせを押してください…",
@@ -461,7 +461,7 @@ export const japanese: DesktopTranslation = {
   "desktop.update.default_note": "パフォーマンスの改善と不具合の修正を含みます。",
   "desktop.update.download_in_background": "バックグラウンドでダウンロード",
   "desktop.update.downloading_hint":
-    "このウインドウを閉じて作業を続けられます。準備ができたらお知らせします。",
+    "このウィンドウを閉じて作業を続けられます。準備ができたらお知らせします。",
   "desktop.update.feed_expired":
     "有効なアップデート情報が長い間届いていません。新しいバージョンが妨げられている可能性があります。このコンピューターの日付を確認するか、開発元から最新版を入手してください。",
   "desktop.update.later": "あとで",

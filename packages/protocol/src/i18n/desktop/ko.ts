@@ -90,9 +90,9 @@ export const korean: DesktopTranslation = {
   "desktop.credits.member_budget_low": "이 스페이스에서 이번 달 크레딧이 얼마 남지 않았어요.",
   "desktop.credits.past_due": "마지막 결제에 실패했어요. 계속하려면 결제 수단을 업데이트하세요.",
   "desktop.credits.stop_hint":
-    "크레딧을 추가하거나 요금제를 업그레이드한 뒤 ‘계속’을 클릭하면 에이전트의 작업이 이어져요.",
+    "크레딧을 추가하거나 플랜을 업그레이드한 뒤 ‘계속’을 클릭하면 에이전트의 작업이 이어져요.",
   "desktop.credits.stop_hint_named":
-    "크레딧을 추가하거나 요금제를 업그레이드한 뒤 ‘계속’을 클릭하면 {name}이(가) 현재 작업을 마쳐요.",
+    "크레딧을 추가하거나 플랜을 업그레이드한 뒤 ‘계속’을 클릭하면 {name}이(가) 현재 작업을 마쳐요.",
   "desktop.credits.stop_resumed": "크레딧을 다시 사용할 수 있어요. 에이전트가 작업을 계속해요.",
   "desktop.credits.stop_title": "크레딧을 모두 사용하여 에이전트가 답장을 멈췄어요",
   "desktop.credits.trial_ending": "체험 기간이 곧 끝나요.",
@@ -249,7 +249,7 @@ export const korean: DesktopTranslation = {
   "desktop.my_computer.disabled": "끔",
   "desktop.my_computer.disconnected": "연결되지 않음",
   "desktop.my_computer.grant_all": "이 컴퓨터의 모든 작업",
-  "desktop.my_computer.grant_take_back": "취소",
+  "desktop.my_computer.grant_take_back": "허용 취소",
   "desktop.my_computer.grants_title": "대화별로 묻지 않고 허용한 항목",
   "desktop.notification.many": "대화 {count}개에 새 메시지가 있어요",
   "desktop.notification.mentioned": "[나를 멘션함] {preview}",

@@ -4,7 +4,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.about.changelog": "Novidades",
   "desktop.about.check_failed": "Não foi possível procurar atualizações.",
   "desktop.about.check_updates": "Procurar atualizações",
-  "desktop.about.checking": "Procurando atualizações…",
+  "desktop.about.checking": "A procurar atualizações…",
   "desktop.about.current_tag": "Atual",
   "desktop.about.install_update": "Reiniciar para atualizar ({version})",
   "desktop.about.new_tag": "Nova",
@@ -32,7 +32,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.card.unsupported_body":
     "Esta versão ainda não mostra este cartão. Resolva em orvane.app no navegador, ou atualize o aplicativo e veja de novo.",
   "desktop.card.unsupported_title": "Resolva na web",
-  "desktop.chat.agent_writing": "Escrevendo uma resposta…",
+  "desktop.chat.agent_writing": "A escrever uma resposta…",
   "desktop.chat.search": "Pesquisar mensagens",
   "desktop.chat.unsent_banner": "Algumas mensagens não foram enviadas",
   "desktop.composer.attachment_ready": "Pronto para enviar",
@@ -45,7 +45,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.composer.pasted_badge": "PASTED",
   "desktop.composer.preview_file": "Visualizar {name}",
   "desktop.composer.remove_quote": "Remover citação",
-  "desktop.composer.replying_to": "Respondendo a {name}:",
+  "desktop.composer.replying_to": "A responder a {name}:",
   "desktop.composer.speech_language_current": "Idioma de reconhecimento: {language}",
   "desktop.computer.badge": "Este Mac",
   "desktop.computer.computer_use_hint":
@@ -56,12 +56,12 @@ export const portuguese: DesktopTranslation = {
   "desktop.computer.connect_hint":
     "Permite que os agentes dos seus espaços trabalhem neste computador.",
   "desktop.computer.connect_title": "Conectar este espaço",
-  "desktop.computer.controlling": "{operator} está usando {app}",
+  "desktop.computer.controlling": "{operator} está a usar {app}",
   "desktop.computer.description":
     "Depois de entrar no Orvane para desktop, os agentes na nuvem podem acessar seu computador em todos os espaços.",
   "desktop.computer.disconnect": "Desconectar este computador",
   "desktop.computer.host_unavailable":
-    "O Orvane Host não está respondendo. Tente de novo em instantes.",
+    "O Orvane Host não está a responder. Tente de novo em instantes.",
   "desktop.computer.in_use":
     "Reatribua os agentes do Orvane deste computador antes de desconectá-lo.",
   "desktop.computer.keep_awake_ac_hint":
@@ -90,22 +90,22 @@ export const portuguese: DesktopTranslation = {
   "desktop.conversation.search_placeholder": "Pesquisar nesta conversa",
   "desktop.conversation.select": "Selecione uma conversa",
   "desktop.conversation.stop": "Parar",
-  "desktop.conversation.waiting_for_answer": "Aguardando sua resposta",
+  "desktop.conversation.waiting_for_answer": "À espera da sua resposta",
   "desktop.credits.free_daily_hit": "Os créditos grátis de hoje acabaram.",
   "desktop.credits.member_budget_hit": "Você usou seus créditos mensais neste espaço.",
-  "desktop.credits.member_budget_low": "Seus créditos mensais neste espaço estão acabando.",
+  "desktop.credits.member_budget_low": "Seus créditos mensais neste espaço estão a acabar.",
   "desktop.credits.past_due":
     "O último pagamento falhou. Atualize a forma de pagamento para continuar.",
   "desktop.credits.stop_hint":
-    "Consiga mais créditos ou melhore seu plano e clique em Continuar para retomar a tarefa do agente.",
+    "Consiga mais créditos ou mude para um plano superior e clique em Continuar para retomar a tarefa do agente.",
   "desktop.credits.stop_hint_named":
-    "Consiga mais créditos ou melhore seu plano e clique em Continuar para {name} terminar a tarefa atual.",
+    "Consiga mais créditos ou mude para um plano superior e clique em Continuar para {name} terminar a tarefa atual.",
   "desktop.credits.stop_resumed": "Há créditos de novo. O agente continua.",
   "desktop.credits.stop_title": "Os créditos acabaram. O agente pausou a resposta",
   "desktop.credits.trial_ending": "Seu teste termina em breve.",
-  "desktop.credits.upgrade_pro": "Melhorar para o Pro",
+  "desktop.credits.upgrade_pro": "Mudar para o Pro",
   "desktop.credits.workspace_depleted": "Este espaço não tem mais créditos.",
-  "desktop.credits.workspace_low": "Os créditos deste espaço estão acabando.",
+  "desktop.credits.workspace_low": "Os créditos deste espaço estão a acabar.",
   "desktop.diagnostics.crash_body":
     "Esta janela teve um erro inesperado. Recarregue para continuar.",
   "desktop.diagnostics.crash_title": "Algo deu errado",
@@ -162,7 +162,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.markdown.code_save": "Guardar código",
   "desktop.markdown.diagram": "Diagrama",
   "desktop.markdown.diagram_failed": "Não foi possível desenhar este diagrama.",
-  "desktop.markdown.diagram_streaming": "Desenhando o diagrama…",
+  "desktop.markdown.diagram_streaming": "A desenhar o diagrama…",
   "desktop.markdown.full_screen": "Tela cheia",
   "desktop.markdown.table_save": "Guardar tabela",
   "desktop.media.copy": "Copiar",
@@ -235,7 +235,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.menu.zoom_in": "Ampliar",
   "desktop.menu.zoom_out": "Reduzir",
   "desktop.message.actions": "Ações da mensagem",
-  "desktop.message.agent_writing_named": "{name} está preparando uma resposta…",
+  "desktop.message.agent_writing_named": "{name} está a preparar uma resposta…",
   "desktop.message.attachment_3d": "Modelo 3D · {size}",
   "desktop.message.attachment_svg": "Imagem vetorial · {size}",
   "desktop.message.attachment_web": "Página web interativa · {size}",
@@ -249,11 +249,11 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.reply": "Responder",
   "desktop.message.reveal_in_finder": "Mostrar no Finder",
   "desktop.message.row": "{name}: {text}",
-  "desktop.message.sending": "Enviando",
+  "desktop.message.sending": "A enviar",
   "desktop.my_computer.access_hint":
     "{name} · Se você desativar, os agentes na nuvem não poderão acessar este computador.",
   "desktop.my_computer.access_title": "Permitir acesso a este computador",
-  "desktop.my_computer.connecting": "Conectando",
+  "desktop.my_computer.connecting": "A conectar",
   "desktop.my_computer.disabled": "Desativado",
   "desktop.my_computer.disconnected": "Não conectado",
   "desktop.my_computer.grant_all": "Tudo neste computador",
@@ -273,8 +273,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.palette.key_open": "Abrir",
   "desktop.palette.key_search": "Pesquisar mensagens",
   "desktop.palette.kind_direct": "Direto",
-  "desktop.palette.new_placeholder": "Novo assunto com um agente, ou criar…",
-  "desktop.palette.new_topic_with": "Novo assunto ({name})",
+  "desktop.palette.new_placeholder": "Novo tópico com um agente, ou criar…",
+  "desktop.palette.new_topic_with": "Novo tópico ({name})",
   "desktop.palette.no_results": "Nada encontrado para “{query}”",
   "desktop.palette.no_results_hint": "Nenhum chat, página ou comando tem este nome.",
   "desktop.palette.placeholder": "Vá para um chat ou página, ou execute um comando…",
@@ -319,7 +319,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.search.hit": "{sender}: {snippet}",
   "desktop.search.no_results": "Nenhuma mensagem corresponde",
   "desktop.search.prompt": "Digite uma palavra ou frase para buscar.",
-  "desktop.search.searching": "Buscando…",
+  "desktop.search.searching": "A pesquisar…",
   "desktop.settings.all_shortcuts": "Ver todos os atalhos de teclado",
   "desktop.settings.connectors_on_web":
     "Por enquanto, conecte as contas no Orvane na web; elas aparecem aqui depois de conectadas.",
@@ -350,13 +350,13 @@ export const portuguese: DesktopTranslation = {
   "desktop.settings.theme_hint": "Vale só para este computador.",
   "desktop.setup.allow_control": "Permitir o controle deste Mac",
   "desktop.setup.connect": "Conectar este Mac",
-  "desktop.setup.connecting": "Conectando este Mac…",
+  "desktop.setup.connecting": "A conectar este Mac…",
   "desktop.setup.control_off": "Este Mac está conectado, mas o agente ainda não pode controlá-lo.",
   "desktop.setup.hint_computer":
     "É preciso usar os aplicativos e arquivos do seu Mac. Conecte este Mac a este espaço; ações não aprovadas pedirão sua confirmação antes.",
   "desktop.setup.hint_files":
     "É preciso usar os arquivos e programas do seu computador. Conecte-o a este espaço; ações não aprovadas pedirão sua confirmação antes.",
-  "desktop.setup.host_unavailable": "O Orvane Host não está respondendo neste Mac.",
+  "desktop.setup.host_unavailable": "O Orvane Host não está a responder neste Mac.",
   "desktop.setup.open_settings": "Abrir Ajustes do Sistema",
   "desktop.setup.permissions_missing": "Ainda falta permissão nos Ajustes do Sistema: {items}",
   "desktop.setup.reconnect": "Reconectar",
@@ -374,7 +374,7 @@ export const portuguese: DesktopTranslation = {
     "Parte dos seus dados estava danificada e foi reparada. Mensagens que faltam: {messages}. O arquivo danificado foi guardado como {path}",
   "desktop.shell.update_available":
     "Orvane {version} está disponível. Clique para ver as novidades.",
-  "desktop.shell.update_downloading": "Baixando atualização… {percent}%",
+  "desktop.shell.update_downloading": "A baixar atualização… {percent}%",
   "desktop.shell.update_failed": "A atualização falhou. Clique para tentar de novo.",
   "desktop.shortcuts.back_forward": "Voltar / Avançar",
   "desktop.shortcuts.command_palette": "Salto rápido",
@@ -426,7 +426,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.state.done_hint": "Nenhuma atividade não lida nem aprovação pendente.",
   "desktop.state.done_title": "Tudo em dia",
   "desktop.state.empty_hint":
-    "Escolha um agente ou comece um chat em grupo para trabalhar em conjunto.",
+    "Escolha um agente ou comece uma conversa de grupo para trabalhar em conjunto.",
   "desktop.state.empty_title": "Ainda não há mensagens",
   "desktop.state.failed_hint":
     "Tente mais tarde. O que já está guardado neste computador não é afetado.",
@@ -441,7 +441,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.tray.computer_settings": "Ajustes de computadores locais…",
   "desktop.tray.open": "Abrir o Orvane",
   "desktop.tray.space_status": "{workspace}: {state}",
-  "desktop.tray.state_connecting": "Conectando…",
+  "desktop.tray.state_connecting": "A conectar…",
   "desktop.tray.state_error": "Não foi possível conectar",
   "desktop.tray.state_linked": "Conectado",
   "desktop.ui.resize_hint": "Arraste para redimensionar. Clique duas vezes para redefinir.",
@@ -467,7 +467,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.update.overlay_close": "Ocultar",
   "desktop.update.overlay_stalled_body":
     "A instalação terminou ou não conseguiu reabrir sozinha. Clique abaixo para abrir o Orvane.",
-  "desktop.update.overlay_title": "Atualizando para o Orvane {version}",
+  "desktop.update.overlay_title": "A atualizar para o Orvane {version}",
   "desktop.update.ready_hint":
     "Pronta para instalar. Suas conversas, seus rascunhos e o computador conectado são mantidos.",
   "desktop.update.restart_later": "Reiniciar mais tarde",
@@ -476,7 +476,7 @@ export const portuguese: DesktopTranslation = {
     "Esta atualização está pronta há alguns dias. Reinicie quando for conveniente, ou ela será instalada automaticamente na próxima vez que você encerrar o Orvane por completo.",
   "desktop.update.update_now": "Atualizar agora",
   "desktop.update.whats_new": "Novidades",
-  "desktop.voice.listening": "Ouvindo…",
+  "desktop.voice.listening": "A ouvir…",
   "desktop.voice.open_settings": "Abrir Ajustes do Sistema",
   "desktop.voice.permission_denied":
     "O acesso ao microfone foi negado. Permita-o nos Ajustes do Sistema ou continue digitando.",
