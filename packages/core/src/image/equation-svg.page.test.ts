@@ -5,7 +5,7 @@ import { drawMathSvg } from "./equation-svg.ts";
 function draw(width: number, height: number, svg: string): string[] {
   const context = new OffscreenCanvas(width, height).getContext("2d");
   if (!context) throw new Error("No 2D context");
-  drawMathSvg(context, svg, width, height);
+  drawMathSvg(context, { svg }, width, height);
   const { data } = context.getImageData(0, 0, width, height);
   return Array.from({ length: height }, (_, y) =>
     Array.from({ length: width }, (_, x) =>
@@ -49,6 +49,6 @@ test("an equation has the colour of its text, but for what has one of its own", 
   const own = '<g fill="#00ff00"><rect x="1" width="1" height="1"/></g>';
   const svg = `<svg viewBox="0 0 2 1"><rect width="1" height="1" fill="currentColor"/>${own}</svg>`;
   context.fillStyle = "#ff0000";
-  drawMathSvg(context, svg, 2, 1);
+  drawMathSvg(context, { svg }, 2, 1);
   expect([...context.getImageData(0, 0, 2, 1).data]).toEqual([255, 0, 0, 255, 0, 255, 0, 255]);
 });

@@ -23,12 +23,56 @@ interface PaintState {
 
 type Attributes = ReadonlyMap<string, string>;
 
+interface Tag {
+  readonly name: string;
+  readonly isClosing: boolean;
+  readonly attributes: Attributes;
+  /** Of a path, rectangle or line. */
+  readonly outline: Path2D | undefined;
+  /** Of a text. */
+  readonly content: string;
+}
+
 /** Attributes may hold ">" within their quotes. */
-const tags = /<(\/?)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gi;
+const tagPattern = /<(\/?)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gi;
+
+type Drawing = Pick<EquationSvg, "svg">;
+
+/** A page of formulas has thousands of outlines, and is painted again and again. */
+const drawings = new WeakMap<Drawing, readonly Tag[]>();
+
+function readTags(drawing: Drawing): readonly Tag[] {
+  const known = drawings.get(drawing);
+  if (known) return known;
+  const { svg } = drawing;
+  const tags: Tag[] = [];
+  tagPattern.lastIndex = 0;
+  for (let tag = tagPattern.exec(svg); tag; tag = tagPattern.exec(svg)) {
+    const name = (tag[2] ?? "").toLowerCase();
+    const isClosing = tag[1] !== "";
+    const attributes = readAttributes(tag[3] ?? "");
+    let content = "";
+    if (name === "text" && !isClosing) {
+      const end = svg.indexOf("</text>", tagPattern.lastIndex);
+      if (end < 0) throw new TypeError("MathJax SVG text must have a closing tag");
+      content = svg.slice(tagPattern.lastIndex, end);
+      tagPattern.lastIndex = end + "</text>".length;
+    }
+    const outline = isClosing ? undefined : outlineOf(name, attributes);
+    tags.push({ name, isClosing, attributes, outline, content });
+  }
+  drawings.set(drawing, tags);
+  return tags;
+}
 
 /** Draws into the rectangle from (0, 0), in the context's fill colour. */
-export function drawMathSvg(context: Context2d, svg: string, width: number, height: number): void {
-  const box = readViewBox(svg);
+export function drawMathSvg(
+  context: Context2d,
+  drawing: Drawing,
+  width: number,
+  height: number,
+): void {
+  const box = readViewBox(drawing.svg);
   context.save();
   context.scale(width / box.width, height / (box.bottom - box.top));
   context.translate(-box.left, -box.top);
@@ -44,31 +88,24 @@ export function drawMathSvg(context: Context2d, svg: string, width: number, heig
   };
   const outer: PaintState[] = [];
   let isRoot = true;
-  tags.lastIndex = 0;
-  for (let tag = tags.exec(svg); tag; tag = tags.exec(svg)) {
-    const name = tag[2]?.toLowerCase();
+  for (const { name, isClosing, attributes, outline, content } of readTags(drawing)) {
     const isGroup = name === "g" || name === "svg";
-    if (tag[1]) {
+    if (isClosing) {
       const before = isGroup ? outer.pop() : undefined;
       if (!before) continue;
       context.restore();
       state = before;
       continue;
     }
-    const attributes = readAttributes(tag[3] ?? "");
     if (isGroup && !isRoot) {
       context.save();
       outer.push(state);
       state = applyAttributes(context, attributes, state);
       if (name === "svg") enterInnerPicture(context, attributes);
     } else if (name === "text") {
-      const end = svg.indexOf("</text>", tags.lastIndex);
-      if (end < 0) throw new TypeError("MathJax SVG text must have a closing tag");
-      paintText(context, attributes, state, svg.slice(tags.lastIndex, end));
-      tags.lastIndex = end + "</text>".length;
-    } else {
-      const path = outlineOf(name, attributes);
-      if (path) paintOutline(context, attributes, state, path);
+      paintText(context, attributes, state, content);
+    } else if (outline) {
+      paintOutline(context, attributes, state, outline);
     }
     isRoot = false;
   }
@@ -151,7 +188,7 @@ function enterInnerPicture(context: Context2d, attributes: Attributes): void {
   context.translate(-left, -top);
 }
 
-function outlineOf(name: string | undefined, attributes: Attributes): Path2D | undefined {
+function outlineOf(name: string, attributes: Attributes): Path2D | undefined {
   const number = (attribute: string) => numberOf(attributes, attribute);
   switch (name) {
     case "path":

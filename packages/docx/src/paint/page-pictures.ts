@@ -188,6 +188,6 @@ function paintFormula(
   context.save();
   context.translate(x, y);
   if (color) context.fillStyle = colorToCss(color);
-  drawMathSvg(context, formula.svg, w, h);
+  drawMathSvg(context, formula, w, h);
   context.restore();
 }

@@ -67,7 +67,7 @@ export function drawEquation(
     context.save();
     context.translate(x, top);
     context.fillStyle = color;
-    drawMathSvg(context, equation.svg, width, height);
+    drawMathSvg(context, equation, width, height);
     context.restore();
   } else if (fallbackText) {
     context.font = font;
