@@ -168,8 +168,9 @@ function layoutObject(
     },
     textBoxIds: textBoxes.map((box) => box.id),
   };
-  // A cell's text never meets what stands elsewhere on the page.
-  const isElsewhere = request.cell && ownership.verticalOwnership === "page";
+  // The text of cells and notes never meets what stands elsewhere on the page.
+  const isElsewhere =
+    (request.cell ?? request.isUnplaced) && ownership.verticalOwnership === "page";
   const exclusion =
     isElsewhere || !isInTheWay
       ? undefined

@@ -46,6 +46,15 @@ export function translateInCell(
   };
 }
 
+/** Something in it is held by the page, and stays where it is when the block moves down. */
+export function holdsPageObjects(block: BlockNode): boolean {
+  if (block.kind === "paragraph")
+    return block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page");
+  if (block.ownership?.verticalOwnership === "page") return true;
+  const cells = block.rows.flatMap((row) => row.cells);
+  return cells.some(({ blocks }) => blocks.some(({ layout }) => holdsPageObjects(layout)));
+}
+
 function mover(dx: number, dy: number) {
   const point = <P extends Point>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
   const rect = (area: Rect): Rect => point(area);

@@ -25,7 +25,7 @@ import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
+import { holdsPageObjects, translateBlock } from "../blocks/translate-nodes.ts";
 import { sheetOf } from "../blocks/vertical-section.ts";
 import { fitLines, fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import {
@@ -167,7 +167,7 @@ export class StoryLayouter {
     const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
     const flowBounds = { ...bounds, heightPt: advancePt };
     const isBandDependent =
-      request.bandTranslationPt && (blocks.some(isPlacedByPage) || laidOut.some(hangsOnPage));
+      request.bandTranslationPt && (blocks.some(isPlacedByPage) || laidOut.some(holdsPageObjects));
     return {
       source,
       blocks: laidOut,
@@ -303,8 +303,8 @@ export class StoryLayouter {
         const { bandTranslationPt: originPt } = flow.options;
         const { context } = flow;
         const acquired = this.#acquire(block, source, bounds.widthPt, scene, context, originPt);
-        const float =
-          block.tblpPr && !cursor.table && floatTable(flow, state, acquired, block.tblpPr);
+        const position = cursor.table ? undefined : placeInStory(block, context);
+        const float = position && floatTable(flow, state, acquired, position);
         // What no page can hold has to be cut, and stands in the text.
         if (float && fits(float.node.flowBounds.heightPt, room.freshHeightPt)) {
           firstFloat ??= cursor;
@@ -405,12 +405,13 @@ export class StoryLayouter {
   }
 
   #fillParagraph(
-    { blocks, source, bounds, flowDomainId, context, scene, options }: Flow,
+    flow: Flow,
     state: FlowState,
     { blockIndex, text }: FlowCursor,
     block: Paragraph,
     room: FlowRoom,
   ): { readonly node?: ParagraphNode; readonly next?: FlowCursor } {
+    const { blocks, source, bounds, flowDomainId, context, scene, options } = flow;
     const { options: settings } = this.#parts.source;
     const own = { ...source, path: [...source.path, blockIndex] };
     const input = buildParagraphBlockInput(block, own);
@@ -439,8 +440,9 @@ export class StoryLayouter {
       environment: state.environment,
       exclusions: state.exclusions,
       anchorCollisions: [],
-      anchorFrames: anchorFramesOf(scene, options),
+      anchorFrames: anchorFramesOf(flow),
       ...(cell && { cell }),
+      ...(options.note && { isUnplaced: true }),
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
         this.layoutBox(story, scene, bandTranslationPt),
       paragraphBorderEdges: paragraphBorderEdgesOf(
@@ -606,23 +608,29 @@ function framesOf({ blocks, options }: Flow): ReadonlyMap<Paragraph, FrameGroup>
   return options.cell ? undefined : groupFrameParagraphs(blocks, isShown);
 }
 
-function anchorFramesOf(
-  { section, pageIndex }: PageScene,
-  { bandTranslationPt }: FlowOptions,
-): PageAnchorFrames {
-  const frames = pageAnchorFrames(section, undefined, pageIndex);
-  return bandTranslationPt ? anchorFramesFrom(frames, bandTranslationPt) : frames;
+function anchorFramesOf({ bounds, scene, options }: Flow): PageAnchorFrames {
+  const { bandTranslationPt: originPt, cell } = options;
+  const ofPage = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
+  const frames = originPt ? anchorFramesFrom(ofPage, originPt) : ofPage;
+  const { xPt, widthPt } = bounds;
+  return cell ? frames : { ...frames, column: { ...frames.column, xPt, widthPt } };
+}
+
+/** Nobody would look for a table of a note elsewhere on the page. */
+function placeInStory({ tblpPr }: Table, { containers }: StoryContext): TablePosition | undefined {
+  const isInNote = containers.some(({ kind }) => kind === "note");
+  return isInNote && tblpPr?.vertAnchor !== "text" ? undefined : tblpPr;
 }
 
 function floatTable(
-  { bounds, flowDomainId, scene, options }: Flow,
-  state: FlowState,
+  flow: Flow,
+  { yPt }: FlowState,
   acquired: AcquiredTable,
   position: TablePosition,
 ): StoryFloat {
-  const { yPt } = state;
+  const { bounds, flowDomainId, options } = flow;
   const { fragment } = cutTable(acquired, { ...endless, flowDomainId, origin: { ...bounds, yPt } });
-  const frames = anchorFramesOf(scene, options);
+  const frames = anchorFramesOf(flow);
   const place = {
     column: { ...bounds, yPt },
     frames,
@@ -648,12 +656,4 @@ function objectsEndPt(block: BlockNode): number {
 function isPlacedByPage(block: Block): boolean {
   if (block.type === "table") return (block.tblpPr?.vertAnchor ?? "text") !== "text";
   return block.type === "paragraph" && (block.framePr?.vAnchor ?? "text") !== "text";
-}
-
-function hangsOnPage(block: BlockNode): boolean {
-  if (standsOnPage(block)) return true;
-  if (block.kind === "paragraph")
-    return block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page");
-  const cells = block.rows.flatMap((row) => row.cells);
-  return cells.some(({ blocks }) => blocks.some(({ layout }) => hangsOnPage(layout)));
 }

@@ -9,6 +9,7 @@ import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paintPageBackground } from "../blocks/page-background.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
+import { holdsPageObjects, translateBlock } from "../blocks/translate-nodes.ts";
 import { sheetOf, standUp, standUpObjects } from "../blocks/vertical-section.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
@@ -29,7 +30,7 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
   const tops = risenNoteTops(draft);
   const { context } = section;
   const flowRoots = (layer: PageLayer, placed: PlacedStory, topPt?: number) =>
-    storyRoots(layer, placed, topPt).flatMap((root) => standing(context, root));
+    storyRoots(layer, placed, topPt).flatMap((root) => standing(context, loweredText(root)));
   const flowRule = (line: BorderLine, topPt = 0): PageRule => ({
     line,
     pointToPage: multiply(standUp(context, bandOf(line, topPt)), translation(0, topPt)),
@@ -92,6 +93,14 @@ function storyRoots(layer: PageLayer, placed: PlacedStory | undefined, topPt = 0
   const { story, origin } = placed;
   const pointToPage: Affine = translation(origin.xPt, topPt + origin.yPt);
   return story.blocks.map((node) => ({ layer, node, pointToPage }));
+}
+
+/** Notes are laid out at the head of the page, and leave behind there what it holds. */
+function loweredText(root: PageRoot): PageRoot {
+  const { node, pointToPage } = root;
+  if (!holdsPageObjects(node)) return root;
+  const { e, f } = pointToPage;
+  return { ...root, node: translateBlock(node, 0, f), pointToPage: translation(e, 0) };
 }
 
 /** On pages whose lines run down, each line stands in a root of its own where it has to. */

@@ -40,6 +40,7 @@ export function placeFlowingNote(
       blocks: session.blocksOf(source),
       containerId: `${kind}:${id}:page:${page.start.pageIndex}`,
       bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 },
+      bandTranslationPt: { xPt, yPt: 0 },
       note: { kind, id },
     },
     page.scene,

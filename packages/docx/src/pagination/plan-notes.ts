@@ -214,7 +214,7 @@ function layoutNote(
   session: LayoutSession,
   page: PageDraft,
   { id, cursor }: PendingNote,
-  { wPt }: NoteArea["columns"][number],
+  { xPt, wPt }: NoteArea["columns"][number],
   room: FlowRoom,
 ): StoryPart {
   const source = { story: "footnote", storyInstance: id, path: [] } as const;
@@ -223,6 +223,7 @@ function layoutNote(
     blocks: session.blocksOf(source),
     containerId: `footnote:${id}:page:${page.start.pageIndex}`,
     bounds: { xPt: 0, yPt: 0, widthPt: wPt, heightPt: 0 },
+    bandTranslationPt: { xPt, yPt: 0 },
     note: { kind: "footnote", id },
   } as const;
   return session.layoutStory(request, page.scene, { start: cursor ?? flowStart, room });

@@ -1,6 +1,7 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import { type Rect, transformedBounds } from "../text/rects.ts";
 
@@ -153,6 +154,27 @@ test.each<[string, string, readonly string[]]>([
     return node ? textOf(node).slice(1, -1) : "";
   });
   expect(cells).toEqual(expected);
+});
+
+test("a note keeps its tables, and its objects find the page and its column", () => {
+  const aside = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="600" w:tblpY="600"/>';
+  const picture = (frame: string) => `<w:p>${anchoredPicture("<wp:wrapNone/>", frame)}</w:p>`;
+  const note = table(60, aside) + paragraph("note") + picture("page") + picture("column");
+  const reference = '<w:p><w:r><w:footnoteReference w:id="1"/></w:r></w:p>';
+  const [first] = pagesOf(reference + page.replace(/<w:h.*?>/, ""), {
+    ...pictureFiles,
+    footnotes: `<w:footnote w:id="1">${note}</w:footnote>`,
+  });
+  const places = first!.roots.flatMap(({ node, pointToPage: { e, f } }) => {
+    const found = node.kind === "table" ? [node] : node.drawings;
+    return found.map(({ flowBounds: { xPt, yPt } }) => [xPt + e, yPt + f]);
+  });
+  // The note ends at the bottom margin, 180 points down.
+  expect(places).toEqual([
+    [20, 140],
+    [0, 0],
+    [20, 170],
+  ]);
 });
 
 // Each level asked for the next one twice, and the whole never came to an end.
