@@ -106,17 +106,16 @@ const pointsPerSegment = 256;
 
 const heights = new Map<string, Float64Array>();
 
-/** How steeply a profile rises on average between two distances from the edge. */
-export function profileSlope(name: string): (from: number, to: number) => number {
+/** Of a profile at a distance from the edge. */
+export function profileHeight(name: string): (distance: number) => number {
   const known = curves.has(name) ? name : "circle";
   const profile = heights.get(known) ?? sampleProfile(curves.get(known) ?? []);
   heights.set(known, profile);
-  const heightAt = (distance: number) => {
+  return (distance) => {
     const at = Math.min(1, distance) * steps;
     const index = Math.min(steps - 1, Math.floor(at));
     return profile[index]! + (profile[index + 1]! - profile[index]!) * (at - index);
   };
-  return (from, to) => (heightAt(to) - heightAt(from)) / (to - from);
 }
 
 /** Its heights at `steps` even distances from the edge. Where the curve folds back, the upper counts. */

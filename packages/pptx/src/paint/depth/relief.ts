@@ -1,7 +1,7 @@
 // The surface that a bevel gives to a flat silhouette. Each pixel faces away from the nearest
 // edge, as steeply as the profile rises there.
 
-import { profileSlope } from "./bevel-profiles.ts";
+import { profileHeight } from "./bevel-profiles.ts";
 import { distanceAlong, type Edges, findEdges } from "./edges.ts";
 import type { Coverage } from "./silhouette.ts";
 
@@ -12,15 +12,17 @@ export interface BevelShape {
 }
 
 const mostSteps = 16;
+const partsPerPixel = 8;
 /** Pixels beside the shape face as its edge does, for those that are half covered. */
 const outerReach = 2;
 
 /** It is worked out row by row, from the top down. */
 export class Relief {
   readonly #coverage: Coverage;
-  readonly #bevel: BevelShape;
+  readonly #reach: number;
   readonly #edges: Edges;
-  readonly #slopeBetween: (from: number, to: number) => number;
+  /** For each part of a pixel, as far from the edge. */
+  readonly #steepness: Float32Array;
   /** For each column the edge that is nearest to the row. */
   readonly #inColumn: Int32Array;
   /** Of these, the ones that are nearest to some pixel of the row, how far up or down each is, */
@@ -31,11 +33,11 @@ export class Relief {
   #count = 0;
 
   constructor(coverage: Coverage, bevel: BevelShape) {
-    const { width } = coverage;
+    const { width, height } = coverage;
     this.#coverage = coverage;
-    this.#bevel = bevel;
+    this.#reach = Math.min(bevel.widthPx, width + height) + 1;
     this.#edges = findEdges(coverage, bevel.widthPx);
-    this.#slopeBetween = profileSlope(bevel.prst);
+    this.#steepness = steepnessOf(bevel, this.#reach);
     this.#inColumn = this.#edges.columns.slice(0, width);
     this.#nearest = new Int32Array(width);
     this.#rises = new Float64Array(width);
@@ -50,7 +52,7 @@ export class Relief {
     normals.fill(0);
     this.#findNearest(y);
     const { width } = this.#coverage;
-    const reach = this.#bevel.widthPx + 1;
+    const reach = this.#reach;
     for (let at = 0; at < this.#count; at++) {
       const edge = this.#nearest[at]!;
       const place = this.#edges.x[edge]!;
@@ -65,7 +67,7 @@ export class Relief {
   #findNearest(y: number): void {
     const { columns, x: places, y: heights } = this.#edges;
     const { width } = this.#coverage;
-    const reach = this.#bevel.widthPx + 1;
+    const reach = this.#reach;
     this.#count = 0;
     for (let column = 0; column < width; column++) {
       const end = columns[column + 1]!;
@@ -134,14 +136,29 @@ export class Relief {
     const awayY = y - edges.y[edge]! - (edges.y[next]! - edges.y[edge]!) * share;
     const distance = -(awayX * outX + awayY * outY) / length;
 
-    const { widthPx, heightPx } = this.#bevel;
-    const from = Math.max(0, distance - 0.5) / widthPx;
-    if (from >= 1) return;
-    const to = Math.max(0.5, distance + 0.5) / widthPx;
-    const slope = (this.#slopeBetween(from, to) * heightPx) / widthPx;
-    const z = 1 / Math.sqrt(1 + slope * slope);
-    const steepness = (slope * z) / Math.sqrt(1 + z) / length;
+    const part = Math.round(Math.max(0, distance) * partsPerPixel);
+    if (part >= this.#steepness.length) return;
+    const steepness = this.#steepness[part]! / length;
     normals[2 * x] = outX * steepness;
     normals[2 * x + 1] = outY * steepness;
   }
+}
+
+/**
+ * How much of a normal leads outwards, divided by √(1 + z), on average over a pixel: where a
+ * profile drops off, it does so between two pixels.
+ */
+function steepnessOf({ widthPx, heightPx, prst }: BevelShape, reach: number): Float32Array {
+  const heightAt = profileHeight(prst);
+  const width = widthPx * partsPerPixel;
+  const parts = Float32Array.from({ length: Math.ceil(reach * partsPerPixel) }, (_, part) => {
+    const rise = heightAt((part + 1) / width) - heightAt(part / width);
+    const slope = rise * heightPx * partsPerPixel;
+    const z = 1 / Math.sqrt(1 + slope * slope);
+    return (slope * z) / Math.sqrt(1 + z);
+  });
+  return parts.map((_, part) => {
+    const pixel = parts.subarray(Math.max(0, part - partsPerPixel / 2), part + partsPerPixel / 2);
+    return pixel.reduce((sum, steepness) => sum + steepness, 0) / pixel.length;
+  });
 }
