@@ -1,22 +1,17 @@
 // Drawings beside the text. A sign among the letters says where one is anchored; a list
 // leads from there to the shape and the place that it stands in.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { readPictureList } from "../office-art/art-pictures.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
+import { type ShapeFrame, uprightFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import {
-  emuPerTwip,
-  type ShapeFrame,
-  type ShapeSources,
-  shapeMarkup,
-  uprightFrame,
-} from "./drawing-markup.ts";
+import { emuPerTwip, type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
 import type { PictureParts } from "./picture-parts.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
 const anchorBytes = 26;
@@ -95,6 +90,7 @@ export class AnchoredDrawings {
 
   private sources({ boxes }: DrawingLayer): ShapeSources {
     return {
+      schemeColor: () => undefined,
       linkPicture: (index) => {
         const picture = this.storedPictures[index - 1];
         return picture && this.pictures.link(`stored-${index}`, picture);

@@ -1,10 +1,10 @@
 // The texts beside the main one, each as the part that a newer file has for it: notes,
 // comments, headers and footers.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { readDate } from "./word-markup.ts";
 
 export type BlockReader = (range: TextRange) => readonly XmlElement[];

@@ -2,7 +2,7 @@
 // the table stream. Texts follow one another in one count of letters.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
-import { StreamBytes } from "./stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 
 /** Pairs of a place and a size, by their number in the header. */
 const firstPlace = 154;

@@ -1,8 +1,8 @@
 // The fonts that a document names, with what it knows about them for machines that lack them.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { setting } from "./word-markup.ts";
 
 export interface StoredFont {

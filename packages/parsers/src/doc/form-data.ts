@@ -1,9 +1,9 @@
 // Form fields keep their values beside the text: whether a box is ticked, and which entry of
 // a list is chosen.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { readStringTable } from "./string-table.ts";
 import { setting } from "./word-markup.ts";
 

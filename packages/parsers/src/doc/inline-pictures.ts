@@ -1,14 +1,15 @@
 // Pictures that stand in the text like a letter. Each lies in the stream of data, with its
 // size before it.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtPicture, readPicture } from "../office-art/art-pictures.ts";
 import { artProperty } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
+import { pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { emuPerTwip, pictureMarkup, type ShapeFrame } from "./drawing-markup.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
+import { emuPerTwip } from "./drawing-markup.ts";
 
 /** A file of its own, whose name stands before the drawing. */
 const linkedFile = 0x66;
@@ -41,10 +42,12 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
 
 /** A `w:drawing`. */
 export function inlineMarkup({ shape, frame }: InlinePicture, link: string): XmlElement {
+  const surroundings = { schemeColor: () => undefined, linkPicture: () => link };
+  const picture = element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
   return element("w:drawing", {}, [
     element("wp:inline", {}, [
       element("wp:extent", { cx: frame.width, cy: frame.height }),
-      element("a:graphic", {}, [element("a:graphicData", {}, [pictureMarkup(shape, frame, link)])]),
+      element("a:graphic", {}, [element("a:graphicData", {}, [picture])]),
     ]),
   ]);
 }

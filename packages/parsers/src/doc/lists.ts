@@ -1,13 +1,13 @@
 // The lists of a document, as the markup of a numbering part. A list takes its levels from a
 // definition; paragraphs name it by its place among the lists.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { FileHeader } from "./file-header.ts";
 import { storedList } from "./file-header.ts";
 import { readParagraph } from "./paragraph-markup.ts";
 import { type NameLists, readRun } from "./run-markup.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { numberFormat, setting } from "./word-markup.ts";
 
 const definitionBytes = 28;

@@ -1,7 +1,7 @@
 // What a file states about letters, paragraphs, tables and sections: a row of modifiers,
 // each a code and what it sets. The code tells how many bytes follow.
 
-import { StreamBytes } from "./stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 
 export interface Modifier {
   readonly code: number;

@@ -1,10 +1,10 @@
 // Lists as the first editions knew them: every paragraph keeps the look of its own label,
 // and the next one with an equal label counts on. Each such row becomes a list.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { NameLists } from "./run-markup.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { numberFormat, setting } from "./word-markup.ts";
 
 /** Paragraphs that are labelled so name this list, and it leads nowhere. */

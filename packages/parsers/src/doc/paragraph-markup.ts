@@ -1,11 +1,11 @@
 // What a row of modifiers says about a paragraph, as the content of a `w:pPr`, and what it
 // says about the paragraph's place in a table.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import { olderListMark } from "./older-lists.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
 
 export interface ParagraphFacts {

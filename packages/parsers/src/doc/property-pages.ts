@@ -1,9 +1,9 @@
 // What letters and paragraphs look like lies in pages of 512 bytes. A page covers a stretch
 // of the stream and tells, for each part of it, where in the page its modifiers stand.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import type { EqualBytes } from "./equal-bytes.ts";
 import type { PlaceList } from "./file-header.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 
 export interface PropertyRun {
   /** Places in the stream. */

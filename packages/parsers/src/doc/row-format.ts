@@ -1,12 +1,12 @@
 // What a row of a table looks like. The file states it behind the row's last cell, for the
 // row and for each of its cells; cells are named by their places in the row.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import { horizontalFrames, readPlace, turnedSide, verticalFrames } from "./paragraph-markup.ts";
 import { textFlow } from "./section-markup.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
 
 export interface CellFormat {

@@ -1,11 +1,11 @@
 // What a row of modifiers says about letters, as a `w:rPr`, and what it says about the
 // letters' meaning: a sign may stand for a picture, a note or the end of a field.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { languageTag } from "./languages.ts";
 import { readModifiers } from "./modifiers.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import {
   borderMarkup,
   numberedColor,

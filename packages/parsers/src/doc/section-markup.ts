@@ -1,9 +1,9 @@
 // What a row of modifiers says about a section, as the content of a `w:sectPr`.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { borderMarkup, numberFormat, setting } from "./word-markup.ts";
 
 const starts = ["continuous", "nextColumn", "nextPage", "evenPage", "oddPage"];

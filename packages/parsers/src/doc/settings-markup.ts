@@ -1,8 +1,8 @@
 // What a document says about itself as a whole, as the markup of a settings part.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { numberFormat, setting } from "./word-markup.ts";
 
 export interface SettingFacts {

@@ -1,6 +1,7 @@
 // An opened .doc: its text, and the lists that every part of it refers to.
 
 import type { CompoundFile } from "../compound/compound-file.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { EqualBytes } from "./equal-bytes.ts";
 import { FileHeader, PlaceList, readHeaderFacts, storedList } from "./file-header.ts";
@@ -10,7 +11,6 @@ import { type ParagraphFacts, readParagraph } from "./paragraph-markup.ts";
 import { PropertyRuns, paragraphPages, runPages } from "./property-pages.ts";
 import { type RowFormat, readRow } from "./row-format.ts";
 import { type NameLists, type RunFacts, readRun } from "./run-markup.ts";
-import { StreamBytes } from "./stream-bytes.ts";
 import { readStringTable } from "./string-table.ts";
 import { StoredStyles } from "./style-sheet.ts";
 import { DocumentText } from "./text-pieces.ts";

@@ -1,13 +1,13 @@
 // Turns a stretch of the text into paragraphs and tables. The whole tree is made in one
 // pass; runs that look alike share their properties.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { TextRange } from "./file-header.ts";
 import { OlderLists } from "./older-lists.ts";
 import type { RunFacts } from "./run-markup.ts";
 import type { StoredDocument } from "./stored-document.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { TableStack } from "./table-stack.ts";
 import type { TextMark } from "./text-marks.ts";
 import { setting } from "./word-markup.ts";

@@ -1,7 +1,7 @@
 // Lists of texts. The newer kind begins with a mark and has letters of two bytes; what
 // belongs to a text may follow it.
 
-import type { StreamBytes } from "./stream-bytes.ts";
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 
 const newerMark = 0xffff;
 

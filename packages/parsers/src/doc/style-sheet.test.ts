@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { StyleSheet } from "../docx/styles/style-sheet.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
-import { StreamBytes } from "./stream-bytes.ts";
 import { StoredStyles } from "./style-sheet.ts";
 
 const word = (value: number) => [value & 0xff, value >> 8];

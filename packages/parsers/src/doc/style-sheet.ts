@@ -1,12 +1,12 @@
 // The styles of a document, as the markup of a styles part. Paragraphs and runs go by the
 // places of their styles in the list; the markup calls them by these numbers too.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import { readParagraph } from "./paragraph-markup.ts";
 import { isSwitch, type NameLists, readRun } from "./run-markup.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 import { tableConditions } from "./table-conditions.ts";
 import { setting } from "./word-markup.ts";
 

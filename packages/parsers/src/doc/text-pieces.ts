@@ -2,8 +2,8 @@
 // each; a table tells their order. Looks are stored by places in the stream, so each piece
 // also leads from a letter's number to its place.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { readPieceModifier } from "./piece-modifiers.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 
 export interface TextPiece {
   /** The numbers of its letters. */

@@ -1,8 +1,8 @@
 // Values that many modifiers share, told as word-processing markup writes them.
 
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import type { StreamBytes } from "./stream-bytes.ts";
 
 /** `<w:sz w:val="20"/>` */
 export function setting(name: string, value?: string | number | boolean): XmlElement {

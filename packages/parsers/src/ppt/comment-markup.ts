@@ -1,6 +1,6 @@
 // Comments, which a later version of the program has added to slides.
 
-import { StreamBytes } from "../doc/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";

@@ -2,7 +2,7 @@
 // what the older one stores. Each part is made when it is asked for.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { StreamBytes } from "../doc/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
 import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
 import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";

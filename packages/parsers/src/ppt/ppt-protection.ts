@@ -3,7 +3,7 @@
 
 import { viewOf } from "../compound/byte-view.ts";
 import type { CompoundFile } from "../compound/compound-file.ts";
-import { StreamBytes } from "../doc/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type OpenBlock, openOlderKey } from "../protection/older-key.ts";
 import { missingPassword, unsupportedEncryption } from "../protection/package-key.ts";
 import {

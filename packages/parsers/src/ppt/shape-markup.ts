@@ -1,18 +1,19 @@
 // The shapes of a slide or master as the members of a newer one.
 
-import {
-  bodyMarkup,
-  frameOf,
-  pictureMarkup,
-  type ShapeFrame,
-  transformMarkup,
-  uprightFrame,
-} from "../doc/drawing-markup.ts";
-import { StreamBytes } from "../doc/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import type { ArtRecord } from "../office-art/art-records.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
+import {
+  bodyMarkup,
+  frameOf,
+  pictureKind,
+  pictureParts,
+  type ShapeFrame,
+  transformMarkup,
+  uprightFrame,
+} from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { emuPerUnit, levelsMarkup, type Numbering } from "./format-markup.ts";
@@ -58,8 +59,6 @@ export function placeholderType({ clientData }: ArtShape): string | undefined {
   return stored && (placeholderTypes[new StreamBytes(stored.data).byte(4)] ?? "obj");
 }
 
-const pictureFrame = 75;
-
 /** Nothing for shapes that are never seen. */
 export function shapeMarkup(
   shape: ArtShape,
@@ -68,7 +67,7 @@ export function shapeMarkup(
 ): XmlElement | undefined {
   const { properties, group } = shape;
   if (shape.isDeleted || properties.isOn(artSwitch.isHidden)) return undefined;
-  const frame = uprightFrame(shape, inGroup ? groupFrame(shape) : slideFrame(shape));
+  const frame = uprightFrame(shape, inGroup ? frameOf(shape.childAnchor) : slideFrame(shape));
   const names = (kind: string, type?: string) =>
     element(`p:nv${kind}Pr`, {}, [
       element("p:cNvPr", { id: shape.id, name: properties.text(artProperty.name) ?? "" }, [
@@ -85,25 +84,16 @@ export function shapeMarkup(
     ]);
   }
   if (group) {
-    const { left, top, right, bottom } = group.space;
-    const transform = transformMarkup(shape, frame, [
-      element("a:chOff", { x: left, y: top }),
-      element("a:chExt", { cx: right - left, cy: bottom - top }),
-    ]);
+    const transform = transformMarkup(shape, frame);
     return element("p:grpSp", {}, [
       names("GrpSp"),
       element("p:grpSpPr", {}, [transform]),
       ...group.shapes.map((member) => shapeMarkup(member, sources, true)),
     ]);
   }
-  const picture = properties.number(artProperty.picture);
-  const link = picture === undefined ? undefined : sources.linkPicture(picture);
-  if (link !== undefined || shape.kind === pictureFrame) {
-    const parts = pictureMarkup(shape, frame, link).children;
-    return element("p:pic", {}, [
-      names("Pic"),
-      ...parts.map((part) => ({ ...part, name: part.name.replace("pic:", "p:") })),
-    ]);
+  const picture = properties.number(artProperty.picture) ?? 0;
+  if (shape.kind === pictureKind || sources.linkPicture(picture) !== undefined) {
+    return element("p:pic", {}, [names("Pic"), ...pictureParts("p", shape, frame, sources)]);
   }
   const type = placeholderType(shape);
   const look = lookMarkup(shape, sources).filter(
@@ -123,8 +113,7 @@ export function shapeMarkup(
 
 /** Above, left, right and below; some write them with half as many bytes. */
 function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
-  if (!clientAnchor)
-    return scaled(frameOf(childAnchor ?? { left: 0, top: 0, right: 0, bottom: 0 }));
+  if (!clientAnchor) return scaled(frameOf(childAnchor));
   const bytes = new StreamBytes(clientAnchor.data);
   const side = (index: number) =>
     bytes.length < 16 ? bytes.signedWord(index * 2) : bytes.signedLong(index * 4);
@@ -138,10 +127,6 @@ function scaled({ left, top, width, height }: ShapeFrame): ShapeFrame {
     width: width * emuPerUnit,
     height: height * emuPerUnit,
   };
-}
-
-function groupFrame({ childAnchor }: ArtShape): ShapeFrame {
-  return frameOf(childAnchor ?? { left: 0, top: 0, right: 0, bottom: 0 });
 }
 
 function shapeLink({ clientData }: ArtShape, { linkOf }: ShapeSources): XmlElement | undefined {
@@ -166,7 +151,7 @@ function textMarkup(shape: ArtShape, sources: ShapeSources): XmlElement | undefi
     ? levelsMarkup("a:lstStyle", sources.levelsOf(text.kind), sources)
     : undefined;
   return element("p:txBody", {}, [
-    { ...bodyMarkup(shape.properties), name: "a:bodyPr" },
+    bodyMarkup("a:bodyPr", shape.properties),
     levels,
     ...paragraphsMarkup(text, { ...sources, numberings: numberings ?? [] }),
   ]);

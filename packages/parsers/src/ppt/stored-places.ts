@@ -3,7 +3,7 @@
 // then those before it.
 
 import type { CompoundFile } from "../compound/compound-file.ts";
-import { StreamBytes } from "../doc/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtRecord, artRecords } from "../office-art/art-records.ts";
 import { pptType } from "./ppt-records.ts";
 

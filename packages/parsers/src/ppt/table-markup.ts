@@ -1,10 +1,10 @@
 // A table is stored as a group: a shape for each cell, and lines between them. It becomes a
 // table again, as its rows have to grow with their text.
 
-import type { ShapeFrame } from "../doc/drawing-markup.ts";
 import { lookMarkup } from "../office-art/art-markup.ts";
 import { artProperty } from "../office-art/art-properties.ts";
 import type { ArtRect, ArtShape } from "../office-art/art-shapes.ts";
+import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { ShapeSources } from "./shape-markup.ts";

@@ -1,7 +1,7 @@
 // How paragraphs and letters look, as runs and list levels store it: a mask says which
 // members follow, in a fixed order. Lengths are 576ths of an inch.
 
-import type { StreamBytes } from "../doc/stream-bytes.ts";
+import type { StreamBytes } from "../compound/stream-bytes.ts";
 
 export interface ParagraphFormat {
   readonly hasBullet?: boolean;

@@ -1,7 +1,7 @@
 // The list levels that a master gives to each kind of text. What a level leaves open is that
 // of the level before it, and what a kind leaves open is that of the kind that it varies.
 
-import { StreamBytes } from "../doc/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import type { PptRecord } from "./ppt-records.ts";
 import { pptType } from "./ppt-records.ts";
 import { FormatReader, type LetterFormat, type ParagraphFormat } from "./text-formats.ts";

@@ -1,7 +1,7 @@
 // The text of a shape as paragraphs and runs. It is stored apart from its formats, which
 // tell of so many letters each; fields and links go by the places of their letters.
 
-import { StreamBytes } from "../doc/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import type { ArtRecord } from "../office-art/art-records.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
