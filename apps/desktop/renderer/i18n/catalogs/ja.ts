@@ -2261,14 +2261,14 @@ export const japanese: PageTranslation = {
     "コネクタサービスを利用できません。後でお試しください。",
   "settings.connectors.errors.not_configured": "コネクタはまだ利用できません。",
   "settings.connectors.errors.reauth_required":
-    "このアカウントの認可の期限が切れました。再接続してください。",
+    "このアカウントの認証の期限が切れました。再接続してください。",
   "settings.connectors.errors.connection_revoked": "このアカウントの接続は解除されました。",
   "settings.connectors.errors.not_found": "このアカウントまたはリクエストはもう存在しません。",
   "settings.connectors.errors.connector_not_found": "このプラットフォームは利用できません。",
   "settings.connectors.errors.connector_not_configured":
     "このプラットフォームはまだ利用できません。",
   "settings.connectors.errors.session_unavailable":
-    "認可リンクの期限が切れました。最初からやり直してください。",
+    "認証リンクの期限が切れました。最初からやり直してください。",
   "settings.connectors.errors.no_access_step":
     "このアカウントには付与できるアクセス権がありません。",
   "settings.connectors.errors.already_done": "これはすでに完了しています。",
@@ -2423,7 +2423,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.card.connect_hint":
     "続けるには、エージェントにあなたの {title} アカウントが必要です。使えるのはあなただけで、あなたの会話に限られます。",
   "settings.connectors.card.reconnect_hint":
-    "{title} の認可の期限が切れました。エージェントが続けられるよう再接続してください。",
+    "{title} の認証の期限が切れました。エージェントが続けられるよう再接続してください。",
   "settings.connectors.card.access_hint": "エージェントが {title} で読めるものを選びます。",
   "settings.connectors.card.button_connect": "接続",
   "settings.connectors.card.button_reconnect": "再接続",
@@ -2432,7 +2432,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.card.add_server_title": "外部サービス「{title}」を接続しますか？",
   "settings.connectors.card.add_server_hint":
     "接続すると、エージェントは {host} を使えます。変更の前には引き続き確認します。信頼できるサイトだけを接続してください。",
-  "settings.connectors.card.button_add_server": "認可する",
+  "settings.connectors.card.button_add_server": "許可する",
   "settings.connectors.card.add_server_cancelled": "拒否しました。外部サービスは削除されました。",
   "settings.connectors.card.waiting": "開いたタブで完了してください…",
   "settings.connectors.card.open_again": "もう一度開く",
@@ -2442,9 +2442,9 @@ export const japanese: PageTranslation = {
     "キャンセルしました。エージェントはこれなしで続行します。",
   "settings.connectors.card.connected": "{title} を接続しました。エージェントは続行します。",
   "settings.connectors.card.granted": "アクセスを許可しました。エージェントは続行します。",
-  "settings.connectors.card.cancelled": "認可がキャンセルされました。",
-  "settings.connectors.card.failed": "認可が完了しませんでした。",
-  "settings.connectors.card.expired": "認可リンクの期限が切れました。",
+  "settings.connectors.card.cancelled": "認証がキャンセルされました。",
+  "settings.connectors.card.failed": "認証が完了しませんでした。",
+  "settings.connectors.card.expired": "認証リンクの期限が切れました。",
   "settings.connectors.card.not_yet":
     "まだ何も共有されていません。プラットフォームで完了してからお試しください。",
   "settings.connectors.card.connect_hint_group":
@@ -2458,7 +2458,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.page.connected_title": "接続済み",
   "settings.connectors.page.connected": "このページを閉じて会話に戻れます。",
   "settings.connectors.page.failed_title": "未接続",
-  "settings.connectors.page.cancelled": "認可がキャンセルされました。",
+  "settings.connectors.page.cancelled": "認証がキャンセルされました。",
   "settings.connectors.page.failed": "アカウントを接続できませんでした。もう一度お試しください。",
   "settings.connectors.page.expired":
     "このリクエストは期限切れです。もう一度エージェントに頼んでください。",

@@ -509,9 +509,10 @@ export const thai: PageTranslation = {
   "settings.agents.thinking_level_max": "สูงสุด",
   "settings.agents.thinking_level_ultra": "Ultra",
   "settings.agents.local_thinking_hint": "มีผลกับเอเจนต์นี้ตั้งแต่รอบการทำงานถัดไป",
-  "settings.agents.local_thinking_upgrade": "อัปเดตโปรแกรมเชื่อมต่อของคอมพิวเตอร์นี้เพื่อกำหนดระดับการคิด",
-  "settings.agents.local_thinking_offline": "เชื่อมต่อคอมพิวเตอร์นี้เพื่อเปลี่ยนระดับการคิด",
-  "settings.agents.local_thinking_unavailable": "รีเฟรชโมเดล Codex บนคอมพิวเตอร์นี้เพื่อโหลดระดับที่รองรับ",
+  "settings.agents.local_thinking_upgrade": "อัปเดตโปรแกรมเชื่อมต่อของคอมพิวเตอร์เครื่องนี้เพื่อกำหนดระดับการคิด",
+  "settings.agents.local_thinking_offline": "เชื่อมต่อคอมพิวเตอร์เครื่องนี้เพื่อเปลี่ยนระดับการคิด",
+  "settings.agents.local_thinking_unavailable":
+    "รีเฟรชโมเดล Codex บนคอมพิวเตอร์เครื่องนี้เพื่อโหลดระดับที่รองรับ",
   "settings.agents.local_thinking_unsupported": "โมเดลนี้ไม่รองรับระดับที่บันทึกไว้ เลือกระดับที่รองรับหรือค่าเริ่มต้น",
   "settings.agents.local_thinking_reset": "โมเดลนี้ไม่รองรับระดับเดิม จึงรีเซ็ตเป็นค่าเริ่มต้น บันทึกเพื่อใช้งาน",
   "settings.agents.local_thinking_ultra_hint": "อาจมอบหมายงานโดยอัตโนมัติ",
@@ -689,11 +690,11 @@ export const thai: PageTranslation = {
   "settings.agents.create.runtime_choose": "เลือกคอมพิวเตอร์ที่ออนไลน์",
   "settings.agents.create.runtime_unnamed": "คอมพิวเตอร์ไม่มีชื่อ",
   "settings.agents.create.runtime_none_online": "ไม่มีคอมพิวเตอร์ออนไลน์",
-  "settings.agents.create.runtime_none_hint": "เชื่อมต่อคอมพิวเตอร์นี้เพื่อเรียกใช้เอเจนต์ในเครื่อง",
+  "settings.agents.create.runtime_none_hint": "เชื่อมต่อคอมพิวเตอร์เครื่องนี้เพื่อเรียกใช้เอเจนต์ในเครื่อง",
   "settings.agents.create.runtime_offline_count":
     "{count, plural, other {คอมพิวเตอร์ที่เชื่อมต่อไว้ # เครื่องออฟไลน์อยู่}}",
   "settings.agents.create.runtime_connect": "เชื่อมต่อคอมพิวเตอร์",
-  "settings.agents.create.runtime_manage_selected": "จัดการคอมพิวเตอร์นี้",
+  "settings.agents.create.runtime_manage_selected": "จัดการคอมพิวเตอร์เครื่องนี้",
   "settings.agents.create.runtime_connect_another": "เชื่อมต่อคอมพิวเตอร์อื่น",
   "settings.agents.create.runtime_required": "เลือกคอมพิวเตอร์ในเครื่องที่ออนไลน์",
   "settings.agents.create.local_agent_label": "เอเจนต์ในเครื่อง",
@@ -725,24 +726,24 @@ export const thai: PageTranslation = {
     "กำลังอ่านโปรแกรมที่ติดตั้งและข้อมูลโมเดล รายการจะอัปเดตเอง และไม่มีการส่งข้อความทดสอบ",
   "settings.agents.create.local_state_undetected": "ยังไม่พบเอเจนต์ในเครื่อง",
   "settings.agents.create.local_state_undetected_hint":
-    "ติดตั้ง CLI ที่รองรับบนคอมพิวเตอร์นี้ แล้วตรวจหาอีกครั้ง",
+    "ติดตั้ง CLI ที่รองรับบนคอมพิวเตอร์เครื่องนี้ แล้วตรวจหาอีกครั้ง",
   "settings.agents.create.local_state_failed": "ตรวจหาไม่สำเร็จ",
   "settings.agents.create.local_state_failed_hint": "ตรวจสอบคอมพิวเตอร์ แล้วตรวจหาอีกครั้ง",
   "settings.agents.create.local_agent_none": "ไม่พบเอเจนต์ในเครื่อง",
   "settings.agents.create.local_agent_none_hint":
     "ตรวจหาอีกครั้งในการตั้งค่าคอมพิวเตอร์ เลือกเอเจนต์ที่ติดตั้งไว้ได้ ข้อผิดพลาดในการทำงานจะแจ้งระหว่างการสนทนา",
-  "settings.agents.create.local_model_label": "โมเดลบนคอมพิวเตอร์นี้",
+  "settings.agents.create.local_model_label": "โมเดลบนคอมพิวเตอร์เครื่องนี้",
   "settings.agents.create.local_model_placeholder": "เลือกโมเดล",
   "settings.agents.create.local_agent_execution_note":
-    "{agent} จัดการการสนทนาทั้งหมดและการใช้เครื่องมือบนคอมพิวเตอร์นี้ Orvane ส่งต่อแต่ละรอบการทำงานและเก็บบันทึกแชต",
+    "{agent} จัดการการสนทนาทั้งหมดและการใช้เครื่องมือบนคอมพิวเตอร์เครื่องนี้ Orvane ส่งต่อแต่ละรอบการทำงานและเก็บบันทึกแชต",
   "settings.agents.create.local_teammate_unavailable": "เอเจนต์ในเครื่องยังส่งงานต่อให้เอเจนต์อื่นไม่ได้",
   "settings.agents.create.runtime_connect_title": "เชื่อมต่อคอมพิวเตอร์ในเครื่อง",
   "settings.agents.create.runtime_connect_description":
-    "ขอให้ผู้ช่วย AI ในเครื่องเชื่อมต่อคอมพิวเตอร์นี้ หรือเรียกใช้ตัวติดตั้งบน macOS หรือ Linux",
+    "ขอให้ผู้ช่วย AI ในเครื่องเชื่อมต่อคอมพิวเตอร์เครื่องนี้ หรือเรียกใช้ตัวติดตั้งบน macOS หรือ Linux",
   "settings.agents.create.runtime_prompt_tab": "ผู้ช่วย AI",
   "settings.agents.create.runtime_command_tab": "คำสั่งเทอร์มินัล",
   "settings.agents.create.runtime_prompt_hint":
-    "คัดลอกพรอมต์นี้ไปยังผู้ช่วย AI ที่เรียกใช้คำสั่งบนคอมพิวเตอร์นี้ได้ เช่น Codex หรือ Claude Code",
+    "คัดลอกพรอมต์นี้ไปยังผู้ช่วย AI ที่เรียกใช้คำสั่งบนคอมพิวเตอร์เครื่องนี้ได้ เช่น Codex หรือ Claude Code",
   "settings.agents.create.runtime_prompt_label": "คำแนะนำสำหรับ AI",
   "settings.agents.create.runtime_command_label": "Shell · macOS / Linux",
   "settings.agents.create.runtime_copy_prompt": "คัดลอกพรอมต์",
@@ -769,7 +770,7 @@ export const thai: PageTranslation = {
   "settings.agents.create.runtime_prompt_upgrade":
     "โปรดทำตาม {skill} เพื่ออัปเดต Orvane Host บนคอมพิวเตอร์เครื่องนี้และรีสตาร์ต คำสั่งที่ต้องรันมีดังนี้:\n\n{command}",
   "settings.agents.create.runtime_install_step": "1. ติดตั้งและเชื่อมต่อ",
-  "settings.agents.create.runtime_install_hint": "ติดตั้งโปรแกรมเชื่อมต่อและจับคู่คอมพิวเตอร์นี้",
+  "settings.agents.create.runtime_install_hint": "ติดตั้งโปรแกรมเชื่อมต่อและจับคู่คอมพิวเตอร์เครื่องนี้",
   "settings.agents.create.runtime_copy": "คัดลอกคำสั่ง",
   "settings.agents.create.runtime_copy_failed": "คัดลอกไม่ได้ เลือกเนื้อหาแล้วคัดลอกเอง",
   "settings.agents.create.runtime_waiting": "กำลังรอให้คอมพิวเตอร์เชื่อมต่อ…",
@@ -1004,7 +1005,7 @@ export const thai: PageTranslation = {
     "คอมพิวเตอร์ออฟไลน์อยู่ เชื่อมต่อใหม่บนคอมพิวเตอร์เครื่องนั้นก่อน",
   "settings.threads.local_unavailable_driver_title": 'เอเจนต์ในเครื่อง "{driver}" ไม่พร้อมใช้งาน',
   "settings.threads.local_unavailable_driver_body":
-    "โหลดโมเดลที่ใช้ได้ไม่สำเร็จ ตรวจสภาพแวดล้อมบนคอมพิวเตอร์นี้แล้วตรวจหาอีกครั้ง",
+    "โหลดโมเดลที่ใช้ได้ไม่สำเร็จ ตรวจสภาพแวดล้อมบนคอมพิวเตอร์เครื่องนี้แล้วตรวจหาอีกครั้ง",
   "settings.threads.local_unavailable_model_title": "โมเดลที่เลือกใช้ไม่ได้",
   "settings.threads.local_unavailable_model_body":
     'ขณะนี้คอมพิวเตอร์ "{computer}" ไม่ได้รายงานโมเดล "{model}" ตรวจหาอีกครั้งหรือเลือกโมเดลอื่น',
@@ -1047,7 +1048,7 @@ export const thai: PageTranslation = {
   "settings.threads.turn_error.local_quota_exceeded":
     "เอเจนต์ในเครื่องใช้โควตาหรืออัตราครบขีดจำกัด ตรวจโควตาบัญชีบนคอมพิวเตอร์หรือลองใหม่ภายหลัง",
   "settings.threads.turn_error.local_model_unavailable":
-    "โมเดลที่เลือกใช้บนคอมพิวเตอร์นี้ไม่ได้ รีเฟรชคอมพิวเตอร์หรือเปลี่ยนโมเดลแล้วลองอีกครั้ง",
+    "โมเดลที่เลือกใช้บนคอมพิวเตอร์เครื่องนี้ไม่ได้ รีเฟรชคอมพิวเตอร์หรือเปลี่ยนโมเดลแล้วลองอีกครั้ง",
   "settings.threads.turn_error.local_workspace_failed":
     "เอเจนต์ในเครื่องเข้าถึงไดเรกทอรีทำงานไม่ได้ ตรวจสิทธิ์ของโฟลเดอร์บนคอมพิวเตอร์แล้วลองใหม่",
   "settings.threads.turn_error.local_process_crashed":
@@ -1091,16 +1092,16 @@ export const thai: PageTranslation = {
   "settings.threads.route_card.mode.motorcycle": "มอเตอร์ไซค์",
   "settings.threads.route_card.mode.walk": "เดินเท้า",
   "settings.threads.route_card.mode.bicycle": "จักรยาน",
-  "settings.computers.add_agents.open": "เพิ่มจากคอมพิวเตอร์นี้",
-  "settings.computers.add_agents.title": "เพิ่มเอเจนต์จากคอมพิวเตอร์นี้",
+  "settings.computers.add_agents.open": "เพิ่มจากคอมพิวเตอร์เครื่องนี้",
+  "settings.computers.add_agents.title": "เพิ่มเอเจนต์จากคอมพิวเตอร์เครื่องนี้",
   "settings.computers.add_agents.description":
-    "Orvane พบเอเจนต์เหล่านี้บน {computer} เลือกตัวที่คุณอยากคุยด้วย แต่ละตัวจะเป็นเอเจนต์ในรายชื่อของคุณที่ทำงานบนคอมพิวเตอร์นี้",
-  "settings.computers.add_agents.scanning": "กำลังหาเอเจนต์บนคอมพิวเตอร์นี้…",
+    "Orvane พบเอเจนต์เหล่านี้บน {computer} เลือกตัวที่คุณอยากคุยด้วย แต่ละตัวจะเป็นเอเจนต์ในรายชื่อของคุณที่ทำงานบนคอมพิวเตอร์เครื่องนี้",
+  "settings.computers.add_agents.scanning": "กำลังหาเอเจนต์บนคอมพิวเตอร์เครื่องนี้…",
   "settings.computers.add_agents.none_found":
-    "ยังไม่พบเอเจนต์บนคอมพิวเตอร์นี้ ติดตั้ง Claude Code, Codex หรือ CLI อื่นที่รองรับ แล้วสแกนอีกครั้ง",
+    "ยังไม่พบเอเจนต์บนคอมพิวเตอร์เครื่องนี้ ติดตั้ง Claude Code, Codex หรือ CLI อื่นที่รองรับ แล้วสแกนอีกครั้ง",
   "settings.computers.add_agents.rescan": "สแกนอีกครั้ง",
   "settings.computers.add_agents.name_label": "ชื่อของ {agent}",
-  "settings.computers.add_agents.already_added": "เพิ่มบนคอมพิวเตอร์นี้แล้ว",
+  "settings.computers.add_agents.already_added": "เพิ่มบนคอมพิวเตอร์เครื่องนี้แล้ว",
   "settings.computers.add_agents.added": "เพิ่มแล้ว",
   "settings.computers.add_agents.note":
     "เริ่มด้วยโมเดลเริ่มต้นของเอเจนต์ คุณเปลี่ยนชื่อ โมเดล และโปรไฟล์ได้ภายหลังที่หน้าของเอเจนต์แต่ละตัว",
@@ -1111,7 +1112,7 @@ export const thai: PageTranslation = {
   "settings.computers.add_agents.limit_reached":
     "ครบจำนวนเอเจนต์ของแพ็กเกจแล้ว เก็บถาวรเอเจนต์หรืออัปเกรดเพื่อเพิ่มอีก",
   "settings.computers.add_agents.computer_offline":
-    "คอมพิวเตอร์นี้ออฟไลน์แล้ว เพิ่มเอเจนต์เหล่านี้เมื่อกลับมาออนไลน์",
+    "คอมพิวเตอร์เครื่องนี้ออฟไลน์แล้ว เพิ่มเอเจนต์เหล่านี้เมื่อกลับมาออนไลน์",
   "settings.computers.add_agents.create_failed": "เพิ่มเอเจนต์นี้ไม่สำเร็จ โปรดลองอีกครั้ง",
   "settings.computers.title": "คอมพิวเตอร์ของสเปซ",
   "settings.computers.description":
@@ -1139,18 +1140,19 @@ export const thai: PageTranslation = {
   "settings.computers.state_offline": "ออฟไลน์",
   "settings.computers.needs_reconnect": "ต้องเชื่อมต่อใหม่",
   "settings.computers.retired_runtime_hint":
-    "คอมพิวเตอร์นี้ยังใช้โปรแกรมเชื่อมต่อรุ่นก่อนซึ่งไม่รองรับแล้ว จึงไม่กลับมาออนไลน์เอง เชื่อมต่อใหม่หนึ่งครั้งเพื่อเปลี่ยนเป็นรุ่นใหม่",
+    "คอมพิวเตอร์เครื่องนี้ยังใช้โปรแกรมเชื่อมต่อรุ่นก่อนซึ่งไม่รองรับแล้ว จึงไม่กลับมาออนไลน์เอง เชื่อมต่อใหม่หนึ่งครั้งเพื่อเปลี่ยนเป็นรุ่นใหม่",
   "settings.computers.retired_runtime_step_hint":
-    "สร้างข้อมูลเชื่อมต่อใหม่แบบใช้ครั้งเดียว แล้วคัดลอกพรอมต์หรือคำสั่งไปเรียกใช้บนคอมพิวเตอร์นี้ จะติดตั้งโปรแกรมเชื่อมต่อใหม่ ข้อมูลคอมพิวเตอร์และเอเจนต์ที่กำหนดไว้จะยังอยู่",
+    "สร้างข้อมูลเชื่อมต่อใหม่แบบใช้ครั้งเดียว แล้วคัดลอกพรอมต์หรือคำสั่งไปเรียกใช้บนคอมพิวเตอร์เครื่องนี้ จะติดตั้งโปรแกรมเชื่อมต่อใหม่ ข้อมูลคอมพิวเตอร์และเอเจนต์ที่กำหนดไว้จะยังอยู่",
   "settings.computers.retired_runtime_ask_owner":
-    "คอมพิวเตอร์นี้ยังใช้โปรแกรมเชื่อมต่อรุ่นก่อนซึ่งไม่รองรับแล้ว ขอให้เจ้าของหรือผู้ดูแลสเปซเชื่อมต่อใหม่",
+    "คอมพิวเตอร์เครื่องนี้ยังใช้โปรแกรมเชื่อมต่อรุ่นก่อนซึ่งไม่รองรับแล้ว ขอให้เจ้าของหรือผู้ดูแลสเปซเชื่อมต่อใหม่",
   "settings.computers.state_pending": "กำลังเชื่อมต่อ",
   "settings.computers.state_expired": "หมดอายุ",
   "settings.computers.actions": "การทำงานของคอมพิวเตอร์",
   "settings.computers.runtime_version": "เวอร์ชัน",
   "settings.computers.last_seen": "พบล่าสุด",
   "settings.computers.just_now": "เมื่อสักครู่",
-  "settings.computers.detail_description": "สนทนาทั้งหมดผ่านเอเจนต์ในเครื่องและข้อมูลเข้าสู่ระบบบนคอมพิวเตอร์นี้",
+  "settings.computers.detail_description":
+    "สนทนาทั้งหมดผ่านเอเจนต์ในเครื่องและข้อมูลเข้าสู่ระบบบนคอมพิวเตอร์เครื่องนี้",
   "settings.computers.back": "กลับไปที่คอมพิวเตอร์ของสเปซ",
   "settings.computers.not_found": "ไม่พบคอมพิวเตอร์",
   "settings.computers.connection_title": "การเชื่อมต่อ",
@@ -1163,24 +1165,24 @@ export const thai: PageTranslation = {
   "settings.computers.hostname": "ชื่อโฮสต์",
   "settings.computers.runtime_id": "ID สภาพแวดล้อม",
   "settings.computers.outbound_note":
-    "คอมพิวเตอร์นี้เป็นฝ่ายเริ่มการเชื่อมต่อที่เข้ารหัสไปยัง Orvane โดย Orvane ไม่เปิดพอร์ตขาเข้าบนเครือข่ายของคุณ",
+    "คอมพิวเตอร์เครื่องนี้เป็นฝ่ายเริ่มการเชื่อมต่อที่เข้ารหัสไปยัง Orvane โดย Orvane ไม่เปิดพอร์ตขาเข้าบนเครือข่ายของคุณ",
   "settings.computers.auto_allow_section": "เอเจนต์บนคลาวด์",
   "settings.computers.auto_allow_title": "อนุญาตโดยไม่ถาม",
   "settings.computers.auto_allow_off_hint":
-    "เอเจนต์บนคลาวด์จะถามคุณในการสนทนาก่อนเขียนไฟล์ เรียกใช้คำสั่ง หรือใช้แอปบนคอมพิวเตอร์นี้",
+    "เอเจนต์บนคลาวด์จะถามคุณในการสนทนาก่อนเขียนไฟล์ เรียกใช้คำสั่ง หรือใช้แอปบนคอมพิวเตอร์เครื่องนี้",
   "settings.computers.auto_allow_on_hint":
-    "เอเจนต์บนคลาวด์เขียนไฟล์ เรียกใช้คำสั่ง และใช้แอปบนคอมพิวเตอร์นี้โดยไม่ถาม ในทุกการสนทนา",
+    "เอเจนต์บนคลาวด์เขียนไฟล์ เรียกใช้คำสั่ง และใช้แอปบนคอมพิวเตอร์เครื่องนี้โดยไม่ถาม ในทุกการสนทนา",
   "settings.computers.auto_allow_confirm_title": "ให้เอเจนต์บนคลาวด์ควบคุม {name} โดยไม่ถามใช่ไหม",
   "settings.computers.auto_allow_confirm_body":
     "เอเจนต์ของคุณจะเขียนไฟล์ เรียกใช้คำสั่ง และใช้แอปโดยไม่มีการ์ดอนุมัติในทุกการสนทนาของคุณ เนื้อหาที่เอเจนต์อ่าน เช่น หน้าเว็บ อีเมล หรือไฟล์ อาจพยายามชักนำให้ทำสิ่งที่คุณไม่ได้ขอ คุณปิดได้ทุกเมื่อ",
   "settings.computers.auto_allow_confirm": "อนุญาตโดยไม่ถาม",
   "settings.computers.auto_allow_error": "เปลี่ยนการตั้งค่านี้ไม่สำเร็จ โปรดลองอีกครั้ง",
   "settings.computers.upgrade_title": "อัปเดตโปรแกรมในเครื่อง",
-  "settings.computers.upgrade_hint": "มีเวอร์ชันใหม่สำหรับคอมพิวเตอร์นี้",
+  "settings.computers.upgrade_hint": "มีเวอร์ชันใหม่สำหรับคอมพิวเตอร์เครื่องนี้",
   "settings.computers.copy_upgrade": "คัดลอกคำสั่งอัปเดต",
   "settings.computers.connection_recovery_title": "กู้การเชื่อมต่อของคอมพิวเตอร์",
   "settings.computers.connection_recovery_hint":
-    "ใช้เมื่อคอมพิวเตอร์นี้ออฟไลน์หรือค้าง ขอให้ผู้ช่วย AI ในเครื่องเริ่มใหม่ หรือเรียกใช้คำสั่งเองเพื่อกู้การเชื่อมต่อเดิม",
+    "ใช้เมื่อคอมพิวเตอร์เครื่องนี้ออฟไลน์หรือค้าง ขอให้ผู้ช่วย AI ในเครื่องเริ่มใหม่ หรือเรียกใช้คำสั่งเองเพื่อกู้การเชื่อมต่อเดิม",
   "settings.computers.reconnect_fallback": "เริ่มใหม่แล้วยังไม่เชื่อมต่อใช่ไหม",
   "settings.computers.vyn_update_available": "Orvane Host {version} พร้อมใช้แล้ว",
   "settings.computers.vyn_update_now": "อัปเดตตอนนี้",
@@ -1192,9 +1194,9 @@ export const thai: PageTranslation = {
   "settings.computers.vyn_up_to_date": "Orvane Host {version} เป็นรุ่นใหม่ที่สุดแล้ว",
   "settings.computers.vyn_update_failed": "อัปเดต Orvane Host ไม่สำเร็จ",
   "settings.computers.vyn_update_busy":
-    "มีงานกำลังทำอยู่บนคอมพิวเตอร์นี้ การอัปเดตจะเริ่ม Orvane Host ใหม่และหยุดงานเหล่านั้น",
+    "มีงานกำลังทำอยู่บนคอมพิวเตอร์เครื่องนี้ การอัปเดตจะเริ่ม Orvane Host ใหม่และหยุดงานเหล่านั้น",
   "settings.computers.vyn_update_busy_elsewhere":
-    "แอปอื่นบนคอมพิวเตอร์นี้กำลังทำงานอยู่ อัปเดต Orvane Host ได้เมื่องานเสร็จ โปรดลองภายหลัง",
+    "แอปอื่นบนคอมพิวเตอร์เครื่องนี้กำลังทำงานอยู่ อัปเดต Orvane Host ได้เมื่องานเสร็จ โปรดลองภายหลัง",
   "settings.computers.vyn_update_later": "ภายหลัง",
   "settings.computers.vyn_update_anyway": "อัปเดตต่อไป",
   "settings.computers.program_update_title": "อัปเดตโปรแกรมในเครื่อง",
@@ -1205,7 +1207,7 @@ export const thai: PageTranslation = {
   "settings.computers.program_update_detail":
     "เก็บการจับคู่ ข้อมูลเข้าสู่ระบบ และพื้นที่ทำงานของคอมพิวเตอร์ไว้ ไม่ต้องจับคู่ใหม่ หลังอัปเดตให้สแกนหาเอเจนต์ในเครื่องอีกครั้ง",
   "settings.computers.actions_title": "การทำงาน",
-  "settings.computers.recovery_title": "ทำให้คอมพิวเตอร์นี้กลับมา",
+  "settings.computers.recovery_title": "ทำให้คอมพิวเตอร์เครื่องนี้กลับมา",
   "settings.computers.recovery_hint": "ลองทำตามขั้นตอนเหล่านี้ตามลำดับ",
   "settings.computers.recovery_expand": "แสดง",
   "settings.computers.recovery_collapse": "ซ่อน",
@@ -1231,12 +1233,12 @@ export const thai: PageTranslation = {
   "settings.computers.computer_name": "ชื่อคอมพิวเตอร์",
   "settings.computers.edit_profile": "แก้ไขโปรไฟล์คอมพิวเตอร์",
   "settings.computers.profile_title": "แก้ไขโปรไฟล์คอมพิวเตอร์",
-  "settings.computers.profile_description": "ตั้งชื่อ คำอธิบาย และโลโก้ให้จำคอมพิวเตอร์นี้ได้ทั่ว Orvane",
+  "settings.computers.profile_description": "ตั้งชื่อ คำอธิบาย และโลโก้ให้จำคอมพิวเตอร์เครื่องนี้ได้ทั่ว Orvane",
   "settings.computers.computer_logo": "โลโก้",
   "settings.computers.computer_logo_hint": "อัปโหลดรูปสี่เหลี่ยมจัตุรัส",
   "settings.computers.computer_logo_error": "อัปโหลดโลโก้ให้เสร็จหรือลองใหม่ก่อนบันทึก",
   "settings.computers.computer_description": "คำอธิบาย",
-  "settings.computers.computer_description_placeholder": "คอมพิวเตอร์นี้ใช้ทำอะไร อยู่ที่ไหน หรือใครดูแล",
+  "settings.computers.computer_description_placeholder": "คอมพิวเตอร์เครื่องนี้ใช้ทำอะไร อยู่ที่ไหน หรือใครดูแล",
   "settings.computers.save_changes": "บันทึกการเปลี่ยนแปลง",
   "settings.computers.uploading_logo": "กำลังอัปโหลดโลโก้…",
   "settings.computers.profile_saved": "บันทึกโปรไฟล์คอมพิวเตอร์แล้ว",
@@ -1251,7 +1253,7 @@ export const thai: PageTranslation = {
     "ตรวจหาเอเจนต์ที่ติดตั้งและข้อมูลโมเดลโดยไม่ส่งข้อความทดสอบ ปัญหาเรื่องการลงชื่อเข้าใช้ สิทธิ์ และโควตาจะแจ้งระหว่างการสนทนา",
   "settings.computers.agents_refreshed": "รีเฟรชเอเจนต์ในเครื่องแล้ว",
   "settings.computers.refresh_agents_failed": "รีเฟรชเอเจนต์ในเครื่องไม่สำเร็จ",
-  "settings.computers.refresh_agents_offline": "ทำให้คอมพิวเตอร์นี้ออนไลน์เพื่อตรวจหาเอเจนต์ในเครื่อง",
+  "settings.computers.refresh_agents_offline": "ทำให้คอมพิวเตอร์เครื่องนี้ออนไลน์เพื่อตรวจหาเอเจนต์ในเครื่อง",
   "settings.computers.refresh_agents_upgrade": "อัปเดตโปรแกรมในเครื่องก่อนตรวจหาอีกครั้ง",
   "settings.computers.detected_count": "ตรวจพบ {count}",
   "settings.computers.models_count": "{count, plural, other {พร้อมใช้งาน # โมเดล}}",
@@ -1263,8 +1265,8 @@ export const thai: PageTranslation = {
   "settings.computers.custom_badge": "กำหนดเอง",
   "settings.computers.custom_title": "ลงทะเบียนเอเจนต์ในเครื่องแบบกำหนดเอง",
   "settings.computers.custom_description":
-    "เชื่อมต่ออะแดปเตอร์ของเอเจนต์ที่ติดตั้งบนคอมพิวเตอร์นี้แล้ว อะแดปเตอร์จัดการการสนทนาทั้งหมดและการใช้เครื่องมือ",
-  "settings.computers.custom_path": "พาธของไฟล์โปรแกรมบนคอมพิวเตอร์นี้",
+    "เชื่อมต่ออะแดปเตอร์ของเอเจนต์ที่ติดตั้งบนคอมพิวเตอร์เครื่องนี้แล้ว อะแดปเตอร์จัดการการสนทนาทั้งหมดและการใช้เครื่องมือ",
+  "settings.computers.custom_path": "พาธของไฟล์โปรแกรมบนคอมพิวเตอร์เครื่องนี้",
   "settings.computers.custom_path_hint":
     "ใช้พาธแบบเต็ม โปรแกรมในเครื่องเก็บไว้เป็นการตั้งค่าของเครื่องนี้เท่านั้น แล้วอ่านชื่อเอเจนต์และโมเดลจากไฟล์โปรแกรม",
   "settings.computers.custom_protocol":
@@ -1276,22 +1278,22 @@ export const thai: PageTranslation = {
   "settings.computers.custom_removed": "ลบเอเจนต์ในเครื่องแบบกำหนดเองแล้ว",
   "settings.computers.custom_remove_failed": "ลบเอเจนต์ในเครื่องแบบกำหนดเองไม่สำเร็จ",
   "settings.computers.custom_in_use": "ย้ายเอเจนต์ Orvane ที่ใช้อะแดปเตอร์นี้ก่อนลบ",
-  "settings.computers.custom_local_only": "พาธและการตั้งค่าจะอยู่บนคอมพิวเตอร์นี้เท่านั้น",
-  "settings.computers.custom_offline": "ทำให้คอมพิวเตอร์นี้ออนไลน์เพื่อลงทะเบียนเอเจนต์แบบกำหนดเอง",
+  "settings.computers.custom_local_only": "พาธและการตั้งค่าจะอยู่บนคอมพิวเตอร์เครื่องนี้เท่านั้น",
+  "settings.computers.custom_offline": "ทำให้คอมพิวเตอร์เครื่องนี้ออนไลน์เพื่อลงทะเบียนเอเจนต์แบบกำหนดเอง",
   "settings.computers.custom_upgrade": "อัปเดตโปรแกรมในเครื่องก่อนลงทะเบียนเอเจนต์แบบกำหนดเอง",
-  "settings.computers.assigned_agents": "เอเจนต์ Orvane บนคอมพิวเตอร์นี้",
-  "settings.computers.unassigned_hint": "ยังไม่มีเอเจนต์ Orvane ใช้คอมพิวเตอร์นี้",
+  "settings.computers.assigned_agents": "เอเจนต์ Orvane บนคอมพิวเตอร์เครื่องนี้",
+  "settings.computers.unassigned_hint": "ยังไม่มีเอเจนต์ Orvane ใช้คอมพิวเตอร์เครื่องนี้",
   "settings.computers.open_agents": "สร้างหรือกำหนดให้หนึ่งตัว →",
   "settings.computers.disconnect": "ยกเลิกการเชื่อมต่อคอมพิวเตอร์",
-  "settings.computers.disconnect_in_use": "ย้ายเอเจนต์ Orvane ของคอมพิวเตอร์นี้ก่อนยกเลิกการเชื่อมต่อ",
+  "settings.computers.disconnect_in_use": "ย้ายเอเจนต์ Orvane ของคอมพิวเตอร์เครื่องนี้ก่อนยกเลิกการเชื่อมต่อ",
   "settings.computers.disconnect_title": "ยกเลิกการเชื่อมต่อ {name} ใช่ไหม",
   "settings.computers.disconnect_body":
-    "Orvane จะลืมการเชื่อมต่อนี้ หากยังมีเอเจนต์ Orvane ในเครื่องใช้คอมพิวเตอร์นี้ ให้ย้ายหรือลบเอเจนต์นั้นก่อน",
+    "Orvane จะลืมการเชื่อมต่อนี้ หากยังมีเอเจนต์ Orvane ในเครื่องใช้คอมพิวเตอร์เครื่องนี้ ให้ย้ายหรือลบเอเจนต์นั้นก่อน",
   "settings.computers.cancel": "ยกเลิก",
   "settings.computers.disconnected": "ยกเลิกการเชื่อมต่อคอมพิวเตอร์แล้ว",
   "settings.computers.disconnect_failed": "ยกเลิกการเชื่อมต่อคอมพิวเตอร์ไม่สำเร็จ",
   "settings.computers.restart_desktop_hint":
-    "คอมพิวเตอร์นี้เชื่อมต่อผ่านแอป Orvane บนเดสก์ท็อป เปิดแอปบนเครื่องนั้นด้วยบัญชีนี้ แล้วจะเชื่อมต่อใหม่เอง",
+    "คอมพิวเตอร์เครื่องนี้เชื่อมต่อผ่านแอป Orvane บนเดสก์ท็อป เปิดแอปบนเครื่องนั้นด้วยบัญชีนี้ แล้วจะเชื่อมต่อใหม่เอง",
   "settings.computers.chip_apple_silicon": "Apple silicon",
   "settings.computers.chip_intel": "Intel",
   "settings.computers.name_separator": ", ",
@@ -1341,10 +1343,10 @@ export const thai: PageTranslation = {
   "settings.computers.approval.title_exec": "เรียกใช้คำสั่งบน {computer} ใช่ไหม",
   "settings.computers.approval.title_app": "ให้เอเจนต์ใช้ {app} บน {computer} ใช่ไหม",
   "settings.computers.approval.app_hint":
-    "“เฉพาะแอปนี้” จำกัดการสนทนานี้ไว้ที่หน้าต่างนี้ “อนุญาตคอมพิวเตอร์นี้” รวมถึงแอปอื่น การแก้ไขไฟล์ และคำสั่งในการสนทนานี้ (เทอร์มินัล ตัวจัดการรหัสผ่าน และการตั้งค่าระบบยังได้รับการป้องกัน)",
+    "“เฉพาะแอปนี้” จำกัดการสนทนานี้ไว้ที่หน้าต่างนี้ “อนุญาตคอมพิวเตอร์เครื่องนี้” รวมถึงแอปอื่น การแก้ไขไฟล์ และคำสั่งในการสนทนานี้ (เทอร์มินัล ตัวจัดการรหัสผ่าน และการตั้งค่าระบบยังได้รับการป้องกัน)",
   "settings.computers.approval.app_done": "อนุญาตสำหรับการสนทนานี้แล้ว เอเจนต์จะทำต่อ",
   "settings.computers.approval.app_allow": "เฉพาะแอปนี้",
-  "settings.computers.approval.app_allow_computer": "อนุญาตคอมพิวเตอร์นี้สำหรับการสนทนานี้",
+  "settings.computers.approval.app_allow_computer": "อนุญาตคอมพิวเตอร์เครื่องนี้สำหรับการสนทนานี้",
   "settings.computers.approval.title_site": "ให้เอเจนต์ใช้ {site} ใน {browser} ใช่ไหม",
   "settings.computers.approval.site_allow": "อนุญาตสำหรับการสนทนานี้",
   "settings.computers.approval.site_allow_always": "อนุญาตไซต์นี้เสมอ",
@@ -1957,7 +1959,7 @@ export const thai: PageTranslation = {
   "settings.chat.reaction_you": "คุณ",
   "settings.chat.reaction_others": "{count, plural, other {อีก # คน}}",
   "settings.chat.group_locate_thread": "แสดงในกลุ่ม",
-  "settings.chat.group_reply_in_thread": "ตอบในเธรด…",
+  "settings.chat.group_reply_in_thread": "ตอบกลับในเธรด…",
   "settings.chat.group_expand": "แสดงเพิ่ม",
   "settings.chat.group_visibility_label": "การมองเห็น",
   "settings.chat.group_visibility_public_confirm":
@@ -2322,7 +2324,7 @@ export const thai: PageTranslation = {
     "ยังไม่พบเอเจนต์บนคอมพิวเตอร์ของคุณ ติดตั้ง Claude Code, Codex หรือ CLI อื่นที่รองรับ แล้วสแกนอีกครั้ง",
   "agent-marketplace.local.manage_computers": "จัดการคอมพิวเตอร์",
   "agent-marketplace.local.name_taken": "มีเอเจนต์ใช้ชื่อนี้แล้ว โปรดเลือกชื่ออื่น",
-  "agent-marketplace.local.computer_offline": "คอมพิวเตอร์นี้ออฟไลน์อยู่ เพิ่มเอเจนต์เมื่อกลับมาออนไลน์",
+  "agent-marketplace.local.computer_offline": "คอมพิวเตอร์เครื่องนี้ออฟไลน์อยู่ เพิ่มเอเจนต์เมื่อกลับมาออนไลน์",
   "agent-marketplace.local.summary":
     "เชื่อมต่อคอมพิวเตอร์ {computers} เครื่อง พบเอเจนต์ในเครื่อง {agents} ตัว",
   "agent-marketplace.local.all_computers": "คอมพิวเตอร์ทั้งหมด",

@@ -15,10 +15,10 @@ export const spanish: DesktopTranslation = {
   "desktop.about.update_failed": "La actualización falló.",
   "desktop.about.version": "Versión {version}",
   "desktop.accounts.here": "En este equipo",
-  "desktop.accounts.join": "Unirse a otro espacio de trabajo…",
+  "desktop.accounts.join": "Unirse a otro espacio…",
   "desktop.accounts.join_body":
     "Pega la invitación que recibiste. Sin ella, inicias sesión en este equipo con otro nombre.",
-  "desktop.accounts.join_title": "Unirse a otro espacio de trabajo",
+  "desktop.accounts.join_title": "Unirse a otro espacio",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.agents.until_a_model":
     "Esto cuenta en cuanto responda un modelo. Hasta entonces, las respuestas están escritas de antemano.",
@@ -396,7 +396,7 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.message_quote": "Citar",
   "desktop.shortcuts.message_react": "Añadir reacción",
   "desktop.shortcuts.message_reply": "Responder",
-  "desktop.shortcuts.message_thread": "Responder en hilo",
+  "desktop.shortcuts.message_thread": "Responder en un hilo",
   "desktop.shortcuts.new": "Nuevo",
   "desktop.shortcuts.new_line": "Línea nueva",
   "desktop.shortcuts.previous_next_conversation": "Conversación anterior / siguiente",

@@ -15,10 +15,10 @@ export const japanese: DesktopTranslation = {
   "desktop.about.update_failed": "アップデートできませんでした。",
   "desktop.about.version": "バージョン {version}",
   "desktop.accounts.here": "このコンピューター",
-  "desktop.accounts.join": "別のワークスペースに参加…",
+  "desktop.accounts.join": "別のスペースに参加…",
   "desktop.accounts.join_body":
     "受け取った招待を貼り付けてください。招待がない場合は、このコンピューターに別の名前でログインします。",
-  "desktop.accounts.join_title": "別のワークスペースに参加",
+  "desktop.accounts.join_title": "別のスペースに参加",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agents.until_a_model":
     "これはモデルが回答するようになると反映されます。それまでの回答は、あらかじめ書かれたものです。",
@@ -407,7 +407,7 @@ export const japanese: DesktopTranslation = {
   "desktop.shortcuts.quick_ask": "Quick Ask を表示または隠す",
   "desktop.shortcuts.search_messages": "すべてのメッセージを検索",
   "desktop.shortcuts.send": "送信",
-  "desktop.shortcuts.switch_space": "スペースを切り替える",
+  "desktop.shortcuts.switch_space": "スペースを切り替え",
   "desktop.shortcuts.title": "キーボードショートカット",
   "desktop.sign.continue_browser": "ブラウザでログイン",
   "desktop.sign.copy_address": "アドレスをコピー",

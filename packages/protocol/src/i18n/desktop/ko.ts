@@ -15,10 +15,10 @@ export const korean: DesktopTranslation = {
   "desktop.about.update_failed": "업데이트하지 못했어요.",
   "desktop.about.version": "버전 {version}",
   "desktop.accounts.here": "이 컴퓨터",
-  "desktop.accounts.join": "다른 워크스페이스 참여…",
+  "desktop.accounts.join": "다른 스페이스 참여…",
   "desktop.accounts.join_body":
     "받은 초대를 붙여 넣으세요. 초대가 없으면 이 컴퓨터에 다른 이름으로 로그인해요.",
-  "desktop.accounts.join_title": "다른 워크스페이스 참여",
+  "desktop.accounts.join_title": "다른 스페이스 참여",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
   "desktop.agents.until_a_model":
     "모델이 답변하기 시작하면 적용돼요. 그전까지의 답변은 미리 작성된 것이에요.",

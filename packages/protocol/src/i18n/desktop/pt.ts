@@ -15,10 +15,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.about.update_failed": "A atualização falhou.",
   "desktop.about.version": "Versão {version}",
   "desktop.accounts.here": "Neste computador",
-  "desktop.accounts.join": "Entrar em outro espaço de trabalho…",
+  "desktop.accounts.join": "Entrar em outro espaço…",
   "desktop.accounts.join_body":
     "Cole o convite que você recebeu. Sem ele, você entra neste computador com outro nome.",
-  "desktop.accounts.join_title": "Entrar em outro espaço de trabalho",
+  "desktop.accounts.join_title": "Entrar em outro espaço",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.agents.until_a_model":
     "Isto passa a valer quando um modelo responder. Até lá, as respostas foram escritas de antemão.",
@@ -166,7 +166,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.markdown.full_screen": "Tela cheia",
   "desktop.markdown.table_save": "Guardar tabela",
   "desktop.media.copy": "Copiar",
-  "desktop.media.download": "Baixar",
+  "desktop.media.download": "Download",
   "desktop.media.forward": "Encaminhar",
   "desktop.media.image_failed": "Não foi possível carregar a imagem",
   "desktop.media.next": "Próximo",
