@@ -2,7 +2,7 @@
 // properties resolved. Made once for each document.
 
 import type { PageBackground, StorySet } from "@orvane/core/models/word-document";
-import type { FinalSection, PageBorders } from "@orvane/core/models/word-section";
+import type { FinalSection, PageBorders, PageGeometry } from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { NoteKind, NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
@@ -85,5 +85,8 @@ export interface BodySectionOwner {
   readonly headers: StorySources;
   readonly footers: StorySources;
   readonly pageBorders?: PageBorders;
+  /** Where headers and footers have margins of their own. */
+  readonly bandSides?: SideMargins;
 }
+export type SideMargins = Pick<PageGeometry, "marginLeft" | "marginRight">;
 export type StorySources = { readonly [Kind in keyof StorySet]: StorySource | undefined };

@@ -29,3 +29,16 @@ test.each([
   );
   expect(sides.join(" ")).toBe(expected);
 });
+
+test("headers of a booklet stand as on any page", () => {
+  const document = readDocument(
+    `<w:p/><w:sectPr><w:pgSz w:w="9000" w:h="6000" w:orient="landscape"/><w:pgMar ${margins}/></w:sectPr>`,
+    { settings: "<w:bookFoldPrinting/>" },
+  );
+  const [section] = buildBodySections(document);
+  const sides = [0, 1].map((pageIndex) => sectionOnPage(section!, pageIndex).bandSides);
+  expect(sides).toEqual([
+    { marginLeft: 45, marginRight: 20 },
+    { marginLeft: 45, marginRight: 20 },
+  ]);
+});

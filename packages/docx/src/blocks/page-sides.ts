@@ -3,7 +3,7 @@
 
 import type { DocSettings } from "@orvane/core/models/word-document";
 import type { PageGeometry } from "@orvane/core/models/word-section";
-import type { BodySectionOwner } from "./body-layout-input.ts";
+import type { BodySectionOwner, SideMargins } from "./body-layout-input.ts";
 
 export interface Sheet {
   readonly geometry: PageGeometry;
@@ -20,10 +20,15 @@ export function withPageSides(
   settings: DocSettings,
   ownerOf: (geometry: PageGeometry) => BodySectionOwner,
 ): BodySectionOwner {
-  const front = ownerOf(pageGeometry(sheet, settings, 0));
   const { mirrorMargins, printTwoOnOne } = settings;
-  if (!mirrorMargins && !printTwoOnOne && !isBooklet(settings)) return front;
-  const pair = [front, ownerOf(pageGeometry(sheet, settings, 1))];
+  const isFolded = printTwoOnOne || isBooklet(settings);
+  const onPage = (pageIndex: number): BodySectionOwner => {
+    const owner = ownerOf(pageGeometry(sheet, settings, pageIndex));
+    return isFolded ? { ...owner, bandSides: bandSides(sheet, settings, pageIndex) } : owner;
+  };
+  const front = onPage(0);
+  if (!mirrorMargins && !isFolded) return front;
+  const pair = [front, onPage(1)];
   for (const owner of pair) sides.set(owner, pair);
   return front;
 }
@@ -36,33 +41,55 @@ function isBooklet({ bookFoldPrinting, bookFoldRevPrinting }: DocSettings): bool
   return bookFoldPrinting === true || bookFoldRevPrinting === true;
 }
 
-function pageGeometry(
-  { geometry, gutterPt, rtlGutter, orientation }: Sheet,
-  settings: DocSettings,
-  pageIndex: number,
-): PageGeometry {
-  const { marginTop: top, marginBottom: bottom, marginLeft: left, marginRight: right } = geometry;
-  const { gutterAtTop, mirrorMargins, printTwoOnOne, bookFoldRevPrinting } = settings;
+function pageGeometry(sheet: Sheet, settings: DocSettings, pageIndex: number): PageGeometry {
+  const { geometry, gutterPt, rtlGutter, orientation } = sheet;
+  const { marginTop: top, marginBottom: bottom } = geometry;
+  const { gutterAtTop, printTwoOnOne } = settings;
   const folds = isBooklet(settings);
   const marginTop = gutterAtTop ? top + Math.sign(top || 1) * gutterPt : top;
-  if ((!folds && !printTwoOnOne) || (folds && rtlGutter)) {
-    const sidePt = gutterAtTop ? 0 : gutterPt;
-    const inner = rtlGutter ? left : left + sidePt;
-    const outer = rtlGutter ? right + sidePt : right;
-    const isMirrored = mirrorMargins && pageIndex % 2 === 1;
-    const [marginLeft, marginRight] = isMirrored ? [outer, inner] : [inner, outer];
-    return { ...geometry, marginTop, marginLeft, marginRight };
-  }
-  const isFront = (pageIndex % 2 === 0) !== (folds && bookFoldRevPrinting === true);
-  if (orientation === "portrait") {
-    if (folds) return geometry;
-    return isFront
-      ? { ...geometry, marginTop: bottom + gutterPt, marginBottom: top }
-      : { ...geometry, marginBottom: bottom + gutterPt };
-  }
-  const isSwapped = isFront !== rtlGutter;
+  if ((!folds && !printTwoOnOne) || (folds && rtlGutter))
+    return { ...geometry, marginTop, ...sidesOfBook(sheet, settings, pageIndex) };
+  if (orientation === "landscape")
+    return { ...geometry, marginTop, ...sidesOfSheet(sheet, settings, pageIndex) };
+  if (folds) return geometry;
+  return isFrontPage(settings, pageIndex)
+    ? { ...geometry, marginTop: bottom + gutterPt, marginBottom: top }
+    : { ...geometry, marginBottom: bottom + gutterPt };
+}
+
+/** Headers and footers of booklets stand as on any page, and never give way to a gutter on top. */
+function bandSides(sheet: Sheet, settings: DocSettings, pageIndex: number): SideMargins {
+  if (isBooklet(settings)) return sidesOfBook(sheet, settings, pageIndex);
+  if (sheet.orientation === "portrait") return sheet.geometry;
+  return sidesOfSheet(sheet, { ...settings, gutterAtTop: false }, pageIndex);
+}
+
+function sidesOfBook(
+  { geometry: { marginLeft: left, marginRight: right }, gutterPt, rtlGutter }: Sheet,
+  { gutterAtTop, mirrorMargins }: DocSettings,
+  pageIndex: number,
+): SideMargins {
+  const sidePt = gutterAtTop ? 0 : gutterPt;
+  const inner = rtlGutter ? left : left + sidePt;
+  const outer = rtlGutter ? right + sidePt : right;
+  const isMirrored = mirrorMargins && pageIndex % 2 === 1;
+  const [marginLeft, marginRight] = isMirrored ? [outer, inner] : [inner, outer];
+  return { marginLeft, marginRight };
+}
+
+function sidesOfSheet(
+  { geometry: { marginLeft: left, marginRight: right }, gutterPt, rtlGutter }: Sheet,
+  settings: DocSettings,
+  pageIndex: number,
+): SideMargins {
+  const { gutterAtTop } = settings;
+  const isSwapped = isFrontPage(settings, pageIndex) !== rtlGutter;
   const marginLeft = isSwapped ? right + gutterPt : left;
   const oppositePt = gutterAtTop ? Math.max(0, left - gutterPt) : left;
   const marginRight = isSwapped ? oppositePt : right + (gutterAtTop ? 0 : gutterPt);
-  return { ...geometry, marginTop, marginLeft, marginRight };
+  return { marginLeft, marginRight };
+}
+
+function isFrontPage(settings: DocSettings, pageIndex: number): boolean {
+  return (pageIndex % 2 === 0) !== (isBooklet(settings) && settings.bookFoldRevPrinting === true);
 }

@@ -1,7 +1,7 @@
 // Headers and footers. They are laid out when a page opens, since the body starts below
 // the one and ends above the other.
 
-import type { BodySectionOwner, StorySources } from "../blocks/body-layout-input.ts";
+import type { BodySectionOwner, SideMargins, StorySources } from "../blocks/body-layout-input.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { sheetOf } from "../blocks/vertical-section.ts";
 import { flowStart } from "../flow/flow-cursor.ts";
@@ -33,7 +33,8 @@ export function pageBands(
     mostPt = Number.POSITIVE_INFINITY,
   ) => {
     const source = storyOf(section, sources, opensSection, displayNumber);
-    return source && placeStory(session, scene, source, originOf, mostPt);
+    const sides = section.bandSides ?? geometry;
+    return source && placeStory(session, scene, source, sides, originOf, mostPt);
   };
   const headerPt = () => headerDistance;
   const footerPt = (advancePt: number) => pageHeight - footerDistance - advancePt;
@@ -88,10 +89,11 @@ function placeStory(
   session: LayoutSession,
   scene: PageScene,
   source: StorySource,
+  { marginLeft, marginRight }: SideMargins,
   originOf: (advancePt: number) => number,
   mostPt: number,
 ): PlacedStory {
-  const { pageWidth, pageHeight, marginLeft, marginRight } = scene.section.geometry;
+  const { pageWidth, pageHeight } = scene.section.geometry;
   const widthPt = Math.max(1, pageWidth - marginLeft - marginRight);
   const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: pageHeight };
   const room = { heightPt: mostPt, freshHeightPt: mostPt, mustTake: true };
