@@ -23,6 +23,7 @@ export const decodedImageMetrics = [
   "image-effect-work",
   "tiff-lzw-work",
   "tiff-packbits-work",
+  "metafile-painting",
   "metafile-path-commands",
   "metafile-record-points",
   "metafile-record-polygons",

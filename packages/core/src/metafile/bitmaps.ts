@@ -7,7 +7,7 @@ import { cssColor } from "./color-ref.ts";
 import type { DeviceBitmap } from "./device-bitmap.ts";
 import { type DeviceContext, report } from "./device-context.ts";
 import { brushMix, isKnownMix } from "./mix.ts";
-import { fillRegion } from "./shapes.ts";
+import { fillRectangles } from "./painting.ts";
 
 export const copyBitmap = 0x00cc_0020;
 
@@ -43,6 +43,7 @@ export function drawBitmap(
   const corner = (point: Point) => transformPoint(dc.now.toCanvas, point);
   const corners = { from: corner({ x, y }), to: corner({ x: x + width, y: y + height }) };
   applyClip(dc);
+  dc.paintBudget.bitmap(corners.from, corners.to);
   if (paintDeviceBitmap(dc.ctx, bitmap, { ...corners, ...place, operation })) dc.drew = true;
 }
 
@@ -66,7 +67,7 @@ export function fillBox(
     report(dc, `${record} (raster operation 0x${operation.toString(16)})`);
     return;
   }
-  fillRegion(dc, [x, y, x + width, y + height], dc.now.brush, mix);
+  fillRectangles(dc, [x, y, x + width, y + height], dc.now.brush, mix);
 }
 
 /** As the pattern looks from afar; grey for one that could not be decoded. */

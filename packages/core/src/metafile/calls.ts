@@ -2,7 +2,7 @@
 // ones store them in 16 bits, and the last one first.
 
 import type { Point } from "../canvas/affine.ts";
-import { clipAround, clipToRectangle, moveClip, rectanglesOutline } from "./clip.ts";
+import { clipAround, clipToRectangle, moveClip } from "./clip.ts";
 import {
   type Box,
   type DeviceContext,
@@ -16,6 +16,7 @@ import {
 import { changeMapping, setMapMode } from "./mapping.ts";
 import { isKnownMix } from "./mix.ts";
 import { stockObject } from "./objects.ts";
+import { rectanglesOutline } from "./outline.ts";
 import {
   type ArcForm,
   drawArc,
@@ -72,8 +73,7 @@ export const deviceCalls = {
   INTERSECTCLIPRECT: inBox(clipToRectangle),
   EXCLUDECLIPRECT: [
     4,
-    (dc, ...rectangle) =>
-      clipAround(dc, { outline: rectanglesOutline(rectangle, dc.now.toCanvas), cost: 5 }),
+    (dc, ...rectangle) => clipAround(dc, rectanglesOutline(rectangle, dc.now.toCanvas)),
   ],
   OFFSETCLIPRGN: [2, moveClip],
 

@@ -1,70 +1,54 @@
 // What a metafile clips its drawing to. Layers are never changed, so saved contexts share
 // them. The canvas gets a clip only when something is drawn after a change; to widen it,
-// all remaining layers are applied anew. A budget bounds that work.
+// all remaining layers are applied anew.
 
-import { type Affine, type Point, transformPoint, translation } from "../canvas/affine.ts";
+import {
+  type Affine,
+  identity,
+  type Point,
+  transformPoint,
+  translation,
+} from "../canvas/affine.ts";
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import type { Box, ClipLayer, DeviceContext } from "./device-context.ts";
+import { type Coordinates, copyOutline, type Outline, rectanglesOutline } from "./outline.ts";
 
 const mostLayers = 131_072;
-const mostRectangles = 65_536;
-const mostClipWork = 8_650_752;
 /** With the even-odd rule, it turns an outline into everything around it. */
 const farAway = 10_000_000;
 
-type NewLayer = Pick<ClipLayer, "outline" | "cost"> & Partial<Pick<ClipLayer, "rule" | "box">>;
-
-/** The outline is in pixels of the canvas; `cost` counts its commands. */
+/** In pixels of the canvas. */
 export function clipTo(
-  { now }: Pick<DeviceContext, "now">,
-  { outline, cost, rule = "nonzero", box }: NewLayer,
+  { now }: DeviceContext,
+  outline: Outline<Path2D>,
+  rule: CanvasFillRule = "nonzero",
+  box?: Box,
 ): void {
   const depth = (now.clip?.depth ?? 0) + 1;
   if (depth > mostLayers) {
     throw new OoxmlDecodedImageLimitError("metafile-record-polygons", mostLayers, depth);
   }
-  now.clip = { outline, rule, box, cost, below: now.clip, depth };
+  const pointCount = (now.clip?.pointCount ?? 0) + (box ? 0 : outline.pointCount);
+  now.clip = { outline, rule, box, below: now.clip, depth, pointCount };
 }
 
 /** In place of any clip before. */
-export function selectClip(dc: DeviceContext, rectangles: ArrayLike<number>, toCanvas: Affine) {
-  const outline = rectanglesOutline(rectangles, toCanvas);
+export function selectClip(dc: DeviceContext, rectangles: Coordinates, toCanvas: Affine): void {
   dc.now.clip = undefined;
-  clipTo(dc, { outline, cost: rectangles.length });
+  clipTo(dc, rectanglesOutline(rectangles, toCanvas));
 }
 
-export function clipAround(dc: DeviceContext, { outline, cost }: NewLayer): void {
-  const around = new Path2D(outline);
-  around.rect(-farAway, -farAway, 2 * farAway, 2 * farAway);
-  clipTo(dc, { outline: around, cost: cost + 5, rule: "evenodd" });
-}
-
-/** Left, top, right and bottom of each rectangle, in the units that `toCanvas` maps. */
-export function rectanglesOutline(rectangles: ArrayLike<number>, toCanvas: Affine): Path2D {
-  const count = rectangles.length / 4;
-  if (count > mostRectangles) {
-    throw new OoxmlDecodedImageLimitError("metafile-record-rectangles", mostRectangles, count);
-  }
-  const outline = new Path2D();
-  const { a, b, c, d, e, f } = toCanvas;
-  for (let at = 0; at + 3 < rectangles.length; at += 4) {
-    const [left, top] = [rectangles[at]!, rectangles[at + 1]!];
-    const [right, bottom] = [rectangles[at + 2]!, rectangles[at + 3]!];
-    outline.moveTo(a * left + c * top + e, b * left + d * top + f);
-    outline.lineTo(a * right + c * top + e, b * right + d * top + f);
-    outline.lineTo(a * right + c * bottom + e, b * right + d * bottom + f);
-    outline.lineTo(a * left + c * bottom + e, b * left + d * bottom + f);
-    outline.closePath();
-  }
-  return outline;
+export function clipAround(dc: DeviceContext, outline: Outline<Path2D>): void {
+  const around = copyOutline(outline);
+  around.path.rect(-farAway, -farAway, 2 * farAway, 2 * farAway);
+  clipTo(dc, around, "evenodd");
 }
 
 export function clipToRectangle(dc: DeviceContext, rectangle: Box): void {
   const { left, top, right, bottom } = rectangle;
   const { clip, toCanvas } = dc.now;
   if (toCanvas.b !== 0 || toCanvas.c !== 0) {
-    const outline = rectanglesOutline([left, top, right, bottom], toCanvas);
-    clipTo(dc, { outline, cost: 5 });
+    clipTo(dc, rectanglesOutline([left, top, right, bottom], toCanvas));
     return;
   }
   const own = boxBetween(
@@ -73,10 +57,9 @@ export function clipToRectangle(dc: DeviceContext, rectangle: Box): void {
   );
   const box = clip?.box ? overlap(own, clip.box) : own;
   if (clip?.box) dc.now.clip = clip.below;
-  const outline = new Path2D();
-  const [width, height] = [box.right - box.left, box.bottom - box.top];
-  if (width > 0 && height > 0) outline.rect(box.left, box.top, width, height);
-  clipTo(dc, { outline, cost: 5, box });
+  const hasArea = box.left < box.right && box.top < box.bottom;
+  const sides = hasArea ? [box.left, box.top, box.right, box.bottom] : [];
+  clipTo(dc, rectanglesOutline(sides, identity), "nonzero", box);
 }
 
 function boxBetween(from: Point, to: Point): Box {
@@ -102,12 +85,11 @@ export function moveClip(dc: DeviceContext, x: number, y: number): void {
   const { a, b, c, d } = dc.now.toCanvas;
   const [dx, dy] = [a * x + c * y, b * x + d * y];
   const layers = layersAbove(dc.now.clip, undefined);
-  charge(dc, layers);
   dc.now.clip = undefined;
-  for (const { outline, rule, cost, box } of layers) {
-    const moved = new Path2D();
-    moved.addPath(outline, translation(dx, dy));
-    clipTo(dc, { outline: moved, cost, rule, box: box && moveBox(box, dx, dy) });
+  for (const { outline, rule, box } of layers) {
+    dc.paintBudget.copy(outline);
+    const moved = copyOutline(outline, translation(dx, dy));
+    clipTo(dc, moved, rule, box && moveBox(box, dx, dy));
   }
 }
 
@@ -118,14 +100,17 @@ function moveBox({ left, top, right, bottom }: Box, x: number, y: number): Box {
 /** Before each drawing. The canvas has a saved state to go back to, from before any clip. */
 export function applyClip(dc: DeviceContext): void {
   const { clip } = dc.now;
+  if (clip) dc.paintBudget.drawUnder(clip.pointCount);
   if (clip === dc.appliedClip) return;
   const layers = layersAbove(clip, dc.appliedClip);
-  charge(dc, layers);
   if (dc.appliedClip && layers[0]?.below !== dc.appliedClip) {
     dc.ctx.restore();
     dc.ctx.save();
   }
-  for (const { outline, rule } of layers) dc.ctx.clip(outline, rule);
+  for (const { outline, rule, box } of layers) {
+    if (!box) dc.paintBudget.clip(outline);
+    dc.ctx.clip(outline.path, rule);
+  }
   dc.appliedClip = clip;
 }
 
@@ -134,11 +119,4 @@ function layersAbove(clip: ClipLayer | undefined, base: ClipLayer | undefined): 
   const layers: ClipLayer[] = [];
   for (let layer = clip; layer && layer !== base; layer = layer.below) layers.push(layer);
   return layers.reverse();
-}
-
-function charge(dc: DeviceContext, layers: readonly ClipLayer[]): void {
-  for (const { cost } of layers) dc.clipWork += cost + 2;
-  if (dc.clipWork > mostClipWork) {
-    throw new OoxmlDecodedImageLimitError("metafile-path-commands", mostClipWork, dc.clipWork);
-  }
 }

@@ -9,6 +9,8 @@ import { DecodedPixelBudget } from "./device-bitmap.ts";
 import { copyPen } from "./mix.ts";
 import { ObjectTable } from "./object-table.ts";
 import { type Brush, createBrush, createPen, type DeviceObject, type Pen } from "./objects.ts";
+import { copyOutline, type Outline } from "./outline.ts";
+import { PaintBudget } from "./paint-budget.ts";
 import type { LogicalFont } from "./text/logical-font.ts";
 import type { PreparedFont } from "./text/prepared-font.ts";
 
@@ -49,13 +51,14 @@ export interface Mapping {
 
 /** What is left to draw on is the overlap of all layers. */
 export interface ClipLayer {
-  readonly outline: Path2D;
+  readonly outline: Outline<Path2D>;
   readonly rule: CanvasFillRule;
   /** Present where the layer is an upright rectangle: two of them make one. */
   readonly box?: Box | undefined;
-  readonly cost: number;
   readonly below: ClipLayer | undefined;
+  /** Of this layer and all below. */
   readonly depth: number;
+  readonly pointCount: number;
 }
 
 export interface Box {
@@ -67,8 +70,7 @@ export interface Box {
 
 /** Collected between two records, to be painted or clipped to. */
 export interface CollectedPath {
-  /** In pixels of the canvas. */
-  readonly outline: Path2D;
+  readonly outline: Outline<Path2D>;
   commands: number;
   /** Records still add to it; else it waits to be used. */
   isOpen: boolean;
@@ -100,6 +102,7 @@ export interface Target {
   /** What could not be drawn: each message once, in the order in which they came up. */
   readonly unsupported: Set<string>;
   readonly pixelBudget: DecodedPixelBudget;
+  readonly paintBudget: PaintBudget;
 }
 
 export interface DeviceContext extends Target {
@@ -118,7 +121,6 @@ export interface DeviceContext extends Target {
   readonly objects: ObjectTable<DeviceObject>;
   /** The clip that the canvas has. */
   appliedClip: ClipLayer | undefined;
-  clipWork: number;
 }
 
 /** In what the two formats begin differently. */
@@ -141,8 +143,11 @@ export function createTarget<Canvas extends Context2d | undefined>(
   height: number,
 ): Target & { readonly ctx: Canvas } {
   const frame = { left: 0, top: 0, width, height };
-  const pixelBudget = new DecodedPixelBudget();
-  return { ctx, width, height, frame, drew: false, unsupported: new Set(), pixelBudget };
+  const budgets = {
+    pixelBudget: new DecodedPixelBudget(),
+    paintBudget: new PaintBudget(width, height),
+  };
+  return { ctx, width, height, frame, drew: false, unsupported: new Set(), ...budgets };
 }
 
 export function createDeviceContext(
@@ -163,7 +168,6 @@ export function createDeviceContext(
     savedPathCommands: 0,
     objects: new ObjectTable(),
     appliedClip: undefined,
-    clipWork: 0,
     now: {
       mapping: {
         world: identity,
@@ -215,8 +219,9 @@ export function report({ unsupported, recordPrefix }: DeviceContext, what: strin
 
 export function saveContext(dc: DeviceContext): void {
   const { path } = dc.now;
-  const copy = path && { ...path, outline: new Path2D(path.outline) };
+  const copy = path && { ...path, outline: copyOutline(path.outline) };
   dc.savedPathCommands += path?.commands ?? 0;
+  if (path) dc.paintBudget.copy(path.outline);
   if (dc.saved.push({ ...dc.now, path: copy }) > mostSaved) {
     throw new OoxmlDecodedImageLimitError("metafile-record-polygons", mostSaved, dc.saved.length);
   }

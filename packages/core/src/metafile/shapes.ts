@@ -1,93 +1,55 @@
 // Lines, curves and areas. Coordinates are logical units, x and y in turn.
 
-import type { Point } from "../canvas/affine.ts";
-import { applyClip, rectanglesOutline } from "./clip.ts";
-import type { Box, DeviceContext } from "./device-context.ts";
-import { isReflected, meanScale } from "./mapping.ts";
-import { drawMixed, findMix } from "./mix.ts";
-import { type Brush, brushColor } from "./objects.ts";
-import {
-  addCurves,
-  addLines,
-  addMove,
-  beginOutline,
-  type Coordinates,
-  continueOutline,
-  type Outline,
-} from "./outline.ts";
+import type { Affine, Point } from "../canvas/affine.ts";
+import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
+import type { Box, CollectedPath, DeviceContext } from "./device-context.ts";
+import { isReflected } from "./mapping.ts";
+import { type Coordinates, Outline } from "./outline.ts";
+import { fillOutline, strokeOutline } from "./painting.ts";
 
+/** A record of many polygons at both of its limits just fits. */
+const mostPathCommands = 2_162_688;
 const clockwise = 2;
 const quarter = Math.PI / 2;
 const fullTurn = 2 * Math.PI;
 
-/** Paints what was begun on the canvas; a path that is being collected waits. */
-function finish(dc: DeviceContext, isArea: boolean): void {
-  if (dc.now.path?.isOpen) return;
-  if (isArea) fillOutline(dc);
-  strokeOutline(dc);
-}
-
-/** Without an outline, the canvas's own path. */
-export function fillOutline(
+/** Paints what is built, or adds it to the path that is being collected. */
+function draw(
   dc: DeviceContext,
-  outline?: Path2D,
-  color = dc.now.brush && colorOf(dc, dc.now.brush),
-  mixCode = dc.now.mix,
+  form: "line" | "area",
+  pointCount: number,
+  build: (outline: Outline, toCanvas: Affine) => void,
+  outline: Outline = new Outline(dc.ctx),
 ): void {
-  const mix = findMix(mixCode);
-  if (!mix || (color ?? mix.color) === undefined) return;
-  applyClip(dc);
-  const { ctx } = dc;
-  drawMixed(ctx, mix, color, (style) => {
-    ctx.fillStyle = style;
-    if (outline) ctx.fill(outline, dc.now.fillRule);
-    else ctx.fill(dc.now.fillRule);
-  });
-  dc.drew = true;
+  const { path, pen, toCanvas } = dc.now;
+  if (path?.isOpen) {
+    admit(dc, path, pointCount);
+    build(path.outline, toCanvas);
+    return;
+  }
+  if (form === "line" && pen?.color === undefined) return;
+  dc.ctx.beginPath();
+  build(outline, toCanvas);
+  if (form === "area") fillOutline(dc, outline);
+  strokeOutline(dc, outline);
 }
 
-function colorOf({ now }: DeviceContext, brush: Brush): string | undefined {
-  return brushColor(brush, now.textColor, now.backColor);
+function admit({ savedPathCommands }: DeviceContext, path: CollectedPath, count: number): void {
+  path.commands += count;
+  const kept = path.commands + savedPathCommands;
+  if (kept > mostPathCommands) {
+    throw new OoxmlDecodedImageLimitError("metafile-path-commands", mostPathCommands, kept);
+  }
 }
 
-export function fillRegion(
-  dc: DeviceContext,
-  rectangles: Coordinates,
-  brush = dc.now.brush,
-  mixCode = dc.now.mix,
-): void {
-  const outline = rectanglesOutline(rectangles, dc.now.toCanvas);
-  fillOutline(dc, outline, brush && colorOf(dc, brush), mixCode);
-}
-
-export function strokeOutline(dc: DeviceContext, outline?: Path2D): void {
-  const { ctx, now } = dc;
-  const { pen } = now;
-  const mix = findMix(now.mix);
-  if (pen?.color === undefined || !mix) return;
-  applyClip(dc);
-  // The thinnest line is a pixel wide.
-  const width = Math.max(1, pen.width * meanScale(dc));
-  ctx.lineWidth = width;
-  ctx.lineCap = pen.cap;
-  ctx.lineJoin = pen.join;
-  if (pen.dashes) ctx.setLineDash(pen.dashes.map((length) => length * Math.max(width, 3)));
-  drawMixed(ctx, mix, pen.color, (style) => {
-    ctx.strokeStyle = style;
-    if (outline) ctx.stroke(outline);
-    else ctx.stroke();
-  });
-  if (pen.dashes) ctx.setLineDash([]);
-  dc.drew = true;
-}
-
-function draws(dc: DeviceContext): boolean {
-  return dc.now.path?.isOpen === true || dc.now.pen?.color !== undefined;
+/** Figures go on where the last one ended, also into a path that is new. */
+function continueFigure({ now }: DeviceContext, outline: Outline): void {
+  if (outline.isEmpty) outline.move(now.toCanvas, now.position.x, now.position.y);
 }
 
 export function moveTo(dc: DeviceContext, x: number, y: number): void {
   dc.now.position = { x, y };
-  if (dc.now.path?.isOpen) addMove(dc, beginOutline(dc, 1), dc.now.position);
+  if (dc.now.path?.isOpen) draw(dc, "line", 1, (outline, toCanvas) => outline.move(toCanvas, x, y));
 }
 
 export function lineTo(dc: DeviceContext, x: number, y: number): void {
@@ -96,10 +58,10 @@ export function lineTo(dc: DeviceContext, x: number, y: number): void {
 
 export function drawLinesTo(dc: DeviceContext, points: Coordinates): void {
   if (points.length === 0) return;
-  if (draws(dc)) {
-    addLines(dc, continueOutline(dc, points.length / 2), points);
-    finish(dc, false);
-  }
+  draw(dc, "line", points.length / 2, (outline, toCanvas) => {
+    continueFigure(dc, outline);
+    outline.lines(toCanvas, points);
+  });
   dc.now.position = lastPoint(points);
 }
 
@@ -108,48 +70,54 @@ function lastPoint(points: Coordinates): Point {
 }
 
 export function drawLines(dc: DeviceContext, points: Coordinates): void {
-  if (draws(dc)) drawFigures(dc, points, [points.length / 2], false);
+  drawFigures(dc, "line", points, [points.length / 2]);
 }
 
 export function drawPolygon(dc: DeviceContext, points: Coordinates): void {
-  drawFigures(dc, points, [points.length / 2], true);
+  drawFigures(dc, "area", points, [points.length / 2]);
 }
 
 /** All figures are one shape: where they overlap, the fill rule decides. */
 export function drawFigures(
   dc: DeviceContext,
+  form: "line" | "area",
   points: Coordinates,
-  counts: readonly number[],
-  areAreas: boolean,
+  counts: ArrayLike<number>,
 ): void {
-  const outline = beginOutline(dc, points.length / 2 + counts.length);
-  let from = 0;
-  for (const count of counts) {
-    const to = Math.min(from + count * 2, points.length);
-    if (count >= 2 && to > from) {
-      addMove(dc, outline, { x: points[from]!, y: points[from + 1]! });
-      addLines(dc, outline, points, from + 2, to);
-      if (areAreas) outline.closePath();
+  // To close a figure, the canvas looks at all that is in the path. So each is closed apart.
+  const isApart = form === "area" && counts.length > 1;
+  const build = (outline: Outline, toCanvas: Affine) => {
+    let from = 0;
+    for (let index = 0; index < counts.length; index++) {
+      const count = counts[index]!;
+      const to = Math.min(from + count * 2, points.length);
+      if (count >= 2 && to > from) {
+        const figure = isApart ? new Outline(new Path2D()) : outline;
+        figure.move(toCanvas, points[from]!, points[from + 1]!);
+        figure.lines(toCanvas, points, from + 2, to);
+        if (form === "area") figure.close();
+        if (isApart) outline.add(figure as Outline<Path2D>);
+      }
+      from = to;
     }
-    from = to;
-  }
-  finish(dc, areAreas);
+  };
+  draw(dc, form, points.length / 2, build, isApart ? new Outline(new Path2D()) : undefined);
 }
 
 export function drawCurves(dc: DeviceContext, points: Coordinates): void {
-  if (points.length < 8 || !draws(dc)) return;
-  const outline = beginOutline(dc, points.length / 2);
-  addMove(dc, outline, { x: points[0]!, y: points[1]! });
-  addCurves(dc, outline, points, 2);
-  finish(dc, false);
+  if (points.length < 8) return;
+  draw(dc, "line", points.length / 2, (outline, toCanvas) => {
+    outline.move(toCanvas, points[0]!, points[1]!);
+    outline.curves(toCanvas, points, 2);
+  });
 }
 
 export function drawCurvesTo(dc: DeviceContext, points: Coordinates): void {
   if (points.length === 0) return;
-  if (points.length >= 6 && draws(dc)) {
-    addCurves(dc, continueOutline(dc, points.length / 2), points);
-    finish(dc, false);
-  }
+  draw(dc, "line", points.length / 2, (outline, toCanvas) => {
+    continueFigure(dc, outline);
+    outline.curves(toCanvas, points);
+  });
   dc.now.position = lastPoint(points);
 }
 
@@ -164,22 +132,23 @@ export function drawMixedFigures(
   kinds: ArrayLike<number>,
 ): void {
   if (kinds.length === 0) return;
-  const outline = continueOutline(dc, kinds.length);
-  for (let index = 0; index < kinds.length; index++) {
-    const kind = kinds[index]! & ~closesFigure;
-    const from = index * 2;
-    if (kind === startsFigure) {
-      addMove(dc, outline, { x: points[from]!, y: points[from + 1]! });
-    } else if (kind === continuesCurve) {
-      addCurves(dc, outline, points, from, from + 6);
-      index += 2;
-    } else {
-      addLines(dc, outline, points, from, from + 2);
+  draw(dc, "line", kinds.length, (outline, toCanvas) => {
+    continueFigure(dc, outline);
+    for (let index = 0; index < kinds.length; index++) {
+      const from = index * 2;
+      const kind = kinds[index]! & ~closesFigure;
+      if (kind === startsFigure) {
+        outline.move(toCanvas, points[from]!, points[from + 1]!);
+      } else if (kind === continuesCurve) {
+        outline.curves(toCanvas, points, from, Math.min(from + 6, points.length));
+        index += 2;
+      } else {
+        outline.lines(toCanvas, points, from, from + 2);
+      }
+      if (kinds[index]! & closesFigure) outline.close();
     }
-    if (kinds[index]! & closesFigure) outline.closePath();
-  }
+  });
   dc.now.position = lastPoint(points);
-  finish(dc, false);
 }
 
 export function drawRectangle(dc: DeviceContext, { left, top, right, bottom }: Box): void {
@@ -216,6 +185,12 @@ function arcPoints({ cx, cy, rx, ry, start, sweep }: Arc): number[] {
   return points;
 }
 
+/** After a line to its start. */
+function addArc(outline: Outline, toCanvas: Affine, points: readonly number[]): void {
+  outline.lines(toCanvas, points, 0, 2);
+  outline.curves(toCanvas, points, 2);
+}
+
 function ellipseIn({ left, top, right, bottom }: Box) {
   return {
     cx: (left + right) / 2,
@@ -225,19 +200,22 @@ function ellipseIn({ left, top, right, bottom }: Box) {
   };
 }
 
-function addArc(dc: DeviceContext, outline: Outline, points: readonly number[]): void {
-  addLines(dc, outline, points, 0, 2);
-  addCurves(dc, outline, points, 2);
-}
-
 export function drawEllipse(dc: DeviceContext, box: Box): void {
   const points = arcPoints({ ...ellipseIn(box), start: 0, sweep: fullTurn });
-  const outline = beginOutline(dc, points.length / 2);
-  addMove(dc, outline, { x: points[0]!, y: points[1]! });
-  addCurves(dc, outline, points, 2);
-  outline.closePath();
-  finish(dc, true);
+  draw(dc, "area", points.length / 2, (outline, toCanvas) => {
+    outline.move(toCanvas, points[0]!, points[1]!);
+    outline.curves(toCanvas, points, 2);
+    outline.close();
+  });
 }
+
+/** From the lower right corner on, clockwise where the axes run right and down. */
+const cornerDirections = [
+  { x: 1, y: 1 },
+  { x: -1, y: 1 },
+  { x: -1, y: -1 },
+  { x: 1, y: -1 },
+];
 
 export function drawRoundRectangle(
   dc: DeviceContext,
@@ -248,20 +226,15 @@ export function drawRoundRectangle(
   const { cx, cy, rx: halfWidth, ry: halfHeight } = ellipseIn(box);
   const rx = Math.min(Math.abs(cornerWidth) / 2, halfWidth);
   const ry = Math.min(Math.abs(cornerHeight) / 2, halfHeight);
-  const [across, down] = [halfWidth - rx, halfHeight - ry];
-  const outline = beginOutline(dc, 20);
-  addMove(dc, outline, { x: cx + halfWidth, y: cy + down });
-  [
-    [1, 1],
-    [-1, 1],
-    [-1, -1],
-    [1, -1],
-  ].forEach(([x = 0, y = 0], index) => {
-    const corner = { cx: cx + x * across, cy: cy + y * down, rx, ry };
-    addArc(dc, outline, arcPoints({ ...corner, start: index * quarter, sweep: quarter }));
+  draw(dc, "area", 20, (outline, toCanvas) => {
+    outline.move(toCanvas, cx + halfWidth, cy + halfHeight - ry);
+    cornerDirections.forEach(({ x, y }, index) => {
+      const corner = { cx: cx + x * (halfWidth - rx), cy: cy + y * (halfHeight - ry), rx, ry };
+      const arc = { ...corner, start: index * quarter, sweep: quarter };
+      addArc(outline, toCanvas, arcPoints(arc));
+    });
+    outline.close();
   });
-  outline.closePath();
-  finish(dc, true);
 }
 
 export type ArcForm = "line" | "line to" | "pie" | "chord";
@@ -281,18 +254,15 @@ export function drawArc(dc: DeviceContext, box: Box, from: Point, to: Point, for
     sweep -= fullTurn;
   }
   const points = arcPoints({ ...ellipse, start, sweep });
-  const commands = points.length / 2 + 2;
-  if (form === "line to") {
-    addArc(dc, continueOutline(dc, commands), points);
-    dc.now.position = lastPoint(points);
-    finish(dc, false);
-    return;
-  }
-  const outline = beginOutline(dc, commands);
-  addMove(dc, outline, form === "pie" ? { x: cx, y: cy } : { x: points[0]!, y: points[1]! });
-  addArc(dc, outline, points);
-  if (form !== "line") outline.closePath();
-  finish(dc, form !== "line");
+  const isArea = form === "pie" || form === "chord";
+  draw(dc, isArea ? "area" : "line", points.length / 2 + 2, (outline, toCanvas) => {
+    if (form === "line to") continueFigure(dc, outline);
+    else if (form === "pie") outline.move(toCanvas, cx, cy);
+    else outline.move(toCanvas, points[0]!, points[1]!);
+    addArc(outline, toCanvas, points);
+    if (isArea) outline.close();
+  });
+  if (form === "line to") dc.now.position = lastPoint(points);
 }
 
 /** A line from the current position to a part of a circle, then that part; in degrees. */
@@ -308,7 +278,9 @@ export function drawAngleArc(
   const start = (-startDegrees * Math.PI) / 180;
   const sweep = (-Math.min(Math.max(sweepDegrees, -360), 360) * Math.PI) / 180;
   const points = arcPoints({ cx: x, cy: y, rx: radius, ry: radius, start, sweep });
-  addArc(dc, continueOutline(dc, points.length / 2), points);
+  draw(dc, "line", points.length / 2, (outline, toCanvas) => {
+    continueFigure(dc, outline);
+    addArc(outline, toCanvas, points);
+  });
   dc.now.position = lastPoint(points);
-  finish(dc, false);
 }

@@ -2,13 +2,14 @@
 // pixels, and gradients.
 
 import { transformPoint } from "../../canvas/affine.ts";
-import { applyClip, rectanglesOutline } from "../clip.ts";
+import { applyClip } from "../clip.ts";
 import { cssColor, cssColorRef } from "../color-ref.ts";
 import { type DeviceContext, report } from "../device-context.ts";
 import { copyPen, invertsBelow } from "../mix.ts";
 import { createBrush } from "../objects.ts";
+import { rectanglesOutline } from "../outline.ts";
+import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
-import { fillRegion } from "../shapes.ts";
 import { boundsBytes, type EmfHandlers } from "./handlers.ts";
 import { readRegion } from "./path-records.ts";
 
@@ -16,20 +17,20 @@ export const areaRecords: EmfHandlers = {
   FILLRGN: (dc, record) => {
     record.skip(boundsBytes + 4);
     const brush = dc.objects.get(record.i32());
-    if (brush?.kind === "brush") fillRegion(dc, readRegion(record), brush);
+    if (brush?.kind === "brush") fillRectangles(dc, readRegion(record), brush);
   },
   PAINTRGN: (dc, record) => {
     record.skip(boundsBytes + 4);
-    fillRegion(dc, readRegion(record));
+    fillRectangles(dc, readRegion(record));
   },
   INVERTRGN: (dc, record) => {
     record.skip(boundsBytes + 4);
-    fillRegion(dc, readRegion(record), dc.now.brush, invertsBelow);
+    fillRectangles(dc, readRegion(record), dc.now.brush, invertsBelow);
   },
   SETPIXELV: (dc, record) => {
     const [x, y] = [record.i32(), record.i32()];
     const brush = createBrush(0, cssColorRef(record.u32()));
-    fillRegion(dc, [x, y, x + 1, y + 1], brush, copyPen);
+    fillRectangles(dc, [x, y, x + 1, y + 1], brush, copyPen);
   },
   GRADIENTFILL: fillGradients,
 };
@@ -77,8 +78,10 @@ function fillGradient(dc: DeviceContext, from: Corner, to: Corner, isAcross: boo
   const gradient = ctx.createLinearGradient(start.x, start.y, end.x, end.y);
   gradient.addColorStop(0, from.color);
   gradient.addColorStop(1, to.color);
+  const outline = rectanglesOutline([from.x, from.y, to.x, to.y], now.toCanvas);
   applyClip(dc);
+  dc.paintBudget.gradient(outline);
   ctx.fillStyle = gradient;
-  ctx.fill(rectanglesOutline([from.x, from.y, to.x, to.y], now.toCanvas));
+  ctx.fill(outline.path);
   dc.drew = true;
 }

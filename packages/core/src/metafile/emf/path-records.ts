@@ -1,11 +1,12 @@
 // The records of an enhanced metafile that collect a path and then fill, stroke or clip with
 // it, and those that clip to a region.
 
-import { clipAround, clipTo, rectanglesOutline, selectClip } from "../clip.ts";
+import { clipAround, clipTo, selectClip } from "../clip.ts";
 import { type CollectedPath, type DeviceContext, report } from "../device-context.ts";
 import { deviceToCanvas } from "../mapping.ts";
+import { Outline, rectanglesOutline } from "../outline.ts";
+import { fillOutline, strokeOutline } from "../painting.ts";
 import type { Numbers, RecordCursor } from "../record-cursor.ts";
-import { fillOutline, strokeOutline } from "../shapes.ts";
 import type { EmfHandlers } from "./handlers.ts";
 
 const and = 1;
@@ -14,13 +15,15 @@ const copy = 5;
 
 export const pathRecords: EmfHandlers = {
   BEGINPATH: ({ now }) => {
-    now.path = { outline: new Path2D(), commands: 0, isOpen: true };
+    now.path = { outline: new Outline(new Path2D()), commands: 0, isOpen: true };
   },
   ENDPATH: ({ now }) => {
     if (now.path) now.path.isOpen = false;
   },
-  CLOSEFIGURE: ({ now }) => {
-    if (now.path?.isOpen) now.path.outline.closePath();
+  CLOSEFIGURE: ({ now, paintBudget }) => {
+    if (!now.path?.isOpen) return;
+    paintBudget.close(now.path.outline);
+    now.path.outline.close();
   },
   ABORTPATH: ({ now }) => {
     now.path = undefined;
@@ -46,14 +49,13 @@ export const pathRecords: EmfHandlers = {
     const mode = record.remaining >= 4 ? record.u32() : and;
     const path = takePath(dc);
     if (!path) return;
-    const { outline, commands: cost } = path;
     if (mode === difference) {
-      clipAround(dc, { outline, cost });
+      clipAround(dc, path.outline);
       return;
     }
     if (mode === copy) dc.now.clip = undefined;
     else if (mode !== and) report(dc, `SELECTCLIPPATH (mode ${mode})`);
-    clipTo(dc, { outline, cost, rule: dc.now.fillRule });
+    clipTo(dc, path.outline, dc.now.fillRule);
   },
   EXTSELECTCLIPRGN: selectRegion,
 };
@@ -78,9 +80,9 @@ function selectRegion(dc: DeviceContext, record: RecordCursor): void {
   if (mode === copy) {
     selectClip(dc, rectangles, toCanvas);
   } else if (mode === difference) {
-    clipAround(dc, { outline: rectanglesOutline(rectangles, toCanvas), cost: rectangles.length });
+    clipAround(dc, rectanglesOutline(rectangles, toCanvas));
   } else if (mode === and) {
-    clipTo(dc, { outline: rectanglesOutline(rectangles, toCanvas), cost: rectangles.length });
+    clipTo(dc, rectanglesOutline(rectangles, toCanvas));
   } else {
     report(dc, `EXTSELECTCLIPRGN (mode ${mode})`);
   }

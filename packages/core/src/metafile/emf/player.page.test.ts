@@ -199,7 +199,7 @@ test.each<[string, records: readonly EmfRecordSource[]]>([
 test.each<[string, metric: string, records: readonly EmfRecordSource[]]>([
   [
     "contexts that are restored again and again",
-    "metafile-path-commands",
+    "metafile-painting",
     [
       ...Array<EmfRecordSource>(100).fill([29, 0, 0, 1, 1]),
       ...Array<readonly EmfRecordSource[]>(10_000)

@@ -35,10 +35,10 @@ export const shapeRecords: EmfHandlers = {
   POLYBEZIERTO16: withPoints(drawCurvesTo, 16),
   POLYLINETO: withPoints(drawLinesTo, 32),
   POLYLINETO16: withPoints(drawLinesTo, 16),
-  POLYPOLYLINE: withFigures(false, 32),
-  POLYPOLYLINE16: withFigures(false, 16),
-  POLYPOLYGON: withFigures(true, 32),
-  POLYPOLYGON16: withFigures(true, 16),
+  POLYPOLYLINE: withFigures("line", 32),
+  POLYPOLYLINE16: withFigures("line", 16),
+  POLYPOLYGON: withFigures("area", 32),
+  POLYPOLYGON16: withFigures("area", 16),
   POLYDRAW: polyDraw(32),
   POLYDRAW16: polyDraw(16),
   ANGLEARC: (dc, record) => {
@@ -62,18 +62,20 @@ function withPoints(draw: DrawPoints, bits: Bits): EmfHandler {
 }
 
 /** Records whose numbers do not add up are passed over. */
-function withFigures(areAreas: boolean, bits: Bits): EmfHandler {
+function withFigures(form: "line" | "area", bits: Bits): EmfHandler {
   return (dc, record) => {
     record.skip(boundsBytes);
     const [figures, total] = [record.u32(), record.u32()];
     if (figures * 4 > record.remaining) return;
-    const counts = [...record.numbers(figures, 32)];
-    if (counts.reduce((sum, count) => sum + (count >>> 0), 0) !== total) return;
+    const counts = record.numbers(figures, 32);
+    let sum = 0;
+    for (const count of counts) sum += count >>> 0;
+    if (sum !== total) return;
     const points = readPoints(record, total, bits, mostPointsOfFigures);
     if (figures > mostFigures) {
       throw new OoxmlDecodedImageLimitError("metafile-record-polygons", mostFigures, figures);
     }
-    drawFigures(dc, points, counts, areAreas);
+    drawFigures(dc, form, points, counts);
   };
 }
 

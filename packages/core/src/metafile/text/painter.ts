@@ -5,9 +5,12 @@
 import { determinant, invert, type Point, transformPoint } from "../../canvas/affine.ts";
 import { decorationThicknessRatio, strikeoutPositionRatio } from "../../drawingml/underline.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
-import { applyClip, clipToRectangle, rectanglesOutline } from "../clip.ts";
+import { applyClip, clipToRectangle } from "../clip.ts";
 import { type Box, type DeviceContext, report } from "../device-context.ts";
 import { isReflected } from "../mapping.ts";
+import { copyPen } from "../mix.ts";
+import { createBrush } from "../objects.ts";
+import { fillRectangles } from "../painting.ts";
 import { decodeCharsetText, decodeUnicodeText, type TextUnit } from "./charsets.ts";
 import { faceDraws } from "./faces.ts";
 import type { LogicalFont } from "./logical-font.ts";
@@ -59,7 +62,10 @@ export function drawText(dc: DeviceContext, name: string, record: TextRecord): v
   const { clip } = dc.now;
   if (rect && options & textOptions.clipped) clipToRectangle(dc, rect);
   applyClip(dc);
-  if (rect && options & textOptions.opaque) fillBackground(dc, rect);
+  if (rect && options & textOptions.opaque) {
+    const { left, top, right, bottom } = rect;
+    fillRectangles(dc, [left, top, right, bottom], createBrush(0, dc.now.backColor), copyPen);
+  }
   try {
     const problem = paintText(dc, record);
     if (problem !== undefined) report(dc, `${name} (${problem})`);
@@ -68,13 +74,6 @@ export function drawText(dc: DeviceContext, name: string, record: TextRecord): v
     report(dc, `${name} (text output failed)`);
   }
   dc.now.clip = clip;
-}
-
-function fillBackground(dc: DeviceContext, { left, top, right, bottom }: Box): void {
-  const { ctx, now } = dc;
-  ctx.fillStyle = now.backColor;
-  ctx.fill(rectanglesOutline([left, top, right, bottom], now.toCanvas));
-  dc.drew = true;
 }
 
 /** Returns why the text was left out. */
@@ -94,6 +93,7 @@ function paintText(dc: DeviceContext, record: TextRecord): string | undefined {
   if (decoded.problem !== undefined) return decoded.problem;
   const prepared = dc.preparedFonts.get(font) ?? prepareFont(ctx, font, fontFamilies);
   if (!prepared) return "font metrics unavailable";
+  if (!dc.preparedFonts.has(font)) dc.paintBudget.font();
   dc.preparedFonts.set(font, prepared);
   const sized = sizeFont(dc, font, prepared);
   if (typeof sized === "string") return sized;
@@ -302,14 +302,15 @@ function paintBackground(
 }
 
 function paintRuns(
-  { ctx, now }: DeviceContext,
+  { ctx, now, paintBudget }: DeviceContext,
   runs: readonly TextRun[],
-  { widthScale }: SizedFont,
+  { widthScale, sizePx }: SizedFont,
   isRtl: boolean,
 ): void {
   ctx.fillStyle = now.textColor;
   for (const run of runs) {
     if (run.text === "") continue;
+    paintBudget.text(run.text.length, sizePx);
     ctx.font = run.font;
     ctx.direction = (runs.length === 1 ? isRtl : runsBackwards(run)) ? "rtl" : "ltr";
     if (widthScale === 1) {

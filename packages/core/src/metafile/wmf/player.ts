@@ -10,9 +10,10 @@ import { cssColorRef } from "../color-ref.ts";
 import { createDeviceContext, type DeviceContext, playOn, report } from "../device-context.ts";
 import { invertsBelow } from "../mix.ts";
 import { createBrush, type DeviceObject } from "../objects.ts";
+import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import { type PlayOptions, type RenderedMetafile, renderMetafile } from "../render.ts";
-import { drawFigures, drawLines, drawPolygon, fillRegion } from "../shapes.ts";
+import { drawFigures, drawLines, drawPolygon } from "../shapes.ts";
 import { isWmf } from "../signatures.ts";
 import { bitmapRecords } from "./bitmap-records.ts";
 import { wmfFontNeeds } from "./font-needs.ts";
@@ -37,25 +38,25 @@ const ownRecords: WmfHandlers = {
     const figures = parameters.u16();
     const counts = Array.from({ length: figures }, () => parameters.u16());
     const points = counts.reduce((sum, count) => sum + count, 0);
-    drawFigures(dc, parameters.points(points, 16), counts, true);
+    drawFigures(dc, "area", parameters.points(points, 16), counts);
   },
   SETPIXEL: (dc, parameters) => {
     const brush = createBrush(0, cssColorRef(parameters.u32()));
     const [x = 0, y = 0] = readCall(parameters, 2);
-    fillRegion(dc, [x, y, x + 1, y + 1], brush);
+    fillRectangles(dc, [x, y, x + 1, y + 1], brush);
   },
   SELECTCLIPREGION: (dc, parameters) => {
     const rectangles = readRegion(dc, parameters);
     if (rectangles) selectClip(dc, rectangles, dc.now.toCanvas);
     else report(dc, "SELECTCLIPREGION invalid region");
   },
-  PAINTREGION: (dc, parameters) => fillRegion(dc, readRegion(dc, parameters) ?? []),
+  PAINTREGION: (dc, parameters) => fillRectangles(dc, readRegion(dc, parameters) ?? []),
   INVERTREGION: (dc, parameters) =>
-    fillRegion(dc, readRegion(dc, parameters) ?? [], dc.now.brush, invertsBelow),
+    fillRectangles(dc, readRegion(dc, parameters) ?? [], dc.now.brush, invertsBelow),
   FILLREGION: (dc, parameters) => {
     const rectangles = readRegion(dc, parameters) ?? [];
     const brush = dc.objects.get(parameters.u16());
-    if (brush?.kind === "brush") fillRegion(dc, rectangles, brush);
+    if (brush?.kind === "brush") fillRectangles(dc, rectangles, brush);
   },
   /** Comments, and what is meant for printers. */
   ESCAPE: () => {},

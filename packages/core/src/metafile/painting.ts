@@ -1,0 +1,60 @@
+// Fills and strokes outlines with what is selected.
+
+import { applyClip } from "./clip.ts";
+import type { DeviceContext } from "./device-context.ts";
+import { meanScale } from "./mapping.ts";
+import { drawMixed, findMix } from "./mix.ts";
+import { type Brush, brushColor } from "./objects.ts";
+import { type Coordinates, type Outline, rectanglesOutline } from "./outline.ts";
+
+export function fillOutline(
+  dc: DeviceContext,
+  outline: Outline,
+  brush: Brush | undefined = dc.now.brush,
+  mixCode = dc.now.mix,
+): void {
+  const { ctx, now } = dc;
+  const mix = findMix(mixCode);
+  const color = brush && brushColor(brush, now.textColor, now.backColor);
+  if (!mix || (color ?? mix.color) === undefined) return;
+  applyClip(dc);
+  dc.paintBudget.fill(outline, mix.composite !== undefined);
+  drawMixed(ctx, mix, color, (style) => {
+    ctx.fillStyle = style;
+    if (outline.path instanceof Path2D) ctx.fill(outline.path, now.fillRule);
+    else ctx.fill(now.fillRule);
+  });
+  dc.drew = true;
+}
+
+/** In logical units. */
+export function fillRectangles(
+  dc: DeviceContext,
+  rectangles: Coordinates,
+  brush?: Brush,
+  mixCode?: number,
+): void {
+  fillOutline(dc, rectanglesOutline(rectangles, dc.now.toCanvas), brush, mixCode);
+}
+
+export function strokeOutline(dc: DeviceContext, outline: Outline): void {
+  const { ctx, now } = dc;
+  const { pen } = now;
+  const mix = findMix(now.mix);
+  if (pen?.color === undefined || !mix) return;
+  applyClip(dc);
+  // The thinnest line is a pixel wide.
+  const width = Math.max(1, pen.width * meanScale(dc));
+  dc.paintBudget.stroke(outline, width, mix.composite !== undefined);
+  ctx.lineWidth = width;
+  ctx.lineCap = pen.cap;
+  ctx.lineJoin = pen.join;
+  if (pen.dashes) ctx.setLineDash(pen.dashes.map((length) => length * Math.max(width, 3)));
+  drawMixed(ctx, mix, pen.color, (style) => {
+    ctx.strokeStyle = style;
+    if (outline.path instanceof Path2D) ctx.stroke(outline.path);
+    else ctx.stroke();
+  });
+  if (pen.dashes) ctx.setLineDash([]);
+  dc.drew = true;
+}
