@@ -10,7 +10,9 @@ import { DocumentFile } from "../docx/document-file.ts";
 import { DocParts } from "./doc-parts.ts";
 import { writtenDocument } from "./written-doc.fixture.ts";
 
-const file = new Uint8Array(readFileSync(new URL("fixtures/plan.doc", import.meta.url)));
+const fileOf = (name: string) =>
+  new Uint8Array(readFileSync(new URL(`fixtures/${name}.doc`, import.meta.url)));
+const file = fileOf("plan");
 
 function read(stored: Pick<CompoundFile, "read">): DocModel & { readonly parts: DocParts } {
   const parts = new DocParts(stored, 1);
@@ -112,6 +114,27 @@ test("reads pictures in the text and beside it", () => {
   expect(signature).toEqual([
     [80, 78, 71],
     [80, 78, 71],
+  ]);
+});
+
+test("reads shapes with their text, groups, and the room that they take in a line", () => {
+  const drawn = paragraphsOf(read(CompoundFile.open(fileOf("shapes"))!)).flatMap(({ runs }) =>
+    runs.filter((run) => run.type === "shape"),
+  );
+  const shapeOf = (geometry: string) =>
+    drawn.find(({ presetGeometry }) => presetGeometry === geometry);
+  const textsOf = ({ textBoxContent = [] }: Partial<(typeof drawn)[number]> = {}) =>
+    paragraphsOf({ body: textBoxContent }).map(textOf);
+  expect(shapeOf("roundRect")).toMatchObject({ widthPt: 140, fill: { color: "CCFFCC" } });
+  expect(shapeOf("triangle")).toMatchObject({ widthPt: 120, heightPt: 40, rotation: 90 });
+  expect(shapeOf("line")).toMatchObject({ stroke: "008000", tailEnd: { type: "triangle" } });
+  const members = drawn.filter((run) => run.__anchorAcquisition?.group);
+  expect(members.map(textsOf)).toEqual([[], ["in group", "second line"]]);
+  expect(drawn.find((run) => textsOf(run).includes("Turned text"))?.textVert).toBe("vert270");
+  const rooms = drawn.filter(({ inline }) => inline);
+  expect(rooms.map(({ heightPt, fill }) => [heightPt, fill])).toEqual([
+    [30.05, undefined],
+    [1.55, undefined],
   ]);
 });
 

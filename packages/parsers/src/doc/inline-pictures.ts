@@ -14,9 +14,9 @@ import { emuPerTwip } from "./drawing-markup.ts";
 /** A file of its own, whose name stands before the drawing. */
 const linkedFile = 0x66;
 
-/** A picture, and the shape that shows it. */
+/** A picture, and the shape that shows it. One without a picture keeps room for a drawing. */
 export interface InlinePicture {
-  readonly picture: ArtPicture;
+  readonly picture?: ArtPicture;
   readonly shape: ArtShape;
   readonly frame: ShapeFrame;
 }
@@ -29,7 +29,7 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
   const shape = records.flatMap((record) => readShape(record) ?? [])[0];
   const source = records.find(({ type }) => type !== artType.shape);
   const picture = source && readPicture(source);
-  if (!shape || !picture) return undefined;
+  if (!shape) return undefined;
   const { cropLeft, cropRight, cropTop, cropBottom } = artProperty;
   /** Sizes are those of the whole picture, before it was cut and stretched. */
   const sizeOf = (at: number, ...cuts: readonly number[]) => {
@@ -37,17 +37,24 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
     return Math.round(((stored.word(at) * stored.word(at + 4)) / 1000) * shown * emuPerTwip);
   };
   const [width, height] = [sizeOf(28, cropLeft, cropRight), sizeOf(30, cropTop, cropBottom)];
-  return { picture, shape, frame: { left: 0, top: 0, width, height } };
+  return { shape, frame: { left: 0, top: 0, width, height }, ...(picture && { picture }) };
 }
 
 /** A `w:drawing`. */
-export function inlineMarkup({ shape, frame }: InlinePicture, link: string): XmlElement {
+export function inlineMarkup({ shape, frame }: InlinePicture, link?: string): XmlElement {
   const surroundings = { schemeColor: () => undefined, linkPicture: () => link };
-  const picture = element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
+  const content =
+    link === undefined
+      ? emptyRoom
+      : element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
   return element("w:drawing", {}, [
     element("wp:inline", {}, [
       element("wp:extent", { cx: frame.width, cy: frame.height }),
-      element("a:graphic", {}, [element("a:graphicData", {}, [picture])]),
+      element("a:graphic", {}, [element("a:graphicData", {}, [content])]),
     ]),
   ]);
 }
+
+const emptyRoom = element("wps:wsp", {}, [
+  element("wps:spPr", {}, [element("a:noFill"), element("a:ln", {}, [element("a:noFill")])]),
+]);

@@ -77,7 +77,8 @@ export class TextSigns {
     const { data } = this.document;
     const known = this.inline.has(place) ? this.inline.get(place) : readInlinePicture(data, place);
     this.inline.set(place, known);
-    return known && inlineMarkup(known, this.pictures.link(`inline-${place}`, known.picture));
+    const link = known?.picture && this.pictures.link(`inline-${place}`, known.picture);
+    return known && inlineMarkup(known, link);
   }
 }
 
