@@ -19,6 +19,7 @@ import {
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { renderSlide } from "../paint/render-slide.ts";
 import { paintBeside, type SlidePaintOptions } from "../painter/paint-beside.ts";
+import { readRuns } from "../painter/painting-calls.ts";
 import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
 import { resolveSlideLink } from "./slide-links.ts";
 
@@ -194,7 +195,8 @@ export class PptxPresentation {
     if (painter?.isUsable && slide.parseError === undefined) {
       const request = { ...unseen, wantsRuns: true, wantsPicture: false };
       try {
-        return (await painter.paint(slide, request, () => true))?.runs ?? [];
+        const painted = await painter.paint(slide, request, () => true);
+        return painted ? readRuns(painted) : [];
       } catch (error) {
         if (painter.isUsable) throw error;
       }

@@ -9,10 +9,10 @@ serveDocument<PaintingCalls>({
   removeFace() {},
   giveUp() {},
   async paint({ slide }) {
-    if (slide?.elements[0]?.id === "crash") {
+    if (slide?.includes('"crash"')) {
       reportError(new Error("out of memory"));
       for (;;);
     }
-    return { runs: [], tables: new Map(), pictureFailures: [] };
+    return { runs: "[]", tables: new Map(), pictureFailures: [] };
   },
 });

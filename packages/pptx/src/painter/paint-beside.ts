@@ -7,6 +7,7 @@ import type { Slide } from "@orvane/core/models/slide";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
 import { layOutSheet } from "../paint/sheet.ts";
+import { readRuns } from "./painting-calls.ts";
 import type { SlidePainter } from "./slide-painter.ts";
 
 /** What may be said about a single paint. */
@@ -52,7 +53,7 @@ export async function paintBeside(
   context.resetTransform();
   context.drawImage(picture, 0, 0);
   picture.close();
-  for (const run of painted.runs) onTextRun?.(run);
+  if (onTextRun) for (const run of readRuns(painted)) onTextRun(run);
   for (const [element, extent] of painted.tables) onTableExtent?.(element, extent);
   for (const payload of painted.pictureFailures) {
     const failure = decodeWorkerError(payload);

@@ -1,4 +1,5 @@
-// What the page and the worker that paints slides ask of each other. All of it can be posted.
+// What the page and the worker that paints slides ask of each other. Large records are posted
+// as JSON, which pages read several times as quickly.
 
 import type { WorkerErrorPayload } from "@orvane/core/errors/error-details";
 import type { FaceFollower, SharedFace } from "@orvane/core/fonts/face-registry";
@@ -6,7 +7,6 @@ import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import type { SourceFaceNames } from "@orvane/core/fonts/sources/source-fonts";
 import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
-import type { Slide } from "@orvane/core/models/slide";
 import type { OfficeFontAnswer } from "../fonts/office-fonts.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import type { TableExtent } from "../paint/paint-table.ts";
@@ -38,8 +38,8 @@ export interface PaintOrder
     Pick<RenderSlideOptions, "dim" | "imageResources"> {
   readonly id: number;
   readonly index: number;
-  /** Only once for each slide; from then on the worker has it. */
-  readonly slide: Slide | undefined;
+  /** Only once for each slide; from then on the worker has it. JSON. */
+  readonly slide: string | undefined;
   readonly wantsRuns: boolean;
   /** Without it the text alone is of use. */
   readonly wantsPicture: boolean;
@@ -47,9 +47,14 @@ export interface PaintOrder
 
 export interface PaintedSlide {
   readonly picture?: ImageBitmap;
-  readonly runs: readonly SlideTextRunReport[];
+  /** JSON; see `readRuns`. */
+  readonly runs: string;
   readonly tables: ReadonlyMap<number, TableExtent>;
   readonly pictureFailures: readonly WorkerErrorPayload[];
+}
+
+export function readRuns({ runs }: PaintedSlide): readonly SlideTextRunReport[] {
+  return JSON.parse(runs);
 }
 
 /** Of the worker. */

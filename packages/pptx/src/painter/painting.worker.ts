@@ -39,7 +39,7 @@ const calls: PaintingCalls = {
   removeFace: (id) => faces.remove(id),
 
   async paint({ id, index, slide, wantsRuns, wantsPicture, ...options }) {
-    if (slide) slides.set(index, slide);
+    if (slide) slides.set(index, JSON.parse(slide));
     const runs: SlideTextRunReport[] = [];
     const tables = new Map<number, TableExtent>();
     const pictureFailures: WorkerErrorPayload[] = [];
@@ -70,7 +70,7 @@ const calls: PaintingCalls = {
     }
     if (!isPainted) return undefined;
     const picture = wantsPicture && { picture: canvas.transferToImageBitmap() };
-    return { ...picture, runs, tables, pictureFailures };
+    return { ...picture, runs: JSON.stringify(runs), tables, pictureFailures };
   },
 
   giveUp(id) {

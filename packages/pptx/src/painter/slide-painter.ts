@@ -152,12 +152,8 @@ export class SlidePainter {
     const isRunning = this.#worker?.worker.isStopped === false;
     const { worker, known } = (isRunning && this.#worker) || this.#start();
     this.#running.add(job);
-    const order = {
-      ...request,
-      id,
-      index: slide.index,
-      slide: known.has(slide) ? undefined : slide,
-    };
+    const record = known.has(slide) ? undefined : JSON.stringify(slide);
+    const order = { ...request, id, index: slide.index, slide: record };
     known.add(slide);
     try {
       outcome.resolve(await worker.call("paint", order));

@@ -34,7 +34,7 @@ import {
   type SlideSelectionContext,
 } from "./slide-context.ts";
 import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
-import { buildPptxTextLayer } from "./slide-text-layer.ts";
+import { buildTextLayerInSlices } from "./slide-text-layer.ts";
 import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
 
 export interface SlideLocation {
@@ -144,7 +144,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     _measure: MeasureFactory,
     onLink: ((link: SlideLink) => void) | undefined,
   ): void {
-    buildPptxTextLayer(layer, runs, width, height, onLink, unit);
+    void buildTextLayerInSlices(layer, runs, width, height, onLink, unit);
   }
 
   buildHighlightLayer(

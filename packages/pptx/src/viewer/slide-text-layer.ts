@@ -2,21 +2,47 @@
 // and its links followed. It is made of the runs that painting reports, each in the
 // place and width that it was painted with.
 
+import { nextTask } from "@orvane/core/next-task";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
 
 export type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
 
-/** `width` and `height` are those that the slide was painted with. */
-export function buildPptxTextLayer(
+type TextLayer = readonly [
   layer: HTMLElement,
   runs: readonly SlideTextRunReport[],
+  /** With which the slide was painted, as is the height. */
   width: number,
   height: number,
   onHyperlink?: (link: SlideHyperlink) => void,
   slideIndex?: number,
-): void {
+];
+
+export function buildPptxTextLayer(...text: TextLayer): void {
+  for (const _step of layText(...text));
+}
+
+const sliceMs = 6;
+
+/** The text of large tables takes the page many times as long as a frame. */
+export async function buildTextLayerInSlices(...text: TextLayer): Promise<void> {
+  let sliceEnd = performance.now() + sliceMs;
+  for (const latest of layText(...text)) {
+    if (performance.now() < sliceEnd) continue;
+    await nextTask();
+    // Another slide has the layer.
+    if (latest.parentElement !== text[0]) return;
+    sliceEnd = performance.now() + sliceMs;
+  }
+}
+
+const runsInStep = 30;
+
+/** Stops after every few runs, and tells the box that was filled last. */
+function* layText(
+  ...[layer, runs, width, height, onHyperlink, slideIndex]: TextLayer
+): Generator<HTMLElement> {
   layer.replaceChildren();
   layer.dataset.ooxmlSelectionSurface = "pptx";
   if (slideIndex === undefined) delete layer.dataset.slideIndex;
@@ -33,6 +59,7 @@ export function buildPptxTextLayer(
     box.element.append(span);
     // Copied text breaks where the author's does, not where the slide's width made it.
     if (run.endsLine) box.element.append(layer.ownerDocument.createElement("br"));
+    if ((runIndex + 1) % runsInStep === 0) yield box.element;
   }
 }
 
