@@ -32,6 +32,8 @@ export interface Face {
 }
 
 const plainBodyColor = "404040";
+/** In perspective, letters would be blurred more than faces. */
+const letterFineness = 1.5;
 
 /** `paintEdges` draws over the light on the bevels. */
 export function paintFace(
@@ -67,7 +69,9 @@ export function paintOnFace(context: Context2d, face: Face, paint: LayerPainter)
   const scene = sceneOf(face.element, frame, scale);
   const isDrawn =
     scene &&
-    paintUpright(context, face, paint, (upright, flat) => drawThroughCamera(upright, scene, flat));
+    paintUpright(context, face, paint, (upright, flat) =>
+      drawThroughCamera(upright, scene, { ...flat, fineness: letterFineness }),
+    );
   if (!isDrawn) paint(context);
 }
 

@@ -37,6 +37,8 @@ export interface SolidContent {
   readonly bevel?: LitBevel | undefined;
   /** Over the light on the bevels. */
   readonly paintEdges?: LayerPainter | undefined;
+  /** How many pixels are painted for one that is seen, in each direction. */
+  readonly fineness?: number;
   /** Of a body that reaches from one side to the other. */
   readonly bodyColor?: string | undefined;
 }
@@ -53,7 +55,7 @@ export function drawThroughCamera(
   scene: Scene,
   content: SolidContent,
 ): boolean {
-  const { allowance, bevel, bodyColor, paint, paintEdges } = content;
+  const { allowance, bevel, bodyColor, paint, paintEdges, fineness = 1 } = content;
   const { near, far } = scene;
   const pixels = pixelsToUnit(context);
   const hasBody = bodyColor !== undefined && scene.offset * pixels >= leastOffset;
@@ -74,7 +76,7 @@ export function drawThroughCamera(
     return true;
   }
   const density = Math.min(
-    pixels * magnification(near, ink),
+    pixels * magnification(near, ink) * fineness,
     Math.sqrt(largestArea / (ink.w * ink.h)),
   );
   const picture = paintFlatPicture(ink, density, allowance, paint);

@@ -116,13 +116,15 @@ function turnToOutline({ x, y, outX, outY, before, after }: Edges): void {
 }
 
 const mostRounds = 100;
+/** Pictures of nothing but specks have more edges than would ever be seen. */
+const mostTurns = 2_000_000;
 
 /**
  * Curves are painted as short straight pieces. The broader a bevel, the better one would see
  * them on it, so that much farther edges take over the directions of each other.
  */
 function smoothDirections({ outX, outY, before, after }: Edges, bevelWidth: number): void {
-  const rounds = Math.min(mostRounds, (bevelWidth * bevelWidth) / 20);
+  const rounds = Math.min(mostRounds, mostTurns / outX.length, (bevelWidth * bevelWidth) / 20);
   for (let round = 0; round < rounds; round++) {
     const oldX = outX.slice();
     const oldY = outY.slice();
