@@ -52,3 +52,15 @@ export function tangentAt(projection: Projection, { x, y }: Point): Affine {
   const d = (projection.d - h * at.y) / depth;
   return { a, b, c, d, e: at.x - a * x - c * y, f: at.y - b * x - d * y };
 }
+
+/** The way back. Undefined for a plane that is seen from its edge. */
+export function unproject(projection: Projection): Projection | undefined {
+  const { a, b, c, d, e, f, g, h, i } = projection;
+  const volume = a * (d * i - f * h) - c * (b * i - f * g) + e * (b * h - d * g);
+  if (!Number.isFinite(volume) || volume === 0) return undefined;
+  return {
+    ...{ a: (d * i - f * h) / volume, c: (e * h - c * i) / volume, e: (c * f - e * d) / volume },
+    ...{ b: (f * g - b * i) / volume, d: (a * i - e * g) / volume, f: (e * b - a * f) / volume },
+    ...{ g: (b * h - d * g) / volume, h: (c * g - a * h) / volume, i: (a * d - c * b) / volume },
+  };
+}

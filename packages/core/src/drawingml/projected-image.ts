@@ -70,7 +70,7 @@ export function projectedBounds(planes: readonly Projection[], box: Rect): Rect 
   );
 }
 
-function boundsOf(points: readonly Point[]): Rect {
+export function boundsOf(points: readonly Point[]): Rect {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [x, y] = [Math.min(...xs), Math.min(...ys)];
   return { x, y, w: Math.max(...xs) - x, h: Math.max(...ys) - y };

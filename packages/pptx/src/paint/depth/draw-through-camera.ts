@@ -4,7 +4,14 @@
 import { determinant, identity } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
-import { type Projection, tangentAt } from "@orvane/core/canvas/projection";
+import {
+  chain,
+  flat,
+  type Projection,
+  projectPoint,
+  tangentAt,
+  unproject,
+} from "@orvane/core/canvas/projection";
 import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
@@ -15,6 +22,7 @@ import {
   paintAsOne,
 } from "@orvane/core/drawingml/effect-layer";
 import {
+  boundsOf,
   cornersOf,
   drawProjectedImage,
   projectedBounds,
@@ -75,11 +83,13 @@ export function drawThroughCamera(
     paintSlanted(context, near, content);
     return true;
   }
+  // A bevel must not take the border of the canvas for an edge.
+  const part = seenPart(context, near, ink, (bevel?.w ?? 0) * content.scale + 2 / pixels);
   const density = Math.min(
-    pixels * magnification(near, ink) * fineness,
-    Math.sqrt(largestArea / (ink.w * ink.h)),
+    pixels * magnification(near, part) * fineness,
+    Math.sqrt(largestArea / (part.w * part.h)),
   );
-  const picture = paintFlatPicture(ink, density, allowance, paint);
+  const picture = paintFlatPicture(part, density, allowance, paint);
   if (!picture) return false;
   if (bevel) {
     const size = density * content.scale;
@@ -105,6 +115,24 @@ function isSeen(context: Context2d, box: Rect): boolean {
   const { width, height } = context.canvas;
   const bounds = boundsUnder(currentTransform(context) ?? identity, box);
   return effectArea(bounds, 0, width, height) !== undefined;
+}
+
+/** What of a plane lies on the canvas, with as much around it as asked for. */
+function seenPart(context: Context2d, near: Projection, ink: Rect, reach: number): Rect {
+  const { a, b, c, d, e, f } = currentTransform(context) ?? identity;
+  const toPlane = unproject(chain({ a, b, c, d, e, f, ...flat }, near));
+  const { width, height } = context.canvas;
+  const corners = cornersOf({ x: 0, y: 0, w: width, h: height }).flatMap(
+    (corner) => (toPlane && projectPoint(toPlane, corner)) ?? [],
+  );
+  // Else the plane comes to its horizon within the canvas.
+  if (corners.length < 4) return ink;
+  const seen = boundsOf(corners);
+  const x = Math.max(ink.x, seen.x - reach);
+  const y = Math.max(ink.y, seen.y - reach);
+  const w = Math.min(ink.x + ink.w, seen.x + seen.w + reach) - x;
+  const h = Math.min(ink.y + ink.h, seen.y + seen.h + reach) - y;
+  return w > 0 && h > 0 ? { x, y, w, h } : ink;
 }
 
 /** How much larger than flat some part of the face is seen. */
