@@ -30,8 +30,8 @@ export type TextReader = (range: TextRange) => readonly XmlElement[];
 export class AnchoredDrawings {
   private readonly layers: readonly DrawingLayer[];
   private readonly storedPictures: ReturnType<typeof readPictureList>;
-  /** By the letters that they hang on: no shape is shown twice, nor within itself. */
-  private readonly owners = new Map<number, number>();
+  /** No shape is shown twice, nor within itself. */
+  private readonly shown = new Set<number>();
 
   constructor(
     header: FileHeader,
@@ -64,8 +64,8 @@ export class AnchoredDrawings {
     const anchor = layer?.anchors.get(letter);
     const [shape, order = 0] = layer?.shapes.get(anchor?.long(0) ?? 0) ?? [];
     if (!layer || !anchor || !shape || shape.properties.isOn(artSwitch.isHidden)) return undefined;
-    if ((this.owners.get(shape.id) ?? letter) !== letter) return undefined;
-    this.owners.set(shape.id, letter);
+    if (this.shown.has(shape.id)) return undefined;
+    this.shown.add(shape.id);
     const [left = 0, top = 0, right = 0, bottom = 0] = [4, 8, 12, 16].map(
       (at) => anchor.signedLong(at) * emuPerTwip,
     );
@@ -121,7 +121,10 @@ function readAnchors(stored: PlaceList): ReadonlyMap<number, StreamBytes> {
   );
 }
 
-/** Every text names its shape, and ends with a sign more than it has. The last entry only closes the list. */
+/**
+ * Every text names its shape, and ends with a sign more than it has. The last entry only
+ * closes the list.
+ */
 function readBoxes(stored: PlaceList, start: number): ReadonlyMap<number, TextRange> {
   return new Map(
     Array.from({ length: Math.max(0, stored.length - 1) }, (_, index) => [

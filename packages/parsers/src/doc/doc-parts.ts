@@ -8,6 +8,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readComments, readHeaderStories, readNotes, readThreads } from "./attached-stories.ts";
 import { PlaceList, storedList } from "./file-header.ts";
+import { fontTable } from "./fonts.ts";
 import { readFormData } from "./form-data.ts";
 import { readLists } from "./lists.ts";
 import { PictureParts } from "./picture-parts.ts";
@@ -56,23 +57,9 @@ export class DocParts implements OfficeParts {
     this.makers = new Map([
       [mainPart, readMain],
       ["styles", () => styles.markup(names)],
-      [
-        "numbering",
-        () => {
-          const older = builder.olderLists.markup(names);
-          return element("w:numbering", {}, [...readLists(header, names), ...older]);
-        },
-      ],
+      ["numbering", () => readLists(header, names, builder.olderLists)],
       ["settings", () => this.settings.markup],
-      [
-        "fontTable",
-        () =>
-          element(
-            "w:fonts",
-            {},
-            fonts.map(({ markup }) => markup),
-          ),
-      ],
+      ["fontTable", () => fontTable(fonts)],
       ["footnotes", () => readNotes(header, "footnote", headers.lines, read)],
       ["endnotes", () => readNotes(header, "endnote", headers.lines, read)],
       ["comments", () => readComments(header, read)],

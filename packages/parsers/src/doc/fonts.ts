@@ -11,6 +11,11 @@ export interface StoredFont {
   readonly markup: XmlElement;
 }
 
+export function fontTable(fonts: readonly StoredFont[]): XmlElement {
+  const known = fonts.map(({ markup }) => markup);
+  return element("w:fonts", {}, known);
+}
+
 const pitches = ["default", "fixed", "variable"];
 const families = ["auto", "roman", "swiss", "modern", "script", "decorative"];
 const nameAt = 39;

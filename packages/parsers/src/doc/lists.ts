@@ -6,6 +6,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { FileHeader } from "./file-header.ts";
 import { storedList } from "./file-header.ts";
+import type { OlderLists } from "./older-lists.ts";
 import { readParagraph } from "./paragraph-markup.ts";
 import { type NameLists, readRun } from "./run-markup.ts";
 import { numberFormat, setting } from "./word-markup.ts";
@@ -16,11 +17,12 @@ const levelBytes = 28;
 const levelCount = 9;
 const noStyle = 0xfff;
 
-export function readLists(header: FileHeader, names: NameLists): XmlElement[] {
+/** A `w:numbering`. Lists of the older kind are those that the text has shown. */
+export function readLists(header: FileHeader, names: NameLists, older: OlderLists): XmlElement {
   const ids = new Map<number, number>();
   const definitions = readDefinitions(header.listAndBeyond(storedList.lists), ids, names);
   const lists = readListOverrides(header.list(storedList.listOverrides), ids, names);
-  return [...definitions, ...lists];
+  return element("w:numbering", {}, [...definitions, ...lists, ...older.markup(names)]);
 }
 
 /** All definitions come first, and their levels behind them. */
