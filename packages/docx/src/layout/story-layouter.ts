@@ -6,6 +6,7 @@ import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
@@ -47,7 +48,7 @@ import {
 import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
-import { clearOf } from "../tables/keep-clear.ts";
+import { clearOf, meets } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
 import {
@@ -107,6 +108,8 @@ interface Flow {
   readonly context: StoryContext;
   readonly scene: PageScene;
   readonly options: FlowOptions;
+  /** What later text has on the page, over the text before it. */
+  readonly early?: FlowState["exclusions"];
 }
 
 interface KnownTable {
@@ -160,8 +163,16 @@ export class StoryLayouter {
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
     const context = this.#context(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
-    const fill = () => this.#fill(flow, start, room);
-    const part = this.#withPlacedCells(fill, (filled) => filled.blocks);
+    const fill = (known: Pick<Flow, "early"> = {}) =>
+      this.#withPlacedCells(
+        () => this.#fill({ ...flow, ...known }, start, room),
+        (filled) => filled.blocks,
+      );
+    const tried = fill();
+    const early = objectsOverText(tried.blocks);
+    const isCovered = early.length > 0 && this.#extraTriesLeft > 0;
+    if (isCovered) this.#extraTriesLeft -= 1;
+    const part = isCovered ? fill({ early }) : tried;
     const { blocks: laidOut, heightPt, next } = part;
     // Below a note stands the next one.
     const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
@@ -271,7 +282,11 @@ export class StoryLayouter {
   #fill(flow: Flow, start: FlowCursor, room: FlowRoom): FlowPart {
     const { blocks, bounds, scene } = flow;
     const laidOut: BlockNode[] = [];
-    const state: FlowState = { yPt: bounds.yPt, exclusions: [], environment: this.#own(flow) };
+    const state: FlowState = {
+      yPt: bounds.yPt,
+      exclusions: flow.early ?? [],
+      environment: this.#own(flow),
+    };
     const frames = framesOf(flow);
     const part = (next?: FlowCursor): FlowPart => ({
       blocks: joinBoxes(laidOut),
@@ -651,6 +666,26 @@ function objectsEndPt(block: BlockNode): number {
   return mostOf(block.exclusions, ({ bounds, verticalOwnership }) =>
     verticalOwnership === "page" ? 0 : bounds.yPt + bounds.heightPt,
   );
+}
+
+/** Objects stand where the page holds them, whichever text they hang on. */
+function objectsOverText(blocks: readonly BlockNode[]): readonly WrapExclusion[] {
+  const above: Rect[] = [];
+  return blocks.flatMap((block) => {
+    if (block.kind === "table") {
+      above.push(block.flowBounds);
+      return [];
+    }
+    const ids = new Set(block.drawings.map(({ anchorLayer }) => anchorLayer?.occurrenceId));
+    const early = block.exclusions.filter(
+      (one) =>
+        one.verticalOwnership === "page" &&
+        ids.has(one.anchorOccurrenceId) &&
+        above.some((box) => meets(box, one)),
+    );
+    above.push(...block.lines.map(({ bounds }) => bounds));
+    return early;
+  });
 }
 
 function isPlacedByPage(block: Block): boolean {

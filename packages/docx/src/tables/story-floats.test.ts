@@ -1,4 +1,5 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
+import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test } from "vitest";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
@@ -32,6 +33,21 @@ test("a letterhead stands on the page, and the header's own table begins below i
     [20, 30],
     [20, 40],
   ]);
+});
+
+test("text of a header flows around a logo that hangs on a later line", () => {
+  const logo = `<w:p>${anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page")}</w:p>`;
+  const [first] = pagesOf(`<w:p/>${page}`, {
+    links: ["h header header.xml"],
+    files: {
+      ...pictureFiles.files,
+      "word/header.xml": part("w:hdr", paragraph("text") + logo),
+      "word/_rels/header.xml.rels": relationships("image image image.png"),
+    },
+  });
+  const [text] = collectPageRuns(first!);
+  // The logo is 72 points wide and stands in the corner of the page.
+  expect(text!.bounds.xPt + text!.pointToPage.e).toBe(72);
 });
 
 test("the body flows around what its header places there", () => {
