@@ -3,6 +3,7 @@
 // text, and inner pictures that show a piece of a long bracket.
 
 import type { Context2d } from "../canvas/context-2d.ts";
+import { type Brush, OutlineCollector } from "./outline-collector.ts";
 
 export interface EquationSvg {
   readonly svg: string;
@@ -14,7 +15,7 @@ export interface EquationSvg {
 
 interface PaintState {
   /** What "currentColor" means. */
-  readonly color: Context2d["fillStyle"];
+  readonly color: Brush["fillStyle"];
   readonly fill: boolean;
   readonly stroke: boolean;
   readonly strokeWidth: number;
@@ -27,7 +28,7 @@ interface Tag {
   readonly name: string;
   readonly isClosing: boolean;
   readonly attributes: Attributes;
-  /** Of a path, rectangle or line. */
+  /** Of a path or line. */
   readonly outline: Path2D | undefined;
   /** Of a text. */
   readonly content: string;
@@ -38,13 +39,29 @@ const tagPattern = /<(\/?)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gi;
 
 type Drawing = Pick<EquationSvg, "svg">;
 
-/** A page of formulas has thousands of outlines, and is painted again and again. */
-const drawings = new WeakMap<Drawing, readonly Tag[]>();
+interface Reading {
+  readonly box: ReturnType<typeof readViewBox>;
+  readonly tags: readonly Tag[];
+  /** In place of the tags, where nothing else is drawn. */
+  readonly outlines: readonly Path2D[] | undefined;
+}
 
-function readTags(drawing: Drawing): readonly Tag[] {
-  const known = drawings.get(drawing);
+/** A page of formulas has thousands of outlines, and is painted again and again. */
+const readings = new WeakMap<Drawing, Reading>();
+
+function read(drawing: Drawing): Reading {
+  const known = readings.get(drawing);
   if (known) return known;
-  const { svg } = drawing;
+  const tags = readTags(drawing.svg);
+  const collector = new OutlineCollector();
+  paintTags(collector, tags);
+  const { outlines } = collector;
+  const reading = { box: readViewBox(drawing.svg), tags: outlines ? [] : tags, outlines };
+  readings.set(drawing, reading);
+  return reading;
+}
+
+function readTags(svg: string): readonly Tag[] {
   const tags: Tag[] = [];
   tagPattern.lastIndex = 0;
   for (let tag = tagPattern.exec(svg); tag; tag = tagPattern.exec(svg)) {
@@ -61,7 +78,6 @@ function readTags(drawing: Drawing): readonly Tag[] {
     const outline = isClosing ? undefined : outlineOf(name, attributes);
     tags.push({ name, isClosing, attributes, outline, content });
   }
-  drawings.set(drawing, tags);
   return tags;
 }
 
@@ -72,10 +88,16 @@ export function drawMathSvg(
   width: number,
   height: number,
 ): void {
-  const box = readViewBox(drawing.svg);
+  const { box, tags, outlines } = read(drawing);
   context.save();
   context.scale(width / box.width, height / (box.bottom - box.top));
   context.translate(-box.left, -box.top);
+  if (outlines) for (const outline of outlines) context.fill(outline);
+  else paintTags(context, tags);
+  context.restore();
+}
+
+function paintTags(context: Brush, tags: readonly Tag[]): void {
   const { fillStyle: color } = context;
   context.strokeStyle = color;
 
@@ -88,7 +110,7 @@ export function drawMathSvg(
   };
   const outer: PaintState[] = [];
   let isRoot = true;
-  for (const { name, isClosing, attributes, outline, content } of readTags(drawing)) {
+  for (const { name, isClosing, attributes, outline, content } of tags) {
     const isGroup = name === "g" || name === "svg";
     if (isClosing) {
       const before = isGroup ? outer.pop() : undefined;
@@ -104,13 +126,12 @@ export function drawMathSvg(
       if (name === "svg") enterInnerPicture(context, attributes);
     } else if (name === "text") {
       paintText(context, attributes, state, content);
-    } else if (outline) {
+    } else if (outline || name === "rect") {
       paintOutline(context, attributes, state, outline);
     }
     isRoot = false;
   }
   for (const _ of outer) context.restore();
-  context.restore();
 }
 
 /** The area that is shown; the baseline, at 0, always lies within it. */
@@ -144,11 +165,7 @@ function numberOf(attributes: Attributes, name: string, absent = 0): number {
   return Number.isFinite(value) ? value : absent;
 }
 
-function applyAttributes(
-  context: Context2d,
-  attributes: Attributes,
-  state: PaintState,
-): PaintState {
+function applyAttributes(context: Brush, attributes: Attributes, state: PaintState): PaintState {
   const [fill, stroke] = ["fill", "stroke"].map((name) => {
     const paint = attributes.get(name);
     return paint === "currentColor" ? state.color : paint;
@@ -166,7 +183,7 @@ function applyAttributes(
   };
 }
 
-function applyTransform(context: Context2d, transform: string): void {
+function applyTransform(context: Brush, transform: string): void {
   for (const [, kind, list] of transform.matchAll(/([a-z]+)\s*\(([^)]*)\)/gi)) {
     const [a = 0, b, c = 0, d = 0, e = 0, f = 0] = numbersOf(list);
     if (kind === "translate") context.translate(a, b ?? 0);
@@ -177,7 +194,7 @@ function applyTransform(context: Context2d, transform: string): void {
 }
 
 /** Only the part within its frame shows. */
-function enterInnerPicture(context: Context2d, attributes: Attributes): void {
+function enterInnerPicture(context: Brush, attributes: Attributes): void {
   const [width, height] = [numberOf(attributes, "width"), numberOf(attributes, "height")];
   const [left = 0, top = 0, across = width, down = height] = numbersOf(attributes.get("viewBox"));
   context.translate(numberOf(attributes, "x"), numberOf(attributes, "y"));
@@ -193,11 +210,6 @@ function outlineOf(name: string, attributes: Attributes): Path2D | undefined {
   switch (name) {
     case "path":
       return new Path2D(attributes.get("d"));
-    case "rect": {
-      const path = new Path2D();
-      path.rect(number("x"), number("y"), number("width"), number("height"));
-      return path;
-    }
     case "line": {
       const path = new Path2D();
       path.moveTo(number("x1"), number("y1"));
@@ -209,23 +221,32 @@ function outlineOf(name: string, attributes: Attributes): Path2D | undefined {
 }
 
 function paintOutline(
-  context: Context2d,
+  context: Brush,
   attributes: Attributes,
   inherited: PaintState,
-  path: Path2D,
+  path: Path2D | undefined,
 ): void {
   context.save();
   const { fill, stroke, strokeWidth, fillRule } = applyAttributes(context, attributes, inherited);
-  if (fill) context.fill(path, fillRule);
+  if (!path) {
+    const [x = 0, y = 0, width = 0, height = 0] = ["x", "y", "width", "height"].map((name) =>
+      numberOf(attributes, name),
+    );
+    context.beginPath();
+    context.rect(x, y, width, height);
+  }
+  if (fill && path) context.fill(path, fillRule);
+  else if (fill) context.fill();
   if (stroke && strokeWidth > 0) {
     context.lineWidth = strokeWidth;
-    context.stroke(path);
+    if (path) context.stroke(path);
+    else context.stroke();
   }
   context.restore();
 }
 
 function paintText(
-  context: Context2d,
+  context: Brush,
   attributes: Attributes,
   inherited: PaintState,
   content: string,
