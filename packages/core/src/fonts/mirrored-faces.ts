@@ -4,11 +4,17 @@
 import { type FaceFollower, type SharedFace, waitForFace } from "./face-registry.ts";
 import { defaultFontSet } from "./font-set.ts";
 
-/** The page has loaded the same face already; only a machine without rest takes longer. */
-const mostMs = 5000;
+/** The page has loaded the same face already; only a machine that is busy takes longer. */
+const mostMs = 2000;
+
+interface MirroredFace {
+  readonly face: Promise<FontFace>;
+  /** Ends when text waits no longer for it. */
+  readonly arrival: Promise<unknown>;
+}
 
 export class MirroredFaces implements FaceFollower {
-  readonly #faces = new Map<number, Promise<FontFace>>();
+  readonly #faces = new Map<number, MirroredFace>();
 
   add({ id, family, source, descriptors }: SharedFace): void {
     const create = async () => {
@@ -18,14 +24,13 @@ export class MirroredFaces implements FaceFollower {
       return face.load();
     };
     const face = create();
-    this.#faces.set(id, face);
-    // Names that the machine does not know are tried and given up on the page as well.
-    face.catch(() => {});
+    this.#faces.set(id, { face, arrival: waitForFace(face, { ms: mostMs }) });
   }
 
   remove(id: number): void {
-    void this.#faces.get(id)?.then(
+    this.#faces.get(id)?.face.then(
       (face) => defaultFontSet()?.delete(face),
+      // Names that the machine does not know are tried and given up on the page as well.
       () => {},
     );
     this.#faces.delete(id);
@@ -33,6 +38,6 @@ export class MirroredFaces implements FaceFollower {
 
   /** Ends when text can be drawn with all that have come so far. */
   async loaded(): Promise<void> {
-    await waitForFace(Promise.allSettled(this.#faces.values()), { ms: mostMs });
+    await Promise.all(Array.from(this.#faces.values(), ({ arrival }) => arrival));
   }
 }

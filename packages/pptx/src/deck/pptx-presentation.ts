@@ -18,6 +18,7 @@ import {
 } from "@orvane/core/worker/resource-metrics";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { renderSlide } from "../paint/render-slide.ts";
+import { canPaintBeside } from "../painter/deck-painter.ts";
 import { paintBeside, type SlidePaintOptions } from "../painter/paint-beside.ts";
 import { readRuns } from "../painter/painting-calls.ts";
 import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
@@ -60,7 +61,7 @@ export class PptxPresentation {
     const recorder = new ResourceMetricsRecorder({
       enabled: true,
       format: "pptx",
-      mode: "main",
+      mode: canPaintBeside(options) ? "worker" : "main",
       policy,
       onMetrics: onResourceMetrics,
       emitToConsole: debug,
@@ -198,6 +199,8 @@ export class PptxPresentation {
         const painted = await painter.paint(slide, request, () => true);
         return painted ? readRuns(painted) : [];
       } catch (error) {
+        // One slide that cannot be painted does not keep the others from being searched.
+        if (painter.isUsable && error instanceof WasmTrapError) return [];
         if (painter.isUsable) throw error;
       }
     }
