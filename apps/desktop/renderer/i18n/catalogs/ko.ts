@@ -248,7 +248,7 @@ export const korean: PageTranslation = {
   "workspace.invite_done": "완료",
   "workspace.invite_person": "초대",
   "workspace.invite_person_seat": "다른 사람 초대",
-  "workspace.invite_person_seat_hint": "보낼 초대 링크 받기",
+  "workspace.invite_person_seat_hint": "초대 링크로 초대하기",
   "workspace.invite_failed": "초대를 만들지 못했어요",
   "workspace.revoke_failed": "초대를 취소하지 못했어요",
   "workspace.no_invites": "활성 초대 링크가 없어요.",

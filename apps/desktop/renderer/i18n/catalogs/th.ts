@@ -236,7 +236,7 @@ export const thai: PageTranslation = {
   "workspace.invite_done": "เสร็จสิ้น",
   "workspace.invite_person": "เชิญ",
   "workspace.invite_person_seat": "เชิญใครสักคน",
-  "workspace.invite_person_seat_hint": "รับลิงก์เชิญเพื่อส่งให้",
+  "workspace.invite_person_seat_hint": "ส่งลิงก์เชิญให้",
   "workspace.invite_failed": "สร้างคำเชิญไม่สำเร็จ",
   "workspace.revoke_failed": "ยกเลิกคำเชิญไม่สำเร็จ",
   "workspace.no_invites": "ไม่มีลิงก์เชิญที่ใช้งานอยู่",

@@ -399,7 +399,7 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.message_thread": "Responder en un hilo",
   "desktop.shortcuts.new": "Nuevo",
   "desktop.shortcuts.new_line": "Línea nueva",
-  "desktop.shortcuts.previous_next_conversation": "Conversación anterior / siguiente",
+  "desktop.shortcuts.previous_next_conversation": "Chat anterior / siguiente",
   "desktop.shortcuts.quick_ask": "Mostrar u ocultar Quick Ask",
   "desktop.shortcuts.search_messages": "Buscar en todos los mensajes",
   "desktop.shortcuts.send": "Enviar",

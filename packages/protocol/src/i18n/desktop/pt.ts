@@ -402,7 +402,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.shortcuts.new_line": "Nova linha",
   "desktop.shortcuts.previous_next_conversation": "Conversa anterior / próxima",
   "desktop.shortcuts.quick_ask": "Mostrar ou ocultar o Quick Ask",
-  "desktop.shortcuts.search_messages": "Pesquisar em todas as mensagens",
+  "desktop.shortcuts.search_messages": "Pesquisar todas as mensagens",
   "desktop.shortcuts.send": "Enviar",
   "desktop.shortcuts.switch_space": "Trocar de espaço",
   "desktop.shortcuts.title": "Atalhos de teclado",

@@ -351,7 +351,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shortcuts.customize_hint":
     "更改按键：「系统设置」›「键盘」›「键盘快捷键」›「App 快捷键」，按菜单项名称更改",
   "desktop.shortcuts.description": "应用的快捷键也显示在菜单栏中，你可以从「帮助」菜单中搜索。",
-  "desktop.shortcuts.enter_list": "前往话题表",
+  "desktop.shortcuts.enter_list": "前往消息列表",
   "desktop.shortcuts.find_in_conversation": "在对话中查找",
   "desktop.shortcuts.group_common": "常用",
   "desktop.shortcuts.group_composer": "输入框",
