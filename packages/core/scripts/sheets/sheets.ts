@@ -84,8 +84,9 @@ function drawPatterns(): Sheet {
   for (const [index, preset] of [...presetPatterns.keys()].entries()) {
     const x = (index % 9) * 200 + 20;
     const y = Math.floor(index / 9) * 260 + 20;
+    const rect = { x, y, w: side, h: side };
     const fill = { fillType: "pattern", preset, fg: "203864", bg: "FFF2CC" } as const;
-    context.fillStyle = fillBrush(fill, context, x, y, side, side, 0, side / 20) ?? "red";
+    context.fillStyle = fillBrush(fill, context, { rect, patternScale: side / 20 }) ?? "red";
     context.fillRect(x, y, side, side);
     context.fillStyle = "black";
     context.font = "20px sans-serif";

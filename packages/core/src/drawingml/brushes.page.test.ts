@@ -13,6 +13,7 @@ function canvas(width = 200, height = 100) {
 }
 
 type Context = ReturnType<typeof canvas>;
+const unitSquare = { x: 0, y: 0, w: 1, h: 1 };
 
 function fillWith(
   context: Context,
@@ -23,7 +24,7 @@ function fillWith(
   h: number,
   rotation = 0,
 ) {
-  const brush = fillBrush(fill, context, x, y, w, h, rotation, 1);
+  const brush = fillBrush(fill, context, { rect: { x, y, w, h }, rotation, patternScale: 1 });
   if (!brush) throw new Error("No brush");
   context.fillStyle = brush;
   context.fillRect(x, y, w, h);
@@ -182,7 +183,9 @@ describe("gradients", () => {
 
   test("a level line shows the colours of an upright gradient", () => {
     const context = canvas();
-    const brush = fillBrush({ ...blackToWhite, angle: 90 }, context, 0, 50, 200, 0);
+    const brush = fillBrush({ ...blackToWhite, angle: 90 }, context, {
+      rect: { x: 0, y: 50, w: 200, h: 0 },
+    });
     context.strokeStyle = brush ?? "";
     context.lineWidth = 10;
     context.beginPath();
@@ -196,8 +199,10 @@ describe("gradients", () => {
   test("one stop is a colour, none is nothing", () => {
     const context = canvas();
     const stops = [{ position: 0.5, color: "12345680" }];
-    expect(fillBrush({ ...blackToWhite, stops }, context, 0, 0, 1, 1)).toBe("#12345680");
-    expect(fillBrush({ ...blackToWhite, stops: [] }, context, 0, 0, 1, 1)).toBeUndefined();
+    expect(fillBrush({ ...blackToWhite, stops }, context, { rect: unitSquare })).toBe("#12345680");
+    expect(
+      fillBrush({ ...blackToWhite, stops: [] }, context, { rect: unitSquare }),
+    ).toBeUndefined();
   });
 
   test("an outline that cannot be seen from the centre is shaded as a circle", () => {
@@ -208,7 +213,7 @@ describe("gradients", () => {
       path.arc(75, 50, 40, 5.2, 1, true);
     };
     const brush = (draw: typeof crescent) =>
-      fillBrush(fill, context, 0, 0, 100, 100, 0, 1, undefined, draw);
+      fillBrush(fill, context, { rect: { x: 0, y: 0, w: 100, h: 100 }, drawOutline: draw });
     expect(brush(crescent)).toBeInstanceOf(CanvasGradient);
     expect(brush((path) => path.arc(50, 50, 50, 0, 7))).toBeInstanceOf(CanvasPattern);
   });
@@ -255,7 +260,7 @@ describe("patterns", () => {
 
   test("a pattern that nobody knows is its foreground colour", () => {
     const fill: Fill = { fillType: "pattern", preset: "toString", fg: "102030", bg: "FFFFFF" };
-    expect(fillBrush(fill, canvas(), 0, 0, 1, 1)).toBe("#102030");
+    expect(fillBrush(fill, canvas(), { rect: unitSquare })).toBe("#102030");
   });
 });
 
@@ -263,7 +268,7 @@ test("without surfaces fills are drawn more simply, unless they must not be", ()
   const context = canvas();
   vi.stubGlobal("OffscreenCanvas", undefined);
   const tiled: GradientFill = { ...blackToWhite, tileRect: half };
-  const make = () => fillBrush(tiled, context, 0, 0, 200, 100);
+  const make = () => fillBrush(tiled, context, { rect: { x: 0, y: 0, w: 200, h: 100 } });
   expect(make()).toBeInstanceOf(CanvasGradient);
   expect(() => withStrictBrushSurfaces(make)).toThrow("Brush surface unavailable");
   expect(make()).toBeInstanceOf(CanvasGradient);

@@ -5,8 +5,8 @@ import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Line, Rect } from "./drawing-records.ts";
 import { paintInside, paintMasked } from "./effect-layer.ts";
 import { opsEnclosureBox } from "./enclosure-box.ts";
-import { fillBrush } from "./fill-brush.ts";
-import { lineEndFillBrush, paintLineEnd } from "./line-end-painter.ts";
+import { type FillPlace, fillBrush } from "./fill-brush.ts";
+import { type LineTip, lineEndBrush, paintLineEnd } from "./line-end-painter.ts";
 import { isRectOrShapeRadialGradient } from "./path-gradient.ts";
 import { pathFillShade } from "./preset-geometry.ts";
 import { contextEnclosureBox, enclosureRecordingContext } from "./recording-context.ts";
@@ -83,25 +83,13 @@ class ShapePainter {
 
   paintPaths(): void {
     const { fill, rect, transform } = this.#shape;
-    const { x, y, w, h } = rect;
     const { pictureOf, onFilled } = this.#painting;
     const context = this.#context;
-    const scale = this.#scale;
-    const drawSilhouette = (sink: PathSink) =>
-      replayRetainedPath(sink, this.#geometry.fillSilhouette, this.#dx, this.#dy);
-    const { rotationDeg } = transform;
-    const brush = fillBrush(
-      fill,
-      context,
-      x,
-      y,
-      w,
-      h,
-      rotationDeg,
-      scale,
-      undefined,
-      drawSilhouette,
-    );
+    const brush = fillBrush(fill, context, {
+      ...this.#fillPlace(),
+      drawOutline: (sink) =>
+        replayRetainedPath(sink, this.#geometry.fillSilhouette, this.#dx, this.#dy),
+    });
     const picture = fill?.fillType === "image" ? pictureOf?.(fill) : undefined;
     let isFilled = false;
     for (const outline of this.#geometry.paths) {
@@ -128,39 +116,30 @@ class ShapePainter {
   }
 
   paintLineEnds(): void {
-    const { stroke: line, rect, transform } = this.#shape;
+    const { stroke: line } = this.#shape;
     if (!line) return;
+    const scale = this.#scale;
     for (const { tipX, tipY, angle, end, geometry } of this.#geometry.arrows) {
-      const [x, y] = [this.#dx + tipX, this.#dy + tipY];
-      const scale = this.#scale;
-      const { rotationDeg } = transform;
-      this.#withLinePicture(endBox(x, y, angle, geometry), (context) => {
-        const brush = lineEndFillBrush(
-          context,
-          line,
-          scale,
-          1,
-          x,
-          y,
-          angle,
-          end,
-          rect,
-          rotationDeg,
-          scale,
-        );
-        paintLineEnd(context, x, y, angle, geometry, line, brush);
+      const tip = { x: this.#dx + tipX, y: this.#dy + tipY, angle };
+      this.#withLinePicture(endBox(tip, geometry), (context) => {
+        const brush = lineEndBrush(context, { line, end, tip, scale }, this.#fillPlace());
+        paintLineEnd(context, tip, geometry, brush);
       });
     }
   }
 
+  #fillPlace(): FillPlace {
+    const { rect, transform } = this.#shape;
+    return { rect, rotation: transform.rotationDeg, patternScale: this.#scale };
+  }
+
   /** The context has the path. */
   #strokePath({ path, fill, fillRule, stroke }: ResolvedShapePath): void {
-    const { stroke: line, rect, transform } = this.#shape;
+    const { stroke: line } = this.#shape;
     if (!line || !stroke) return;
     const [dx, dy] = [this.#dx, this.#dy];
     const trace = (sink: PathSink) => replayRetainedPath(sink, path, dx, dy);
-    const prepare = (pen: Context2d) =>
-      applyShapeStrokeStyle(pen, line, stroke, rect, transform.rotationDeg, this.#scale);
+    const prepare = (pen: Context2d) => applyShapeStrokeStyle(pen, line, stroke, this.#fillPlace());
     const box = () => opsEnclosureBox(path, translation(dx, dy), stroke);
     const isOpen = fill === "none";
     this.#withLinePicture(box, (context) => {
@@ -193,7 +172,7 @@ class ShapePainter {
   }
 }
 
-function endBox(x: number, y: number, angle: number, { path, stroke }: ResolvedArrow["geometry"]) {
+function endBox({ x, y, angle }: LineTip, { path, stroke }: ResolvedArrow["geometry"]) {
   return () => opsEnclosureBox(path, multiply(translation(x, y), rotation(angle)), stroke);
 }
 
@@ -247,26 +226,12 @@ export function applyShapeStrokeStyle(
   context: Context2d,
   line: Line,
   stroke: ResolvedStroke,
-  { x, y, w, h }: Rect,
-  rotation: number,
-  patternScale = 1,
+  place: FillPlace,
 ): void {
   context.strokeStyle = lineColor(line);
   applyResolvedStroke(context, stroke);
   if (!line.fill) return;
   const enclosure = contextEnclosureBox(context);
-  const brush = fillBrush(
-    line.fill,
-    context,
-    x,
-    y,
-    w,
-    h,
-    rotation,
-    patternScale,
-    undefined,
-    undefined,
-    enclosure,
-  );
+  const brush = fillBrush(line.fill, context, { ...place, enclosure });
   if (brush) context.strokeStyle = brush;
 }

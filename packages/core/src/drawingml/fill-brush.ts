@@ -30,23 +30,22 @@ const pixelsPerPoint = 4 / 3;
 const largestTile = 512;
 const smallestLength = 1e-9;
 
-/**
- * `rotation` is the shape's, in degrees. The outline drawer and the enclosure box
- * serve gradients that follow the outline.
- */
+/** Where a fill lies. */
+export interface FillPlace {
+  readonly rect: Rect;
+  /** Of the shape, in degrees. */
+  readonly rotation?: number | undefined;
+  /** The context's user units to a point, in which patterns are measured. */
+  readonly patternScale?: number | undefined;
+  /** For gradients that follow the outline, and for how far they are seen. */
+  readonly drawOutline?: OutlineRoutine | undefined;
+  readonly enclosure?: Rect | undefined;
+}
+
 export function fillBrush(
   fill: Fill | null | undefined,
   context: Context2d,
-  x: number,
-  y: number,
-  w: number,
-  h: number,
-  rotation = 0,
-  patternScale?: number,
-  patternTransform?: Affine,
-  drawOutline?: OutlineRoutine,
-  enclosure?: Rect,
-  allowPathGradient = true,
+  place: FillPlace,
 ): Brush | undefined {
   switch (fill?.fillType) {
     case "solid":
@@ -55,18 +54,18 @@ export function fillBrush(
       return patternBrush(
         fill,
         context,
-        patternScale ?? pixelsPerPoint,
-        patternTransform ?? patternTransformOf(context),
+        place.patternScale ?? pixelsPerPoint,
+        patternTransformOf(context),
       );
     case "gradient": {
-      const rect = { x, y, w, h };
+      const { rect, rotation = 0 } = place;
       const [first, second] = fill.stops;
       if (!first) return undefined;
       if (!second) return colorToCss(first.color);
       const turn = isMirrored(context) ? -rotation : rotation;
       return (
         tiledGradient(fill, context, rect, turn) ??
-        untiledGradient(fill, context, rect, turn, allowPathGradient, drawOutline, enclosure)
+        untiledGradient(fill, context, { ...place, rotation: turn })
       );
     }
     default:
@@ -106,26 +105,21 @@ function addStops(gradient: CanvasGradient, stops: readonly GradientStop[]): Can
 function untiledGradient(
   fill: GradientFill,
   context: Context2d,
-  frame: Rect,
-  rotation: number,
-  allowPathGradient: boolean,
-  drawOutline: OutlineRoutine | undefined,
-  enclosure: Rect | undefined,
+  { rect: frame, rotation = 0, drawOutline, enclosure }: FillPlace,
 ): Brush | undefined {
   const rect = inset(frame, fill.tileRect);
   if (fill.gradType !== "radial") return linearGradient(fill, context, rect, frame, rotation);
-  const raster =
-    allowPathGradient && isRectOrShapeRadialGradient(fill)
-      ? rasterisePathGradient(
-          fill,
-          context,
-          rect,
-          frame,
-          drawOutline,
-          enclosure ?? rectStrokeBox(context, frame),
-          counterRotation(fill, rotation),
-        )
-      : undefined;
+  const raster = isRectOrShapeRadialGradient(fill)
+    ? rasterisePathGradient(
+        fill,
+        context,
+        rect,
+        frame,
+        drawOutline,
+        enclosure ?? rectStrokeBox(context, frame),
+        counterRotation(fill, rotation),
+      )
+    : undefined;
   return raster ?? radialGradient(fill, context, rect, rotation, frame);
 }
 
@@ -206,7 +200,7 @@ function tiledGradient(
   const brush =
     fill.gradType === "radial"
       ? radialGradient(inner, surface.context, cell, rotation)
-      : fillBrush(inner, surface.context, 0, 0, cell.w, cell.h, rotation);
+      : fillBrush(inner, surface.context, { rect: cell, rotation });
   if (!brush) return brushSurfaceUnavailable();
   surface.context.fillStyle = brush;
   surface.context.fillRect(0, 0, cell.w, cell.h);

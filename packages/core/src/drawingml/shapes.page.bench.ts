@@ -23,9 +23,11 @@ const alongOutline: GradientFill = {
 };
 
 function brushOf(fill: GradientFill): void {
-  fillBrush(fill, context!, 0, 0, 1000, 1000, 0, 1, undefined, (sink, x, y, w, h) =>
-    addPresetSilhouette(sink, "ellipse", x, y, w, h, []),
-  );
+  fillBrush(fill, context!, {
+    rect: { x: 0, y: 0, w: 1000, h: 1000 },
+    patternScale: 1,
+    drawOutline: (sink, x, y, w, h) => addPresetSilhouette(sink, "ellipse", x, y, w, h, []),
+  });
 }
 
 bench("all preset shapes, evaluated and filled", () => {

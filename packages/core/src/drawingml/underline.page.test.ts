@@ -12,7 +12,9 @@ function rowsOf(
   if (!context) throw new Error("No 2D context");
   context.lineWidth = 9;
   context.scale(ratio, ratio);
-  paintTextDecoration(context, 0, baseline, 20, 20, "#000", style, ratio, width, metrics);
+  const text = { x: 0, baseline, width: 20, size: 20 };
+  const pen = { brush: "#000", style, devicePixelRatio: ratio, lineWidth: width, metrics };
+  paintTextDecoration(context, text, pen);
   const rows: Record<number, number> = {};
   for (let row = 0; row < 40; row++) {
     const alpha = context.getImageData(0, row, 1, 1).data[3] ?? 0;

@@ -30,20 +30,29 @@ export interface DecorationMetrics {
   readonly thicknessPx: number;
 }
 
-/** `style` is a name of the file format, such as "dbl" or "wavyHeavy". */
+export interface UnderlinedText {
+  readonly x: number;
+  readonly baseline: number;
+  readonly width: number;
+  /** Of its font. */
+  readonly size: number;
+}
+
+export interface UnderlinePen {
+  readonly brush: Brush;
+  /** A name of the file format, such as "dbl" or "wavyHeavy". */
+  readonly style?: string | undefined;
+  readonly devicePixelRatio?: number | undefined;
+  readonly lineWidth?: number | undefined;
+  readonly metrics?: DecorationMetrics | undefined;
+}
+
 export function paintTextDecoration(
   context: Context2d,
-  x: number,
-  baselineY: number,
-  width: number,
-  fontSizePx: number,
-  brush: Brush,
-  style = "sng",
-  devicePixelRatio = 1,
-  lineWidth?: number,
-  metrics?: DecorationMetrics,
+  { x, baseline, width, size }: UnderlinedText,
+  { brush, style = "sng", devicePixelRatio = 1, lineWidth, metrics }: UnderlinePen,
 ): void {
-  const plain = metrics?.thicknessPx ?? Math.max(1, fontSizePx * decorationThicknessRatio);
+  const plain = metrics?.thicknessPx ?? Math.max(1, size * decorationThicknessRatio);
   const base = lineWidth === undefined ? plain : Math.max(0, lineWidth);
   const isHeavy = /heavy$/i.test(style);
   const factor = isHeavy ? heavyFactor[metrics ? "withMetrics" : "without"] : 1;
@@ -51,8 +60,8 @@ export function paintTextDecoration(
   // A context would ignore such a width and draw with the one that it had.
   if (thickness === 0) return;
   const y = metrics
-    ? baselineY + metrics.topPx + base / 2 - (isHeavy ? thickness / 2 : 0)
-    : baselineY + Math.max(2, thickness);
+    ? baseline + metrics.topPx + base / 2 - (isHeavy ? thickness / 2 : 0)
+    : baseline + Math.max(2, thickness);
   context.strokeStyle = brush;
   context.lineWidth = thickness;
   context.setLineDash([]);

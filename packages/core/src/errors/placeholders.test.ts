@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { graphemeClusterOffsets } from "../text/sea-break.ts";
+import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
 import { clampPartFailureMessage } from "../text/text-measures.ts";
 import {
   type ErrorPlaceholderWire,

@@ -2,7 +2,7 @@
 // fetched when the first one is met.
 
 import { createLazyLoader } from "../lazy-module.ts";
-import { graphemeClusterOffsets } from "../text/sea-break.ts";
+import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
 import { clampPartFailureMessage } from "../text/text-measures.ts";
 import {
   type ErrorPlaceholderContext,

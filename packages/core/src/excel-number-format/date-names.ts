@@ -2,7 +2,7 @@
 // fixed, so that the usual case never asks the platform.
 
 import { resolveSectionLocale } from "../number-symbols/section-locales.ts";
-import { graphemeClusterOffsets } from "../text/sea-break.ts";
+import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
 import type { LocaleTagInfo, SystemFormat } from "./locale-tags.ts";
 
 export interface DateNames {

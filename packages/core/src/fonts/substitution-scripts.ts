@@ -2,7 +2,7 @@
 // Decided grapheme cluster by grapheme cluster, so that the spaces, digits and
 // marks around the letters of a script neither prove nor hide it.
 
-import { graphemeClusterOffsets } from "../text/sea-break.ts";
+import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
 
 export const substitutionScripts: readonly string[] = Object.freeze(["arabic"]);
 

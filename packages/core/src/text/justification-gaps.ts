@@ -2,8 +2,8 @@
 // may stand apart. Spaces wait until something follows them, so that those at the end
 // of a line never count. Offsets are counted in code points.
 
+import { graphemeClusterOffsets } from "./grapheme-clusters.ts";
 import { isBreakAnywhereCharacter, isNoBreakPair, isUnspacedCharacter } from "./line-breaks.ts";
-import { graphemeClusterOffsets } from "./sea-break.ts";
 
 export interface GapSegment {
   /** Missing for an object in the line, which counts as one piece of content. */

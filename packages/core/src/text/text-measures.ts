@@ -1,6 +1,6 @@
 // Lengths and cuts of text that never fall inside a character.
 
-import { graphemeClusterOffsets } from "./sea-break.ts";
+import { graphemeClusterOffsets } from "./grapheme-clusters.ts";
 
 const ellipsis = "…";
 const ellipsisBytes = 3;

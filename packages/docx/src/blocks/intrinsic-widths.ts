@@ -1,8 +1,8 @@
 // How narrow and how wide a paragraph can be: its longest word on the one hand, its lines
 // when nothing ends them on the other. Tables size their columns by it.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { breakParagraphLines } from "../text/breaking/break-paragraph-lines.ts";
 import type { SegmentMeasurer } from "../text/lines/breaker-records.ts";
 import type { MeasuredLine } from "../text/lines/line-records.ts";

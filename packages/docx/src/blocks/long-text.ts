@@ -2,8 +2,8 @@
 // part, as pages ask for them, and each page breaks as many into lines as it can hold: what
 // a paragraph costs grows with its length alone, and its first page waits for no other.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { lineBreakOpportunities, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { MeasuredLine } from "../text/lines/line-records.ts";
 import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segments/segment-records.ts";
 import { type LinesRequest, segmentsOf } from "./lines-request.ts";

@@ -11,7 +11,7 @@ import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/text-warp";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
@@ -58,7 +58,8 @@ export function paintWatermarkText(
           pictureOf(fill)?.(layer, host, turn);
           return;
         }
-        layer.fillStyle = fillBrush(fill, layer, x, y, w, h, turn.rotationDeg, 1) ?? "transparent";
+        const place = { rect: { x, y, w, h }, rotation: turn.rotationDeg, patternScale: 1 };
+        layer.fillStyle = fillBrush(fill, layer, place) ?? "transparent";
         layer.fillRect(room.x, room.y, room.w, room.h);
       });
     }

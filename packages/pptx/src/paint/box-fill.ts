@@ -29,7 +29,7 @@ export function fillBox(
     return;
   }
   const patternScale = emuPerPoint * painting.scale;
-  const brush = fillBrush(fill, context, x, y, w, h, turn.rotationDeg, patternScale);
+  const brush = fillBrush(fill, context, { rect: box, rotation: turn.rotationDeg, patternScale });
   if (!brush) return;
   context.fillStyle = brush;
   context.fillRect(x, y, w, h);

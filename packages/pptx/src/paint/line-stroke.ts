@@ -15,5 +15,6 @@ export function applyStroke(
   rotation = 0,
 ): void {
   const stroke = resolveStroke(line, scale);
-  applyShapeStrokeStyle(context, line, stroke, box, rotation, emuPerPoint * scale);
+  const place = { rect: box, rotation, patternScale: emuPerPoint * scale };
+  applyShapeStrokeStyle(context, line, stroke, place);
 }

@@ -80,7 +80,8 @@ function paintBody(
   scale: number,
 ): void {
   const { x, y, w, h } = frame;
-  const brush = fillBrush(fill, context, x, y, w, h, rotation, emuPerPoint * scale);
+  const patternScale = emuPerPoint * scale;
+  const brush = fillBrush(fill, context, { rect: frame, rotation, patternScale });
   if (brush) {
     context.fillStyle = brush;
     fillSilhouette(context, outline, frame);

@@ -37,33 +37,25 @@ export function paintUnderline(
   const { underlineFill, underlineColor, underlineLine, drawSizePx: size } = style;
   const hasOwnColor = underlineFill ?? underlineColor ?? underlineLine?.fill;
   if (!style.underline || style.underlineLineNoFill || (style.noFill && !hasOwnColor)) return;
+  const rect = { x, y: baseline, w: width, h: size * decorationThicknessRatio };
   const brushOf = (fill: Fill) =>
-    fillBrush(
-      fill,
-      context,
-      x,
-      baseline,
-      width,
-      size * decorationThicknessRatio,
-      0,
-      scale * emuPerPoint,
-    ) ?? unseen;
+    fillBrush(fill, context, { rect, patternScale: scale * emuPerPoint }) ?? unseen;
   const ownFill = underlineFill ?? underlineLine?.fill;
   const ownColor = underlineColor ? colorToCss(underlineColor) : color;
   const face = style.lineMetric?.decoration;
+  const metrics = face && {
+    topPx: face.underlineTopEm * size,
+    thicknessPx: face.underlineThicknessEm * size,
+  };
   paintTextDecoration(
     context,
-    x,
-    baseline,
-    width,
-    size,
-    ownFill ? brushOf(ownFill) : ownColor,
-    style.underlineStyle,
-    dpr,
-    underlineLine && underlineLine.width * scale,
-    face && {
-      topPx: face.underlineTopEm * size,
-      thicknessPx: face.underlineThicknessEm * size,
+    { x, baseline, width, size },
+    {
+      brush: ownFill ? brushOf(ownFill) : ownColor,
+      style: style.underlineStyle,
+      devicePixelRatio: dpr,
+      lineWidth: underlineLine && underlineLine.width * scale,
+      metrics,
     },
   );
 }

@@ -4,7 +4,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import type { PlacedText } from "./line-placement.ts";
 

@@ -2,8 +2,8 @@
 // of East Asian text, or, for distributed text, between all characters.
 
 import { isJustifiedLine, type TextAlignment } from "@orvane/core/text/body/body-geometry";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { TextSegment } from "./paragraph-lines.ts";
 
 /** Added by the canvas behind each space, or behind each character. */

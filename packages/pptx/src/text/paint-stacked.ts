@@ -137,7 +137,10 @@ function paintGlyphs(
       target.translate(axisX + thickness / 2, top);
       target.rotate(Math.PI / 2);
     };
-    const fill = fillBrush(gradientFill, context, 0, 0, length, thickness, 0, pxPerPt);
+    const fill = fillBrush(gradientFill, context, {
+      rect: { x: 0, y: 0, w: length, h: thickness },
+      patternScale: pxPerPt,
+    });
     compositeThroughMask(context, glyphBox(glyph), fill ?? "transparent", draw, inColumn);
   }
 }

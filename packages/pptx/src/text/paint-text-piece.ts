@@ -76,7 +76,8 @@ function outlineBrush(
 ): Brush | undefined {
   const { drawSizePx: size } = style;
   if (!fill) return color && colorToCss(color);
-  const brush = fillBrush(fill, context, x, baseline - size, Math.max(1, width), size, 0, pxPerPt);
+  const rect = { x, y: baseline - size, w: Math.max(1, width), h: size };
+  const brush = fillBrush(fill, context, { rect, patternScale: pxPerPt });
   return brush ?? "transparent";
 }
 

@@ -3,7 +3,7 @@
 
 import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { slideFieldText } from "../font-display-text.ts";
 import { type EquationBox, equationItem, findMathFallbacks } from "./equation-items.ts";
 import { type FacePiece, RunFaces } from "./run-faces.ts";

@@ -23,15 +23,13 @@ export function textFillStyle(
 ): Brush {
   if (gradientFill) {
     if (!gradientBox) return "transparent";
-    const { x, y, w, h } = gradientBox;
     const enclosure =
       room && isRectOrShapeRadialGradient(gradientFill)
         ? boundsUnder(currentTransform(context) ?? identity, room)
         : undefined;
-    return (
-      fillBrush(gradientFill, context, x, y, w, h, 0, pxPerPt, undefined, undefined, enclosure) ??
-      "transparent"
-    );
+    const place = { rect: gradientBox, patternScale: pxPerPt, enclosure };
+    return fillBrush(gradientFill, context, place) ?? "transparent";
   }
-  return fillBrush(patternFill, context, 0, 0, 0, 0, 0, pxPerPt) ?? color;
+  const rect = { x: 0, y: 0, w: 0, h: 0 };
+  return fillBrush(patternFill, context, { rect, patternScale: pxPerPt }) ?? color;
 }

@@ -4,7 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
 import { type DrawMode, type LetterDrawing, plainLetters } from "./draw-text.ts";
 import type { PlacedText } from "./line-placement.ts";

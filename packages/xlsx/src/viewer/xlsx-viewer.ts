@@ -12,7 +12,7 @@ import {
 } from "@orvane/core/errors/placeholder-option";
 import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
 import { autoResize } from "@orvane/core/viewer/auto-resize";
 import { DocumentOwner } from "@orvane/core/viewer/document-owner";

@@ -168,7 +168,7 @@ function paintChartArea(
   const { chartBorderLineFill, chartBorderColor, chartBorderWidthEmu } = chart;
   if (chart.chartBorderHidden) return;
   const brush = chartBorderLineFill
-    ? fillBrush(chartBorderLineFill, context, x, y, w, h, rotation, scale)
+    ? fillBrush(chartBorderLineFill, context, { rect, rotation, patternScale: scale })
     : chartBorderColor && colorToCss(chartBorderColor);
   if (!brush) return;
   context.save();

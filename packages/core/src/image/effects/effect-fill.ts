@@ -68,7 +68,11 @@ export function renderEffectFill(
       paintImage(context, fill, image, size, fill.rotWithShape === false ? rotation : 0);
     } else {
       const brush = withStrictBrushSurfaces(() =>
-        fillBrush(fill, context, 0, 0, size.width, size.height, rotation, 1),
+        fillBrush(fill, context, {
+          rect: { x: 0, y: 0, w: size.width, h: size.height },
+          rotation,
+          patternScale: 1,
+        }),
       );
       if (!brush || (fill.fillType === "pattern" && typeof brush === "string")) {
         throw unsupportedEffect("Malformed or unavailable image-effect fill brush");

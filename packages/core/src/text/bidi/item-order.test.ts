@@ -6,7 +6,6 @@ import {
   isRtlAmbiguousCharacter,
   reorderBidiItems,
 } from "./item-order.ts";
-import { prepareBidiFastPath } from "./item-order-fast-path.ts";
 
 interface Piece {
   readonly text?: string;
@@ -77,74 +76,5 @@ describe("the full order", () => {
     expect(hasRtlItems(pieces("abc", tab, "123"))).toBe(false);
     expect(hasRtlItems(pieces("abc א"))).toBe(true);
     expect(hasRtlItems([{ text: "1", marked: true }], lineOptions)).toBe(true);
-  });
-});
-
-describe("the fast path", () => {
-  const options = Object.freeze({ isTab, directionFromAnyOdd: true });
-
-  test.each([
-    [pieces("אב", " ", "ab"), [2, 1, 0], [true, false, false]],
-    [pieces("אב", " ", "ab", tab, "אב"), [4, 3, 2, 1, 0], [true, false, false, true, true]],
-  ])("answers for whole words: %j", (items, order, rtl) => {
-    expect(prepareBidiFastPath(items, true, options)).toEqual({ order, rtl });
-  });
-
-  test.each([
-    ["a space between two Latin words", pieces("אב", "ab", " ", "cd")],
-    ["a combining mark", pieces("א\u05b0ב")],
-    ["an empty text", pieces("אב", "")],
-    ["a bracket", pieces("אב", "(ab")],
-  ])("leaves %s to the algorithm", (_name, items) => {
-    expect(prepareBidiFastPath(items, true, options)).toBeUndefined();
-  });
-
-  test("relies on no option that can change", () => {
-    const items = pieces("אב");
-    expect(prepareBidiFastPath(items, false, options)).toBeUndefined();
-    const changing = { ...options, preserveRtlNumericCS: true };
-    expect(prepareBidiFastPath(items, true, changing)).toBeUndefined();
-    expect(prepareBidiFastPath(items, true, Object.freeze(changing))).toBeDefined();
-  });
-
-  test("never differs from the algorithm", () => {
-    const texts = [
-      " ",
-      "  ",
-      "אב",
-      "אב ",
-      "سل",
-      "ab",
-      "ab ",
-      "a1",
-      "אב-1",
-      "x $5",
-      "5%",
-      "אב!",
-      "a,b",
-      "1,5",
-      "a-b 12",
-      "\u3000",
-    ];
-    // A fixed sequence, so that a failure can be seen again.
-    let state = 1;
-    const next = (below: number) => {
-      state = (state * 48271) % 0x7fffffff;
-      return state % below;
-    };
-    let answered = 0;
-    for (let round = 0; round < 60_000; round++) {
-      const items = Array.from({ length: 1 + next(6) }, (): Piece => {
-        if (next(8) === 0) return tab;
-        const text = texts[next(texts.length)]!;
-        return { text, marked: next(5) === 0, arabicDigits: next(9) === 0 };
-      });
-      const own = next(2) === 0 ? lineOptions : isolatingOptions;
-      const fast = prepareBidiFastPath(items, true, own);
-      if (!fast) continue;
-      answered += 1;
-      expect(fast, JSON.stringify(items)).toEqual(reorderBidiItems(items, true, own));
-    }
-    expect(answered).toBeGreaterThan(5_000);
   });
 });

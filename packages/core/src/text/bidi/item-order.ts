@@ -38,7 +38,7 @@ const objectCharacter = "\ufffc";
 const isolateStart = { rtl: "\u2067", ltr: "\u2066" } as const;
 const isolateEnd = "\u2069";
 
-export function itemText(item: unknown): string | undefined {
+function itemText(item: unknown): string | undefined {
   const text = (item as { text?: unknown } | null | undefined)?.text;
   return typeof text === "string" ? text : undefined;
 }
@@ -94,7 +94,7 @@ function levelsOf<Item>(
 }
 
 /** The class that an item's marks give one of its units. */
-export function bidiClassOverride<Item>(
+function bidiClassOverride<Item>(
   unit: string,
   digitsAsAN: boolean,
   isRtlMarked: boolean,

@@ -2,8 +2,8 @@
 // clusters, tabs and objects. Pieces between hard breaks form a group, and every group
 // is laid out by itself.
 
+import { graphemeClusterOffsets } from "../grapheme-clusters.ts";
 import { isBreakAnywhereCharacter } from "../line-breaks.ts";
-import { graphemeClusterOffsets } from "../sea-break.ts";
 
 export type TextBodyRun<Style, Payload> =
   | { readonly type: "text"; readonly text: string; readonly style: Style }

@@ -2,7 +2,7 @@
 // own, or turned a quarter.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
-import { graphemeClusterOffsets } from "../sea-break.ts";
+import { graphemeClusterOffsets } from "../grapheme-clusters.ts";
 import { verticalFormOf } from "../unicode/vertical-forms.ts";
 import type { LineBox } from "./body-geometry.ts";
 import { metricProfileForFace } from "./profile-line-metrics.ts";

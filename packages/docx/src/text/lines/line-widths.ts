@@ -1,7 +1,7 @@
 // How much fits on the line that is being built, and how little a text can be cut to.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { LineWindow } from "../floats/float-records.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { isNoBreakOffset } from "../segments/slice-segment.ts";

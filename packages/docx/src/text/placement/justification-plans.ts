@@ -1,12 +1,12 @@
 // Where a justified line opens, and how far: between its words, or between all of its
 // characters.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type {
   GapSegment,
   JustificationPlan,
   SegmentStretch,
 } from "@orvane/core/text/justification-gaps";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { RetainedSegment, RetainedTextSegment } from "./placement-records.ts";
 import { trailingSpaceStart } from "./trailing-spaces.ts";
 

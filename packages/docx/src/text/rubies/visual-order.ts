@@ -8,7 +8,6 @@ import {
   isRtlAmbiguousCharacter,
   reorderBidiItems,
 } from "@orvane/core/text/bidi/item-order";
-import { prepareBidiFastPath } from "@orvane/core/text/bidi/item-order-fast-path";
 
 export interface OrderedItem {
   /** Absent for objects and tabs. */
@@ -46,21 +45,20 @@ export function bidiOrderingModel({
   return isOneLevel ? "line-level" : "word";
 }
 
-// Frozen, since only then the quick way of ordering is open to them.
-const lineLevelOptions: BidiItemOptions<OrderedItem> = Object.freeze({
+const lineLevelOptions: BidiItemOptions<OrderedItem> = {
   isTab: (item: OrderedItem) => item.isTab === true,
   isRtlMarked: (item: OrderedItem) => item.rtl === true,
   digitsAsAN: (item: OrderedItem) => item.digitsAsAN === true,
   isRtlAmbiguous: isRtlAmbiguousCharacter,
   preserveRtlNumericCS: true,
   directionFromAnyOdd: true,
-});
-const wordOptions: BidiItemOptions<OrderedItem> = Object.freeze({
+};
+const wordOptions: BidiItemOptions<OrderedItem> = {
   ...lineLevelOptions,
   isolateDirection: ({ text, rtl }: OrderedItem) =>
     text === undefined ? undefined : rtl ? "rtl" : "ltr",
   isolateRequiresUniformSlices: true,
-});
+};
 
 const bidiOptions = { "line-level": lineLevelOptions, word: wordOptions } as const;
 
@@ -74,7 +72,6 @@ export function visualOrderWithRubyGroups(
   }
   const cells = foldMixedRubies(items);
   const reorder = (list: readonly OrderedItem[]) =>
-    prepareBidiFastPath(list, baseRtl, bidiOptions[model]) ??
     reorderBidiItems(list, baseRtl, bidiOptions[model]);
   if (cells.length === items.length) return reorder(items);
 

@@ -1,9 +1,9 @@
 // Text as words, each with the space behind it. A line may end at every space but the
 // no-break ones, which are letters here; at the space without width; and behind a dash.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
 import { lineBreakOpportunities, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 
 const spaces = "\\t-\\r \\u1680\\u2000-\\u2006\\u2008-\\u200b\\u2028\\u2029\\u205f\\u3000";
 const dashes = "\\u2010\\u2012-\\u2014";

@@ -11,7 +11,7 @@ import {
   ROUTE_SENTINELS,
   sentinelMeasuringSizePx,
 } from "@orvane/core/fonts/route-sentinels";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { TextMeasurer } from "./shaping-records.ts";
 
 /** Machines draw these with a font of their own, whatever the list says. */

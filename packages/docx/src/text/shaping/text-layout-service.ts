@@ -5,8 +5,8 @@
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { isSymbolFont, mapSymbolFontRuns, type SymbolRun } from "@orvane/core/fonts/symbol-font";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
 import { pinRouteLanguage, sameFontRoute } from "./font-routes.ts";
 import {

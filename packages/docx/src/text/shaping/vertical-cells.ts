@@ -5,7 +5,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createProbeContext } from "@orvane/core/fonts/probe-context";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
 import { measuringScale } from "./canvas-text-measurer.ts";

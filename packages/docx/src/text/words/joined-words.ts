@@ -2,8 +2,8 @@
 // one is placed, the rest is looked at: up to where the word may be cut for the first
 // time, or to its end.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { rtlWithoutVisiblePrefix, visibleLength } from "../lines/line-widths.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";

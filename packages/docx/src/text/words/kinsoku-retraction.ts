@@ -2,7 +2,7 @@
 // its last characters, up to the nearest place where it may end. A place on the line is
 // an item and an offset in its text; 0 is the place before the item.
 
-import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/grapheme-clusters";
 import { addToLine } from "../lines/add-to-line.ts";
 import type { Breaker, LinePosition, Retraction, SegmentQueue } from "../lines/breaker-records.ts";
 import { createRunningLine, emptyCurrentLine } from "../lines/breaker-state.ts";

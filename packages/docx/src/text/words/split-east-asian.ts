@@ -1,8 +1,8 @@
 // Text without spaces between its words: East Asian text may be cut between any two
 // characters that the rules let part, Thai and its kin between words.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { closingMarkHangBlocked, isOverflowPunctuation } from "../lines/line-edge-policy.ts";
 import { justifiedCompressionEligible } from "../lines/line-gaps.ts";

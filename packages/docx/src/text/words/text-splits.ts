@@ -1,7 +1,7 @@
 // Where a text that is wider than its room may be cut: at a break of its own, or in an
 // emergency between any two characters.
 
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { advanceOnLine } from "../lines/character-grid.ts";
 import type { TextSegment } from "../segments/segment-records.ts";

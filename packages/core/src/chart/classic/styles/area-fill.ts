@@ -23,8 +23,7 @@ export function fillArea(
     context.restore();
     return isPainted;
   }
-  const { x, y, w, h } = rect;
-  const brush = fillBrush(fill, context, x, y, w, h, rotation, scale);
+  const brush = fillBrush(fill, context, { rect, rotation, patternScale: scale });
   if (!brush) return false;
   context.fillStyle = brush;
   tracePath();

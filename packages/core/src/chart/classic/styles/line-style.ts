@@ -152,7 +152,7 @@ export function applyLineStyle(
   if (!style.visible) return false;
   const brush =
     style.paint && rect
-      ? fillBrush(style.paint, context, rect.x, rect.y, rect.w, rect.h, rotation, scale)
+      ? fillBrush(style.paint, context, { rect, rotation, patternScale: scale })
       : colorToCss(style.color);
   if (!brush) return false;
   const automaticWidth = style.semanticFallback ? 1 : emuToUnits(authoredLineWidthEmu, scale);
@@ -188,8 +188,7 @@ export function applyChartLine(
 ): boolean {
   if (line?.hidden || line?.fill?.fillType === "none") return false;
   const fill = line?.fill;
-  const brush =
-    fill && rect ? fillBrush(fill, context, rect.x, rect.y, rect.w, rect.h, 0, scale) : undefined;
+  const brush = fill && rect ? fillBrush(fill, context, { rect, patternScale: scale }) : undefined;
   const plain = fill?.fillType === "solid" ? fill.color : (line?.color ?? color);
   context.strokeStyle = brush ?? colorToCss(plain);
   context.lineWidth = line?.widthEmu === undefined ? width : emuToUnits(line.widthEmu, scale);

@@ -59,13 +59,13 @@ function fillBox(
 function strokeBox(
   context: Context2d,
   style: BoxStyle,
-  { x, y, w, h }: Rect,
+  rect: Rect,
   scale: number,
   rotation: number,
 ): void {
   const { borderFill, borderColor, borderWidthEmu } = style;
   const brush =
-    (borderFill && fillBrush(borderFill, context, x, y, w, h, rotation, scale)) ??
+    (borderFill && fillBrush(borderFill, context, { rect, rotation, patternScale: scale })) ??
     (borderColor && colorToCss(borderColor));
   if (!brush) return;
   const width =
@@ -77,6 +77,6 @@ function strokeBox(
   context.setLineDash(dashPattern(dash, context.lineWidth));
   if (style.borderCap) context.lineCap = lineCaps[style.borderCap];
   if (style.borderJoin) context.lineJoin = style.borderJoin;
-  context.strokeRect(x, y, w, h);
+  context.strokeRect(rect.x, rect.y, rect.w, rect.h);
   context.restore();
 }

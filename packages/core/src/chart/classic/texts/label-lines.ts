@@ -8,7 +8,7 @@ import {
   maskHeldBreaks,
 } from "../../../excel-number-format/formatted-text.ts";
 import { layoutTextLines } from "../../../text/body/line-layout.ts";
-import { graphemeClusterOffsets } from "../../../text/sea-break.ts";
+import { graphemeClusterOffsets } from "../../../text/grapheme-clusters.ts";
 
 /** A number keeps its group separators on its line, even where they are spaces. */
 export function wrapLabel(

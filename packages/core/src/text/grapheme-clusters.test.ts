@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { brotliDecompressSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { resolveRegionalFormat } from "../regional-format.ts";
-import { graphemeClusterOffsets } from "./sea-break.ts";
+import { graphemeClusterOffsets } from "./grapheme-clusters.ts";
 
 test.each([
   ["", []],
