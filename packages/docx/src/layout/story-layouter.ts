@@ -48,6 +48,7 @@ import {
 import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
+import type { FloatRegistry } from "../tables/float-registry.ts";
 import { clearOf, meets } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
@@ -91,6 +92,8 @@ interface FlowOptions
 interface FlowState {
   yPt: number;
   exclusions: ParagraphLayoutRequest["exclusions"];
+  /** None of them covers another one. */
+  frames: FloatRegistry;
   previous?: ParagraphBlockInput | undefined;
   readonly environment: LayoutEnvironment;
 }
@@ -285,6 +288,7 @@ export class StoryLayouter {
     const state: FlowState = {
       yPt: bounds.yPt,
       exclusions: flow.early ?? [],
+      frames: [],
       environment: this.#own(flow),
     };
     const frames = framesOf(flow);
@@ -320,8 +324,11 @@ export class StoryLayouter {
         const acquired = this.#acquire(block, source, bounds.widthPt, scene, context, originPt);
         const position = cursor.table ? undefined : placeInStory(block, context);
         const float = position && floatTable(flow, state, acquired, position);
+        const neededPt = float
+          ? Math.max(float.node.flowBounds.heightPt, objectsEndPt(float.node) - state.yPt)
+          : 0;
         // What no page can hold has to be cut, and stands in the text.
-        if (float && fits(float.node.flowBounds.heightPt, room.freshHeightPt)) {
+        if (float && fits(neededPt, room.freshHeightPt)) {
           firstFloat ??= cursor;
           state.exclusions = [...state.exclusions, ...float.exclusions];
           const hasRoom = fits(objectsEndPt(float.node) - bounds.yPt, room.heightPt);
@@ -396,10 +403,11 @@ export class StoryLayouter {
     const { bandTranslationPt: originPt } = options;
     const { section, pageIndex } = scene;
     const cursorPt = { ...bounds, yPt: state.yPt };
-    const place = { availableBounds: bounds, cursorPt, section, pageIndex };
+    const { frames: floats } = state;
+    const place = { availableBounds: bounds, cursorPt, section, pageIndex, floats };
     const layoutMember: LayoutMember = ({ index: blockIndex, paragraph }, widthPt) => {
       const alone = { ...flow, bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 } };
-      const own: FlowState = { yPt: 0, exclusions: [], environment: state.environment };
+      const own: FlowState = { yPt: 0, exclusions: [], frames: [], environment: state.environment };
       return this.#fillParagraph(alone, own, { blockIndex }, paragraph, endless).node!;
     };
     const within = [state.environment, section, flow.flowDomainId];
@@ -409,8 +417,9 @@ export class StoryLayouter {
       { ...place, ...(originPt && { originPt }) },
       (widthPt) => this.#frameContents.of(frame, widthPt, within, layoutMember),
     );
-    const floats = framed?.flowRegistryDelta?.floats ?? [];
-    state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(floats)];
+    const added = framed?.flowRegistryDelta?.floats ?? [];
+    state.frames = [...floats, ...added];
+    state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(added)];
     if (!framed) return undefined;
     const { layout, placement } = framed;
     return {
