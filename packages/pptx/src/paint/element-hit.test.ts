@@ -1,6 +1,6 @@
 import type { SlideElement } from "@orvane/core/models/slide";
 import { expect, test } from "vitest";
-import { elementContainsPoint } from "./element-hit.ts";
+import { elementContainsPoint, seenFrame } from "./element-hit.ts";
 import { shapeAt, tableOf } from "./slide.fixture.ts";
 
 const emu = 12_700;
@@ -33,4 +33,12 @@ test.each<[string, SlideElement, [x: number, y: number], tolerance: number, hit:
 ])("%s", (_name, element, [x, y], tolerance, hit) => {
   const point = { x: x * emu, y: y * emu };
   expect(elementContainsPoint(element, point, tolerance * emu, grown)).toBe(hit);
+});
+
+test("the frame of a slanted shape holds all that is seen of it, and turns with it", () => {
+  const points = (element: SlideElement) =>
+    Object.values(seenFrame(element)).map((length) => Math.round(length / emu));
+  expect(points(upright)).toEqual([40, 10, 20, 80]);
+  expect(points(slanted)).toEqual([8, 26, 85, 65]);
+  expect(points({ ...slanted, rotation: 180 })).toEqual([8, 10, 85, 65]);
 });

@@ -2,7 +2,9 @@
 // Boxes count as a whole; of lines, only what is near enough. Lengths are EMU.
 
 import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { lookupPresetShape } from "@orvane/core/drawingml/preset-geometry";
+import { projectedBounds } from "@orvane/core/drawingml/projected-image";
 import type { ShapeElement, SlideElement } from "@orvane/core/models/slide";
 import { sceneContains, sceneOf } from "./depth/scene.ts";
 import { shapeOutline } from "./element-outline.ts";
@@ -38,6 +40,18 @@ export function elementContainsPoint(
     isBetween(own.x, x, x + extent.width) &&
     isBetween(own.y, y + height, y + extent.height)
   );
+}
+
+/** The box that an element takes up, turned with it. A camera may show it elsewhere. */
+export function seenFrame(element: SlideElement): Rect {
+  const { x, y, width: w, height: h, rotation } = element;
+  const frame = { x, y, w, h };
+  const scene = "scene3d" in element ? sceneOf(element, frame, 1) : undefined;
+  if (!scene) return frame;
+  const seen = projectedBounds([scene.near, scene.far], frame);
+  const turn = rotationAbout({ x: x + w / 2, y: y + h / 2 }, (rotation * Math.PI) / 180);
+  const centre = transformPoint(turn, { x: seen.x + seen.w / 2, y: seen.y + seen.h / 2 });
+  return { ...seen, x: centre.x - seen.w / 2, y: centre.y - seen.h / 2 };
 }
 
 function isBetween(value: number, low: number, high: number): boolean {

@@ -6,7 +6,7 @@ import type { Slide, SlideElement, TextBody } from "@orvane/core/models/slide";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import type { OutlineRect } from "@orvane/core/viewer/element-layer";
 import type { ElementBounds, PptxPresentation } from "../deck/pptx-presentation.ts";
-import { elementContainsPoint } from "../paint/element-hit.ts";
+import { elementContainsPoint, seenFrame } from "../paint/element-hit.ts";
 import type { TableExtent } from "../paint/paint-table.ts";
 import { elementTextBodies } from "../text/slide-equations.ts";
 import type { SlideCommentContext } from "./comment-places.ts";
@@ -73,17 +73,20 @@ export function elementSelectionContext(
 
 /** Nothing when the element lies on another slide. */
 export function elementOutlineOn(
-  { slideWidth, slideHeight }: PptxPresentation,
+  presentation: PptxPresentation,
   slideIndex: number,
-  { slideIndex: ownSlide, bounds }: SlideElementContext,
+  { slideIndex: ownSlide, elementIndex = -1 }: SlideElementContext,
 ): OutlineRect | undefined {
-  if (slideIndex !== ownSlide) return undefined;
+  const { slideWidth, slideHeight } = presentation;
+  const element = presentation.slideAt(ownSlide)?.elements[elementIndex];
+  if (slideIndex !== ownSlide || !element) return undefined;
+  const { x, y, w, h } = seenFrame(element);
   return {
-    x: bounds.x / slideWidth,
-    y: bounds.y / slideHeight,
-    width: bounds.width / slideWidth,
-    height: bounds.height / slideHeight,
-    rotation: bounds.rotation,
+    x: x / slideWidth,
+    y: y / slideHeight,
+    width: w / slideWidth,
+    height: h / slideHeight,
+    rotation: element.rotation,
   };
 }
 
