@@ -8,7 +8,8 @@ import { paragraphsOf, textOf, textRuns } from "../docx/document.fixture.ts";
 import { DocumentReader } from "../docx/document.ts";
 import { DocumentFile } from "../docx/document-file.ts";
 import { DocParts } from "./doc-parts.ts";
-import { writtenDocument } from "./written-doc.fixture.ts";
+import { storedList } from "./file-header.ts";
+import { long, writtenDocument } from "./written-doc.fixture.ts";
 
 const fileOf = (name: string) =>
   new Uint8Array(readFileSync(new URL(`fixtures/${name}.doc`, import.meta.url)));
@@ -199,4 +200,21 @@ test("counts lists whose paragraphs only keep the looks of their labels", () => 
   );
   const labels = paragraphsOf({ body }).map(({ numbering }) => numbering?.text);
   expect(labels).toEqual(["c)", "d)", undefined, "c)"]);
+});
+
+test("keeps the headers of a section that has no text", () => {
+  const section = [0, 0, ...long(0xffffffff), 0, 0, 0, 0, 0, 0];
+  const header = "Above\r\r";
+  const { headers } = read(
+    writtenDocument(
+      [{ text: "a\r" }, { text: header }],
+      {
+        [storedList.sections]: [...[0, 0, 2].flatMap(long), ...section, ...section],
+        // Six lines above notes, the header of even pages, and then this one.
+        [storedList.headers]: [...Array(8).fill(0), header.length, header.length].flatMap(long),
+      },
+      header.length,
+    ),
+  );
+  expect(headers?.default?.body).toMatchObject([{ runs: [{ text: "Above" }] }]);
 });

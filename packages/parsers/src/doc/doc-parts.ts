@@ -103,17 +103,19 @@ export class DocParts implements OfficeParts {
   }
 }
 
-/** Each with its last letter. */
+/** Each with its last letter. One without text leaves its headers to the next. */
 function readSections(
   { header }: StoredDocument,
   references: readonly (readonly XmlElement[])[],
 ): readonly (readonly [letter: number, markup: XmlElement])[] {
   const stored = new PlaceList(header.list(storedList.sections), sectionBytes);
+  let left: readonly XmlElement[] = [];
   return Array.from({ length: stored.length }, (_, index) => {
     const at = stored.entry(index).long(2);
     const modifiers = header.main.part(at + 2, header.main.word(at));
-    const properties = readSection(modifiers.bytes);
-    const markup = element("w:sectPr", {}, [...(references[index] ?? []), ...properties]);
+    const own = [...left, ...(references[index] ?? [])];
+    left = stored.place(index + 1) > stored.place(index) ? [] : own;
+    const markup = element("w:sectPr", {}, [...own, ...readSection(modifiers.bytes)]);
     return [stored.place(index + 1) - 1, markup];
   });
 }

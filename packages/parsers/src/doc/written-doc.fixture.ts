@@ -19,9 +19,13 @@ const pageBytes = 512;
 const runPage = 20;
 const paragraphPage = 21;
 
-/** Each paragraph is a piece of its own. */
+export const long = (value: number) => [0, 8, 16, 24].map((shift) => (value >>> shift) & 0xff);
+
+/** Each paragraph is a piece of its own. The last `headerLetters` belong to headers. */
 export function writtenDocument(
   paragraphs: readonly WrittenParagraph[],
+  lists: Readonly<Record<number, readonly number[]>> = {},
+  headerLetters = 0,
 ): Pick<CompoundFile, "read"> {
   const main = new DataView(new ArrayBuffer((paragraphPage + 1) * pageBytes));
   const places = [textAt];
@@ -71,7 +75,6 @@ export function writtenDocument(
     main.setUint32(158 + list * 8, bytes.length, true);
     table.push(...bytes);
   };
-  const long = (value: number) => [0, 8, 16, 24].map((shift) => (value >>> shift) & 0xff);
   const letters = paragraphs.map(({ text }) => text.length);
   const starts = [0, ...letters].map((_, index) =>
     letters.slice(0, index).reduce((sum, length) => sum + length, 0),
@@ -91,7 +94,9 @@ export function writtenDocument(
   main.setUint16(0, 0xa5ec, true);
   main.setUint16(2, 0xc1, true);
   main.setUint16(152, 93, true);
-  main.setUint32(76, starts.at(-1)!, true);
+  main.setUint32(76, starts.at(-1)! - headerLetters, true);
+  main.setUint32(84, headerLetters, true);
+  for (const [list, bytes] of Object.entries(lists)) put(Number(list), bytes);
   put(storedList.runPages, [...long(textAt), ...long(places.at(-1)!), ...long(runPage)]);
   put(storedList.paragraphPages, [
     ...long(textAt),
