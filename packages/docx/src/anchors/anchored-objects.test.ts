@@ -59,3 +59,13 @@ test("an object may stand at the foot of its cell", () => {
   const [root] = pagesOf(`${body}<w:p/>${page}`, pictureFiles)[0]?.roots ?? [];
   expect(measuresOf(root)).toEqual([100, 70, 20 + 100 - 72]);
 });
+
+test("text of a cell flows around an object that hangs on later text", () => {
+  const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page");
+  const content = `<w:r><w:t>a</w:t></w:r></w:p><w:p>${picture}`;
+  const wide = table(cell(content)).replaceAll('w:w="1000"', 'w:w="2400"');
+  const [root] = pagesOf(`${wide}<w:p/>${page}`, pictureFiles)[0]?.roots ?? [];
+  const [text] = root?.node.kind === "table" ? (root.node.rows[0]?.cells[0]?.blocks ?? []) : [];
+  const line = text?.layout.kind === "paragraph" ? text.layout.lines[0] : undefined;
+  expect(line?.placements[0]?.bounds.xPt).toBe(20 + 72);
+});

@@ -136,7 +136,8 @@ interface KnownBox {
   readonly environment: LayoutEnvironment;
   readonly story: LaidOutStory;
 }
-const MOST_EXTRA_TRIES = 25_000;
+/** On one page. */
+const MOST_EXTRA_TRIES = 10_000;
 const LEAST_ROW_PT = 0.1;
 
 export class StoryLayouter {
@@ -149,7 +150,7 @@ export class StoryLayouter {
   readonly #cellPlaces = new Map<string, Point>();
   #cellMoves = 0;
   /** Shapes and tables inside each other, all of them moving, would ask without end. */
-  #extraTriesLeft = MOST_EXTRA_TRIES;
+  #extraTries = { pageIndex: 0, left: MOST_EXTRA_TRIES };
 
   constructor(parts: StoryLayouterParts) {
     this.#parts = parts;
@@ -166,16 +167,8 @@ export class StoryLayouter {
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
     const context = this.#context(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
-    const fill = (known: Pick<Flow, "early"> = {}) =>
-      this.#withPlacedCells(
-        () => this.#fill({ ...flow, ...known }, start, room),
-        (filled) => filled.blocks,
-      );
-    const tried = fill();
-    const early = objectsOverText(tried.blocks);
-    const isCovered = early.length > 0 && this.#extraTriesLeft > 0;
-    if (isCovered) this.#extraTriesLeft -= 1;
-    const part = isCovered ? fill({ early }) : tried;
+    const fill = () => this.#fillClear(flow, start, room);
+    const part = this.#withPlacedCells(fill, (filled) => filled.blocks);
     const { blocks: laidOut, heightPt, next } = part;
     // Below a note stands the next one.
     const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
@@ -203,18 +196,18 @@ export class StoryLayouter {
     const scene = isUpright ? { ...outer, section: sheetOf(outer.section) } : outer;
     const environment = this.#parts.environmentOf(scene);
     const before = this.#boxes.get(blocks) ?? [];
-    const isPinned = storyReachesPage(blocks) && this.#extraTriesLeft > 0;
-    const same = before.find(
+    const alike = before.filter(
       (one) =>
         one.environment === environment &&
         one.scene.section === scene.section &&
         one.request.bounds.widthPt === bounds.widthPt &&
         one.request.noWrap === noWrap &&
-        one.request.verticalFrameLines === verticalFrameLines &&
-        (!isPinned || isSamePoint(one.request.bounds, bounds)),
+        one.request.verticalFrameLines === verticalFrameLines,
     );
-    if (same) return movedStory(same.story, same.request.bounds, bounds);
-    if (isPinned) this.#extraTriesLeft -= 1;
+    const isPinned = storyReachesPage(blocks);
+    const same = alike.find((one) => !isPinned || isSamePoint(one.request.bounds, bounds));
+    const known = same ?? (alike[0] && !this.#mayTryAgain(scene) ? alike[0] : undefined);
+    if (known) return movedStory(known.story, known.request.bounds, bounds);
     const story = this.layout(
       { ...request, ...(originPt && { bandTranslationPt: originPt }) },
       scene,
@@ -279,6 +272,21 @@ export class StoryLayouter {
     const made: StoryContext = { story, containers, ...(isHosted && { headerFooterHosted: true }) };
     this.#contexts.set(key, made);
     return made;
+  }
+
+  #mayTryAgain({ pageIndex }: PageScene): boolean {
+    if (this.#extraTries.pageIndex !== pageIndex)
+      this.#extraTries = { pageIndex, left: MOST_EXTRA_TRIES };
+    this.#extraTries.left -= 1;
+    return this.#extraTries.left >= 0;
+  }
+
+  /** Text also flows around objects that hang on later text. */
+  #fillClear(flow: Flow, start: FlowCursor, room: FlowRoom): FlowPart {
+    const part = this.#fill(flow, start, room);
+    const early = objectsOverText(part.blocks);
+    if (early.length === 0 || !this.#mayTryAgain(flow.scene)) return part;
+    return this.#fill({ ...flow, early }, start, room);
   }
 
   /** The one way to fill a height with blocks; tables cut their cells by it. */
@@ -369,7 +377,7 @@ export class StoryLayouter {
 
   /** Tables stand beside floats or begin below them, and are cut where they then end. */
   #cutClearOfFloats(
-    { bounds, flowDomainId }: Flow,
+    { bounds, flowDomainId, scene }: Flow,
     state: FlowState,
     acquired: AcquiredTable,
     room: FlowRoom,
@@ -386,8 +394,7 @@ export class StoryLayouter {
       const cut = cutTable(acquired, { ...room, ...place(), heightPt: endPt - state.yPt }, cursor);
       const { flowBounds } = cut.fragment;
       const downPt = clearOf(flowBounds, exclusions) - flowBounds.yPt;
-      if (!(downPt > 0) || this.#extraTriesLeft <= 0) return cut;
-      this.#extraTriesLeft -= 1;
+      if (!(downPt > 0) || !this.#mayTryAgain(scene)) return cut;
       state.yPt += downPt;
     }
   }
@@ -582,7 +589,7 @@ export class StoryLayouter {
           ...(originPt && { bandTranslationPt: originPt }),
         };
         const flow = { blocks, source: at.source, bounds, flowDomainId, context, scene };
-        const part = this.#fill({ ...flow, options: own }, start, room);
+        const part = this.#fillClear({ ...flow, options: own }, start, room);
         return { ...part, heightPt: Math.max(part.heightPt, mostOf(part.blocks, objectsEndPt)) };
       },
       measureParagraph: (paragraph, own, availablePt) =>
@@ -677,7 +684,7 @@ function objectsEndPt(block: BlockNode): number {
   );
 }
 
-/** Objects stand where the page holds them, whichever text they hang on. */
+/** Objects stand where their page or cell holds them, whichever text they hang on. */
 function objectsOverText(blocks: readonly BlockNode[]): readonly WrapExclusion[] {
   const above: Rect[] = [];
   return blocks.flatMap((block) => {
@@ -685,12 +692,15 @@ function objectsOverText(blocks: readonly BlockNode[]): readonly WrapExclusion[]
       above.push(block.flowBounds);
       return [];
     }
-    const ids = new Set(block.drawings.map(({ anchorLayer }) => anchorLayer?.occurrenceId));
+    const held = new Set(
+      block.drawings.flatMap(({ anchorLayer }) => {
+        const isHeld =
+          anchorLayer?.verticalOwnership === "page" || anchorLayer?.cellPlace?.share === 0;
+        return isHeld ? [anchorLayer.occurrenceId] : [];
+      }),
+    );
     const early = block.exclusions.filter(
-      (one) =>
-        one.verticalOwnership === "page" &&
-        ids.has(one.anchorOccurrenceId) &&
-        above.some((box) => meets(box, one)),
+      (one) => held.has(one.anchorOccurrenceId ?? "") && above.some((box) => meets(box, one)),
     );
     above.push(...block.lines.map(({ bounds }) => bounds));
     return early;
