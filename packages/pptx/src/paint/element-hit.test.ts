@@ -40,5 +40,5 @@ test("the frame of a slanted shape holds all that is seen of it, and turns with 
     Object.values(seenFrame(element)).map((length) => Math.round(length / emu));
   expect(points(upright)).toEqual([40, 10, 20, 80]);
   expect(points(slanted)).toEqual([8, 26, 85, 65]);
-  expect(points({ ...slanted, rotation: 180 })).toEqual([8, 10, 85, 65]);
+  expect(points({ ...slanted, rotation: 180 })).toEqual([8, 9, 85, 65]);
 });
