@@ -5,6 +5,7 @@
 import { determinant, invert, type Point, transformPoint } from "../../canvas/affine.ts";
 import { decorationThicknessRatio, strikeoutPositionRatio } from "../../drawingml/underline.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import { verticalOrientationOf } from "../../text/unicode/character-properties.ts";
 import { applyClip, clipToRectangle } from "../clip.ts";
 import { type Box, type DeviceContext, report } from "../device-context.ts";
 import { isReflected } from "../mapping.ts";
@@ -176,13 +177,14 @@ function paintUnits(
   const isRtl = (textAlign & rtlReading) !== 0 || (record.options & textOptions.rtlReading) !== 0;
   const hasBackground = now.backMode === opaqueBackground;
   const hasLines = sized.font.underline || sized.font.strikeout;
+  const isVertical = hasVerticalFont(sized);
   const characterExtra = Math.round(now.characterExtra * baseline.along);
   const placed = layoutRuns(textPieces(dc, record, sized, units, characterExtra, baseline), {
     isRtl,
     isFixed: record.advances !== undefined,
-    isSpaced: record.advances !== undefined || characterExtra !== 0,
+    isSpaced: record.advances !== undefined || characterExtra !== 0 || isVertical,
     isJustified: now.justification !== undefined,
-    unseenGapPx: sized.sizePx * unseenGapEm,
+    unseenGapPx: isVertical ? 0 : sized.sizePx * unseenGapEm,
     isMeasured: horizontal !== 0 || updatesPosition || hasBackground || hasLines,
     measure: createMeasure(dc, sized.widthScale),
   });
@@ -301,18 +303,33 @@ function paintBackground(
   }
 }
 
+/** Its text runs down the page once it is turned, and most of its characters stand upright. */
+function hasVerticalFont({ font }: SizedFont): boolean {
+  return font.face.startsWith("@");
+}
+
 function paintRuns(
   { ctx, now, paintBudget }: DeviceContext,
   runs: readonly TextRun[],
-  { widthScale, sizePx }: SizedFont,
+  sized: SizedFont,
   isRtl: boolean,
 ): void {
+  const { widthScale, sizePx, ascent, descent } = sized;
   ctx.fillStyle = now.textColor;
   for (const run of runs) {
     if (run.text === "") continue;
     paintBudget.text(run.text.length, sizePx);
     ctx.font = run.font;
     ctx.direction = (runs.length === 1 ? isRtl : runsBackwards(run)) ? "rtl" : "ltr";
+    if (hasVerticalFont(sized) && verticalOrientationOf(run.text.codePointAt(0)!) !== "R") {
+      const middle = (ascent - descent) / 2;
+      ctx.save();
+      ctx.translate(run.x + run.advance / 2, run.rise - middle);
+      ctx.rotate(-Math.PI / 2);
+      ctx.fillText(run.text, -run.advance / 2, middle);
+      ctx.restore();
+      continue;
+    }
     if (widthScale === 1) {
       ctx.fillText(textWithJoiners(run), run.x, run.rise);
       continue;

@@ -23,9 +23,10 @@ export interface PreparedFont {
 /** Undefined where the canvas cannot measure it. */
 export function prepareFont(
   context: Context2d,
-  font: LogicalFont,
+  asked: LogicalFont,
   fontFamilies?: FaceNames,
 ): PreparedFont | undefined {
+  const font = { ...asked, face: asked.face.replace(/^@/, "") };
   const weight = font.weight === 0 ? 400 : Math.min(Math.max(font.weight, 1), 1000);
   const cssFont = (sizePx: number, families: string) =>
     `${font.italic ? "italic " : ""}${weight} ${sizePx}px ${families}`;

@@ -218,6 +218,15 @@ test("text is turned, stretched and moved on as its font asks", () => {
   expect(wide / narrow).toBeCloseTo(2);
 });
 
+test("a vertical font keeps its characters upright where the text runs down the page", () => {
+  const font = { face: "@MS Gothic", charset: 128, escapement: 2700 };
+  const { drawn } = drawnText(font, textAt("\x93\xfaA", 100, 100));
+  expect(drawn.map(({ text, turn }) => [text, turn])).toEqual([
+    ["日", 0],
+    ["A", 90],
+  ]);
+});
+
 test.each<[string, font: FontSource, records: readonly WmfRecordSource[]]>([
   ["META_EXTTEXTOUT (default font height)", { height: 0 }, [textAt("a", 0, 0)]],
   ["META_EXTTEXTOUT (undefined character set)", { charset: 99 }, [textAt("a", 0, 0)]],
