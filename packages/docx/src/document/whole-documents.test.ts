@@ -130,6 +130,15 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 160), ...named("b", 12), ...named("z", 9)],
   ],
   [
+    "text below columns of which the last one ends with a space",
+    text("a", 2, '<w:r><w:br w:type="column"/></w:r>', `${spaced}<w:contextualSpacing/>`) +
+      ending('w:num="4" w:space="200"/>') +
+      text("z", 9) +
+      section(one, "continuous"),
+    {},
+    [...named("a", 2), ...named("z", 9)],
+  ],
+  [
     "a note below one that ends with a frame",
     text("a", 9, mention(2) + mention(3)) + section(one),
     { footnotes: note(2, text("m", 9, "", frame)) + note(3, text("n", 9)) },

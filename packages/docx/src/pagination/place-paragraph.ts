@@ -208,7 +208,17 @@ function startPt(session: LayoutSession, page: PageDraft, block: ParagraphBlockI
   );
   const overlapPt = previous.spaceAfterPt + block.spaceBeforePt - gapPt;
   // The first paragraph of a section also reaches into the space left above it.
-  return Math.max(columnHasContent ? topPt : page.contentTopPt, cursorPt - overlapPt);
+  return Math.max(columnHasContent ? topPt : textEndPt(page), cursorPt - overlapPt);
+}
+
+function textEndPt({ nodes, contentTopPt }: PageDraft): number {
+  const ends = nodes.map(({ node, placement }) => {
+    if (placement) return contentTopPt;
+    const { yPt, heightPt } = node.flowBounds;
+    const last = node.kind === "paragraph" ? node.lines.at(-1) : undefined;
+    return last ? lineEndPt(last) : node.kind === "table" ? yPt + heightPt : yPt;
+  });
+  return Math.max(contentTopPt, ...ends);
 }
 
 function endsPage({ input }: LayoutSession, entryIndex: number): boolean {
