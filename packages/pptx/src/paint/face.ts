@@ -16,10 +16,11 @@ import { projectedBounds } from "@orvane/core/drawingml/projected-image";
 import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { Effects3D, ElementBase } from "@orvane/core/models/slide";
 import { litBevelOf } from "./depth/bevel-light.ts";
-import { drawThroughCamera, type SolidContent } from "./depth/draw-through-camera.ts";
+import { drawThroughCamera } from "./depth/draw-through-camera.ts";
 import { drawWithBevels } from "./depth/draw-with-bevels.ts";
 import type { PixelAllowance } from "./depth/pixel-allowance.ts";
 import { sceneOf } from "./depth/scene.ts";
+import type { SolidContent } from "./depth/solid-content.ts";
 import { drawWireframe } from "./depth/wireframe.ts";
 
 type Solid = ElementBase & Effects3D;

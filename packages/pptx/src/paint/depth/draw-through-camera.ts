@@ -1,7 +1,7 @@
 // Draws a shape as the camera of its scene shows it. A face that is only slanted is painted
 // that way at once, with sharp text; one with bevels or in perspective is painted flat first.
 
-import { determinant, identity } from "@orvane/core/canvas/affine";
+import { identity } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import {
@@ -15,41 +15,19 @@ import {
 import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import {
-  boundsUnder,
-  effectArea,
-  type LayerPainter,
-  paintAsOne,
-} from "@orvane/core/drawingml/effect-layer";
+import { boundsUnder, effectArea, paintAsOne } from "@orvane/core/drawingml/effect-layer";
 import {
   boundsOf,
   cornersOf,
   drawProjectedImage,
   projectedBounds,
 } from "@orvane/core/drawingml/projected-image";
-import type { LitBevel } from "./bevel-light.ts";
 import { paintBevelPass } from "./bevel-pass.ts";
 import { addSide, traceExtrusion } from "./extrusion.ts";
 import { paintFlatPicture, paintOnPicture } from "./flat-picture.ts";
 import { outlineOf } from "./outline.ts";
-import type { PixelAllowance } from "./pixel-allowance.ts";
 import type { Scene } from "./scene.ts";
-
-export interface SolidContent {
-  /** All that `paint` covers. */
-  readonly measureInk: () => Rect;
-  /** Units that the painters draw in to an EMU. */
-  readonly scale: number;
-  readonly paint: LayerPainter;
-  readonly allowance: PixelAllowance;
-  readonly bevel?: LitBevel | undefined;
-  /** Over the light on the bevels. */
-  readonly paintEdges?: LayerPainter | undefined;
-  /** How many pixels are painted for one that is seen, in each direction. */
-  readonly fineness?: number;
-  /** Of a body that reaches from one side to the other. */
-  readonly bodyColor?: string | undefined;
-}
+import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
 
 /** Pixels. A body that is seen from less far aside is not worth its outline. */
 const leastOffset = 0.75;
@@ -104,11 +82,6 @@ export function drawThroughCamera(
   context.restore();
   releaseSurface(picture);
   return true;
-}
-
-/** Of the device. */
-export function pixelsToUnit(context: Context2d): number {
-  return Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))) || 1;
 }
 
 function isSeen(context: Context2d, box: Rect): boolean {

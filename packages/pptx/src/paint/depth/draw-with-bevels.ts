@@ -1,13 +1,13 @@
 // Draws a shape that the reader sees from the front, with light on its bevelled edges. It is
 // painted as it is turned, pixel on pixel, and only where it can be seen.
 
-import { determinant, identity, multiply, translation } from "@orvane/core/canvas/affine";
+import { identity, multiply, translation } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { paintWithPatternFrame } from "@orvane/core/canvas/pattern-frame";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import { boundsUnder, effectArea, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import { paintBevelPass } from "./bevel-pass.ts";
-import type { SolidContent } from "./draw-through-camera.ts";
+import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
 
 /** False when nothing was drawn. */
 export function drawWithBevels(
@@ -16,7 +16,7 @@ export function drawWithBevels(
 ): boolean {
   if (!bevel) return false;
   const toDevice = currentTransform(context) ?? identity;
-  const size = Math.sqrt(Math.abs(determinant(toDevice))) || 1;
+  const size = pixelsToUnit(context);
   const [widthPx, heightPx] = [bevel.w * scale * size, bevel.h * scale * size];
   const { width, height } = context.canvas;
   const bounds = boundsUnder(toDevice, measureInk());

@@ -4,15 +4,15 @@ import type { Point } from "@orvane/core/canvas/affine";
 import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { contours } from "d3-contour";
-import type { SolidContent } from "./draw-through-camera.ts";
 import { paintFlatPicture } from "./flat-picture.ts";
 import { type Coverage, silhouetteOf } from "./silhouette.ts";
+import type { SolidContent } from "./solid-content.ts";
 
 /** Outer ones turn the other way than holes. */
 export type Ring = readonly Point[];
 
 /** Where a picture is all specks, tracing each of them would take too long. */
-const mostCrossings = 20_000;
+const mostCrossings = 6000;
 
 /** Points lie between the pixels, so that these need not be as many as the device has. */
 const longestSide = 512;

@@ -3,10 +3,10 @@
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { noProjection, projectPoint } from "@orvane/core/canvas/projection";
-import { pixelsToUnit, type SolidContent } from "./draw-through-camera.ts";
 import { addSide } from "./extrusion.ts";
 import { outlineOf, type Ring } from "./outline.ts";
 import type { Scene } from "./scene.ts";
+import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
 
 /** How far to each side of a point a corner is looked for. Points are about a pixel apart. */
 const besides = 6;

@@ -1,0 +1,29 @@
+// What is drawn as a solid, as it is painted flat.
+
+import { determinant, identity } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import type { LayerPainter } from "@orvane/core/drawingml/effect-layer";
+import type { LitBevel } from "./bevel-light.ts";
+import type { PixelAllowance } from "./pixel-allowance.ts";
+
+export interface SolidContent {
+  /** All that `paint` covers. */
+  readonly measureInk: () => Rect;
+  /** Units that the painters draw in to an EMU. */
+  readonly scale: number;
+  readonly paint: LayerPainter;
+  readonly allowance: PixelAllowance;
+  readonly bevel?: LitBevel | undefined;
+  /** Over the light on the bevels. */
+  readonly paintEdges?: LayerPainter | undefined;
+  /** How many pixels are painted for one that is seen, in each direction. */
+  readonly fineness?: number;
+  /** Of a body that reaches from one side to the other. */
+  readonly bodyColor?: string | undefined;
+}
+
+/** Of the device. */
+export function pixelsToUnit(context: Context2d): number {
+  return Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))) || 1;
+}
