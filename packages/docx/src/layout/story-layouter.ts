@@ -6,7 +6,6 @@ import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
-import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
@@ -49,15 +48,10 @@ import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
-import { clearOf, meets } from "../tables/keep-clear.ts";
+import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
-import {
-  cellsWithPageFloats,
-  floatInStory,
-  type StoryFloat,
-  standsOnPage,
-} from "../tables/story-floats.ts";
+import { cellsWithPageFloats, floatInStory, type StoryFloat } from "../tables/story-floats.ts";
 import type {
   TableMeasurement,
   TableMeasureRequest,
@@ -71,6 +65,7 @@ import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layou
 import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+import { isPlacedByPage, objectsEndPt, objectsOverText, placeInStory } from "./story-objects.ts";
 import { measureFrameMember } from "./text-frame.ts";
 
 export interface StoryLayouterParts {
@@ -647,12 +642,6 @@ function anchorFramesOf({ bounds, scene, options }: Flow): PageAnchorFrames {
   return cell ? frames : { ...frames, column: { ...frames.column, xPt, widthPt } };
 }
 
-/** Nobody would look for a table of a note elsewhere on the page. */
-function placeInStory({ tblpPr }: Table, { containers }: StoryContext): TablePosition | undefined {
-  const isInNote = containers.some(({ kind }) => kind === "note");
-  return isInNote && tblpPr?.vertAnchor !== "text" ? undefined : tblpPr;
-}
-
 function floatTable(
   flow: Flow,
   { yPt }: FlowState,
@@ -669,45 +658,4 @@ function floatTable(
     cellPt: options.cellPt,
   };
   return floatInStory(acquired.table, position, fragment, place);
-}
-
-/** No cell or note leaves out what stands beside its text. */
-function objectsEndPt(block: BlockNode): number {
-  const isFloat =
-    block.kind === "table"
-      ? block.ownership !== undefined && !standsOnPage(block)
-      : block.sectionFlowOwnership === "host-flow";
-  if (isFloat) return block.flowBounds.yPt + block.flowBounds.heightPt;
-  if (block.kind === "table") return 0;
-  return mostOf(block.exclusions, ({ bounds, verticalOwnership }) =>
-    verticalOwnership === "page" ? 0 : bounds.yPt + bounds.heightPt,
-  );
-}
-
-/** Objects stand where their page or cell holds them, whichever text they hang on. */
-function objectsOverText(blocks: readonly BlockNode[]): readonly WrapExclusion[] {
-  const above: Rect[] = [];
-  return blocks.flatMap((block) => {
-    if (block.kind === "table") {
-      above.push(block.flowBounds);
-      return [];
-    }
-    const held = new Set(
-      block.drawings.flatMap(({ anchorLayer }) => {
-        const isHeld =
-          anchorLayer?.verticalOwnership === "page" || anchorLayer?.cellPlace?.share === 0;
-        return isHeld ? [anchorLayer.occurrenceId] : [];
-      }),
-    );
-    const early = block.exclusions.filter(
-      (one) => held.has(one.anchorOccurrenceId ?? "") && above.some((box) => meets(box, one)),
-    );
-    above.push(...block.lines.map(({ bounds }) => bounds));
-    return early;
-  });
-}
-
-function isPlacedByPage(block: Block): boolean {
-  if (block.type === "table") return (block.tblpPr?.vertAnchor ?? "text") !== "text";
-  return block.type === "paragraph" && (block.framePr?.vAnchor ?? "text") !== "text";
 }
