@@ -30,7 +30,7 @@ export interface StoredParagraph {
 const storedElsewhere: ReadonlySet<number> = new Set([0x6645, 0x6646]);
 
 /** A small file can make a great many elements, or name one text over and over. */
-const mostElements = 1_500_000;
+const mostElements = 1_000_000;
 const mostReadings = 4;
 
 export class StoredDocument {

@@ -57,6 +57,8 @@ const plainSigns: ReadonlyMap<number, XmlElement> = new Map([
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
 const anySign = /[\0-\x1f]/;
 const firstLetter = 0x20;
+/** With its properties and what its reader makes of them. */
+const elementsOfParagraph = 5;
 
 export class StoryBuilder {
   private readonly letters: string;
@@ -115,7 +117,7 @@ export class StoryBuilder {
     const stated = [setting("pStyle", style), ...properties, list, mark, section];
     const look = element("w:pPr", {}, stated);
     const runs = this.readRuns(from, at, style);
-    this.document.countElements(3);
+    this.document.countElements(elementsOfParagraph);
     const paragraph = {
       name: "w:p",
       attributes: noAttributes,
