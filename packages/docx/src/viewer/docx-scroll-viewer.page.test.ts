@@ -203,3 +203,15 @@ test("a document that is damaged as a whole has a page that says so", async () =
   expect(onError).toHaveBeenCalledOnce();
   onError.mockReset();
 });
+
+test("tracked changes are shown as they were asked for, whenever that was", async () => {
+  const deleted = '<w:del w:id="1" w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>';
+  const body = `<w:p>${deleted}<w:r><w:t>here</w:t></w:r></w:p>`;
+  await viewer.setShowTrackedChanges(true);
+  await open(body);
+  expect(await viewer.findText("gone")).toHaveLength(1);
+  const loading = open(body);
+  void viewer.setShowTrackedChanges(false);
+  await loading;
+  expect(await viewer.findText("gone")).toHaveLength(0);
+});

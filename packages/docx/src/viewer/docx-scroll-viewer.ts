@@ -21,6 +21,7 @@ export interface DocxScrollViewerOptions extends PageViewerOptions, UnitListOpti
 }
 
 export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewerOptions> {
+  readonly #pages: PageFormat;
   /** Counts the comments that were asked for; only the last is shown. */
   #navigation = 0;
 
@@ -30,15 +31,16 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
     options: DocxScrollViewerOptions = {},
     borrowed?: DocxDocument,
   ) {
+    const format = new PageFormat(options);
     super({
-      ...{ name: "DocxScrollViewer", container, options, borrowed },
-      format: new PageFormat(options),
+      ...{ format, name: "DocxScrollViewer", container, options, borrowed },
       onVisibleUnitChange: options.onVisiblePageChange,
       borrowedMessage:
         "DocxScrollViewer.load() is unsupported on a Viewer created by fromDocument(); the borrowed document is already loaded.",
       canvasMessage:
         "DocxScrollViewer takes a container element (e.g. a <div>), not a <canvas> — the viewer creates and manages its own canvases. Pass a block container; for the single-page canvas API use DocxViewer.",
     });
+    this.#pages = format;
   }
 
   /** A viewer of a document that is loaded already, and that stays the caller's. */
@@ -105,10 +107,6 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
   /** Ends when the document is laid out with its changes shown, or without. */
   async setShowTrackedChanges(show: boolean): Promise<void> {
     this.assertAlive();
-    const { document } = this;
-    if (!document) return;
-    await this.errors.ownBackgroundLifecycle(() =>
-      document.changeView({ showTrackedChanges: show }),
-    );
+    await this.errors.ownBackgroundLifecycle(() => this.#pages.showChanges(this.document, show));
   }
 }

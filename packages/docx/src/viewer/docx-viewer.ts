@@ -10,15 +10,17 @@ export interface DocxViewerOptions extends PageViewerOptions, UnitViewerOptions<
 }
 
 export class DocxViewer extends UnitViewer<PageTypes, DocxViewerOptions> {
+  readonly #pages: PageFormat;
   /** A borrowed document stays its lender's; see `fromDocument`. */
   constructor(canvas: HTMLCanvasElement, options: DocxViewerOptions = {}, borrowed?: DocxDocument) {
+    const format = new PageFormat(options);
     super({
-      ...{ name: "DocxViewer", canvas, options, borrowed },
-      format: new PageFormat(options),
+      ...{ format, name: "DocxViewer", canvas, options, borrowed },
       onUnitChange: options.onPageChange,
       borrowedMessage:
         "DocxViewer.load() is unsupported on a Viewer created by fromDocument(); the borrowed document is already loaded.",
     });
+    this.#pages = format;
   }
 
   /** A viewer of a document that is loaded already; it shows nothing until it is asked to. */
@@ -58,10 +60,6 @@ export class DocxViewer extends UnitViewer<PageTypes, DocxViewerOptions> {
 
   async setShowTrackedChanges(show: boolean): Promise<void> {
     this.assertAlive();
-    const { document } = this;
-    if (!document) return;
-    await this.errors.ownBackgroundLifecycle(() =>
-      document.changeView({ showTrackedChanges: show }),
-    );
+    await this.errors.ownBackgroundLifecycle(() => this.#pages.showChanges(this.document, show));
   }
 }

@@ -56,13 +56,28 @@ export const pixelsPerPt = 4 / 3;
 export class PageFormat implements DocumentFormat<PageTypes> {
   readonly missingMessage = "Document not loaded";
   readonly #options: PageViewerOptions;
+  #showTrackedChanges: boolean | undefined;
 
   constructor(options: PageViewerOptions) {
     this.#options = options;
+    this.#showTrackedChanges = options.showTrackedChanges;
   }
 
-  load(source: string | ArrayBuffer, signal: AbortSignal): Promise<DocxDocument> {
-    return DocxDocument.load(source, this.#options, signal);
+  async load(source: string | ArrayBuffer, signal: AbortSignal): Promise<DocxDocument> {
+    const showTrackedChanges = this.#showTrackedChanges;
+    const options = { ...this.#options, showTrackedChanges };
+    const document = await DocxDocument.load(source, options, signal);
+    // Asked for while the document was on its way. A layout that fails tells the viewer.
+    if (this.#showTrackedChanges !== showTrackedChanges) {
+      document.changeView({ showTrackedChanges: this.#showTrackedChanges }).catch(() => {});
+    }
+    return document;
+  }
+
+  /** Also for documents that are still to be loaded. Ends with the layout. */
+  async showChanges(document: DocxDocument | undefined, show: boolean): Promise<void> {
+    this.#showTrackedChanges = show;
+    await document?.changeView({ showTrackedChanges: show });
   }
 
   /** Where the layout has failed, one more page says so. */
