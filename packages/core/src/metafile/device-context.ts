@@ -8,7 +8,7 @@ import type { FaceNames } from "../fonts/face-names.ts";
 import { DecodedPixelBudget } from "./device-bitmap.ts";
 import { copyPen } from "./mix.ts";
 import { ObjectTable } from "./object-table.ts";
-import { type Brush, createBrush, createPen, type DeviceObject, type Pen } from "./objects.ts";
+import { type Brush, createPen, type DeviceObject, type Pen, solidBrush } from "./objects.ts";
 import { copyOutline, type Outline } from "./outline.ts";
 import { PaintBudget } from "./paint-budget.ts";
 import type { LogicalFont } from "./text/logical-font.ts";
@@ -181,7 +181,7 @@ export function createDeviceContext(
       clip: undefined,
       path: undefined,
       pen: createPen(0, 0, "#000000"),
-      brush: createBrush(0, "#ffffff"),
+      brush: solidBrush("#ffffff"),
       font: undefined,
       textColor: "#000000",
       backColor: "#ffffff",

@@ -64,7 +64,11 @@ export function createPen(style: number, width: number, color: string): Pen {
 }
 
 export function createBrush(style: number, color: string): Brush {
-  return { kind: "brush", color: style === nullBrush ? undefined : color };
+  return solidBrush(style === nullBrush ? undefined : color);
+}
+
+export function solidBrush(color?: string): Brush {
+  return { kind: "brush", color };
 }
 
 /** A pattern in two colours takes those of the moment. */
@@ -76,7 +80,6 @@ export function brushColor(
   return backShare === undefined ? color : blendColors(backColor, textColor, backShare);
 }
 
-const solidBrush = (color?: string): Brush => ({ kind: "brush", color });
 const stockFont = (face: string): LogicalFont => ({
   kind: "font",
   height: -13,

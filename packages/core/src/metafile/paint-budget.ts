@@ -43,6 +43,10 @@ export class PaintBudget {
     this.charge(50_000 + Math.min(this.#canvasPixels, area) * 5);
   }
 
+  clear(): void {
+    this.charge(1000 + this.#canvasPixels * 0.2);
+  }
+
   font(): void {
     this.charge(1_000_000);
   }

@@ -6,7 +6,7 @@ import { applyClip } from "../clip.ts";
 import { cssColor, cssColorRef } from "../color-ref.ts";
 import { type DeviceContext, report } from "../device-context.ts";
 import { copyPen, invertsBelow } from "../mix.ts";
-import { createBrush } from "../objects.ts";
+import { solidBrush } from "../objects.ts";
 import { rectanglesOutline } from "../outline.ts";
 import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
@@ -29,7 +29,7 @@ export const areaRecords: EmfHandlers = {
   },
   SETPIXELV: (dc, record) => {
     const [x, y] = [record.i32(), record.i32()];
-    const brush = createBrush(0, cssColorRef(record.u32()));
+    const brush = solidBrush(cssColorRef(record.u32()));
     fillRectangles(dc, [x, y, x + 1, y + 1], brush, copyPen);
   },
   GRADIENTFILL: fillGradients,

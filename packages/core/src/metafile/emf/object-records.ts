@@ -5,13 +5,11 @@ import { meanColor, patternColor } from "../bitmaps.ts";
 import { cssColorRef } from "../color-ref.ts";
 import type { DeviceBitmap } from "../device-bitmap.ts";
 import type { DeviceContext } from "../device-context.ts";
-import { createBrush, createPen } from "../objects.ts";
+import { createBrush, createPen, solidBrush } from "../objects.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import type { LogicalFont } from "../text/logical-font.ts";
 import { readBitmap, readPlace } from "./bitmap-records.ts";
 import type { EmfHandlers } from "./handlers.ts";
-
-const solid = 0;
 
 export const objectRecords: EmfHandlers = {
   CREATEPEN: ({ objects }, record) => {
@@ -32,7 +30,7 @@ export const objectRecords: EmfHandlers = {
   },
   CREATEDIBPATTERNBRUSHPT: (dc, record) => {
     const index = record.u32();
-    dc.objects.set(index, createBrush(solid, patternColor(readPattern(dc, record))));
+    dc.objects.set(index, solidBrush(patternColor(readPattern(dc, record))));
   },
   CREATEMONOBRUSH: (dc, record) => {
     const index = record.u32();

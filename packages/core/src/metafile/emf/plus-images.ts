@@ -189,6 +189,7 @@ export class PlusImages {
     if (!image.bitmap || !ctx) return;
     // A small record can draw a large image again and again.
     this.#target.pixelBudget.charge(width * height);
+    this.#target.paintBudget.bitmap(from, to);
     const bitmap = isWhole ? image.bitmap : crop(image.bitmap, left, top, width, height);
     if (placement.sourceCopy) ctx.clearRect(from.x, from.y, to.x - from.x, to.y - from.y);
     if (paintDeviceBitmap(ctx, bitmap, { from, to })) this.#target.drew = true;

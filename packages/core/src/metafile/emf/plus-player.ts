@@ -138,6 +138,7 @@ export class EmfPlusPlayer {
   #clear(color: number): void {
     const { ctx, width, height } = this.#target;
     if (this.#dry || !ctx) return;
+    this.#target.paintBudget.clear();
     ctx.clearRect(0, 0, width, height);
     const alpha = color >>> 24;
     if (alpha === 0) return;

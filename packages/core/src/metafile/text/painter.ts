@@ -10,7 +10,7 @@ import { applyClip, clipToRectangle } from "../clip.ts";
 import { type Box, type DeviceContext, report } from "../device-context.ts";
 import { isReflected } from "../mapping.ts";
 import { copyPen } from "../mix.ts";
-import { createBrush } from "../objects.ts";
+import { solidBrush } from "../objects.ts";
 import { fillRectangles } from "../painting.ts";
 import { decodeCharsetText, decodeUnicodeText, type TextUnit } from "./charsets.ts";
 import { faceDraws } from "./faces.ts";
@@ -65,7 +65,7 @@ export function drawText(dc: DeviceContext, name: string, record: TextRecord): v
   applyClip(dc);
   if (rect && options & textOptions.opaque) {
     const { left, top, right, bottom } = rect;
-    fillRectangles(dc, [left, top, right, bottom], createBrush(0, dc.now.backColor), copyPen);
+    fillRectangles(dc, [left, top, right, bottom], solidBrush(dc.now.backColor), copyPen);
   }
   try {
     const problem = paintText(dc, record);

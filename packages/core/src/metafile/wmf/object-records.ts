@@ -3,15 +3,13 @@
 import { patternColor } from "../bitmaps.ts";
 import { cssColorRef } from "../color-ref.ts";
 import type { DeviceContext } from "../device-context.ts";
-import { createBrush, createPen, type DeviceObject, type Region } from "../objects.ts";
+import { createBrush, createPen, type DeviceObject, type Region, solidBrush } from "../objects.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import { readBitmap } from "./bitmap-records.ts";
 import { readLogFont } from "./log-font.ts";
 import type { WmfRecordName } from "./records.ts";
 
 export type CreateObject = (parameters: RecordCursor, dc: DeviceContext) => DeviceObject;
-
-const solid = 0;
 
 export const objectRecords: Partial<Readonly<Record<WmfRecordName, CreateObject>>> = {
   CREATEPALETTE: () => ({ kind: "other" }),
@@ -24,10 +22,10 @@ export const objectRecords: Partial<Readonly<Record<WmfRecordName, CreateObject>
   CREATEBRUSHINDIRECT: (parameters) => createBrush(parameters.u16(), cssColorRef(parameters.u32())),
   CREATEFONTINDIRECT: readLogFont,
   // A bitmap for the device of the program, in a form of its own.
-  CREATEPATTERNBRUSH: () => createBrush(solid, patternColor(undefined)),
+  CREATEPATTERNBRUSH: () => solidBrush(patternColor(undefined)),
   DIBCREATEPATTERNBRUSH: (parameters, dc) => {
     parameters.skip(4);
-    return createBrush(solid, patternColor(readBitmap(dc, parameters)));
+    return solidBrush(patternColor(readBitmap(dc, parameters)));
   },
   CREATEREGION: readRegion,
 };

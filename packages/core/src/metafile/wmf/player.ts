@@ -9,7 +9,7 @@ import { selectClip } from "../clip.ts";
 import { cssColorRef } from "../color-ref.ts";
 import { createDeviceContext, type DeviceContext, playOn, report } from "../device-context.ts";
 import { invertsBelow } from "../mix.ts";
-import { createBrush, type DeviceObject } from "../objects.ts";
+import { type DeviceObject, solidBrush } from "../objects.ts";
 import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import { type PlayOptions, type RenderedMetafile, renderMetafile } from "../render.ts";
@@ -41,7 +41,7 @@ const ownRecords: WmfHandlers = {
     drawFigures(dc, "area", parameters.points(points, 16), counts);
   },
   SETPIXEL: (dc, parameters) => {
-    const brush = createBrush(0, cssColorRef(parameters.u32()));
+    const brush = solidBrush(cssColorRef(parameters.u32()));
     const [x = 0, y = 0] = readCall(parameters, 2);
     fillRectangles(dc, [x, y, x + 1, y + 1], brush);
   },
