@@ -37,6 +37,18 @@ interface Walk {
 /** Its name is that of the face in it. */
 const account = "[aria-haspopup=menu]:has([aria-label='Ada Moreno'])";
 
+/** Those that are not taken by themselves. */
+const settingsPages = [
+  "My computer",
+  "Local browsers",
+  "Connectors",
+  "Security",
+  "About & Updates",
+  "General",
+  "Members & invites",
+  "Space computers",
+];
+
 const stops: readonly Stop[] = [
   { name: "conversation", ask: "Show me the numbers of last week", shows: "Sign-ups a day" },
   { name: "connect", ask: "Post this to the team", shows: "Connect Team chat" },
@@ -70,6 +82,11 @@ const stops: readonly Stop[] = [
     press: [account, "Account settings", "Preferences"],
     overlay: true,
   },
+  ...settingsPages.map((page) => ({
+    name: `settings-${page.toLowerCase().replace(/\W+/g, "-")}`,
+    press: [account, "Account settings", page],
+    overlay: true as const,
+  })),
   { name: "members", press: ["Members"] },
   { name: "agent-profile", press: ["Finds the number"] },
   { name: "edit-profile", press: ["Edit profile"], overlay: true },

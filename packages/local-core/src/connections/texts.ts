@@ -49,12 +49,12 @@ export const connectTexts: MessageCatalogs = {
     leads_to: "服务网站：{host}",
     continue: "继续",
     address: "服务器地址",
-    name: "账户名称",
-    name_hint: "只用来区分你的账户。",
-    accounts: "已连接的账户",
+    name: "账号名称",
+    name_hint: "只用来区分你的账号。",
+    accounts: "已连接的账号",
     reconnect: "重新连接",
     disconnect: "断开连接",
-    disconnected: "已断开。智能体不能再使用此账户。",
+    disconnected: "已断开。智能体不能再使用此账号。",
     not_told: "已在此处断开，但未能通知该服务。",
     going: "正在前往 {host}…",
     go: "打开 {host}",
@@ -65,7 +65,7 @@ export const connectTexts: MessageCatalogs = {
     cancelled: "授权已取消。",
     expired_title: "此页面已过期",
     expired: "请返回 Orvane，再次点击按钮。",
-    failed: "无法连接该账户。请重试。",
+    failed: "无法连接该账号。请重试。",
     connector_server_url_invalid: "请输入 MCP 服务器完整的 https:// 地址。",
     connector_server_not_public: "该地址不在公共互联网上。",
     connector_server_unreachable: "服务器没有响应。请检查地址后重试。",
@@ -89,7 +89,7 @@ export const connectTexts: MessageCatalogs = {
     accounts: "已連接的帳戶",
     reconnect: "重新連接",
     disconnect: "中斷連接",
-    disconnected: "已中斷連接。智能代理不能再使用此帳戶。",
+    disconnected: "已中斷連接。智能體不能再使用此帳戶。",
     not_told: "已在此處中斷連接，但未能通知該服務。",
     going: "正在前往 {host}…",
     go: "開啟 {host}",
@@ -117,7 +117,7 @@ export const connectTexts: MessageCatalogs = {
     title_any: "サービスを接続",
     intro:
       "接続すると、AI チームメイトがそのツールを使えるようになります。常に許可するまでは、使う前に毎回確認します。",
-    leads_to: "サービスのサイト: {host}",
+    leads_to: "サービスのサイト：{host}",
     continue: "続ける",
     address: "サーバーのアドレス",
     name: "アカウントの名前",
@@ -144,7 +144,7 @@ export const connectTexts: MessageCatalogs = {
       "サーバーが応答しませんでした。URL を確認して、もう一度お試しください。",
     connector_server_not_mcp: "その URL は MCP サーバーのエンドポイントではありません。",
     connector_server_auth_unsupported:
-      "このサーバーのサインイン方法にはまだ対応していません（OAuth が必要です）。",
+      "このサーバーのログイン方法にはまだ対応していません（OAuth が必要です）。",
     connector_server_registration_unsupported:
       "このサーバーは、アプリが自分で登録することをまだ許可していません。",
     connector_server_registration_failed:
@@ -273,7 +273,7 @@ export const connectTexts: MessageCatalogs = {
     title: "Conectar {title}",
     title_any: "Conectar um serviço",
     intro:
-      "Seus colegas de IA poderão usar as ferramentas dele depois de conectado. Eles perguntam antes de cada uma, até você permitir sempre.",
+      "Seus parceiros de IA poderão usar as ferramentas dele depois de conectado. Eles perguntam antes de cada uma, até você permitir sempre.",
     leads_to: "Site do serviço: {host}",
     continue: "Continuar",
     address: "Endereço do servidor",
@@ -294,17 +294,17 @@ export const connectTexts: MessageCatalogs = {
     cancelled: "A autorização foi cancelada.",
     expired_title: "Esta página expirou",
     expired: "Volte ao Orvane e clique de novo no botão.",
-    failed: "Não foi possível conectar a conta. Tente de novo.",
+    failed: "Não foi possível conectar a conta. Tente novamente.",
     connector_server_url_invalid: "Digite a URL https:// completa do servidor MCP.",
     connector_server_not_public: "Esse endereço não está na internet pública.",
-    connector_server_unreachable: "O servidor não respondeu. Verifique a URL e tente de novo.",
+    connector_server_unreachable: "O servidor não respondeu. Verifique a URL e tente novamente.",
     connector_server_not_mcp: "Essa URL não é um ponto de acesso de um servidor MCP.",
     connector_server_auth_unsupported:
       "O login deste servidor ainda não é compatível (ele precisa de OAuth).",
     connector_server_registration_unsupported:
       "Este servidor ainda não permite que aplicativos se registrem sozinhos.",
     connector_server_registration_failed:
-      "O servidor recusou o registro. Tente de novo mais tarde.",
+      "O servidor recusou o registro. Tente novamente mais tarde.",
     connector_server_limit: "Você já adicionou o máximo de servidores MCP. Remova um primeiro.",
   },
 };

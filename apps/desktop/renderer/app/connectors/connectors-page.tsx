@@ -25,7 +25,12 @@ const topics = ["connectors"] as const;
 
 function useConnectors() {
   const workspaceId = useWorkspaceId();
-  const catalogue = useApiQuery("GET /api/app/connectors", { workspaceId }, { topics });
+  const catalogue = useApiQuery(
+    "GET /api/app/connectors",
+    { workspaceId },
+    // The core words its own entries in the chosen language.
+    { topics: [...topics, "settings"] },
+  );
   const configured = catalogue.data?.configured === true;
   const options = { topics, enabled: configured };
   const accounts = useApiQuery("GET /api/app/connector-accounts", { workspaceId }, options);

@@ -528,7 +528,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.agents.field_avatar_default": "自动生成",
   "settings.agents.field_agent_id": "Agent ID",
   "settings.agents.not_found": "找不到智能体",
-  "settings.agents.settings_profile_title": "个人资料",
+  "settings.agents.settings_profile_title": "资料",
   "settings.agents.settings_profile_description": "此智能体展示给空间成员的样子。",
   "settings.agents.settings_save_profile": "保存资料",
   "settings.agents.settings_update_failed": "无法保存更改",

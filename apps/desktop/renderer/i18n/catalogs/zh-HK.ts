@@ -528,7 +528,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.agents.field_avatar_default": "自動產生",
   "settings.agents.field_agent_id": "Agent ID",
   "settings.agents.not_found": "找不到智能體",
-  "settings.agents.settings_profile_title": "個人資料",
+  "settings.agents.settings_profile_title": "資料",
   "settings.agents.settings_profile_description": "此智能體展示給空間成員的樣子。",
   "settings.agents.settings_save_profile": "儲存資料",
   "settings.agents.settings_update_failed": "無法儲存更改",
