@@ -30,8 +30,8 @@ export interface ShapeCommand {
 }
 
 /**
- * Shows what is painted skewed, or lying down as a shadow in perspective. A point at (x, y) from the origin goes
- * to linear(x, y) + offset, divided by 1 + vanishing · (x, y).
+ * Shows what is painted skewed, or lying down as a shadow in perspective. A point at (x, y)
+ * from the origin goes to linear(x, y) + offset, divided by 1 + vanishing · (x, y).
  */
 export interface Projection {
   readonly linear: Pick<Affine, "a" | "b" | "c" | "d">;
