@@ -3,12 +3,14 @@
 
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { readPictureList } from "../office-art/art-pictures.ts";
-import { artProperty, artSwitch } from "../office-art/art-properties.ts";
+import { artSwitch } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
-import { type ShapeFrame, uprightFrame } from "../office-art/shape-parts.ts";
+import { uprightFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { type AnchoredShape, anchorAttributes, positions, wrapMarkup } from "./anchor-markup.ts";
+import type { BlockReader } from "./attached-stories.ts";
 import { emuPerTwip, type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
 import type { PictureParts } from "./picture-parts.ts";
@@ -25,8 +27,6 @@ interface DrawingLayer {
   readonly boxes: ReadonlyMap<number, TextRange>;
 }
 
-export type TextReader = (range: TextRange) => readonly XmlElement[];
-
 export class AnchoredDrawings {
   private readonly layers: readonly DrawingLayer[];
   private readonly storedPictures: ReturnType<typeof readPictureList>;
@@ -36,7 +36,7 @@ export class AnchoredDrawings {
   constructor(
     header: FileHeader,
     private readonly pictures: PictureParts,
-    private readonly readText: TextReader,
+    private readonly readText: BlockReader,
   ) {
     const stored = header.list(storedList.drawings).bytes;
     const [group] = artRecords(stored);
@@ -131,97 +131,5 @@ function readBoxes(stored: PlaceList, start: number): ReadonlyMap<number, TextRa
       stored.entry(index).long(14),
       { start: start + stored.place(index), end: start + stored.place(index + 1) - 1 },
     ]),
-  );
-}
-
-export interface AnchoredShape {
-  readonly shape: ArtShape;
-  readonly frame: ShapeFrame;
-  /** From back to front. */
-  readonly order: number;
-  /** What the anchor says about frames and wrapping. */
-  readonly flags: number;
-}
-
-const horizontalFrames = ["margin", "page", "column", "character"];
-const verticalFrames = ["margin", "page", "paragraph", "line"];
-const horizontalPlaces = [undefined, "left", "center", "right", "inside", "outside"];
-const verticalPlaces = [undefined, "top", "center", "bottom", "inside", "outside"];
-
-export interface ShapeAxis {
-  readonly relativeFrom: string;
-  readonly align?: string;
-  readonly offset: number;
-}
-
-export function axesOf({ shape, frame, flags }: AnchoredShape): readonly [ShapeAxis, ShapeAxis] {
-  const { properties } = shape;
-  const axis = (
-    frames: readonly string[],
-    places: readonly (string | undefined)[],
-    [frameProperty, placeProperty]: readonly [number, number],
-    stated: number,
-    offset: number,
-  ): ShapeAxis => {
-    const align = places[properties.number(placeProperty) ?? 0];
-    const relativeFrom = frames[properties.number(frameProperty) ?? stated] ?? "page";
-    return { relativeFrom, offset, ...(align !== undefined && { align }) };
-  };
-  const { horizontalFrame, horizontalPlace, verticalFrame, verticalPlace } = artProperty;
-  return [
-    axis(
-      ...([horizontalFrames, horizontalPlaces, [horizontalFrame, horizontalPlace]] as const),
-      ...([(flags >> 1) & 3, frame.left] as const),
-    ),
-    axis(
-      ...([verticalFrames, verticalPlaces, [verticalFrame, verticalPlace]] as const),
-      ...([(flags >> 3) & 3, frame.top] as const),
-    ),
-  ];
-}
-
-function positions(place: AnchoredShape): readonly XmlElement[] {
-  return axesOf(place).map(({ relativeFrom, align, offset }, index) =>
-    element(index === 0 ? "wp:positionH" : "wp:positionV", { relativeFrom }, [
-      align === undefined
-        ? element("wp:posOffset", {}, String(Math.round(offset)))
-        : element("wp:align", {}, align),
-    ]),
-  );
-}
-
-const wrapKinds = ["Square", "TopAndBottom", "Square", "None", "Tight", "Through"];
-const wrapSides = ["bothSides", "left", "right", "largest"];
-const usualDistance = 114_300;
-
-export function isBehindText({ shape, flags }: AnchoredShape): boolean {
-  const isPlain = wrapKinds[(flags >> 5) & 0xf] === "None";
-  return isPlain && (shape.properties.isOn(artSwitch.isBehindText) ?? (flags & 0x4000) !== 0);
-}
-
-function anchorAttributes(place: AnchoredShape) {
-  const { properties } = place.shape;
-  return {
-    behindDoc: isBehindText(place),
-    relativeHeight: place.order + 1,
-    distL: properties.number(artProperty.wrapLeft) ?? usualDistance,
-    distR: properties.number(artProperty.wrapRight) ?? usualDistance,
-    distT: properties.number(artProperty.wrapTop) ?? 0,
-    distB: properties.number(artProperty.wrapBottom) ?? 0,
-  };
-}
-
-function wrapMarkup({ shape, flags }: AnchoredShape): XmlElement {
-  const kind = wrapKinds[(flags >> 5) & 0xf] ?? "None";
-  const side = wrapSides[(flags >> 9) & 0xf];
-  const points = shape.properties.list(artProperty.wrapPoints, 8).flatMap((point) => {
-    if (point.byteLength < 8) return [];
-    return element("wp:lineTo", { x: point.getInt32(0, true), y: point.getInt32(4, true) });
-  });
-  const hasSides = kind !== "None" && kind !== "TopAndBottom";
-  return element(
-    `wp:wrap${kind}`,
-    hasSides ? { wrapText: side } : {},
-    points.length > 0 ? [element("wp:wrapPolygon", {}, points)] : [],
   );
 }

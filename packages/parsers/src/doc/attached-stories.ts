@@ -10,7 +10,7 @@ import { readDate } from "./word-markup.ts";
 export type BlockReader = (range: TextRange) => readonly XmlElement[];
 
 /** The texts of one kind lie behind one another, and a list tells where each begins. */
-export function rangesOf(
+function rangesOf(
   places: PlaceList,
   story: TextRange,
   count = places.length,
@@ -31,7 +31,7 @@ const storiesOfSection = [
   ["w:footerReference", "first"],
 ] as const;
 
-export interface HeaderStories {
+interface HeaderStories {
   readonly parts: ReadonlyMap<string, TextRange>;
   /** By section. */
   readonly references: readonly (readonly XmlElement[])[];

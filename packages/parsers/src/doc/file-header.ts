@@ -57,14 +57,14 @@ const stories = [
   ["headerBoxes", 104],
 ] as const;
 
-export type StoryName = (typeof stories)[number][0];
+type StoryName = (typeof stories)[number][0];
 
 const signature = 0xa5ec;
 /** Of the first edition that stores letters and styles as all later ones do. */
 const oldestVersion = 0xc0;
 const headerBytes = 898;
 
-export interface HeaderFacts {
+interface HeaderFacts {
   readonly tableStream: string;
   readonly isEastAsian: boolean;
 }

@@ -3,7 +3,7 @@
 
 import { StreamBytes } from "../compound/stream-bytes.ts";
 
-export interface Modifier {
+interface Modifier {
   readonly code: number;
   readonly value: StreamBytes;
 }

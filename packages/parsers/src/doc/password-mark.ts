@@ -13,7 +13,7 @@ const isObfuscated = 0x8000;
 const usesSecondTable = 0x200;
 const keyAt = 14;
 
-export interface PasswordMark {
+interface PasswordMark {
   /** In the oldest way, which hides more than it protects. */
   readonly isObfuscated: boolean;
   /** What the password is tried on, or how many bytes tell that before the tables. */

@@ -5,7 +5,7 @@ import type { StreamBytes } from "../compound/stream-bytes.ts";
 import type { EqualBytes } from "./equal-bytes.ts";
 import type { PlaceList } from "./file-header.ts";
 
-export interface PropertyRun {
+interface PropertyRun {
   /** Places in the stream. */
   readonly start: number;
   readonly end: number;

@@ -38,6 +38,7 @@ const verticalPlaces = ["top", "center", "bottom"];
 const justifications = ["left", "center", "right"];
 /** How a width counts. */
 const widthKinds = ["nil", "auto", "pct", "dxa"];
+const inTwips = 3;
 
 export function readRow(bytes: Uint8Array): RowFormat {
   const reader = new RowReader();
@@ -66,8 +67,8 @@ class RowReader {
         break;
       case 0x9602:
         // Half of the room between the texts of two cells.
-        this.setMargin("left", 3, Math.max(0, value.signedWord(0)));
-        this.setMargin("right", 3, Math.max(0, value.signedWord(0)));
+        this.setMargin("left", inTwips, Math.max(0, value.signedWord(0)));
+        this.setMargin("right", inTwips, Math.max(0, value.signedWord(0)));
         break;
       case 0x3403:
       case 0x3466:

@@ -42,7 +42,7 @@ export interface NameLists {
 }
 
 /** Whether the style below has a switch on. */
-export type SwitchBelow = (code: number) => boolean;
+type SwitchBelow = (code: number) => boolean;
 
 const switches: ReadonlyMap<number, string> = new Map([
   [0x0835, "b"],

@@ -15,12 +15,12 @@ import { readStringTable } from "./string-table.ts";
 import { StoredStyles } from "./style-sheet.ts";
 import { DocumentText } from "./text-pieces.ts";
 
-export interface LetterRun {
+interface LetterRun {
   readonly end: number;
   readonly facts: RunFacts;
 }
 
-export interface StoredParagraph {
+interface StoredParagraph {
   readonly style: number;
   readonly modifiers: Uint8Array;
   readonly facts: ParagraphFacts;

@@ -6,7 +6,7 @@ import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import { firstTextKind, lastTextKind } from "../office-art/preset-names.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type AnchoredShape, axesOf, isBehindText } from "./anchored-drawings.ts";
+import { type AnchoredShape, axesOf, isBehindText } from "./anchor-markup.ts";
 
 const emuPerPoint = 12_700;
 const frontLayer = 1_000_000;

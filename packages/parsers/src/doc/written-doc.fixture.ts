@@ -3,7 +3,7 @@
 import type { CompoundFile } from "../compound/compound-file.ts";
 import { storedList } from "./file-header.ts";
 
-export interface WrittenParagraph {
+interface WrittenParagraph {
   /** With the sign that ends it. */
   readonly text: string;
   /** One byte for each letter instead of two. */
