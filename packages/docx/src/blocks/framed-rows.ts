@@ -17,7 +17,13 @@ export function splitFramedRows(whole: Table): readonly Table[] {
   return parts.map(({ frame, rows }): Table => {
     if (!frame) return { ...whole, rows };
     const { jc: _aligned, tblInd: _indented, ...table } = whole;
-    return { ...table, rows: rows.map(withoutFrame), tblpPr: positionOf(frame) };
+    return {
+      ...table,
+      rows: rows.map(withoutFrame),
+      tblpPr: positionOf(frame),
+      // Frames never cover each other.
+      overlap: "never",
+    };
   });
 }
 
