@@ -21,19 +21,27 @@ export interface CallEndpoint {
 export class CallPort<Theirs extends PortCalls> {
   readonly #endpoint: CallEndpoint;
   readonly #own: PortCalls;
+  readonly #onAnswered: (() => void) | undefined;
   readonly #waiting = new Map<number, PromiseWithResolvers<unknown>>();
+  #owed = 0;
   #lastId = 0;
 
-  /** `own` is what the other side may ask for. */
-  constructor(endpoint: CallEndpoint, own: PortCalls) {
+  /** `own` is what the other side may ask for; `onAnswered` hears when it has been told. */
+  constructor(endpoint: CallEndpoint, own: PortCalls, onAnswered?: () => void) {
     this.#endpoint = endpoint;
     this.#own = own;
+    this.#onAnswered = onAnswered;
     endpoint.addEventListener("message", ({ data }) => void this.#receive(data));
   }
 
   /** How many answers are due. */
   get due(): number {
     return this.#waiting.size;
+  }
+
+  /** How many answers the other side waits for. */
+  get owed(): number {
+    return this.#owed;
   }
 
   call<Name extends keyof Theirs & string>(
@@ -57,6 +65,7 @@ export class CallPort<Theirs extends PortCalls> {
   async #receive(message: PortMessage): Promise<void> {
     const { id } = message;
     if (message.kind === "call") {
+      this.#owed++;
       try {
         // Both sides are built with the same calls, and give each its input.
         const output = await this.#own[message.name]?.(message.input as never);
@@ -64,6 +73,8 @@ export class CallPort<Theirs extends PortCalls> {
       } catch (failure) {
         this.#post({ kind: "failure", id, error: normalizeWorkerError(failure) });
       }
+      this.#owed--;
+      this.#onAnswered?.();
       return;
     }
     const waiting = this.#waiting.get(id);

@@ -23,3 +23,25 @@ test("a worker that falls silent is stopped, and what it owes has failed", async
   expect(await answers).toMatchObject([{ value: 1 }, { reason: { code: "parser-crashed" } }]);
   await expect(file.call("read", "c")).rejects.toThrow("has not answered for 100 ms");
 });
+
+test("a worker that waits for the page is not taken for a silent one", async () => {
+  vi.useFakeTimers();
+  const worker = Object.assign(new EventTarget(), { postMessage: vi.fn(), terminate: vi.fn() });
+  const picture = Promise.withResolvers<string>();
+  const painter = new DocumentWorker<{ paint(slide: number): void }>(worker as unknown as Worker, {
+    timeoutMs: 100,
+    pageCalls: { readPart: () => picture.promise },
+  });
+  const painted = painter.call("paint", 1);
+  const data = { kind: "call", id: 1, name: "readPart", input: "a.png" };
+  worker.dispatchEvent(new MessageEvent("message", { data }));
+  vi.advanceTimersByTime(1000);
+  expect(painter.isStopped).toBe(false);
+  picture.resolve("picture");
+  await vi.advanceTimersByTimeAsync(99);
+  expect(painter.isStopped).toBe(false);
+  const failure = expect(painted).rejects.toThrow("has not answered for 100 ms");
+  await vi.advanceTimersByTimeAsync(1);
+  vi.useRealTimers();
+  await failure;
+});

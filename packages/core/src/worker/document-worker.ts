@@ -1,6 +1,6 @@
 // The page's end of a document's worker. What fails there arrives as the same error. A
-// worker that crashes, or is silent for too long while an answer is due, is stopped for
-// good; its owner may start another.
+// worker that crashes, or is silent for too long while an answer is due and nothing keeps it
+// waiting, is stopped for good; its owner may start another.
 
 import { WasmTrapError } from "../errors/coded-errors.ts";
 import { CallPort, type PortCalls } from "./call-port.ts";
@@ -26,7 +26,7 @@ export class DocumentWorker<Calls extends PortCalls> {
     const { timeoutMs = defaultTimeoutMs, pageCalls = {} } = options;
     this.#worker = worker;
     this.#timeoutMs = timeoutMs;
-    this.#port = new CallPort(worker, pageCalls);
+    this.#port = new CallPort(worker, pageCalls, () => this.#setAlarm());
     worker.addEventListener("message", () => this.#setAlarm());
     worker.addEventListener("error", ({ message }) =>
       this.stop(new WasmTrapError(message || "The document's worker does not start")),
@@ -58,7 +58,7 @@ export class DocumentWorker<Calls extends PortCalls> {
 
   #setAlarm(): void {
     clearTimeout(this.#alarm);
-    if (this.#port.due === 0 || this.#failure) return;
+    if (this.#port.due === 0 || this.#port.owed > 0 || this.#failure) return;
     const timeoutMs = this.#timeoutMs;
     this.#alarm = setTimeout(() => {
       this.stop(new WasmTrapError(`The document's worker has not answered for ${timeoutMs} ms`));
