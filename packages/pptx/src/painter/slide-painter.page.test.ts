@@ -3,7 +3,8 @@ import { embeddedFamilyName, loadEmbeddedFace } from "@orvane/core/fonts/embedde
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { buildSentinelFont } from "@orvane/core/fonts/route-sentinels";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
-import { afterEach, expect, test, vi } from "vitest";
+import type { Slide } from "@orvane/core/models/slide";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { renderSlide } from "../paint/render-slide.ts";
@@ -16,7 +17,7 @@ import {
   tableOf,
   twoColourPicture,
 } from "../paint/slide.fixture.ts";
-import { paragraph, textBody, textRun } from "../text/text-canvas.fixture.ts";
+import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
 import { createDeckPainter, type PainterOptions } from "./deck-painter.ts";
 import { paintBeside } from "./paint-beside.ts";
 import type { SlidePainter } from "./slide-painter.ts";
@@ -91,28 +92,46 @@ test("what was overtaken is given up, and the worker keeps the slides that it wa
   expect(canvas.width).toBe(120);
 });
 
-test("a slide that brings the worker down costs only itself", async () => {
-  const startPaintingWorker = () =>
-    new Worker(new URL("./crashing.worker.fixture.ts", import.meta.url), { type: "module" });
-  openPainter({ startPaintingWorker });
+describe("a slide that brings the worker down", () => {
   const request = { width: 100, height: 100, dpr: 1, wantsRuns: true, wantsPicture: true };
-  const slides = ["fine", "crash", "fine", "fine"].map((text, index) => ({
-    ...slideOf([
-      shapeAt([0, 0, 1, 1], {
-        id: text,
-        textBody: textBody([{ ...paragraph(""), runs: [textRun(text)] }]),
-      }),
-    ]),
-    index,
-  }));
-  const outcomes = await Promise.allSettled(
-    slides.map((slide) => painter.paint(slide, request, () => true)),
-  );
-  expect(outcomes.map(({ status }) => status)).toEqual([
-    "fulfilled",
-    "rejected",
-    "fulfilled",
-    "fulfilled",
-  ]);
-  expect(painter.isUsable).toBe(true);
+  const workers: Worker[] = [];
+  const onDownfall = vi.fn();
+  beforeEach(() => {
+    workers.length = 0;
+    const startPaintingWorker = () => {
+      const url = new URL("./crashing.worker.fixture.ts", import.meta.url);
+      const worker = new Worker(url, { type: "module" });
+      worker.addEventListener("error", onDownfall);
+      workers.push(worker);
+      return worker;
+    };
+    openPainter({ startPaintingWorker });
+  });
+
+  const slideCalled = (id: string, index: number) =>
+    slideOf([shapeAt([0, 0, 1, 1], { id })], { index });
+
+  test("costs only itself, whoever asks for it", async () => {
+    const [one, crash, other] = ["fine", "crash", "fine"].map(slideCalled) as [Slide, Slide, Slide];
+    const paint = (slide: Slide) => painter.paint(slide, request, () => true);
+    const outcomes = await Promise.allSettled([one, crash, other, crash].map(paint));
+    const [fine, failed] = ["fulfilled", "rejected"];
+    expect(outcomes.map(({ status }) => status)).toEqual([fine, failed, fine, failed]);
+    await expect(paint(crash)).rejects.toThrow("The slide cannot be painted");
+    await paint(other);
+    expect(workers.length).toBe(3);
+    expect(painter.isUsable).toBe(true);
+  });
+
+  test("keeps nobody waiting once the reader has left it", async () => {
+    let isInSight = true;
+    onDownfall.mockImplementationOnce(() => {
+      isInSight = false;
+    });
+    await painter.paint(slideCalled("fine", 0), request, () => true);
+    expect(await painter.paint(slideCalled("crash", 1), request, () => isInSight)).toBe(undefined);
+    const pair = [2, 3].map((index) => slideCalled("pair", index));
+    await Promise.all(pair.map((slide) => painter.paint(slide, request, () => true)));
+    expect(workers.length).toBe(2);
+  });
 });

@@ -85,9 +85,6 @@ export class SlidePainter {
     request: PaintRequest,
     isCurrent: () => boolean,
   ): Promise<PaintedSlide | undefined> {
-    if (this.#downfalls.get(slide) === mostDownfalls) {
-      throw new WasmTrapError("The slide cannot be painted");
-    }
     const outcome = Promise.withResolvers<PaintedSlide | undefined>();
     const id = ++this.#lastId;
     this.#waiting.push({ id, slide, request, isCurrent, outcome, isGivenUp: false });
@@ -132,19 +129,24 @@ export class SlidePainter {
     }
     const waiting = this.#waiting;
     this.#waiting = [];
+    // After a downfall paints run one by one, which tells who causes it.
+    const isUnclear = [...this.#running, ...waiting].some(
+      ({ slide, isCurrent }) => this.#downfalls.has(slide) && isCurrent(),
+    );
+    const room = isUnclear ? 1 : mostAtOnce;
     for (const job of waiting) {
-      if (!job.isCurrent()) job.outcome.resolve(undefined);
-      else if (!this.#isUsable) job.outcome.reject(new WasmTrapError("There is no worker"));
-      else if (this.#hasRoomFor(job)) void this.#run(job);
+      const { slide, isCurrent, outcome } = job;
+      if (!isCurrent()) outcome.resolve(undefined);
+      else if (!this.#isUsable) outcome.reject(new WasmTrapError("There is no worker"));
+      else if (this.#downfalls.get(slide) === mostDownfalls)
+        outcome.reject(new WasmTrapError("The slide cannot be painted"));
+      else if (this.#running.size < room && !this.#isPainting(slide)) void this.#run(job);
       else this.#waiting.push(job);
     }
   }
 
-  #hasRoomFor({ slide }: Job): boolean {
-    // After a downfall paints run one by one, which tells who causes it.
-    const isUnclear = [...this.#downfalls.values()].some((times) => times < mostDownfalls);
-    const room = isUnclear ? 1 : mostAtOnce;
-    return this.#running.size < room && ![...this.#running].some((other) => other.slide === slide);
+  #isPainting(slide: Slide): boolean {
+    return [...this.#running].some((job) => job.slide === slide);
   }
 
   async #run(job: Job): Promise<void> {
