@@ -1,7 +1,7 @@
 // Decoded pictures of one document, kept for the next paint and the next place that
 // shows them. A cache hangs on its owner: the function that yields the document's
 // pictures, one and the same for the document's whole life. Paint under a lease: a
-// bitmap that the cache gives up meanwhile stays usable until the last lease ends.
+// bitmap that the cache gives up meanwhile stays usable until all leases of then have ended.
 // Callers never close a bitmap from here.
 
 import {
@@ -16,13 +16,21 @@ interface Entry {
   bitmap?: ImageBitmap;
 }
 
+interface Lease {
+  /** Counts up. */
+  readonly id: number;
+  readonly bytes: number;
+}
+
 export class DecodedImageCache {
   /** The one that was not asked for longest comes first. */
   readonly #entries = new Map<string, Entry>();
   /** To a bitmap: a picture whose effects change nothing shares its source's. */
   readonly #holders = new Map<ImageBitmap, number>();
-  readonly #budgets = new Set<{ readonly bytes: number }>();
-  readonly #closeLater = new Set<ImageBitmap>();
+  readonly #leases = new Set<Lease>();
+  /** What was given up, with the newest lease that may still need it; in the leases' order. */
+  readonly #closeLater = new Map<ImageBitmap, number>();
+  #lastLease = 0;
   #retainedBytes = 0;
 
   has(key: string): boolean {
@@ -59,19 +67,23 @@ export class DecodedImageCache {
 
   /** Gives back the function that ends the lease. */
   lease(bytes: number): () => void {
-    const budget = { bytes };
-    this.#budgets.add(budget);
+    const lease = { id: ++this.#lastLease, bytes };
+    this.#leases.add(lease);
     this.#evict();
     return () => {
-      if (!this.#budgets.delete(budget) || this.#budgets.size > 0) return;
-      for (const bitmap of this.#closeLater) bitmap.close();
-      this.#closeLater.clear();
+      if (!this.#leases.delete(lease)) return;
+      const [oldest] = this.#leases;
+      for (const [bitmap, newest] of this.#closeLater) {
+        if (oldest && oldest.id <= newest) return;
+        this.#closeLater.delete(bitmap);
+        bitmap.close();
+      }
     };
   }
 
   get retainedLimit(): number {
-    if (this.#budgets.size === 0) return defaultDecodedByteBudget;
-    return Math.min(...[...this.#budgets].map(({ bytes }) => bytes));
+    if (this.#leases.size === 0) return defaultDecodedByteBudget;
+    return Math.min(...[...this.#leases].map(({ bytes }) => bytes));
   }
 
   /** Keeps a bitmap usable beyond the lease under which it was had. Gives back how to end that. */
@@ -111,7 +123,7 @@ export class DecodedImageCache {
     }
     this.#holders.delete(bitmap);
     this.#retainedBytes -= bytesOf(bitmap);
-    if (this.#budgets.size > 0) this.#closeLater.add(bitmap);
+    if (this.#leases.size > 0) this.#closeLater.set(bitmap, this.#lastLease);
     else bitmap.close();
   }
 }

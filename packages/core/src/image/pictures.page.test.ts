@@ -207,8 +207,11 @@ describe("the cache", () => {
     endFirst();
     endFirst();
     expect([cache.retainedLimit, first?.width]).toEqual([64 * kibibyte, 32]);
+    // Somebody paints at any time while the reader scrolls.
+    const endThird = cache.lease(64 * kibibyte);
     endSecond();
     expect([first?.width, second?.width]).toEqual([0, 32]);
+    endThird();
   });
 
   test("keeps a bitmap while one of its entries is left", async () => {
