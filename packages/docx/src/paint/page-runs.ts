@@ -30,6 +30,8 @@ export interface PageRun {
   readonly clusterBoxes: readonly ClusterBox[];
   readonly hyperlink?: RetainedText["hyperlink"];
   readonly paragraph: ParagraphNode;
+  /** The author broke the line after it. */
+  readonly endsLine?: boolean;
   /** Of the paragraph's runs in the document, the one that the text comes from. */
   readonly sourceRunIndex?: number | undefined;
 }
@@ -48,8 +50,9 @@ export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
 
 function collect(page: LaidOutPage): PageRun[] {
   const runs: { run: PageRun; order: number }[] = [];
-  const placements: NonNullable<PageVisitor["placements"]> = (items, line, frame) => {
-    const { paragraph, readingOrder: order } = line;
+  const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
+    const { paragraph, line, readingOrder: order } = context;
+    const earlier = runs.length;
     const { pointToPage } = frame;
     const add = (run: Omit<PageRun, "pointToPage" | "paragraph" | "visibleBounds">) => {
       const seen = visiblePart(run.textBounds, frame);
@@ -91,6 +94,9 @@ function collect(page: LaidOutPage): PageRun[] {
       const endsLabel = item.role === "numbering-marker" && next && next.range.start >= 0;
       if (endsLabel) addTab(gapBetween(item.bounds, next.bounds));
     }
+    const last = runs.at(-1);
+    if (line.endsWithBreak && last && runs.length > earlier)
+      last.run = { ...last.run, endsLine: true };
   };
   walkPage(page, { placements });
   return runs.sort((one, other) => one.order - other.order).map(({ run }) => run);

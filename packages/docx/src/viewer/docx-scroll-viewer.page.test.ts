@@ -79,10 +79,11 @@ test("found text is marked where it stands, and the reader is taken to it", asyn
 test("copied text reads as it was written", async () => {
   const arabic = `<w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:rtl/></w:rPr><w:t>هذا نص عربي 123</w:t></w:r></w:p>`;
   const long = "several words that need two lines ".repeat(4).trim();
-  await open(`${text("One")}${arabic}${pageBreak}${text(long)}`);
+  const address = `<w:p><w:r><w:t>12 High Street</w:t><w:br/><w:t>Oxford</w:t></w:r></w:p>`;
+  await open(`${text("One")}${arabic}${address}${pageBreak}${text(long)}`);
   getSelection()?.selectAllChildren(container);
   const copied = getSelection()?.toString().trim().split(/\n+/);
-  expect(copied).toEqual(["One", "هذا نص عربي 123", long]);
+  expect(copied).toEqual(["One", "هذا نص عربي 123", "12 High Street", "Oxford", long]);
 });
 
 test("a load that is no longer wanted ends at once, with its worker", async () => {

@@ -55,7 +55,7 @@ export function buildDocxTextLayer(
     // the span, the break is marked where the text ends.
     const next = pieces[index + 1];
     const endsParagraph = next ? next.paragraph.id !== id : !continuation.continuesOnNext;
-    if (endsParagraph) span.append(layer.ownerDocument.createElement("br"));
+    if (endsParagraph || run.endsLine) span.append(layer.ownerDocument.createElement("br"));
     return span;
   });
   layer.replaceChildren(...spans);
@@ -73,7 +73,8 @@ function joinWords(runs: readonly PageRun[]): PageRun[] {
     const last = joined.at(-1);
     if (last && continues(last, run)) {
       const widthPt = last.bounds.widthPt + run.bounds.widthPt;
-      joined[joined.length - 1] = { ...last, bounds: { ...last.bounds, widthPt } };
+      const { endsLine } = run;
+      joined[joined.length - 1] = { ...last, bounds: { ...last.bounds, widthPt }, endsLine };
       pieces.push(run.text);
       continue;
     }

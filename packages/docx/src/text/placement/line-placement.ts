@@ -80,6 +80,7 @@ export function buildLinePlacement(request: LinePlacementRequest): RetainedLine 
     advancePt: line.advancePt,
     justificationExpansionPt: stretched.expansionPt > 1e-9 ? stretched.expansionPt : undefined,
     placements,
+    endsWithBreak: line.endsWithBreak,
   };
 }
 

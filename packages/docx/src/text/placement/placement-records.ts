@@ -27,6 +27,8 @@ export interface RetainedLine {
   readonly justificationExpansionPt?: number;
   /** From left to right. */
   readonly placements: readonly RetainedPlacement[];
+  /** The author broke it, not its width. */
+  readonly endsWithBreak?: boolean;
   /** The grid's share below the line, which the end of a paragraph may give back. */
   readonly gridAfterLeadingPt?: number;
   /** The window between floats, or the windows of both pieces of the line. */
