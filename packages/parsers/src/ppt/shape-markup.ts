@@ -18,7 +18,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { emuPerUnit, levelsMarkup, type Numbering } from "./format-markup.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
-import { isTable, tableMarkup } from "./table-markup.ts";
+import { tableMarkup } from "./table-markup.ts";
 import { FormatReader } from "./text-formats.ts";
 import {
   needsOwnLevels,
@@ -75,8 +75,8 @@ export function shapeMarkup(
       ]),
       element("p:nvPr", {}, type === undefined ? [] : [element("p:ph", { type })]),
     ]);
-  if (isTable(shape)) {
-    const table = tableMarkup(shape, frame, sources, (cell) => textMarkup(cell, sources));
+  const table = tableMarkup(shape, frame, sources, (cell) => textMarkup(cell, sources));
+  if (table) {
     return element("p:graphicFrame", {}, [
       names("GraphicFrame"),
       { ...transformMarkup(shape, frame), name: "p:xfrm" },

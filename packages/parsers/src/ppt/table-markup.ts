@@ -1,13 +1,12 @@
 // A table is stored as a group: a shape for each cell, and lines between them. It becomes a
 // table again, as its rows have to grow with their text.
 
-import { lookMarkup } from "../office-art/art-markup.ts";
+import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
 import { artProperty } from "../office-art/art-properties.ts";
 import type { ArtRect, ArtShape } from "../office-art/art-shapes.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import type { ShapeSources } from "./shape-markup.ts";
 
 const isTableBit = 0x1;
 const lineKind = 20;
@@ -22,31 +21,34 @@ interface Cell {
   readonly gridSpan: number;
 }
 
-export function isTable({ group, properties }: ArtShape): boolean {
-  const flags = properties.number(artProperty.tableSwitches) ?? 0;
-  return group !== undefined && (flags & isTableBit) !== 0;
-}
+/** More rows or columns than these no program writes. */
+const mostEdges = 250;
 
-/** An `a:tbl` in a frame of this size. */
+/** An `a:tbl` in a frame of this size; nothing for a group whose members aren't laid as cells. */
 export function tableMarkup(
   { group, properties }: ArtShape,
   frame: ShapeFrame,
-  sources: ShapeSources,
+  sources: ArtSurroundings,
   textOf: (cell: ArtShape) => XmlElement | undefined,
-): XmlElement {
-  const members = (group?.shapes ?? []).filter(({ childAnchor }) => childAnchor !== undefined);
+): XmlElement | undefined {
+  const flags = properties.number(artProperty.tableSwitches) ?? 0;
+  if (!group || !(flags & isTableBit)) return undefined;
+  const members = group.shapes.filter(({ childAnchor }) => childAnchor !== undefined);
   const shapes = members.filter(({ kind }) => kind !== lineKind);
   const columns = edgesOf(shapes, "left", "right");
   const rows = edgesOf(shapes, "top", "bottom");
+  if (Math.max(columns.length, rows.length) > mostEdges) return undefined;
   const cells = shapes.map((shape) => placeOf(shape, rows, columns));
+  const taken = cells.reduce((sum, { rowSpan, gridSpan }) => sum + rowSpan * gridSpan, 0);
+  // Cells lie side by side.
+  if (taken > (rows.length - 1) * (columns.length - 1)) return undefined;
   const borders = bordersOf(
     members.filter(({ kind }) => kind === lineKind),
     rows,
     columns,
     sources,
   );
-  const space = group?.space;
-  const scale = frame.width / Math.max(1, space ? space.right - space.left : 1);
+  const scale = frame.width / Math.max(1, group.space.right - group.space.left);
   const heights = properties.list(artProperty.tableRows, 4).map((row) => row.getInt32(0, true));
   const size = (edges: readonly number[], index: number) =>
     Math.round(((edges[index + 1] ?? 0) - (edges[index] ?? 0)) * scale);
@@ -107,7 +109,7 @@ function bordersOf(
   lines: readonly ArtShape[],
   rows: readonly number[],
   columns: readonly number[],
-  sources: ShapeSources,
+  sources: ArtSurroundings,
 ): Borders {
   const borders = new Map<string, XmlElement>();
   for (const line of lines) {
@@ -128,7 +130,7 @@ function bordersOf(
 function cellMarkup(
   { shape, row, column, rowSpan, gridSpan }: Cell,
   borders: Borders,
-  sources: ShapeSources,
+  sources: ArtSurroundings,
   textOf: (cell: ArtShape) => XmlElement | undefined,
 ): XmlElement {
   const keys: Record<Side, string> = {
