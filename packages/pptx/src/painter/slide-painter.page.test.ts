@@ -123,15 +123,15 @@ describe("a slide that brings the worker down", () => {
     expect(painter.isUsable).toBe(true);
   });
 
-  test("keeps nobody waiting once the reader has left it", async () => {
+  test.each([1, 2])("costs nothing once the reader has left it in try %i", async (lastTry) => {
     let isInSight = true;
-    onDownfall.mockImplementationOnce(() => {
-      isInSight = false;
+    onDownfall.mockImplementation(() => {
+      isInSight = workers.length < lastTry;
     });
     await painter.paint(slideCalled("fine", 0), request, () => true);
     expect(await painter.paint(slideCalled("crash", 1), request, () => isInSight)).toBe(undefined);
     const pair = [2, 3].map((index) => slideCalled("pair", index));
     await Promise.all(pair.map((slide) => painter.paint(slide, request, () => true)));
-    expect(workers.length).toBe(2);
+    expect(workers.length).toBe(lastTry + 1);
   });
 });

@@ -150,7 +150,7 @@ export class SlidePainter {
   }
 
   async #run(job: Job): Promise<void> {
-    const { id, slide, request, outcome } = job;
+    const { id, slide, request, isCurrent, outcome } = job;
     const isRunning = this.#worker?.worker.isStopped === false;
     const { worker, known } = (isRunning && this.#worker) || this.#start();
     this.#running.add(job);
@@ -161,8 +161,10 @@ export class SlidePainter {
       outcome.resolve(await worker.call("paint", order));
       this.#downfalls.delete(slide);
     } catch (error) {
-      if (!worker.isStopped || !this.#canRetry(slide)) outcome.reject(error);
-      else this.#waiting.unshift(job);
+      const canRetry = worker.isStopped && this.#canRetry(slide);
+      // Whoever hears of a failure shows it, and may have the canvas no more.
+      if (canRetry || !isCurrent()) this.#waiting.unshift(job);
+      else outcome.reject(error);
     }
     this.#running.delete(job);
     this.#advance();
