@@ -237,6 +237,11 @@ test("office documents that a teammate made open, and scroll", {
     await reads("Launch week");
     // The table's heading, and the columns of its chart.
     await sees(panel, isBlue, (share) => share > 0.01);
+
+    // Another theme keeps the document open, with the reader's place.
+    await app.evaluate("isSamePage = true", "view");
+    await app.evaluate(`orvane.command("settings.setAppearance", { theme: "dark" })`);
+    await app.until("document.documentElement.matches('.dark') && isSamePage", "view");
   } finally {
     await app.discard();
   }

@@ -11,6 +11,11 @@ export class PageViews {
   constructor(private readonly layer: Layer) {}
 
   open({ view, url, background, isSandboxed }: Order<"openView">): void {
+    const known = this.frames.get(view);
+    if (known) {
+      known.src = url;
+      return;
+    }
     const frame = element("iframe", { className: "view", src: url });
     // Storage of its own, which ends with the frame.
     Object.assign(frame, { credentialless: true });

@@ -120,6 +120,11 @@ export function useCoreQuery<
       latest.current = next;
     return latest.current;
   }) as LiveQueryState<T>;
+  // The same for all states, for effects and texts that hang on it.
+  const refetch = useMemo(
+    () => (controller ? () => controller.refetch() : noRefetch),
+    [controller],
+  );
   return useMemo(
     () => ({
       ...state,
@@ -127,9 +132,9 @@ export function useCoreQuery<
         state.status === "loading" || (controller !== undefined && state.status === "idle"),
       isSuccess: state.status === "success",
       isError: state.status === "error",
-      refetch: controller ? () => controller.refetch() : noRefetch,
+      refetch,
     }),
-    [state, controller],
+    [state, controller, refetch],
   );
 }
 

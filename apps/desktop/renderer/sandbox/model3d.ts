@@ -2,12 +2,13 @@
 // address, the model from its own host.
 
 import "../design/styles.css";
+import { followTheme } from "./theme.ts";
 
 class Model3dViewerPage {
   private readonly query = new URLSearchParams(location.search);
 
   constructor() {
-    document.documentElement.classList.toggle("dark", this.query.get("dark") === "1");
+    followTheme();
     part("status-text").textContent = this.query.get("loading");
     const resetView = this.query.get("resetView") ?? "";
     Object.assign(part("reset"), { title: resetView, ariaLabel: resetView });

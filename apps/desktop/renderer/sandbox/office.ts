@@ -11,6 +11,7 @@ import {
   type UnitViewer,
   viewers,
 } from "./office/viewers.ts";
+import { followTheme } from "./theme.ts";
 
 class OfficeSandboxPage {
   private readonly query = new URLSearchParams(location.search);
@@ -20,7 +21,7 @@ class OfficeSandboxPage {
   private total = 0;
 
   constructor() {
-    document.documentElement.classList.toggle("dark", this.query.get("dark") === "1");
+    followTheme(() => this.viewer?.showTheme?.());
     part("status-text").textContent = this.query.get("loading");
     part("unlock").textContent = this.query.get("unlock");
     for (const [id, name] of [

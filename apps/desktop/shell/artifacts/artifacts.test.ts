@@ -83,6 +83,17 @@ test("a viewer opened ahead answers with its document once that is known", async
   expect(stopped()).toEqual(["idle"]);
 });
 
+test("a document stays open when the theme changes", async () => {
+  const { open, host } = startShell();
+  const shown = { kind: "office", format: "docx", labels: {}, mediaUrl: pdf.mediaUrl };
+  const view = await open("a", { ...shown, dark: false });
+  await open("a", { ...shown, dark: true });
+  expect(host.openedViews).toEqual([view]);
+  expect(view.loaded[1]).toBe(`${view.loaded[0]}#dark`);
+  await open("a", { ...shown, dark: true, format: "pptx" });
+  expect(view.isClosed()).toBe(true);
+});
+
 test("a page that loads again finds neither its views nor their places", async () => {
   const { open, page } = startShell();
   await page.call("artifact:place", ["a", { x: 1, y: 2, width: 30, height: 40 }]);

@@ -2,6 +2,7 @@
 // page names a view by a slot of its own, places it, and hears when it was stopped.
 
 import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import type { ArtifactPlacement, ArtifactViewContent } from "@orvane/protocol/bridge";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
@@ -29,6 +30,8 @@ interface ArtifactViewRecord {
   readonly window: HostWindow;
   readonly host: string;
   readonly view: View;
+  /** Where it began. */
+  readonly path: string;
   content: ArtifactViewContent;
   /** Of a viewer that was opened ahead of its document. */
   giveDocument: ((content: ArtifactViewContent) => void) | undefined;
@@ -62,6 +65,12 @@ export class ArtifactSandboxPool {
       Object.assign(known, { content, giveDocument: undefined, lastUsedAt: Date.now() });
       return;
     }
+    if (known && differsInTheme(known.content, content)) {
+      known.content = content;
+      // Another fragment keeps the page, and the reader's place in it.
+      void known.view.load(`${known.path}#${content.dark ? "dark" : "light"}`);
+      return;
+    }
     this.dispose(known);
     this.closeWithOwner(owner);
     if (this.views.size >= MAX_VIEWS) this.stopLeastRecentlyUsed();
@@ -86,8 +95,10 @@ export class ArtifactSandboxPool {
         return this.parts.site.answer(request, host, shown);
       },
     } satisfies ViewOptions);
+    const path = startPath(content);
     const record: ArtifactViewRecord = {
       key,
+      path,
       slotId,
       owner,
       window,
@@ -103,7 +114,7 @@ export class ArtifactSandboxPool {
     this.views.set(key, record);
     this.listen(record);
     this.applyPlacement(record);
-    await view.load(startPath(content));
+    await view.load(path);
   }
 
   place(owner: Page, slotId: string, placement: ArtifactPlacement | null): void {
@@ -230,6 +241,16 @@ function keyOf(owner: Page, slotId: string): string {
 
 function isVisible({ x, y, width, height }: ArtifactPlacement): boolean {
   return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
+}
+
+type ThemedContent = Extract<ArtifactViewContent, { readonly dark: boolean }>;
+
+function differsInTheme(
+  shown: ArtifactViewContent,
+  content: ArtifactViewContent,
+): content is ThemedContent {
+  if (!("dark" in shown && "dark" in content) || shown.dark === content.dark) return false;
+  return isDeepStrictEqual({ ...shown, dark: content.dark }, content);
 }
 
 function backgroundOf(content: ArtifactViewContent): string {

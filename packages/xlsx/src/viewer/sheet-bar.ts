@@ -4,7 +4,6 @@ import type { SheetRef } from "@orvane/core/models/workbook";
 import type { FrameColors } from "../paint/paint-sheet.ts";
 
 export interface SheetBarHooks {
-  readonly colors: FrameColors;
   readonly showZoomSlider: boolean;
   readonly zoomLabel: string;
   onSheet(index: number): void;
@@ -25,11 +24,9 @@ export class SheetBar {
   constructor(document: Document, hooks: SheetBarHooks) {
     this.#hooks = hooks;
     this.element = document.createElement("div");
-    const { ground, line, text, picked } = hooks.colors;
     this.element.style.cssText =
       "display:flex;flex:none;align-items:center;gap:12px;height:36px;padding:0 12px;" +
-      `border-top:1px solid ${line};background:${ground};color:${text};` +
-      `accent-color:${picked};font:13px system-ui,sans-serif`;
+      "border-top:1px solid;font:13px system-ui,sans-serif";
     this.#tabs = document.createElement("div");
     this.#tabs.role = "tablist";
     this.#tabs.style.cssText =
@@ -48,6 +45,13 @@ export class SheetBar {
     this.element.append(this.#tabs, this.#note);
     if (hooks.showZoomSlider) this.element.append(this.#slider, this.#label);
     this.showZoom(1);
+  }
+
+  showColors({ ground, line, text, picked }: FrameColors): void {
+    const { style } = this.element;
+    Object.assign(style, { background: ground, borderColor: line, color: text });
+    style.accentColor = picked;
+    style.setProperty("--picked", picked);
   }
 
   showZoom(zoom: number): void {
@@ -76,8 +80,8 @@ export class SheetBar {
         "color:inherit;font:inherit;cursor:pointer";
       if (isActive) {
         Object.assign(tab.style, {
-          background: `color-mix(in srgb, ${this.#hooks.colors.text} 12%, transparent)`,
-          borderTopColor: this.#hooks.colors.picked,
+          background: "color-mix(in srgb, currentcolor 12%, transparent)",
+          borderTopColor: "var(--picked)",
           fontWeight: "600",
         });
       }

@@ -74,7 +74,7 @@ export class XlsxViewer {
   readonly #spacer: HTMLElement;
   readonly #canvas: HTMLCanvasElement;
   readonly #bar: SheetBar;
-  readonly #frameColors: FrameColors;
+  #frameColors: FrameColors = lightFrame;
   readonly #cutSheetNote: string;
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
@@ -102,14 +102,12 @@ export class XlsxViewer {
       return element;
     };
     this.#root = add(container, "div", "display:flex;flex-direction:column;width:100%;height:100%");
-    this.#frameColors = options.frame ?? lightFrame;
     this.#cutSheetNote =
       options.cutSheetNote ?? "This sheet is too large: only its first rows are shown.";
-    // Its ground is seen beside the scroll bars alone.
     this.#scrollHost = add(
       this.#root,
       "div",
-      `position:relative;flex:1;min-height:0;overflow:auto;outline:none;background:${this.#frameColors.ground}`,
+      "position:relative;flex:1;min-height:0;overflow:auto;outline:none",
     );
     this.#scrollHost.tabIndex = 0;
     this.#canvas = add(
@@ -123,13 +121,13 @@ export class XlsxViewer {
       "position:absolute;top:0;left:0;pointer-events:none",
     );
     this.#bar = new SheetBar(ownerDocument, {
-      colors: this.#frameColors,
       showZoomSlider: options.showZoomSlider ?? false,
       zoomLabel: options.zoomLabel ?? "Zoom",
       onSheet: (index) => void this.showSheet(index).catch((error) => this.#errors.report(error)),
       onZoom: (zoom) => this.setZoom(zoom),
     });
     this.#root.append(this.#bar.element);
+    this.setFrame(options.frame ?? lightFrame);
     this.#stopResizes = autoResize(this.#scrollHost, () => {
       this.#sizeSpacer();
       this.#paintSoon();
@@ -229,6 +227,14 @@ export class XlsxViewer {
     this.#bar.showZoom(next);
     this.#sizeSpacer();
     this.#scrollHost.scrollTo(scrollLeft * factor, scrollTop * factor);
+    this.#paintSoon();
+  }
+
+  setFrame(colors: FrameColors): void {
+    this.#frameColors = colors;
+    // Seen beside the scroll bars alone.
+    this.#scrollHost.style.background = colors.ground;
+    this.#bar.showColors(colors);
     this.#paintSoon();
   }
 

@@ -12,6 +12,8 @@ export interface ViewerNotices {
 
 export interface DocumentViewer {
   load(document: ArrayBuffer): Promise<void>;
+  /** Of the page, where styles alone don't. */
+  showTheme?(): void;
   destroy(): void;
 }
 
@@ -131,8 +133,8 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/xlsx/workbook/xlsx-workbook"),
       ]);
       prepare(workbookWorker);
-      return (host, _notices, { texts, password }) =>
-        new XlsxViewer(host, {
+      return (host, _notices, { texts, password }) => {
+        const viewer = new XlsxViewer(host, {
           password,
           legacyXls,
           errorPlaceholder: { title: texts.get("failed") ?? "" },
@@ -143,6 +145,8 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           frame: pageColors(),
           onError: (error) => console.warn("[OfficeSandbox] xlsx render error:", error),
         });
+        return Object.assign(viewer, { showTheme: () => viewer.setFrame(pageColors()) });
+      };
     },
   ],
 ]);
