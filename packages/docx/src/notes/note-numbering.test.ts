@@ -29,6 +29,7 @@ test.each([
   ],
   ["without those that are missing", mention(9) + mention(3), "", "1"],
   ["from a number on", mention(2) + mention(3), '<w:numStart w:val="7"/>', "7 8"],
+  ["from 1 where no number can start", mention(2), '<w:numStart w:val="70000"/>', "1"],
   [
     "anew in a section that asks for it",
     mention(2) + sectionEnd("") + mention(3) + sectionEnd('<w:numRestart w:val="eachSect"/>'),

@@ -133,13 +133,18 @@ function readPosition(element: XmlElement | undefined): NoteLayoutSettings["foot
 
 const largestStart = 65_535;
 
+/** What can't be a start counts as none. */
+function startOf(element: XmlElement | undefined): number | undefined {
+  const start = wholeAttribute(child(element, "w:numStart"), "w:val");
+  return start === undefined || (start >= 0 && start <= largestStart) ? start : 1;
+}
+
 function readNumbering(element: XmlElement | undefined): NoteNumbering | undefined {
   const format = child(element, "w:numFmt");
-  const start = wholeAttribute(child(element, "w:numStart"), "w:val");
   const numbering = {
     format: attribute(format, "w:val"),
     customFormat: attribute(format, "w:format"),
-    start: start === undefined ? undefined : Math.min(largestStart, Math.max(0, start)),
+    start: startOf(element),
     restart: propertyValue(element, "w:numRestart"),
   };
   return Object.values(numbering).some((value) => value !== undefined) ? numbering : undefined;
