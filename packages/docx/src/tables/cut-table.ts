@@ -16,7 +16,10 @@ import { assembleFragment, type FragmentPlace, type RowPiece } from "./assemble-
 import { type CellPart, type MergedCell, MergedCells } from "./merged-cells.ts";
 import type { TableNode } from "./table-node.ts";
 
-export interface TableBand extends FlowRoom, FragmentPlace {}
+export interface TableBand extends FlowRoom, FragmentPlace {
+  /** The first row that belongs further on, whatever room is left. */
+  readonly endRowIndex?: number;
+}
 export interface TableCut {
   /** Without rows when the table begins further on. */
   readonly fragment: TableNode;
@@ -33,7 +36,7 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
   const merges = new MergedCells(table, freshHeightPt, cursor);
   let heightPt = band.heightPt - headersPt;
   let at = cursor ?? rowStart(0);
-  while (at.rowIndex < rowCount) {
+  while (at.rowIndex < (band.endRowIndex ?? rowCount)) {
     const row = table.row(at.rowIndex);
     const mustTake = band.mustTake && pieces.length === headerCount;
     const taken = takeRow(row, at, { heightPt, freshHeightPt, mustTake }, merges);

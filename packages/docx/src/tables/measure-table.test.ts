@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 
 /** The text stands between 20 and 180 points, and a letter is 5 points wide. */
 const page = `<w:sectPr><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
@@ -60,4 +61,20 @@ test("rows that begin in a frame stand where it does, and text flows around them
   expect(float?.kind === "table" && float.rows).toHaveLength(2);
   // Two lines of six words without the float.
   expect(text?.kind === "paragraph" && text.lines).toHaveLength(3);
+});
+
+test.each([
+  ["of a least height moves on with a picture that would leave the page", "atLeast", [1, 1]],
+  ["of exact height lets its picture hang over the end of the text", "exact", [2]],
+])("a row %s", (_name, rule, expected) => {
+  const height = `<w:trPr><w:trHeight w:val="400" w:hRule="${rule}"/></w:trPr>`;
+  const [first = "", last = ""] = table(60, "", 2).split("</w:tr>");
+  const picture = anchoredPicture("<wp:wrapNone/>");
+  const hanging = last.replace("<w:tr>", `<w:tr>${height}`).replace("</w:p>", `${picture}</w:p>`);
+  const rows = `${first}</w:tr>${hanging}</w:tr></w:tbl>`;
+  const pages = pagesOf(`${paragraph("text").repeat(8)}${rows}<w:p/>${page}`, pictureFiles);
+  const counts = pages.map(
+    ({ roots }) => roots.flatMap(({ node }) => (node.kind === "table" ? node.rows : [])).length,
+  );
+  expect(counts).toEqual(expected);
 });

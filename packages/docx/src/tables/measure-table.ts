@@ -3,11 +3,14 @@
 // themselves.
 
 import type { TablePosition } from "@orvane/core/models/word-tables";
+import type { DrawingNode } from "../anchors/drawing-node.ts";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
+import { fits } from "../flow/fit-lines.ts";
+import type { TableCursor } from "../flow/flow-cursor.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
-import { cutTable } from "./cut-table.ts";
+import { cutTable, type TableCut } from "./cut-table.ts";
 import type { FloatRegistry, TableFloat } from "./float-registry.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import { clearOf, meets } from "./keep-clear.ts";
@@ -36,7 +39,13 @@ export function measureTable(
     freshHeightPt: freshPageBlockExtentPt,
     mustTake: !request.pageHasContent,
   };
-  const { fragment, next } = cutTable(acquired, band, cursor);
+  const cut = cutTable(acquired, band, cursor);
+  const isFresh = band.mustTake || fits(band.freshHeightPt, band.heightPt);
+  const endRowIndex = isFresh
+    ? undefined
+    : overhangingRow(acquired, cut, location.cursorPt.yPt + band.heightPt, cursor);
+  const { fragment, next } =
+    endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
   const { yPt } = fragment.flowBounds;
   const downPt = clearOf(fragment.flowBounds, buildFloatWrapExclusions(scene.floats)) - yPt;
   return {
@@ -46,6 +55,32 @@ export function measureTable(
     ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
     ...(downPt > 0 && { retryAtBlockStartPt: location.cursorPt.yPt + downPt }),
   };
+}
+
+/** A row that states its least height takes objects along that would leave the page. */
+function overhangingRow(
+  { table }: AcquiredTable,
+  { fragment }: TableCut,
+  bottomPt: number,
+  cursor: TableCursor | undefined,
+): number | undefined {
+  const overhangs = ({ anchorLayer: layer, flowBounds }: DrawingNode) =>
+    layer?.horizontalOwnership === "host" &&
+    layer.verticalOwnership === "host" &&
+    !layer.cellPlace &&
+    !fits(flowBounds.yPt + flowBounds.heightPt, bottomPt);
+  const found = fragment.rows.find(({ cells }) =>
+    cells.some(
+      ({ blocks, verticalText }) =>
+        !verticalText &&
+        blocks.some(({ layout }) => layout.kind === "paragraph" && layout.drawings.some(overhangs)),
+    ),
+  );
+  if (!found || found.repeatedHeader) return undefined;
+  const { logicalRowIndex } = found;
+  const { heightRule, cantSplit } = table.rows[logicalRowIndex] ?? {};
+  const isBegun = cursor?.rowIndex === logicalRowIndex && cursor.cells.length > 0;
+  return heightRule === "atLeast" && !cantSplit && !isBegun ? logicalRowIndex : undefined;
 }
 
 function measureFloatingTable(
