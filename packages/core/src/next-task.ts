@@ -9,3 +9,16 @@ export function nextTask(): Promise<void> {
     port2.postMessage(undefined);
   });
 }
+
+const sliceMs = 12;
+
+/** For long work in short slices. To be asked after each step; undefined as long as the slice lasts. */
+export function pauses(): () => Promise<void> | undefined {
+  let endsAt = performance.now() + sliceMs;
+  return () => {
+    if (performance.now() < endsAt) return undefined;
+    return nextTask().then(() => {
+      endsAt = performance.now() + sliceMs;
+    });
+  };
+}

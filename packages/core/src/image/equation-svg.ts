@@ -3,6 +3,7 @@
 // text, and inner pictures that show a piece of a long bracket.
 
 import type { Context2d } from "../canvas/context-2d.ts";
+import { pauses } from "../next-task.ts";
 import { type Brush, OutlineCollector } from "./outline-collector.ts";
 
 export interface EquationSvg {
@@ -48,6 +49,19 @@ interface Reading {
 
 /** A page of formulas has thousands of outlines, and is painted again and again. */
 const readings = new WeakMap<Drawing, Reading>();
+
+/** Spares their painting the time that reading takes. What cannot be read fails there. */
+export async function readMathSvgs(drawings: Iterable<Drawing>): Promise<void> {
+  const pause = pauses();
+  for (const drawing of drawings) {
+    try {
+      read(drawing);
+    } catch {
+      // Painting reads it again, and reports the failure.
+    }
+    await pause();
+  }
+}
 
 function read(drawing: Drawing): Reading {
   const known = readings.get(drawing);
@@ -209,7 +223,7 @@ function outlineOf(name: string, attributes: Attributes): Path2D | undefined {
   const number = (attribute: string) => numberOf(attributes, attribute);
   switch (name) {
     case "path":
-      return new Path2D(attributes.get("d"));
+      return glyphOf(attributes.get("d") ?? "");
     case "line": {
       const path = new Path2D();
       path.moveTo(number("x1"), number("y1"));
@@ -218,6 +232,17 @@ function outlineOf(name: string, attributes: Attributes): Path2D | undefined {
     }
   }
   return undefined;
+}
+
+/** By their description. Formulas share the few hundred glyphs of one font. */
+const glyphs = new Map<string, Path2D>();
+
+function glyphOf(description: string): Path2D {
+  const known = glyphs.get(description);
+  if (known) return known;
+  const glyph = new Path2D(description);
+  glyphs.set(description, glyph);
+  return glyph;
 }
 
 function paintOutline(

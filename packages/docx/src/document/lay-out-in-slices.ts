@@ -1,9 +1,9 @@
 // Runs a document's layout in short slices, so that the page it happens on can answer its
 // reader in between.
 
+import { pauses } from "@orvane/core/next-task";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { FreshPage } from "../layout/laid-out-page.ts";
-import { pauses } from "./in-slices.ts";
 
 export interface LaidOutDocument<Page> {
   readonly pages: readonly Page[];

@@ -12,7 +12,7 @@ import type { PicturePainter } from "@orvane/core/drawingml/draw-shape";
 import type { Rect as Box, Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
-import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
+import { drawMathSvg, type EquationSvg, readMathSvgs } from "@orvane/core/image/equation-svg";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import { paintPictureFill } from "@orvane/core/image/picture-fill";
 import {
@@ -51,6 +51,7 @@ export async function preparePageResources(
   const { resources, formulas, onFailure = () => {} } = sources;
   const places: PicturePlace[] = [];
   const charts = new Map<string, ChartPainter>();
+  const shownFormulas: EquationSvg[] = [];
   const prepared: Promise<void>[] = [];
   for (const [shown, { rect, turn }] of shownResources(page)) {
     const size = { width: rect.widthPt, height: rect.heightPt };
@@ -58,6 +59,8 @@ export async function preparePageResources(
       places.push(...placesOfFill(shown, size, pixelsPerPt, hostOf(turn)));
       continue;
     }
+    const formula = formulas.get(shown);
+    if (formula) shownFormulas.push(formula);
     const resource = resources.get(shown);
     if (resource?.kind === "image") {
       const { picture } = resource;
@@ -71,6 +74,7 @@ export async function preparePageResources(
   const [pictures] = await Promise.all([
     decodePictures(places, sources, onFailure),
     Promise.all(prepared),
+    readMathSvgs(shownFormulas),
   ]);
   return {
     paint(key, { xPt: x, yPt: y, widthPt: w, heightPt: h }, context, turn) {
