@@ -3,11 +3,9 @@
 // with charts, and call the rest as if it had always been there.
 
 import { createLazyLoader } from "../lazy-module.ts";
-import type { ChartPictureFunctions } from "./chart-pictures.ts";
 import type { ChartImageFillLookup } from "./classic/pictures/fill-lookup.ts";
 
-type ClassicChartModule = ChartPictureFunctions &
-  typeof import("./classic/classic-chart-module.ts");
+type ClassicChartModule = typeof import("./classic/classic-chart-module.ts");
 
 const renderer = createLazyLoader<ClassicChartModule>(
   () => import("./classic/classic-chart-module.ts"),
@@ -48,7 +46,7 @@ export const chartFillRenderedSizeKey = forward("chartFillRenderedSizeKey");
 
 // Documents without charts get their answers without the renderer.
 
-export const collectChartImageFillUsagesForCharts: ChartPictureFunctions["collectChartImageFillUsagesForCharts"] =
+export const collectChartImageFillUsagesForCharts: ClassicChartModule["collectChartImageFillUsagesForCharts"] =
   (charts, isWanted) =>
     charts.length === 0 ? [] : loaded().collectChartImageFillUsagesForCharts(charts, isWanted);
 
@@ -58,7 +56,7 @@ export function assertChartFillRenderedSizeCount(count: number): void {
 
 /** May be asked for before the renderer is there, but used only after. */
 export function chartImageFillStoreLookup(
-  ...parameters: Parameters<ChartPictureFunctions["chartImageFillStoreLookup"]>
+  ...parameters: Parameters<ClassicChartModule["chartImageFillStoreLookup"]>
 ): ChartImageFillLookup {
   let lookup: ChartImageFillLookup | undefined;
   return (fill, occurrence) => {

@@ -134,7 +134,7 @@ export async function prepareChart(
     assertChartFillRenderedSizeCount(sized);
     await Promise.all(
       Array.from(wanted, ([key, { fill, occurrence }]) =>
-        decode(key, fill, chartImageFillPixelTransform(fill, host, occurrence), occurrence),
+        decode(key, fill, chartImageFillPixelTransform(fill, host), occurrence),
       ),
     );
   }
