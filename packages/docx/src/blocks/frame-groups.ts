@@ -32,6 +32,8 @@ export function groupFrameParagraphs(
     const key = frameKey(framePr);
     if (open?.key !== key) open = { key, members: [] };
     if (!isShown(paragraph, index)) continue;
+    // A frame ends with its page.
+    if (paragraph.pageBreakBefore) open = { key, members: [] };
     open.members.push({ paragraph, index });
     const first = open.members[0];
     const known = first && groups.get(first.paragraph);

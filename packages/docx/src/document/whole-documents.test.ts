@@ -145,6 +145,21 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 9), ...named("m", 9), ...named("n", 9)],
   ],
   [
+    "a frame behind a floating table in a note",
+    text("a", 9, mention(2)) + section(one),
+    { footnotes: note(2, floating(row(cell(text("m", 9)))) + text("n", 1, "", frame) + "<w:p/>") },
+    [...named("a", 9), ...named("m", 9), ...named("n", 1)],
+  ],
+  [
+    "two paragraphs with the same frame, and a page break between them",
+    text("a", 1, "", `${frame}${spaced}`) +
+      text("b", 1, "", `<w:pageBreakBefore/>${frame}`) +
+      text("z", 90) +
+      section(one),
+    {},
+    [...named("a", 1), ...named("b", 1), ...named("z", 90)],
+  ],
+  [
     "a cell beside one with a floating table",
     table(row(cell(`${floating(row(cell(text("a", 30))))}<w:p/>`) + cell(text("b", 30))), 2) +
       section(one),

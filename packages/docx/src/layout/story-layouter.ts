@@ -47,7 +47,6 @@ import {
 import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
-import type { FloatRegistry } from "../tables/float-registry.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
@@ -66,7 +65,7 @@ import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
 import { isPlacedByPage, objectsEndPt, objectsOverText, placeInStory } from "./story-objects.ts";
-import { measureFrameMember } from "./text-frame.ts";
+import { type FrameBlocker, measureFrameMember } from "./text-frame.ts";
 
 export interface StoryLayouterParts {
   readonly source: LayoutSource;
@@ -87,8 +86,8 @@ interface FlowOptions
 interface FlowState {
   yPt: number;
   exclusions: ParagraphLayoutRequest["exclusions"];
-  /** None of them covers another one. */
-  frames: FloatRegistry;
+  /** Frames and tables that no frame may cover. */
+  floats: readonly FrameBlocker[];
   previous?: ParagraphBlockInput | undefined;
   readonly environment: LayoutEnvironment;
 }
@@ -291,7 +290,7 @@ export class StoryLayouter {
     const state: FlowState = {
       yPt: bounds.yPt,
       exclusions: flow.early ?? [],
-      frames: [],
+      floats: [],
       environment: this.#own(flow),
     };
     const frames = framesOf(flow);
@@ -334,6 +333,8 @@ export class StoryLayouter {
         if (float && fits(neededPt, room.freshHeightPt)) {
           firstFloat ??= cursor;
           state.exclusions = [...state.exclusions, ...float.exclusions];
+          const { id: occurrenceId, flowBounds } = float.node;
+          state.floats = [...state.floats, { kind: "table", occurrenceId, bounds: flowBounds }];
           const hasRoom = fits(objectsEndPt(float.node) - bounds.yPt, room.heightPt);
           if (!hasRoom && !left.mustTake) return goOnWith(cursor);
           laidOut.push(float.node);
@@ -405,11 +406,11 @@ export class StoryLayouter {
     const { bandTranslationPt: originPt } = options;
     const { section, pageIndex } = scene;
     const cursorPt = { ...bounds, yPt: state.yPt };
-    const { frames: floats } = state;
+    const { floats } = state;
     const place = { availableBounds: bounds, cursorPt, section, pageIndex, floats };
     const layoutMember: LayoutMember = ({ index: blockIndex, paragraph }, widthPt) => {
       const alone = { ...flow, bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 } };
-      const own: FlowState = { yPt: 0, exclusions: [], frames: [], environment: state.environment };
+      const own: FlowState = { yPt: 0, exclusions: [], floats: [], environment: state.environment };
       return this.#fillParagraph(alone, own, { blockIndex }, paragraph, endless).node!;
     };
     const within = [state.environment, section, flow.flowDomainId];
@@ -420,7 +421,7 @@ export class StoryLayouter {
       (widthPt) => this.#frameContents.of(frame, widthPt, within, layoutMember),
     );
     const added = framed?.flowRegistryDelta?.floats ?? [];
-    state.frames = [...floats, ...added];
+    state.floats = [...floats, ...added];
     state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(added)];
     if (!framed) return undefined;
     const { layout, placement } = framed;

@@ -7,7 +7,7 @@ import type { FrameGroup } from "../blocks/frame-groups.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import type { FloatRegistry, FrameFloat } from "../tables/float-registry.ts";
+import type { FloatRegistryEntry, FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
@@ -23,8 +23,9 @@ export interface FramePlace
   /** Where an earlier try of the page left its floats. */
   readonly frozen?: ReadonlyMap<string, Point>;
   /** What stands on the page already. */
-  readonly floats?: FloatRegistry;
+  readonly floats?: readonly FrameBlocker[];
 }
+export type FrameBlocker = Pick<FloatRegistryEntry, "kind" | "occurrenceId" | "bounds">;
 
 /** Undefined for a frame that no page can hold: its paragraphs stand in the text and are cut. */
 export function measureFrameMember(
