@@ -94,13 +94,12 @@ test("where no worker starts, slides are painted on the page's thread", async ()
   const presentation = await PptxPresentation.load(threeSlides(), { startPaintingWorker });
   const canvas = document.createElement("canvas");
   const onTextRun = vi.fn();
-  await presentation.paintSlide(
-    canvas,
-    presentation.slideAt(0)!,
-    { width: 100, dpr: 1 },
-    onTextRun,
-  );
+  const paint = (width: number) =>
+    presentation.paintSlide(canvas, presentation.slideAt(0)!, { width, dpr: 1 }, onTextRun);
+  await paint(100);
   expect(canvas.width).toBe(100);
   expect(onTextRun).toHaveBeenCalled();
   presentation.destroy();
+  await paint(200);
+  expect(canvas.width).toBe(100);
 });

@@ -158,13 +158,14 @@ export class PptxPresentation {
     );
   }
 
-  /** In the worker, or on the page's thread where that cannot be had. */
+  /** In the worker, or on the page's thread where that cannot be had. A closed deck paints nothing. */
   async paintSlide(
     canvas: HTMLCanvasElement,
     slide: Slide,
     options: SlidePaintOptions,
     onTextRun?: (run: SlideTextRunReport) => void,
   ): Promise<void> {
+    if (this.#isDestroyed) return;
     const { slideWidth, slideHeight } = this;
     const { painter } = this.#opened;
     let shown = slide;
