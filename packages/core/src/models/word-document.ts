@@ -30,7 +30,6 @@ export interface DocModel {
   readonly diagnostics?: readonly ParserDiagnostic[];
   readonly __noteLayoutSettings?: NoteLayoutSettings;
   readonly __pageBackground?: PageBackground;
-  readonly __pageObjects?: { readonly page: number; readonly body: readonly Block[] }[];
 }
 
 export interface StorySet {
