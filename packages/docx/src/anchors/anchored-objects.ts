@@ -127,8 +127,18 @@ function layoutObject(
     return { result, textBoxes: [], hostLineIndex, diagnostics };
   }
   let place = found;
+  const isInCell = cellOf(request, behavior) !== undefined;
+  const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
+  const ownership: AnchorOwnership = {
+    horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
+    verticalOwnership: isOwn(place.vertical) ? "host" : "page",
+  };
+  const painter: ParagraphLayoutRequest = {
+    ...request,
+    acquireCompleteStory: (story) => request.acquireCompleteStory({ ...story, ownership }),
+  };
   let settled = settle(place.frame, anchor, request, frames, others);
-  let painted = paintMembers(ordered, settled, request);
+  let painted = paintMembers(ordered, settled, painter);
   const fitted = anchor.group ? undefined : painted.textBoxes[0]?.flowBounds;
   if (fitted && !isSameSize(fitted, settled)) {
     // A box that has grown with its text is aligned by its new size.
@@ -138,15 +148,9 @@ function layoutObject(
     const grownPlace = resolvePlace({ ...grown, extent }, frames);
     if (!("problem" in grownPlace)) place = grownPlace;
     settled = settle(place.frame, anchor, request, frames, others);
-    painted = paintMembers(ordered, settled, request);
+    painted = paintMembers(ordered, settled, painter);
   }
   const { commands, textBoxes } = painted;
-  const isInCell = cellOf(request, behavior) !== undefined;
-  const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
-  const ownership: AnchorOwnership = {
-    horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
-    verticalOwnership: isOwn(place.vertical) ? "host" : "page",
-  };
   const id = `${request.id}:anchor-drawing:${occurrenceId}`;
   const drawing: DrawingNode = {
     kind: "drawing",

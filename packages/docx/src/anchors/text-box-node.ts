@@ -7,6 +7,7 @@ import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { Rect } from "../text/rects.ts";
+import type { AnchorOwnership } from "./anchor-records.ts";
 
 export interface TextBoxNode extends NodeBase {
   readonly kind: "textbox";
@@ -43,4 +44,6 @@ export interface TextBoxStoryRequest {
   readonly noWrap?: true;
   /** Whatever the direction of the lines around the shape. */
   readonly isUpright?: true;
+  /** Of the shape; one in the text moves with it. */
+  readonly ownership?: AnchorOwnership;
 }

@@ -128,6 +128,7 @@ interface KnownBox {
   readonly request: TextBoxStoryRequest;
   readonly scene: PageScene;
   readonly environment: LayoutEnvironment;
+  readonly originPt: Point | undefined;
   readonly story: LaidOutStory;
 }
 /** On one page. */
@@ -199,14 +200,21 @@ export class StoryLayouter {
         one.request.verticalFrameLines === verticalFrameLines,
     );
     const isPinned = storyReachesPage(blocks);
-    const same = alike.find((one) => !isPinned || isSamePoint(one.request.bounds, bounds));
+    const isSamePlace = (one: KnownBox) =>
+      isSamePoint(one.request.bounds, bounds) &&
+      one.originPt?.xPt === originPt?.xPt &&
+      one.originPt?.yPt === originPt?.yPt;
+    const same = alike.find((one) => !isPinned || isSamePlace(one));
     const known = same ?? (alike[0] && !this.#mayTryAgain(scene) ? alike[0] : undefined);
     if (known) return movedStory(known.story, known.request.bounds, bounds);
     const story = this.layout(
       { ...request, ...(originPt && { bandTranslationPt: originPt }) },
       scene,
     );
-    this.#boxes.set(blocks, [{ request, scene, environment, story }, ...before].slice(0, 2));
+    this.#boxes.set(
+      blocks,
+      [{ request, scene, environment, originPt, story }, ...before].slice(0, 2),
+    );
     return story;
   }
 
@@ -449,7 +457,7 @@ export class StoryLayouter {
       const gapPt = paragraphGap(spacesOf(previous), spacesOf(input), additiveParagraphGap);
       startYPt -= previous.spaceAfterPt + input.spaceBeforePt - gapPt;
     }
-    const { bandTranslationPt, cell, noWrap } = options;
+    const { cell, cellPt, noWrap } = options;
     const request: ParagraphLayoutRequest = {
       id: sourceKey(own),
       source: own,
@@ -469,9 +477,10 @@ export class StoryLayouter {
       anchorCollisions: [],
       anchorFrames: anchorFramesOf(flow),
       ...(cell && { cell }),
+      ...(cellPt && { cellPt }),
       ...(options.note && { isUnplaced: true }),
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
-        this.layoutBox(story, scene, bandTranslationPt),
+        this.layoutBox(story, scene, originOfBox(story, options)),
       paragraphBorderEdges: paragraphBorderEdgesOf(
         blocks[blockIndex - 1],
         block,
@@ -612,6 +621,19 @@ function isNarrow({ kind }: StoryContainer): boolean {
 
 function isSamePoint(one: Point, other: Point): boolean {
   return one.xPt === other.xPt && one.yPt === other.yPt;
+}
+
+/** From its page: a cell moves the shapes in its text, and leaves others where they are. */
+function originOfBox(
+  { ownership }: TextBoxStoryRequest,
+  { bandTranslationPt: originPt, cellPt }: FlowOptions,
+): Point | undefined {
+  if (!cellPt) return originPt;
+  const { xPt, yPt } = originPt ?? { xPt: 0, yPt: 0 };
+  return {
+    xPt: xPt + (ownership?.horizontalOwnership === "page" ? 0 : cellPt.xPt),
+    yPt: yPt + (ownership?.verticalOwnership === "page" ? 0 : cellPt.yPt),
+  };
 }
 
 function movedStory(story: LaidOutStory, from: Point, to: Point): LaidOutStory {

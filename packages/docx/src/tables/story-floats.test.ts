@@ -140,6 +140,27 @@ test.each<[string, (cell: string) => Parameters<typeof pagesOf>]>([
   expect(boxes.filter(({ yPt }) => yPt > 41 && yPt < 59).length).toBeGreaterThan(1);
 });
 
+test.each([
+  ["the text", "", 50],
+  ["the page", ";mso-position-vertical-relative:page;margin-top:90pt", 90],
+])("a picture on the page keeps its place in a box of a cell that stands by %s", (_name, by, y) => {
+  const picture = `<w:p>${anchoredPicture("<wp:wrapNone/>", "page")}</w:p>`;
+  const box = textBox(picture)
+    .replace("height:120pt", `height:120pt${by}`)
+    .replace("<v:rect ", '<v:rect o:allowincell="f" ');
+  const body = paragraph("above") + table(100, "", box) + page.replace(/<w:h.*?>/, "");
+  const root = pagesOf(body, pictureFiles)[0]?.roots[1]?.node;
+  const [host] = root?.kind === "table" ? (root.rows[0]?.cells[0]?.blocks ?? []) : [];
+  const [shape] = host?.layout.kind === "paragraph" ? host.layout.textBoxes : [];
+  const [held] = shape?.story.blocks ?? [];
+  const [drawing] = held?.kind === "paragraph" ? held.drawings : [];
+  expect(transformedBounds(shape!.story.flowBounds, shape!.transform).yPt).toBe(y);
+  expect(transformedBounds(drawing!.flowBounds, shape!.transform)).toMatchObject({
+    xPt: 0,
+    yPt: 0,
+  });
+});
+
 test("a table on the page leaves the height of its cell alone", () => {
   const place = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="2000" w:tblpY="2000"/>';
   const cell = table(100, "", table(40, place) + paragraph("text"));

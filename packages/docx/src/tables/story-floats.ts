@@ -4,10 +4,10 @@
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { AnchorOwnership, PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
+import { holdsPageObjects, translateBlock } from "../blocks/translate-nodes.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
@@ -67,8 +67,15 @@ export function standsOnPage(block: BlockNode): boolean {
   return block.kind === "table" && block.ownership?.verticalOwnership === "page";
 }
 
+/** The text of its shapes has something that is placed by the page. */
+function boxesReachPage({ textBoxes }: ParagraphNode): boolean {
+  const reaches = (block: BlockNode) =>
+    holdsPageObjects(block) || (block.kind === "paragraph" && boxesReachPage(block));
+  return textBoxes.some(({ story }) => story.blocks.some(reaches));
+}
+
 /**
- * Where cells came to stand that hold a table placed by the page: from the corner of their
+ * Where cells came to stand that hold something placed by the page: from the corner of their
  * text, by the name of their flow.
  */
 export function cellsWithPageFloats(
@@ -82,7 +89,9 @@ export function cellsWithPageFloats(
     if (verticalText) return [];
     const within = cellsWithPageFloats(placed.map(({ layout }) => layout));
     const isFloat = ({ layout }: PlacedBlock) =>
-      layout.kind === "table" && Object.values(layout.ownership ?? {}).includes("page");
+      layout.kind === "table"
+        ? Object.values(layout.ownership ?? {}).includes("page")
+        : boxesReachPage(layout);
     const text = placed.find(({ layout }) => layout.kind === "paragraph");
     if (!text || !placed.some(isFloat)) return within;
     const { flowDomainId, flowBounds } = text.layout;
