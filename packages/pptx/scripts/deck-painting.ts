@@ -1,6 +1,7 @@
 // The page's side of paint-deck.mjs, which calls what is global here.
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
+import { legacyPpt } from "../src/deck/legacy-ppt.ts";
 import { PptxPresentation } from "../src/deck/pptx-presentation.ts";
 import { renderSlide } from "../src/paint/render-slide.ts";
 
@@ -8,7 +9,8 @@ let deck: PptxPresentation;
 
 async function openDeck(): Promise<number> {
   const file = await fetch("/deck.pptx");
-  deck = await PptxPresentation.load(await file.arrayBuffer(), { math: mathRenderer });
+  const options = { math: mathRenderer, legacyPpt };
+  deck = await PptxPresentation.load(await file.arrayBuffer(), options);
   return deck.slideCount;
 }
 

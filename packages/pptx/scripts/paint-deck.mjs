@@ -1,10 +1,10 @@
-// Paints the slides of a .pptx in Chromium, as the viewer does:
+// Paints the slides of a .pptx or .ppt in Chromium, as the viewer does:
 //   node packages/pptx/scripts/paint-deck.mjs deck.pptx [folder] [--slide 3] [--width 960]
 // Writes a PNG for each slide beside the deck, or into the folder, and tells how long
 // the slide took to paint, for the first time and again. Slides count from 1.
 
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { dirname, join, parse } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { chromium } from "playwright";
@@ -56,7 +56,7 @@ const numbers = values.slide
   : Array.from({ length: slideCount }, (_, at) => at + 1);
 for (const number of numbers) {
   const { png, first, again } = await page.evaluate(`paint(${number - 1}, ${values.width})`);
-  const file = join(folder, `${basename(deck, ".pptx")}-${number}.png`);
+  const file = join(folder, `${parse(deck).name}-${number}.png`);
   writeFileSync(file, Buffer.from(png, "base64"));
   console.log(`${file}  ${first.toFixed(1)} ms, again ${again.toFixed(1)} ms`);
 }

@@ -166,7 +166,9 @@ function bulletMarkup(
   if (!isTold) return [];
   if (!numbering && !all.hasBullet) return [element("a:buNone")];
   const color = all.bulletHasColor ? solidFill(all.bulletColor, sources)?.children : undefined;
-  const font = all.bulletHasFont ? sources.fonts[all.bulletFont ?? -1] : undefined;
+  // Numbers are in the font of their text, whatever sign the bullet had before them.
+  const hasFont = all.bulletHasFont && !numbering;
+  const font = hasFont ? sources.fonts[all.bulletFont ?? -1] : undefined;
   const size = all.bulletHasSize ? (all.bulletSize ?? 100) : 100;
   const char = all.bulletChar || usualBullet;
   return [

@@ -27,6 +27,7 @@ import {
   storedTexts,
   type TextSources,
 } from "./text-markup.ts";
+import { wordArtMarkup } from "./word-art.ts";
 
 export interface ShapeSources extends ArtSurroundings, TextSources {
   /** Texts that the deck's list of slides keeps for them. */
@@ -94,6 +95,18 @@ export function shapeMarkup(
   const picture = properties.number(artProperty.picture) ?? 0;
   if (shape.kind === pictureKind || sources.linkPicture(picture) !== undefined) {
     return element("p:pic", {}, [names("Pic"), ...pictureParts("p", shape, frame, sources)]);
+  }
+  const wordArt = wordArtMarkup(shape, sources);
+  if (wordArt) {
+    return element("p:sp", {}, [
+      names("Sp"),
+      element("p:spPr", {}, [
+        transformMarkup(shape, frame),
+        element("a:prstGeom", { prst: "rect" }),
+        element("a:noFill"),
+      ]),
+      wordArt,
+    ]);
   }
   const type = placeholderType(shape);
   const look = lookMarkup(shape, sources).filter(

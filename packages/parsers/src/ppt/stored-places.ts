@@ -39,12 +39,17 @@ export function readPlaces(stream: Uint8Array, user: Uint8Array): StoredPlaces {
   const places = new Map<number, number>();
   let newest: StreamBytes | undefined;
   let editAt = new StreamBytes(user).long(newestEditAt);
+  // Lists don't overlap, whatever a damaged file says.
+  let left = stream.length;
   for (let edits = 0; edits < mostEdits; edits += 1) {
     const edit = recordAt(stream, editAt);
     if (edit?.type !== pptType.edit) break;
     const bytes = new StreamBytes(edit.data);
     newest ??= bytes;
-    addPlaces(places, recordAt(stream, bytes.long(12)));
+    const list = recordAt(stream, bytes.long(12));
+    left -= list?.data.length ?? 0;
+    if (left < 0) break;
+    addPlaces(places, list);
     const before = bytes.long(8);
     // Each one lies behind those before it.
     if (before === 0 || before >= editAt) break;
