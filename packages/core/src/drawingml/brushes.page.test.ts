@@ -258,6 +258,14 @@ describe("patterns", () => {
     expect(rows(true)).toEqual(rows(false));
   });
 
+  test("a pattern that is shown small keeps all its lines, as one even colour", () => {
+    const context = canvas();
+    context.scale(0.2, 0.2);
+    const fill: Fill = { fillType: "pattern", preset: "narVert", fg: "000000", bg: "FFFFFF" };
+    fillWith(context, fill, 0, 0, 200, 200);
+    for (let x = 5; x < 25; x += 1) expect(whiteness(context, x, 10)).toBeCloseTo(0.5, 1);
+  });
+
   test("a pattern that nobody knows is its foreground colour", () => {
     const fill: Fill = { fillType: "pattern", preset: "toString", fg: "102030", bg: "FFFFFF" };
     expect(fillBrush(fill, canvas(), { rect: unitSquare })).toBe("#102030");

@@ -1,8 +1,8 @@
 // Preset patterns as brushes. A dot of a pattern is a point of the page, so the
 // pattern repeats every 8 points however large it is shown.
 
-import { type Affine, identity, multiply, scaling } from "../canvas/affine.ts";
-import type { Context2d } from "../canvas/context-2d.ts";
+import { type Affine, determinant, identity, multiply, scaling } from "../canvas/affine.ts";
+import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import type { Surface } from "../canvas/surfaces.ts";
 import { createBrushSurface, surfacePattern } from "./brush-surface.ts";
 import { colorToCss, parseColor, type Rgba, rgbaText } from "./colours.ts";
@@ -25,14 +25,16 @@ export function patternBrush(
   transform: Affine = identity,
 ): CanvasPattern | string {
   const { a, b, c, d, e, f } = transform;
-  const key = `${preset}|${fg}|${bg}|${scale}|${[a, b, c, d, e, f].join(",")}`;
+  const shown = multiply(currentTransform(context) ?? identity, transform);
+  const pixels = pixelsToDot(scale * Math.sqrt(Math.abs(determinant(shown))));
+  const key = `${preset}|${fg}|${bg}|${scale}|${pixels}|${[a, b, c, d, e, f].join(",")}`;
   const cache = caches.get(context) ?? new Map<string, CanvasPattern>();
   caches.set(context, cache);
   const cached = cache.get(key);
   if (cached) return cached;
 
-  const tile = patternTile(preset, fg, bg);
-  const dot = scale / dotPixels;
+  const tile = shrink(patternTile(preset, fg, bg), dotsPerSide * pixels);
+  const dot = scale / pixels;
   const pattern =
     tile && surfacePattern(context, tile, "repeat", multiply(transform, scaling(dot, dot)));
   if (!pattern) return colorToCss(fg);
@@ -42,6 +44,24 @@ export function patternBrush(
   }
   cache.set(key, pattern);
   return pattern;
+}
+
+/** Of dots that are smaller than a pixel of the screen, whole lines would be left out. */
+function pixelsToDot(shownPixels: number): number {
+  if (!(shownPixels < 1)) return dotPixels;
+  return Math.max(1 / dotsPerSide, 2 ** Math.floor(Math.log2(shownPixels)));
+}
+
+/** Every halving makes one pixel of four, of their mean colour. */
+function shrink(tile: Surface | undefined, side: number): Surface | undefined {
+  let shrunk = tile;
+  while (shrunk && shrunk.canvas.width > side) {
+    const half = shrunk.canvas.width / 2;
+    const next = createBrushSurface(half, half);
+    next?.context.drawImage(shrunk.canvas, 0, 0, half, half);
+    shrunk = next;
+  }
+  return shrunk;
 }
 
 /** Nothing for presets that are not known, or without a surface. */
