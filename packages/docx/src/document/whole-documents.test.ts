@@ -147,7 +147,7 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
   [
     "a frame behind a floating table in a note",
     text("a", 9, mention(2)) + section(one),
-    { footnotes: note(2, floating(row(cell(text("m", 9)))) + text("n", 1, "", frame) + "<w:p/>") },
+    { footnotes: note(2, `${floating(row(cell(text("m", 9))))}${text("n", 1, "", frame)}<w:p/>`) },
     [...named("a", 9), ...named("m", 9), ...named("n", 1)],
   ],
   [
@@ -158,6 +158,14 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
       section(one),
     {},
     [...named("a", 1), ...named("b", 1), ...named("z", 90)],
+  ],
+  [
+    "a note on a page whose floating table hangs into the margin",
+    floating(row(cell(text("a", 140))), 'w:vertAnchor="page" w:tblpY="1400"') +
+      text("z", 2, mention(2)) +
+      section(one),
+    { footnotes: note(2, text("n", 9)) },
+    [...named("a", 140), ...named("z", 2), ...named("n", 9)],
   ],
   [
     "a cell beside one with a floating table",

@@ -116,16 +116,16 @@ export function clearOfFloatsPt(page: PageDraft, column: Span, fromPt: number): 
   return lowestEndPt(floatEnds(page), [column], fromPt);
 }
 
-function floatEnds({ scene }: PageDraft): readonly SpanEnd[] {
+function floatEnds({ scene }: PageDraft): readonly (SpanEnd & { readonly topPt: number })[] {
   return scene.floats.filter(standsInText).map(({ bounds }) => {
     const { xPt, yPt, widthPt: wPt, heightPt } = bounds;
-    return { xPt, wPt, endPt: yPt + heightPt };
+    return { xPt, wPt, topPt: yPt, endPt: yPt + heightPt };
   });
 }
 
-/** Notes make room for those that end in the text, not for what hangs into the margin. */
+/** Notes make room for those that begin in the text, not for what stands in the margin. */
 function floatEndsAbove(page: PageDraft): readonly SpanEnd[] {
-  return floatEnds(page).filter(({ endPt }) => endPt <= page.contentBottomPt);
+  return floatEnds(page).filter(({ topPt }) => topPt < page.contentBottomPt);
 }
 
 function standsInText(float: FloatRegistryEntry): boolean {
