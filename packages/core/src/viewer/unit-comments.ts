@@ -172,7 +172,21 @@ export class UnitComments {
     if (active?.unit === previous?.unit && active?.id === previous?.id) return;
     this.#active = active;
     this.#redrawAll();
+    if (active) this.#showCard(active);
     this.#hooks.onActiveChange();
+  }
+
+  /** In a narrow view the cards lie beside what is seen. */
+  #showCard({ unit, id }: ActiveComment): void {
+    const { scrollHost, slots } = this.#hooks;
+    const margin = slots().get(unit)?.comments.margin;
+    const card = margin?.querySelector(`[data-ooxml-comment-id="${CSS.escape(id)}"]`);
+    if (!card) return;
+    const { left, right } = card.getBoundingClientRect();
+    const start = scrollHost.getBoundingClientRect().left + scrollHost.clientLeft;
+    const end = start + scrollHost.clientWidth;
+    if (right > end) scrollHost.scrollLeft += right - end;
+    else if (left < start) scrollHost.scrollLeft -= start - left;
   }
 
   /** Another document is about to be shown. */

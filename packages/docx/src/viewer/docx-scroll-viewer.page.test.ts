@@ -148,6 +148,11 @@ test("a comment stands beside what it is about, with its answers, and can be gon
   pressed.focus();
   pressed.click();
   expect(card()).toBeNull();
+
+  // The view is as wide as the page, and its cards stand behind it.
+  const seenEnd = () => container.getBoundingClientRect().right;
+  container.querySelector<HTMLElement>("[data-ooxml-comment-marker]")!.click();
+  expect(card()!.getBoundingClientRect().right).toBeLessThanOrEqual(seenEnd());
   expect(document.activeElement?.textContent).toBe(pressed.textContent);
 });
 

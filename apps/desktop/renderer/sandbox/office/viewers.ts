@@ -62,6 +62,7 @@ const commonOptions = {
   gap: 16,
   /** Leaves room for the control bar. */
   paddingBottom: 64,
+  comments: true,
   math: mathRenderer,
   tiff: tiffCodec,
 };
