@@ -33,7 +33,7 @@ type AnchoredRun = Extract<
   { type: "image" | "chart" | "shape" | "unavailableDrawing" }
 >;
 
-/** Of one paragraph. Text makes no room for more. */
+/** Of one page. Text and other objects make no room for more. */
 const MOST_IN_THE_WAY = 1000;
 
 interface Member {
@@ -70,7 +70,7 @@ export function layoutAnchoredObjects(
     const others = knownIds.has(occurrenceId)
       ? placed.filter((_bounds, at) => known[at]?.occurrenceId !== occurrenceId)
       : placed;
-    const isInTheWay = order < MOST_IN_THE_WAY;
+    const isInTheWay = known.length + order < MOST_IN_THE_WAY;
     const layout = layoutObject(members, own, measured, host, others, isInTheWay);
     if (layout.collision) placed.push(layout.collision.bounds);
     return standUp ? lieDown(layout, standUp) : layout;
@@ -199,12 +199,14 @@ function layoutObject(
     drawing,
     textBoxes,
     ...(exclusion && { exclusion }),
-    collision: {
-      ...ownership,
-      occurrenceId,
-      bounds: settled,
-      relativeHeight: behavior.relativeHeight,
-    },
+    ...(isInTheWay && {
+      collision: {
+        ...ownership,
+        occurrenceId,
+        bounds: settled,
+        relativeHeight: behavior.relativeHeight,
+      },
+    }),
     hostLineIndex,
     ...(diagnostics.length > 0 && { diagnostics }),
   };

@@ -126,9 +126,13 @@ test("boxes inside each other are laid out, however deep", () => {
   expect(depthOf(paragraphsOf(inside(10))[0])).toBe(10);
 });
 
-test("text makes room for a thousand objects of its paragraph, and all are shown", () => {
+test("text makes room for a thousand objects of its page, and all are shown", () => {
   const place = ["character", "line", inPlace];
-  const objects = anchored(10, 10, { text: "" }, place).repeat(1001);
-  const [host] = paragraphsOf(paragraph(objects + run("word")));
-  expect([host?.drawings.length, host?.exclusions.length]).toEqual([1001, 1000]);
+  const object = anchored(10, 10, { text: "" }, place);
+  const hosts = paragraphsOf(
+    paragraph(object.repeat(1001) + run("word")) + paragraph(object + run("word")),
+  );
+  expect(hosts.map(({ drawings }) => drawings.length)).toEqual([1001, 1]);
+  expect(hosts.map(({ anchorCollisions }) => anchorCollisions.length)).toEqual([1000, 0]);
+  expect(hosts[0]?.exclusions).toHaveLength(1000);
 });
