@@ -25,7 +25,7 @@ import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import { holdsPageObjects, translateBlock } from "../blocks/translate-nodes.ts";
+import { holdsPageObjects } from "../blocks/translate-nodes.ts";
 import { sheetOf } from "../blocks/vertical-section.ts";
 import { fitLines, fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import {
@@ -49,8 +49,8 @@ import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
-import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
-import { cellsWithPageFloats, floatInStory, type StoryFloat } from "../tables/story-floats.ts";
+import { reachesPage } from "../tables/reaches-page.ts";
+import { floatInStory, type StoryFloat } from "../tables/story-floats.ts";
 import type {
   TableMeasurement,
   TableMeasureRequest,
@@ -59,6 +59,8 @@ import type {
 import { measureUprightTable } from "../tables/upright-table.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
+import { BoxStories } from "./box-stories.ts";
+import { CellPlaces } from "./cell-places.ts";
 import { FrameContents, type LayoutMember } from "./frame-contents.ts";
 import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
@@ -121,16 +123,6 @@ interface KnownTable {
   readonly cellMoves: number;
 }
 
-/** Floats may move the cells that they belong to: the last try stands. */
-const MOST_CELL_TRIES = 4;
-
-interface KnownBox {
-  readonly request: TextBoxStoryRequest;
-  readonly scene: PageScene;
-  readonly environment: LayoutEnvironment;
-  readonly originPt: Point | undefined;
-  readonly story: LaidOutStory;
-}
 /** On one page. */
 const MOST_EXTRA_TRIES = 10_000;
 const LEAST_ROW_PT = 0.1;
@@ -140,10 +132,8 @@ export class StoryLayouter {
   readonly #contexts = new Map<string, StoryContext>();
   readonly #tables = new WeakMap<Table, KnownTable>();
   readonly #frameContents = new FrameContents();
-  readonly #boxes = new WeakMap<readonly Block[], readonly KnownBox[]>();
-  /** Of cells with tables that stand on the page itself, and that their text flows around. */
-  readonly #cellPlaces = new Map<string, Point>();
-  #cellMoves = 0;
+  readonly #boxes = new BoxStories();
+  readonly #cellPlaces = new CellPlaces();
   /** Shapes and tables inside each other, all of them moving, would ask without end. */
   #extraTries = { pageIndex: 0, left: MOST_EXTRA_TRIES };
 
@@ -163,7 +153,7 @@ export class StoryLayouter {
     const context = this.#context(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
     const fill = () => this.#fillClear(flow, start, room);
-    const part = this.#withPlacedCells(fill, (filled) => filled.blocks);
+    const part = this.#cellPlaces.settle(fill, (filled) => filled.blocks);
     const { blocks: laidOut, heightPt, next } = part;
     // Below a note stands the next one.
     const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
@@ -182,40 +172,18 @@ export class StoryLayouter {
     };
   }
 
-  /**
-   * The text of a shape. It is asked for again wherever a try puts the shape, and moves with
-   * it; only what stands on the page itself has to be laid out anew.
-   */
+  /** The text of a shape. */
   layoutBox(request: TextBoxStoryRequest, outer: PageScene, originPt?: Point): LaidOutStory {
-    const { blocks, bounds, noWrap, verticalFrameLines, isUpright } = request;
-    const scene = isUpright ? { ...outer, section: sheetOf(outer.section) } : outer;
+    const scene = request.isUpright ? { ...outer, section: sheetOf(outer.section) } : outer;
     const environment = this.#parts.environmentOf(scene);
-    const before = this.#boxes.get(blocks) ?? [];
-    const alike = before.filter(
-      (one) =>
-        one.environment === environment &&
-        one.scene.section === scene.section &&
-        one.request.bounds.widthPt === bounds.widthPt &&
-        one.request.noWrap === noWrap &&
-        one.request.verticalFrameLines === verticalFrameLines,
+    const own = { ...request, ...(originPt && { bandTranslationPt: originPt }) };
+    return this.#boxes.of(
+      { request, scene, environment, originPt },
+      {
+        layOut: () => this.layout(own, scene),
+        mayTryAgain: () => this.#mayTryAgain(scene),
+      },
     );
-    const isPinned = storyReachesPage(blocks);
-    const isSamePlace = (one: KnownBox) =>
-      isSamePoint(one.request.bounds, bounds) &&
-      one.originPt?.xPt === originPt?.xPt &&
-      one.originPt?.yPt === originPt?.yPt;
-    const same = alike.find((one) => !isPinned || isSamePlace(one));
-    const known = same ?? (alike[0] && !this.#mayTryAgain(scene) ? alike[0] : undefined);
-    if (known) return movedStory(known.story, known.request.bounds, bounds);
-    const story = this.layout(
-      { ...request, ...(originPt && { bandTranslationPt: originPt }) },
-      scene,
-    );
-    this.#boxes.set(
-      blocks,
-      [{ request, scene, environment, originPt, story }, ...before].slice(0, 2),
-    );
-    return story;
   }
 
   *prepareTable({ input, location, cursor }: TablePreparation, scene: PageScene): Steps<void> {
@@ -245,24 +213,7 @@ export class StoryLayouter {
       const acquired = this.#acquire(table, source, widthPt, scene, bodyStory);
       return measureTable(acquired, request, scene);
     };
-    return this.#withPlacedCells(measure, ({ layout }) => [layout]);
-  }
-
-  /** Where cells stand is known only after they were filled. */
-  #withPlacedCells<Result>(
-    layOut: () => Result,
-    blocksOf: (result: Result) => readonly BlockNode[],
-  ): Result {
-    for (let tries = 1; ; tries += 1) {
-      const result = layOut();
-      const moved = cellsWithPageFloats(blocksOf(result)).filter(([name, place]) => {
-        const before = this.#cellPlaces.get(name);
-        return !before || !isSamePoint(before, place);
-      });
-      if (moved.length === 0 || tries === MOST_CELL_TRIES) return result;
-      for (const [name, place] of moved) this.#cellPlaces.set(name, place);
-      this.#cellMoves += 1;
-    }
+    return this.#cellPlaces.settle(measure, ({ layout }) => [layout]);
   }
 
   #context(source: StorySource, containers: readonly StoryContainer[]): StoryContext {
@@ -571,7 +522,7 @@ export class StoryLayouter {
       known?.widthPt === widthPt &&
       known.originPt?.xPt === originPt?.xPt &&
       known.originPt?.yPt === originPt?.yPt;
-    const cellMoves = reachesPage(table) ? this.#cellMoves : 0;
+    const cellMoves = reachesPage(table) ? this.#cellPlaces.moves : 0;
     const isFilled = known?.cellMoves === cellMoves;
     if (known && isFilled && isSamePage && isSamePlace) return known.acquired;
     const { options } = this.#parts.source;
@@ -590,7 +541,7 @@ export class StoryLayouter {
         const own = {
           isUpright: at.isUpright,
           cell: { ...bounds, heightPt: at.leastHeightPt },
-          cellPt: this.#cellPlaces.get(flowDomainId),
+          cellPt: this.#cellPlaces.of(flowDomainId),
           ...(originPt && { bandTranslationPt: originPt }),
         };
         const flow = { blocks, source: at.source, bounds, flowDomainId, context, scene };
@@ -619,10 +570,6 @@ function isNarrow({ kind }: StoryContainer): boolean {
   return kind === "tableCell" || kind === "note";
 }
 
-function isSamePoint(one: Point, other: Point): boolean {
-  return one.xPt === other.xPt && one.yPt === other.yPt;
-}
-
 /** From its page: a cell moves the shapes in its text, and leaves others where they are. */
 function originOfBox(
   { ownership }: TextBoxStoryRequest,
@@ -634,15 +581,6 @@ function originOfBox(
     xPt: xPt + (ownership?.horizontalOwnership === "page" ? 0 : cellPt.xPt),
     yPt: yPt + (ownership?.verticalOwnership === "page" ? 0 : cellPt.yPt),
   };
-}
-
-function movedStory(story: LaidOutStory, from: Point, to: Point): LaidOutStory {
-  if (isSamePoint(from, to)) return story;
-  const [dx, dy] = [to.xPt - from.xPt, to.yPt - from.yPt];
-  const { xPt, yPt } = story.flowBounds;
-  const flowBounds = { ...story.flowBounds, xPt: xPt + dx, yPt: yPt + dy };
-  const blocks = story.blocks.map((block) => translateBlock(block, dx, dy));
-  return { ...story, blocks, flowBounds, inkBounds: flowBounds };
 }
 
 /** Whether a paragraph is kept together also depends on what an empty page offers. */

@@ -14,6 +14,10 @@ export interface Rect {
   readonly heightPt: number;
 }
 
+export function isSamePoint(one: Point, other: Point): boolean {
+  return one.xPt === other.xPt && one.yPt === other.yPt;
+}
+
 /** The smallest rectangle around all of them; there has to be one. */
 export function unionBounds(rects: readonly Rect[]): Rect {
   const xPt = Math.min(...rects.map((rect) => rect.xPt));

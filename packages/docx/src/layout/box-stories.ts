@@ -1,0 +1,75 @@
+// Remembers the text of shapes. It is asked for again wherever a try puts the shape, and moves
+// with it; only what stands on the page itself has to be laid out anew.
+
+import type { Block } from "@orvane/core/models/word-document";
+import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
+import { translateBlock } from "../blocks/translate-nodes.ts";
+import { storyReachesPage } from "../tables/reaches-page.ts";
+import { isSamePoint, type Point } from "../text/rects.ts";
+import type { PageScene } from "./layout-session.ts";
+
+export interface BoxPlace {
+  readonly request: TextBoxStoryRequest;
+  readonly scene: PageScene;
+  readonly environment: LayoutEnvironment;
+  /** Of the flow around the shape, on its page. */
+  readonly originPt: Point | undefined;
+}
+
+interface BoxLayout {
+  readonly layOut: () => LaidOutStory;
+  /** When it may not, a story from another place has to do. */
+  readonly mayTryAgain: () => boolean;
+}
+
+interface KnownBox extends BoxPlace {
+  readonly story: LaidOutStory;
+}
+
+/** Of each shape: two tries may take turns. */
+const REMEMBERED = 2;
+
+export class BoxStories {
+  readonly #known = new WeakMap<readonly Block[], readonly KnownBox[]>();
+
+  of(place: BoxPlace, { layOut, mayTryAgain }: BoxLayout): LaidOutStory {
+    const { blocks, bounds } = place.request;
+    const before = this.#known.get(blocks) ?? [];
+    const alike = before.filter((one) => hasSameLines(one, place));
+    const isPinned = storyReachesPage(blocks);
+    const same = alike.find((one) => !isPinned || isSamePlace(one, place));
+    const known = same ?? (alike[0] && !mayTryAgain() ? alike[0] : undefined);
+    if (known) return movedStory(known.story, known.request.bounds, bounds);
+    const story = layOut();
+    this.#known.set(blocks, [{ ...place, story }, ...before].slice(0, REMEMBERED));
+    return story;
+  }
+}
+
+function hasSameLines(one: BoxPlace, other: BoxPlace): boolean {
+  return (
+    one.environment === other.environment &&
+    one.scene.section === other.scene.section &&
+    one.request.bounds.widthPt === other.request.bounds.widthPt &&
+    one.request.noWrap === other.request.noWrap &&
+    one.request.verticalFrameLines === other.request.verticalFrameLines
+  );
+}
+
+function isSamePlace(one: BoxPlace, other: BoxPlace): boolean {
+  return (
+    isSamePoint(one.request.bounds, other.request.bounds) &&
+    one.originPt?.xPt === other.originPt?.xPt &&
+    one.originPt?.yPt === other.originPt?.yPt
+  );
+}
+
+function movedStory(story: LaidOutStory, from: Point, to: Point): LaidOutStory {
+  if (isSamePoint(from, to)) return story;
+  const [dx, dy] = [to.xPt - from.xPt, to.yPt - from.yPt];
+  const { xPt, yPt } = story.flowBounds;
+  const flowBounds = { ...story.flowBounds, xPt: xPt + dx, yPt: yPt + dy };
+  const blocks = story.blocks.map((block) => translateBlock(block, dx, dy));
+  return { ...story, blocks, flowBounds, inkBounds: flowBounds };
+}
