@@ -62,7 +62,7 @@ async function open(bytes: Uint8Array): Promise<OfficeParts> {
     }
     case "ppt": {
       const { PptParts } = await import("@orvane/parsers/ppt/ppt-parts");
-      return new PptParts(bytes);
+      return new PptParts(bytes, limits.internalLimitScale);
     }
     default:
       return openPackage(bytes);

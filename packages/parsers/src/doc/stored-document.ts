@@ -1,6 +1,7 @@
 // An opened .doc: its text, and the lists that every part of it refers to.
 
 import type { CompoundFile } from "../compound/compound-file.ts";
+import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { EqualBytes } from "./equal-bytes.ts";
@@ -29,8 +30,7 @@ interface StoredParagraph {
 /** Modifiers that are too many for a page lie in the stream of data. */
 const storedElsewhere: ReadonlySet<number> = new Set([0x6645, 0x6646]);
 
-/** A small file can make a great many elements, or name one text over and over. */
-const mostElements = 1_000_000;
+/** A small file can name one text over and over. */
 const mostReadings = 4;
 
 export class StoredDocument {
@@ -48,13 +48,11 @@ export class StoredDocument {
   /** By their modifiers. */
   private readonly knownRows = new Map<Uint8Array, RowFormat>();
   private readonly joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
-  private elements = 0;
+  readonly made: MadeElements;
   private lettersRead = 0;
 
-  constructor(
-    file: Pick<CompoundFile, "read">,
-    private readonly limitScale: number,
-  ) {
+  constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
+    this.made = new MadeElements(limitScale, "WordDocument");
     const read = (name: string) => new StreamBytes(file.read(name) ?? new Uint8Array());
     const main = read("WordDocument");
     const facts = readHeaderFacts(main);
@@ -143,21 +141,12 @@ export class StoredDocument {
     return known;
   }
 
-  /** Whoever makes elements by the number counts them here. */
-  countElements(count: number): void {
-    this.elements += count;
-    checkLimit(this.elements, mostElements * this.limitScale);
-  }
-
   countLetters(count: number): void {
     this.lettersRead += Math.max(0, count);
-    checkLimit(this.lettersRead, mostReadings * this.text.letters.length);
-  }
-}
-
-function checkLimit(observed: number, limit: number): void {
-  if (observed > limit) {
-    throw new ParserLimitError("xml-context:bytes", limit, observed, "WordDocument");
+    const limit = mostReadings * this.text.letters.length;
+    if (this.lettersRead > limit) {
+      throw new ParserLimitError("xml-context:bytes", limit, this.lettersRead, "WordDocument");
+    }
   }
 }
 

@@ -117,7 +117,7 @@ export class StoryBuilder {
     const stated = [setting("pStyle", style), ...properties, list, mark, section];
     const look = element("w:pPr", {}, stated);
     const runs = this.readRuns(from, at, style);
-    this.document.countElements(elementsOfParagraph);
+    this.document.made.add(elementsOfParagraph);
     const paragraph = {
       name: "w:p",
       attributes: noAttributes,
@@ -151,7 +151,7 @@ export class StoryBuilder {
 
   private runMarkup(from: number, to: number, facts: RunFacts): XmlElement {
     const content = this.readLetters(from, to, facts);
-    this.document.countElements(1 + content.length);
+    this.document.made.add(1 + content.length);
     const run = {
       name: "w:r",
       attributes: noAttributes,

@@ -29,12 +29,16 @@ export interface Relationship {
 export class Relationships {
   private readonly byId: ReadonlyMap<string, Relationship>;
 
-  constructor(readonly all: readonly Relationship[]) {
+  /** `common` are those that many parts share. */
+  constructor(
+    readonly all: readonly Relationship[],
+    private readonly common?: Relationships,
+  ) {
     this.byId = new Map(all.map((relationship) => [relationship.id, relationship]));
   }
 
   get(id: string | undefined): Relationship | undefined {
-    return id === undefined ? undefined : this.byId.get(id);
+    return id === undefined ? undefined : (this.byId.get(id) ?? this.common?.get(id));
   }
 
   partOf(id: string | undefined): string | undefined {

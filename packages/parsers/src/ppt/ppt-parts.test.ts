@@ -7,11 +7,11 @@ import { PptParts } from "./ppt-parts.ts";
 
 const stored = readFileSync(new URL("./fixtures/plans.ppt", import.meta.url));
 const readAll = (bytes: Uint8Array): Slide[] => [
-  ...new PptxSource(new PptParts(bytes)).readPieces(0),
+  ...new PptxSource(new PptParts(bytes, 1)).readPieces(0),
 ];
 
 test("slides have their texts, lists, links, tables, notes, comments and grounds", () => {
-  expect(new PptxSource(new PptParts(stored)).readFrame()).toMatchObject({
+  expect(new PptxSource(new PptParts(stored, 1)).readFrame()).toMatchObject({
     ...{ slideCount: 2, slideWidth: 9_144_000, slideHeight: 6_858_000 },
   });
   const [first, second] = asSent(readAll(stored));
@@ -64,4 +64,14 @@ test("a damaged file has an error or slides, and never costs more than a whole o
     }
   }
   expect(readable).toBeGreaterThan(50);
+});
+
+test("a slide that stands for more than a file may hold says so itself", () => {
+  const parts = new PptParts(stored, 1e-4);
+  const slides = [...new PptxSource(parts).readPieces(0)];
+  expect(slides).toHaveLength(2);
+  for (const { parseError, elements } of slides) {
+    expect(parseError).toBeTruthy();
+    expect(elements).toEqual([]);
+  }
 });

@@ -2,6 +2,7 @@
 // what the older one stores. Each part is made when it is asked for.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
 import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
@@ -47,9 +48,11 @@ export class PptParts implements OfficeParts {
   private readonly defaultLevels: TextLevels;
   private readonly parts = new Map<string, Part>();
   /** What any sheet may link to. */
-  private readonly commonLinks: readonly Relationship[];
+  private readonly commonLinks: Relationships;
+  private readonly made: MadeElements;
 
-  constructor(bytes: Uint8Array) {
+  constructor(bytes: Uint8Array, limitScale: number) {
+    this.made = new MadeElements(limitScale, "PowerPoint Document");
     this.file = new PptFile(bytes);
     const { document, pictures } = this.file;
     const store = findArtRecord(document.find(pptType.drawingGroup)?.data, artType.drawingGroup);
@@ -61,13 +64,13 @@ export class PptParts implements OfficeParts {
     this.masters = new Map(this.listed(lists.masters).map((master) => [master.id, master]));
     this.slides = this.listed(lists.slides);
     const notes = new Map(this.listed(lists.notes).map((listed) => [listed.id, listed.record]));
-    this.commonLinks = [
+    this.commonLinks = new Relationships([
       ...this.pictures.map((_, index) => link("image", `media/${index + 1}`)),
       ...Array.from(this.links, ([id, external]) => ({
         ...{ id: `link/${id}`, kind: "hyperlink", external },
       })),
       ...this.slides.map((_, index) => link("slide", slidePart(index))),
-    ];
+    ]);
     this.parts.set(mainPart, {
       links: [link("commentAuthors", "authors")],
       make: () => this.presentationMarkup(),
@@ -86,12 +89,14 @@ export class PptParts implements OfficeParts {
   readXml(part: string): XmlElement {
     const found = this.parts.get(part);
     if (!found) throw new Error(`The presentation has no part ${part}`);
+    // Slides behind a limit that others have reached fail at once.
+    this.made.add(1);
     return found.make();
   }
 
   relationshipsOf(part: string): Relationships {
     if (part === "") return new Relationships([link("officeDocument", mainPart)]);
-    return new Relationships([...(this.parts.get(part)?.links ?? []), ...this.commonLinks]);
+    return new Relationships(this.parts.get(part)?.links ?? [], this.commonLinks);
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
@@ -236,7 +241,7 @@ export class PptParts implements OfficeParts {
   ): ShapeSources {
     return {
       ...{ schemeColor, levelsOf, fields, outline: texts, outlineNumberings: numberings },
-      fonts: this.fonts,
+      ...{ fonts: this.fonts, made: this.made },
       numberings: [],
       linkPicture: (index) => (this.pictures[index - 1] ? `media/${index}` : undefined),
       linkOf: (action) => this.linkMarkup(action),

@@ -60,6 +60,8 @@ export function placeholderType({ clientData }: ArtShape): string | undefined {
   return stored && (placeholderTypes[new StreamBytes(stored.data).byte(4)] ?? "obj");
 }
 
+const elementsOfShape = 30;
+
 /** Nothing for shapes that are never seen. */
 export function shapeMarkup(
   shape: ArtShape,
@@ -68,6 +70,7 @@ export function shapeMarkup(
 ): XmlElement | undefined {
   const { properties, group } = shape;
   if (shape.isDeleted || properties.isOn(artSwitch.isHidden)) return undefined;
+  sources.made.add(elementsOfShape);
   const frame = uprightFrame(shape, inGroup ? frameOf(shape.childAnchor) : slideFrame(shape));
   const names = (kind: string, type?: string) =>
     element(`p:nv${kind}Pr`, {}, [

@@ -1,6 +1,7 @@
 // The text of a shape as paragraphs and runs. It is stored apart from its formats, which
 // tell of so many letters each; fields and links go by the places of their letters.
 
+import type { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import type { ArtRecord } from "../office-art/art-records.ts";
 import { element } from "../xml/build-element.ts";
@@ -26,6 +27,7 @@ export interface TextSources extends FormatSources {
   /** The numberings that newer programs have added, by their numbers. */
   readonly numberings: readonly (Numbering | undefined)[];
   readonly fields: TextFields;
+  readonly made: MadeElements;
   /** An `a:hlinkClick` for an action, and nothing for one that is no link. */
   readonly linkOf: (action: ArtRecord) => XmlElement | undefined;
 }
@@ -156,8 +158,17 @@ function readLinks({ records }: StoredText, linkOf: TextSources["linkOf"]): read
   });
 }
 
+const elementsOfParagraph = 5;
+const elementsOfBreak = 2;
+/** Long texts count as well: many shapes can show the same one. */
+const lettersOfElement = 64;
+
 /** The `a:p` elements of a text. */
 export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlElement[] {
+  const lines = text.letters.split("\r");
+  const breaks = text.letters.split("\v").length - 1;
+  sources.made.add(lines.length * elementsOfParagraph + breaks * elementsOfBreak);
+  sources.made.add(text.letters.length / lettersOfElement);
   const runs = readRuns(text);
   const ruler = readRuler(text);
   const fields = readFields(text, sources.fields);
@@ -175,7 +186,7 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
   const linkAt = walker(links.map(({ end, ...format }) => ({ end, format })));
   let nextEnd = 0;
   let start = 0;
-  return text.letters.split("\r").map((letters) => {
+  return lines.map((letters) => {
     const end = start + letters.length;
     const content: XmlElement[] = [];
     const { level = 0, ...own }: Partial<ParagraphRun> = paragraphAt(start) ?? {};
@@ -190,7 +201,10 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
         sources,
         found && found.start <= at ? [found.link] : [],
       );
-      content.push(...runMarkup(text.letters.slice(at, runEnd), look, fields.get(at)));
+      const run = runMarkup(text.letters.slice(at, runEnd), look, fields.get(at));
+      sources.made.add(run.length);
+      // Not by spreading: a run may have more lines than a call takes arguments.
+      for (const part of run) content.push(part);
       at = runEnd;
     }
     const last = lettersMarkup("a:endParaRPr", formatAt(end) ?? {}, sources);

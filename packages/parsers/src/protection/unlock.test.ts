@@ -93,7 +93,7 @@ test("a presentation opens with its password alone", () => {
   });
 
   expect(isPresentationProtected(CompoundFile.open(file)!)).toBe(true);
-  const [slide] = new PptxSource(new PptParts(unlock(file, "grün 7"))).readPieces(0);
+  const [slide] = new PptxSource(new PptParts(unlock(file, "grün 7"), 1)).readPieces(0);
   expect(JSON.stringify(slide)).toContain("Plans");
   const failing = (given?: string) => () => unlock(file, given);
   expect(failing("grün 8")).toThrow(expect.objectContaining({ code: "invalid-password" }));
