@@ -8,7 +8,7 @@ import { type AdvancedLine, allocateLineAdvances } from "./line-advances.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import { breakRequest, type LinesRequest, segmentsOf } from "./lines-request.ts";
 import { breakWithinReach, isLongText } from "./long-text.ts";
-import { layoutMarkLine } from "./mark-line.ts";
+import { layoutMarkLine, withVerticalMarkLine } from "./mark-line.ts";
 import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
@@ -56,7 +56,8 @@ export function layoutParagraphLines(
     return { ...layoutMarkLine(request, startYPt, isEmpty), ...spaces };
   }
   const { advanced, uniformRubyAdvancePt } = allocateLineAdvances(lines, request);
-  const positioned = stackLines(advanced, startYPt, joinsNextParagraph === true);
+  const whole = withVerticalMarkLine(advanced, request);
+  const positioned = stackLines(whole, startYPt, joinsNextParagraph === true);
   const first = positioned[0]!;
   const last = positioned.at(-1)!;
   const { ascent, descent } = last.layout;

@@ -2,12 +2,14 @@
 // keeps out of the way of floats like any other.
 
 import { floatLineWindow } from "../text/floats/float-windows.ts";
+import type { LineBoxMetrics } from "../text/line-heights/line-box-height.ts";
 import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
-import { pictureBulletHeight } from "./line-advances.ts";
+import { type AdvancedLine, pictureBulletHeight } from "./line-advances.ts";
 import { type LinesRequest, textBandOf } from "./lines-request.ts";
 import { measuresMarkAsEastAsian } from "./object-line-heights.ts";
+import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 import type { MarkLine, ParagraphLineLayout, ParagraphWrap } from "./paragraph-line-layout.ts";
 
 /** Of an exact line, above the baseline. */
@@ -26,25 +28,10 @@ export function layoutMarkLine(
 ): MarkLayout {
   const { paragraph, context, environment, continuation } = request;
   const { lineSpacing: spacing, grid, hasRuby } = context;
-  const { paragraphMarkShapeInput: shapeInput, joinsNextParagraph } = paragraph;
+  const { joinsNextParagraph } = paragraph;
   const bulletPt = continuation ? undefined : pictureBulletHeight(request);
   const labelPt = bulletPt === undefined ? labelAscent(request) : undefined;
-  const isVertical = environment.verticalCJK === true || !!environment.verticalFrameLines;
-  const metrics = paragraphMarkLineMetrics(
-    {
-      paragraph,
-      ...(shapeInput && { shapeInput }),
-      ...(spacing && { spacing }),
-      grid,
-      hasRuby,
-      eastAsian: measuresMarkAsEastAsian(request),
-      probesLatin: isEmpty,
-      isVertical,
-      minimumAscentPt: bulletPt ?? labelPt ?? 0,
-      allocatesGrid: environment.compat.useFeLayout,
-    },
-    environment.layoutServices.text,
-  );
+  const metrics = markMetrics(request, isEmpty, bulletPt ?? labelPt ?? 0);
   const { ascentPt, descentPt, intendedSinglePt } = metrics;
   const heightPt = joinsNextParagraph && !isEmpty ? 0 : metrics.advancePt;
   const { wrap } = request.placement;
@@ -82,6 +69,48 @@ export function layoutMarkLine(
     contentEndYPt: topPt + heightPt,
     lastLineBelowBaselinePt: belowBaseline(),
   };
+}
+
+function markMetrics(
+  request: LinesRequest,
+  isEmpty: boolean,
+  minimumAscentPt: number,
+): LineBoxMetrics {
+  const { paragraph, context, environment } = request;
+  const { lineSpacing: spacing, grid, hasRuby } = context;
+  const { paragraphMarkShapeInput: shapeInput } = paragraph;
+  return paragraphMarkLineMetrics(
+    {
+      paragraph,
+      ...(shapeInput && { shapeInput }),
+      ...(spacing && { spacing }),
+      grid,
+      hasRuby,
+      eastAsian: measuresMarkAsEastAsian(request),
+      probesLatin: isEmpty,
+      isVertical: hasVerticalLines(environment),
+      minimumAscentPt,
+      allocatesGrid: environment.compat.useFeLayout,
+    },
+    environment.layoutServices.text,
+  );
+}
+
+function hasVerticalLines({ verticalCJK, verticalFrameLines }: LayoutEnvironment): boolean {
+  return verticalCJK === true || !!verticalFrameLines;
+}
+
+/** Behind the last break of vertical text only the mark is left, and the line is as high as it. */
+export function withVerticalMarkLine(
+  lines: readonly AdvancedLine[],
+  request: LinesRequest,
+): readonly AdvancedLine[] {
+  const last = lines.at(-1)!.layout;
+  const isMarkLine = lines.length > 1 && last.segments.length === 0 && !last.endsWithBreak;
+  if (!isMarkLine || request.placement.wrap || !hasVerticalLines(request.environment)) return lines;
+  const { advancePt, ascentPt, descentPt, intendedSinglePt } = markMetrics(request, true, 0);
+  const box = { ascent: ascentPt, descent: descentPt, intendedSingle: intendedSinglePt };
+  return [...lines.slice(0, -1), { layout: { ...last, ...box }, advancePt }];
 }
 
 function labelAscent({ context, environment, continuation }: LinesRequest): number | undefined {

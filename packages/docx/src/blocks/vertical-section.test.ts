@@ -37,6 +37,18 @@ test.each([
   },
 );
 
+test("the empty line behind a last break is as high as an empty paragraph", () => {
+  const mark = '<w:pPr><w:rPr><w:sz w:val="60"/></w:rPr></w:pPr>';
+  const broken = `<w:p>${mark}<w:r><w:t>漢字</w:t><w:br/></w:r></w:p>`;
+  const section = '<w:sectPr><w:textDirection w:val="tbRl"/></w:sectPr>';
+  const [page] = pagesOf(`${broken}<w:p>${mark}</w:p>${section}`);
+  const [text, empty] = page!.roots.map(({ node }) => node);
+  const lines = text!.kind === "paragraph" ? text!.lines : [];
+  expect(lines).toHaveLength(2);
+  expect(lines[1]!.advancePt).toBeCloseTo(empty!.advancePt);
+  expect(lines[1]!.advancePt).toBeGreaterThan(2 * lines[0]!.advancePt);
+});
+
 test("a table among vertical lines stands upright, and the text goes on beside it", () => {
   const cell = '<w:tc><w:tcPr><w:tcW w:w="1000" w:type="dxa"/></w:tcPr><w:p/></w:tc>';
   const table = `<w:tbl><w:tblGrid>${'<w:gridCol w:w="1000"/>'.repeat(2)}</w:tblGrid><w:tr>${cell.repeat(2)}</w:tr></w:tbl>`;
