@@ -9,7 +9,12 @@ const numbering = `
     <w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/>
     <w:pPr><w:ind w:left="720" w:hanging="360"/></w:pPr><w:rPr><w:sz w:val="40"/></w:rPr>
   </w:lvl></w:abstractNum>
-  <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`;
+  <w:abstractNum w:abstractNumId="2"><w:lvl w:ilvl="0">
+    <w:numFmt w:val="bullet"/><w:lvlText w:val="\uf0a7"/>
+    <w:rPr><w:rFonts w:ascii="Arial" w:hAnsi="Wingdings"/></w:rPr>
+  </w:lvl></w:abstractNum>
+  <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>
+  <w:num w:numId="2"><w:abstractNumId w:val="2"/></w:num>`;
 const listed = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>';
 function paragraphsOf(...blocks: readonly string[]): readonly ParagraphNode[] {
   const pages = pagesOf(blocks.join(""), {
@@ -40,6 +45,11 @@ test("a high label raises the first line of its paragraph only", () => {
   const [first, ...others] = item?.lines.map(({ advancePt }) => advancePt) ?? [];
   expect(first).toBeGreaterThan(linePt + 4);
   expect(others.every((advancePt) => Math.abs(advancePt - linePt) < 1e-6)).toBe(true);
+});
+
+test("a bullet shows its sign where only one of its fonts has symbols", () => {
+  const [item] = paragraphsOf(paragraph(run("item"), '<w:numPr><w:numId w:val="2"/></w:numPr>'));
+  expect(item?.lines[0]?.placements[0]).toMatchObject({ text: "\u25aa\ufe0e" });
 });
 
 test("beside a float a list item keeps its text behind its number", () => {

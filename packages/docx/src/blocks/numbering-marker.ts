@@ -13,7 +13,11 @@ import type { MarkerLineBox, NumberingMarkerGeometry } from "./numbering-marker-
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 
 const textPresentation = "\ufe0e";
-const noFonts = { ascii: null, highAnsi: null, eastAsia: null, complexScript: null };
+const noFonts = {
+  fonts: { ascii: null, highAnsi: null, eastAsia: null, complexScript: null },
+  themeFonts: undefined,
+  themeFontPresence: undefined,
+};
 const plainFonts = { ascii: "Arial", highAnsi: "Arial", eastAsia: "Arial", complexScript: "Arial" };
 
 /** The context of a list paragraph with its label, behind which the first line starts. */
@@ -108,17 +112,21 @@ function markerLabel(
   input: FontShapeInput,
   service: TextLayoutService,
 ) {
-  const family = fontFamily ?? input.fonts.ascii;
-  if (!family || !isSymbolFont(family)) return { ...input, text };
-  const fonts = { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
-  const own = { ...input, fonts, themeFonts: undefined, themeFontPresence: undefined, text };
+  const own = { ...labelFonts(fontFamily ?? input.fonts.ascii, input), text };
   const pieces = service.symbolText(own);
   const drawn = pieces.map((piece) => piece.text).join("");
   const isMapped = pieces.length > 0 && pieces.every(({ mapped }) => mapped);
   if (!isMapped) return { ...own, text: drawn };
   // Signs that no plain text font has are left to what stands in for the symbol font.
   const isSign = Array.from(drawn).every((sign) => sign > "\u00ff" && sign !== textPresentation);
-  return isSign ? { ...input, text: drawn } : { ...own, fonts: noFonts, text: drawn };
+  return isSign ? { ...input, text: drawn } : { ...own, ...noFonts, text: drawn };
+}
+
+/** A symbol font draws the whole label; others only the letters that are theirs. */
+function labelFonts(family: string | null | undefined, input: FontShapeInput): FontShapeInput {
+  if (!family || !isSymbolFont(family)) return input;
+  const fonts = { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
+  return { ...input, fonts, themeFonts: undefined, themeFontPresence: undefined };
 }
 
 function markerLineBox(
