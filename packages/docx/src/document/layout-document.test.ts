@@ -64,6 +64,15 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[1]).toEqual(["2", "b"]);
 });
 
+test("the line above notes begins where the lines of its section do", () => {
+  const mention = `<w:p><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
+  const footnotes = `<w:footnote w:id="2">${text("note")}</w:footnote>`;
+  const ruleOf = (direction: string) =>
+    pagesOf(`${mention}<w:sectPr>${direction}</w:sectPr>`, { footnotes })[0]?.rules[0]?.line;
+  expect(ruleOf("")).toMatchObject({ from: { xPt: 72 }, to: { xPt: 72 + 144 } });
+  expect(ruleOf("<w:bidi/>")).toMatchObject({ from: { xPt: 540 - 144 }, to: { xPt: 540 } });
+});
+
 test("rows of a table make room for the footnote of a row above them", () => {
   const row = (content: string) => `<w:tr><w:tc>${content}</w:tc></w:tr>`;
   const mention = `<w:p><w:r><w:t>r0</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;

@@ -32,7 +32,7 @@ export function noteSeparator(
   const story = usesOwn ? own.continuationSeparator : own.separator;
   return story?.paragraphs?.length
     ? separatorStory(session, page, story, column)
-    : plainSeparator(story, column, continues);
+    : plainSeparator(story, column, continues, page.start.section.context.sectionBidi);
 }
 
 /** What stands below a note that goes on. */
@@ -89,12 +89,14 @@ function plainSeparator(
   story: SeparatorStory | undefined,
   { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
   continues: boolean,
+  isRtl: boolean,
 ): PlacedSeparator {
   const mark = story?.mark ?? (continues ? "full" : "short");
   const yPt = PLAIN_HEIGHT_PT / 2;
   const lengthPt = mark === "full" ? widthPt : Math.min(widthPt, SHORT_RULE_PT);
   const border = { style: "single", width: RULE_PT };
-  const rule = borderLineOf(border, { xPt, yPt }, { xPt: xPt + lengthPt, yPt });
+  const startPt = isRtl ? xPt + widthPt - lengthPt : xPt;
+  const rule = borderLineOf(border, { xPt: startPt, yPt }, { xPt: startPt + lengthPt, yPt });
   return {
     heightPt: PLAIN_HEIGHT_PT,
     parts: [],
