@@ -132,6 +132,17 @@ test("a paragraph may switch off what no line may begin with", () => {
   expect(startsOf('<w:kinsoku w:val="0"/>')).toEqual([0, 93]);
 });
 
+test("closing marks hang past the lines of text boxes, and not past those of the page", () => {
+  const text = (count: number) => paragraph(run(`${"漢".repeat(count)}。漢`));
+  const box = `<w:r><w:pict><v:rect style="position:absolute;width:160pt;height:60pt"><v:textbox inset="0,0,0,0"><w:txbxContent>${text(32)}</w:txbxContent></v:textbox></v:rect></w:pict></w:r>`;
+  const [host, onPage] = paragraphsOf(paragraph(box), text(93));
+  const [inBox] = host?.textBoxes[0]?.story.blocks ?? [];
+  const startsOf = (node: typeof inBox | typeof onPage) =>
+    node?.kind === "paragraph" ? node.lines.map(({ range }) => range.start) : [];
+  expect(startsOf(inBox)).toEqual([0, 33]);
+  expect(startsOf(onPage)).toEqual([0, 92]);
+});
+
 test.each([
   ["words", "the quick brown fox jumps ", ""],
   ["letters without a space", "abcdefghij", ""],

@@ -49,6 +49,7 @@ function resolveContext(
   const { compat, kinsoku, defaultTabPt, mathDefJc } = options;
   const { alignment, indentLeft = 0, indentRight = 0, lineSpacing } = paragraph;
   const inTable = story.containers.some(({ kind }) => kind === "tableCell");
+  const inTextBox = story.containers.some(({ kind }) => kind === "textbox");
   const baseRtl = paragraph.bidi === true;
   const grid = lineGrid(paragraph, options, section, story, inTable);
   const characterPitchPt = options.normalStyleFontSizePt + (section.grid.charSpacePt ?? 0);
@@ -65,6 +66,7 @@ function resolveContext(
     documentKinsokuEnabled: kinsoku.enabled,
     paragraphKinsokuOff: paragraph.kinsoku === false,
     isAdmitted:
+      !inTextBox &&
       !paragraph.framePr &&
       paragraph.overflowPunct !== false &&
       !baseRtl &&
@@ -90,7 +92,7 @@ function resolveContext(
     kinsoku: paragraph.kinsoku === false ? switchedOff(kinsoku) : kinsoku,
     overflowPunct: paragraph.overflowPunct !== false,
     wordWrap: paragraph.wordWrap !== false,
-    runDirectionUnauthored: story.containers.some(({ kind }) => kind === "textbox"),
+    runDirectionUnauthored: inTextBox,
     ...(hang && { cjkClosingMarkHang: hang }),
     endsAtHardBreak: paragraph.endsAtHardBreak === true,
     ...(mathDefJc && { mathDefJc }),
