@@ -204,8 +204,9 @@ function borderBox(
   { contentStartYPt, contentEndYPt }: ParagraphLineLayout,
   lines: readonly RetainedLine[],
 ): Rect {
-  const { physicalIndentLeftPt, physicalIndentRightPt, firstIndentPt, baseRtl } = context;
-  const hangPt = Math.min(0, firstIndentPt);
+  const { physicalIndentLeftPt, physicalIndentRightPt, baseRtl } = context;
+  // Of the whole paragraph: its box is as wide on the pages that it goes on to.
+  const hangPt = Math.min(0, paragraph.indentFirst ?? 0);
   const leftPt = physicalIndentLeftPt + (baseRtl ? 0 : hangPt);
   const rightPt = physicalIndentRightPt + (baseRtl ? hangPt : 0);
   return paragraphBorderBox(lines, {

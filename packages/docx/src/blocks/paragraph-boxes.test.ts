@@ -57,6 +57,17 @@ test.each([
   expect(isAt(upper).endPt === isAt(lower).topPt).toBe(isOneBox);
 });
 
+test("the box of hanging text is as wide on the next page", () => {
+  const hanging = `${box}<w:ind w:left="720" w:hanging="360"/>`;
+  const [first, next] = paragraphsOf(paragraph(run("word ".repeat(1500)), hanging));
+  const sidesOf = (node: ParagraphNode | undefined) => [
+    node?.inkBounds.xPt,
+    node?.inkBounds.widthPt,
+  ];
+  expect(next?.continuation.continuesFromPrevious).toBe(true);
+  expect(sidesOf(next)).toEqual(sidesOf(first));
+});
+
 test("a line between two boxed paragraphs parts them", () => {
   const parted = edges("top", "left", "bottom", "right", "between");
   const [upper, lower] = paragraphsOf(boxed(parted) + boxed(parted));
