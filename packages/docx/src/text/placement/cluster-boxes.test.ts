@@ -38,3 +38,27 @@ test("a number inside right-to-left text keeps its digits in order", () => {
   const pieces = [1, 2, 2, 1].map((level, index) => ({ xPt: index * 5, advancePt: 5, level }));
   expect(visualOrderFromLevels(pieces)).toEqual([15, 5, 10, 0]);
 });
+
+test.each([
+  ["ltr", "a", 199_999],
+  ["rtl", "א", 0],
+] as const)(
+  "an unbroken %s line may hold any number of characters",
+  (direction, letter, lastPt) => {
+    const length = 200_000;
+    const [short] = retainedLinesOf([letter])[0]!.placements as [TextPlacement];
+    const [run] = splitTextPaintRuns({
+      ...short,
+      direction,
+      text: letter.repeat(length),
+      range: { start: 0, end: length },
+      bounds: { ...short.bounds, widthPt: length },
+      clusters: Array.from({ length }, (_, start) => ({
+        range: { start, end: start + 1 },
+        offsetPt: start,
+        advancePt: 1,
+      })),
+    });
+    expect(run!.clusterBoxes.at(-1)!.xPt).toBe(lastPt);
+  },
+);

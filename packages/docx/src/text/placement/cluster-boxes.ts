@@ -6,7 +6,7 @@ import type { Rect } from "../rects.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
 import type { SourceRun, TextPlacement } from "./placement-records.ts";
 import { advanceFrom } from "./trailing-spaces.ts";
-import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";
+import { bidiLevelsOf, greatest, least, visualOrderFromLevels } from "./visual-positions.ts";
 
 /** Offsets count from the run's start, places from the corner of its bounds. */
 export interface ClusterBox {
@@ -73,8 +73,8 @@ function runPart(
 ) {
   const { text, bounds, highlightBounds, origin } = placement;
   const own = group.map((index) => cells[index]!);
-  const xPt = own.length > 0 ? Math.min(...own.map((cell) => cell.xPt)) : bounds.xPt;
-  const right = own.length > 0 ? Math.max(...own.map((cell) => cell.xPt + cell.widthPt)) : xPt;
+  const xPt = own.length > 0 ? least(own.map((cell) => cell.xPt)) : bounds.xPt;
+  const right = own.length > 0 ? greatest(own.map((cell) => cell.xPt + cell.widthPt)) : xPt;
   const across = <Box extends Rect>(box: Box): Box => ({ ...box, xPt, widthPt: right - xPt });
   const at = range.start - placement.range.start;
   return {
@@ -165,7 +165,7 @@ function clusterCells(placement: TextPlacement): ClusterCell[] {
     level: levels[cluster.range.start] ?? (direction === "rtl" ? 1 : 0),
   }));
   const positions = isMixed ? visualOrderFromLevels(pieces) : pieces.map(({ xPt }) => xPt);
-  const last = positions.indexOf(Math.max(...positions));
+  const last = positions.indexOf(greatest(positions));
   return clusters.map((cluster, index) => ({
     start: range.start + cluster.range.start,
     end: Math.min(range.start + cluster.range.end, range.end),

@@ -2,6 +2,7 @@
 
 import type { Point } from "../rects.ts";
 import type { PositionedGlyph, RetainedCluster, RetainedTypography } from "./placement-records.ts";
+import { greatest } from "./visual-positions.ts";
 
 type Emphasis = NonNullable<RetainedTypography["emphasis"]>;
 
@@ -17,14 +18,8 @@ export function planEmphasisGlyphs(
   const gapPt = mark.fontSizePt * distance;
   const yPt =
     authored === "underDot"
-      ? origin.yPt +
-        Math.max(...clusterInk.map((ink) => ink.descentPt)) +
-        gapPt +
-        inkBounds.ascentPt
-      : origin.yPt -
-        Math.max(...clusterInk.map((ink) => ink.ascentPt)) -
-        gapPt -
-        inkBounds.descentPt;
+      ? origin.yPt + greatest(clusterInk.map((ink) => ink.descentPt)) + gapPt + inkBounds.ascentPt
+      : origin.yPt - greatest(clusterInk.map((ink) => ink.ascentPt)) - gapPt - inkBounds.descentPt;
   const markCentrePt = (inkBounds.xMinPt + inkBounds.xMaxPt) / 2;
   return clusters.flatMap(({ offsetPt, advancePt, glyphAdvancePt = advancePt }, index) => {
     const ink = clusterInk[index];

@@ -15,15 +15,16 @@ export interface LevelledPiece {
 export function visualOrderFromLevels(pieces: readonly LevelledPiece[]): number[] {
   const positions = pieces.map(({ xPt }) => xPt);
   const levels = pieces.map(({ level }) => level);
-  const lowestOdd = Math.min(...levels.filter((level) => level % 2 === 1));
+  const lowestOdd = least(levels.filter((level) => level % 2 === 1));
   const order = pieces.map((_, index) => index);
-  for (let level = Math.max(...levels); level >= lowestOdd; level--) {
+  for (let level = greatest(levels); level >= lowestOdd; level--) {
     for (let from = 0; from < order.length; from++) {
       let to = from;
       while (to < order.length && levels[order[to]!]! >= level) to++;
       if (to === from) continue;
-      mirror(order.slice(from, to), pieces, positions);
-      order.splice(from, to - from, ...order.slice(from, to).reverse());
+      const members = order.slice(from, to);
+      mirror(members, pieces, positions);
+      for (const [at, member] of members.reverse().entries()) order[from + at] = member;
       from = to;
     }
   }
@@ -36,9 +37,18 @@ function mirror(
   positions: number[],
 ): void {
   const endOf = (index: number) => positions[index]! + pieces[index]!.advancePt;
-  const low = Math.min(...members.map((index) => positions[index]!));
-  const high = Math.max(...members.map(endOf));
+  const low = least(members.map((index) => positions[index]!));
+  const high = greatest(members.map(endOf));
   for (const index of members) positions[index] = low + high - endOf(index);
+}
+
+/** Of more numbers than one call of `Math.min` takes, as a long line has. */
+export function least(values: readonly number[]): number {
+  return values.reduce((lowest, value) => Math.min(lowest, value), Number.POSITIVE_INFINITY);
+}
+
+export function greatest(values: readonly number[]): number {
+  return values.reduce((most, value) => Math.max(most, value), Number.NEGATIVE_INFINITY);
 }
 
 /** One for each UTF-16 unit; characters that only steer directions go with their neighbours. */
