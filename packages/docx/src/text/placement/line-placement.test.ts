@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type ParagraphSettings, retainedLinesOf } from "../retained/retained-lines.fixture.ts";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
-import { textRun } from "../segments/segments-of.fixture.ts";
+import { measuredBy, textRun } from "../segments/segments-of.fixture.ts";
 import type { RetainedLine, TextPlacement } from "./placement-records.ts";
 
 // Ten points type at half an em a character: a line of 100 points holds 20 characters.
@@ -123,6 +123,24 @@ test.each([
 ])("runs keep their own direction in an %s", (_name, runs, context, seen) => {
   const [line] = retainedLinesOf(runs, { context });
   expect(textsOf(line!).map(({ text }) => text)).toEqual(seen);
+});
+
+test("the underline of a text goes on under its tab, where the font has it", () => {
+  const calibri = {
+    requestedFamily: "Calibri",
+    resolvedFamily: "Calibri",
+    source: "local",
+    resourceIdentity: "office-local:Calibri",
+    weight: 400,
+    style: "normal",
+  } as const;
+  const [line] = retainedLinesOf([textRun("Name\t", { underline: true, fontFamily: "Calibri" })], {
+    environment: measuredBy({}, [calibri]),
+  });
+  const underlines = line!.placements.flatMap((placement) =>
+    placement.kind === "text" || placement.kind === "tab" ? (placement.decorations ?? []) : [],
+  );
+  expect(underlines.map(({ from, to }) => [from.xPt, to.xPt])).toEqual([[0, 36]]);
 });
 
 test("one underline runs through all words of a run and ends with the last of the line", () => {

@@ -56,14 +56,19 @@ export function probeRunDecorations(
 
 /** A tab has only an underline about it. */
 export function probeTabUnderline(
-  { style, textShapeRequest }: TabSegment,
+  { style, fontSize, textShapeRequest, metricProbe }: TabSegment,
   service: TextLayoutService,
 ): RetainedTypography | undefined {
   const underline = style && underlineOf(style, textColorOf(style));
   if (!underline || !textShapeRequest) return undefined;
   const probe = (glyph: string): TypographyProbe =>
     service.shape(standaloneShapeRequest(textShapeRequest, glyph));
-  return { base: probe("M"), underline: { ...underline, probe: probe("_") } };
+  const geometry = metricProbe?.face.referenceFontDecoration;
+  return {
+    base: probe("M"),
+    fontRule: geometry && { geometry, sizePt: fontSize },
+    underline: { ...underline, probe: probe("_") },
+  };
 }
 
 function underlineOf(
