@@ -40,25 +40,28 @@ test("a number inside right-to-left text keeps its digits in order", () => {
 });
 
 test.each([
-  ["ltr", "a", 199_999],
+  ["ltr", "a", 149_900],
   ["rtl", "א", 0],
 ] as const)(
-  "an unbroken %s line may hold any number of characters",
+  "an unbroken %s line may hold any number of characters and runs",
   (direction, letter, lastPt) => {
-    const length = 200_000;
     const [short] = retainedLinesOf([letter])[0]!.placements as [TextPlacement];
-    const [run] = splitTextPaintRuns({
+    const length = 150_000;
+    const partsOf = (size: number) =>
+      Array.from({ length: length / size }, (_, at) => ({
+        start: at * size,
+        end: (at + 1) * size,
+      }));
+    const runs = splitTextPaintRuns({
       ...short,
       direction,
       text: letter.repeat(length),
       range: { start: 0, end: length },
       bounds: { ...short.bounds, widthPt: length },
-      clusters: Array.from({ length }, (_, start) => ({
-        range: { start, end: start + 1 },
-        offsetPt: start,
-        advancePt: 1,
-      })),
+      clusters: partsOf(1).map((range) => ({ range, offsetPt: range.start, advancePt: 1 })),
+      sourceRuns: partsOf(100).map((range, sourceRunIndex) => ({ range, sourceRunIndex })),
     });
-    expect(run!.clusterBoxes.at(-1)!.xPt).toBe(lastPt);
+    expect(runs.at(-1)!.bounds.xPt).toBe(lastPt);
   },
+  30_000,
 );

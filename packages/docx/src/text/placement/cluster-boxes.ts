@@ -34,6 +34,7 @@ export interface TextPaintRun extends Omit<TextPlacement, "paintOps" | "clusters
 interface ClusterCell extends TextRange {
   readonly xPt: number;
   readonly widthPt: number;
+  readonly glyphAdvancePt: number;
   readonly rtl: boolean;
 }
 
@@ -46,11 +47,12 @@ export function splitTextPaintRuns(placement: TextPlacement): TextPaintRun[] {
   if (!sourceRuns) {
     return [{ ...common, clusterBoxes: buildClusterBoxes(placement, cells, placement) }];
   }
+  let first = 0;
   return sourceRuns.flatMap((source) => {
     const { range } = source;
-    const own = cells.flatMap((cell, index) =>
-      cell.end > range.start && cell.start < range.end ? [index] : [],
-    );
+    while (first < cells.length && cells[first]!.end <= range.start) first += 1;
+    const own: number[] = [];
+    for (let at = first; at < cells.length && cells[at]!.start < range.end; at++) own.push(at);
     const groups = contiguousGroups(own, cells);
     return groups.map((group): TextPaintRun => {
       const part = groups.length === 1 ? range : clip(range, group, cells);
@@ -130,12 +132,7 @@ function buildClusterBoxes(
   { range, bounds }: Pick<TextPlacement, "range" | "bounds">,
 ): ClusterBox[] {
   if (placement.tateChuYoko) return sideBySideBoxes(placement, range);
-  const { clusters } = placement;
-  const byStart = new Map(
-    clusters.map((cluster) => [placement.range.start + cluster.range.start, cluster]),
-  );
-  return cells.map(({ start, end, xPt, widthPt, rtl }) => {
-    const { advancePt = widthPt, glyphAdvancePt = advancePt } = byStart.get(start) ?? {};
+  return cells.map(({ start, end, xPt, widthPt, glyphAdvancePt, rtl }) => {
     const offsetPt = rtl ? widthPt - glyphAdvancePt : 0;
     const isNarrower = Math.abs(widthPt - glyphAdvancePt) > touching;
     return {
@@ -171,6 +168,7 @@ function clusterCells(placement: TextPlacement): ClusterCell[] {
     end: Math.min(range.start + cluster.range.end, range.end),
     xPt: bounds.xPt + positions[index]!,
     widthPt: widths[index]! + (index === last ? ownedTrailingSlackPt : 0),
+    glyphAdvancePt: cluster.glyphAdvancePt ?? cluster.advancePt,
     rtl: pieces[index]!.level % 2 === 1,
   }));
 }
