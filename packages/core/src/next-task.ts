@@ -10,10 +10,13 @@ export function nextTask(): Promise<void> {
   });
 }
 
-const sliceMs = 12;
+const usualSliceMs = 12;
 
-/** For long work in short slices. To be asked after each step; undefined as long as the slice lasts. */
-export function pauses(): () => Promise<void> | undefined {
+/**
+ * For long work in short slices. To be asked after each step; undefined as long as the slice
+ * lasts.
+ */
+export function pauses(sliceMs = usualSliceMs): () => Promise<void> | undefined {
   let endsAt = performance.now() + sliceMs;
   return () => {
     if (performance.now() < endsAt) return undefined;

@@ -20,3 +20,8 @@ export function realContext(context: Context2d): Context2d {
 export function currentTransform(context: Context2d): Affine | undefined {
   return typeof context.getTransform === "function" ? context.getTransform() : undefined;
 }
+
+/** On top of what the context has. */
+export function applyTransform(context: Context2d, { a, b, c, d, e, f }: Affine): void {
+  context.transform(a, b, c, d, e, f);
+}

@@ -15,6 +15,7 @@ import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { paintWithPatternFrame } from "../canvas/pattern-frame.ts";
 import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import type { Rect } from "./drawing-records.ts";
+import { boundsOf, cornersOf } from "./rect-bounds.ts";
 import type { PathSink } from "./retained-path.ts";
 
 export type LayerPainter = (context: Context2d) => void;
@@ -23,16 +24,8 @@ const largestSide = 32_767;
 const largestArea = 2 ** 24;
 
 /** What a rectangle takes up once it is transformed. */
-export function boundsUnder(transform: Affine, { x, y, w, h }: Rect): Rect {
-  const corners = [
-    { x, y },
-    { x: x + w, y },
-    { x, y: y + h },
-    { x: x + w, y: y + h },
-  ].map((corner) => transformPoint(transform, corner));
-  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
-  const [left, top] = [Math.min(...xs), Math.min(...ys)];
-  return { x: left, y: top, w: Math.max(...xs) - left, h: Math.max(...ys) - top };
+export function boundsUnder(transform: Affine, rect: Rect): Rect {
+  return boundsOf(cornersOf(rect).map((corner) => transformPoint(transform, corner)));
 }
 
 /** Nothing for what lies beside the target. */

@@ -22,6 +22,7 @@ import { colorToCss, parseColor } from "./colours.ts";
 import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
 import { type Edge, type Focus, ParameterField, shadeSteps } from "./path-gradient-field.ts";
 import { isStarShapedFrom, polygonEdges } from "./path-gradient-solver.ts";
+import { boundsOf } from "./rect-bounds.ts";
 
 /** Pixels of a side without its margins; one is lost to rounding outwards. */
 const largestInner = 508;
@@ -163,17 +164,6 @@ interface Raster {
   readonly width: number;
   readonly height: number;
   readonly toDevice: Affine;
-}
-
-function boundsOf(points: readonly Point[]): Rect {
-  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
-  const [x, y] = [xs.reduce((a, b) => Math.min(a, b)), ys.reduce((a, b) => Math.min(a, b))];
-  return {
-    x,
-    y,
-    w: xs.reduce((a, b) => Math.max(a, b)) - x,
-    h: ys.reduce((a, b) => Math.max(a, b)) - y,
-  };
 }
 
 /** `turned` tells where a pattern that is turned back later takes its pixels from. */

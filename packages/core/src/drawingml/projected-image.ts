@@ -2,11 +2,12 @@
 // so they are cut into slices across the way, each drawn by a plain transform.
 
 import { type Affine, multiply, type Point, transformPoint } from "../canvas/affine.ts";
-import type { Context2d } from "../canvas/context-2d.ts";
+import { applyTransform, type Context2d } from "../canvas/context-2d.ts";
 import { type Projection, projectPoint, tangentAt } from "../canvas/projection.ts";
 import { paintBySlices } from "./bent-plane.ts";
 import type { Rect } from "./drawing-records.ts";
 import { boundsUnder, paintAsOne } from "./effect-layer.ts";
+import { boundsOf, cornersOf } from "./rect-bounds.ts";
 
 /** Farther away a plane would come to its horizon, where it is endless. */
 const leastDepth = 0.05;
@@ -21,7 +22,7 @@ export function drawProjectedImage(
   const steepness = Math.hypot(projection.g, projection.h);
   if (steepness === 0) {
     context.save();
-    enter(context, tangentAt(projection, { x: 0, y: 0 }));
+    applyTransform(context, tangentAt(projection, { x: 0, y: 0 }));
     context.drawImage(image, box.x, box.y, box.w, box.h);
     context.restore();
     return;
@@ -41,7 +42,7 @@ export function drawProjectedImage(
     [y, y + h].flatMap((across) => projectPoint(projection, placeOf(along, across)) ?? []),
   );
   const paint = (slice: Context2d) => {
-    enter(slice, fromPlane);
+    applyTransform(slice, fromPlane);
     // Two slices may lay claim to a pixel between them.
     slice.globalCompositeOperation = "copy";
     slice.drawImage(image, box.x, box.y, box.w, box.h);
@@ -51,16 +52,6 @@ export function drawProjectedImage(
   );
 }
 
-/** Around the box, from its top left. */
-export function cornersOf({ x, y, w, h }: Rect): readonly [Point, Point, Point, Point] {
-  return [
-    { x, y },
-    { x: x + w, y },
-    { x: x + w, y: y + h },
-    { x, y: y + h },
-  ];
-}
-
 /** Of a box as it is seen on any of the planes. */
 export function projectedBounds(planes: readonly Projection[], box: Rect): Rect {
   return boundsOf(
@@ -68,14 +59,4 @@ export function projectedBounds(planes: readonly Projection[], box: Rect): Rect 
       cornersOf(box).flatMap((corner) => projectPoint(plane, corner) ?? []),
     ),
   );
-}
-
-export function boundsOf(points: readonly Point[]): Rect {
-  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
-  const [x, y] = [Math.min(...xs), Math.min(...ys)];
-  return { x, y, w: Math.max(...xs) - x, h: Math.max(...ys) - y };
-}
-
-function enter(context: Context2d, { a, b, c, d, e, f }: Affine): void {
-  context.transform(a, b, c, d, e, f);
 }

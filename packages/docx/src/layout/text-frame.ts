@@ -25,6 +25,7 @@ export interface FramePlace
   /** What stands on the page already. */
   readonly floats?: readonly FrameBlocker[];
 }
+
 export type FrameBlocker = Pick<FloatRegistryEntry, "kind" | "occurrenceId" | "bounds">;
 
 /** Undefined for a frame that no page can hold: its paragraphs stand in the text and are cut. */

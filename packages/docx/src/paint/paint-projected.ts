@@ -1,8 +1,8 @@
 // Shadows that lie on the ground behind a shape. Where they grow smaller with the distance,
 // what casts them is painted once and laid down as a picture.
 
-import { type Affine, determinant, identity, translation } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { determinant, identity, translation } from "@orvane/core/canvas/affine";
+import { applyTransform, type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { chain, flat, type Projection as PlaneProjection } from "@orvane/core/canvas/projection";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect as Box } from "@orvane/core/drawingml/drawing-records";
@@ -37,7 +37,7 @@ export function paintProjected(
     chain(cast, { ...translation(-foot.x, -foot.y), ...flat }),
   );
   if (cast.g === 0 && cast.h === 0) {
-    enter(context, projection);
+    applyTransform(context, projection);
     paint(context);
     return;
   }
@@ -59,8 +59,4 @@ function paintCaster(context: Context2d, { x, y, w, h }: Box, paint: (context: C
   surface.context.translate(-x, -y);
   paint(surface.context);
   return surface;
-}
-
-function enter(context: Context2d, { a, b, c, d, e, f }: Affine): void {
-  context.transform(a, b, c, d, e, f);
 }

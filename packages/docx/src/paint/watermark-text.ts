@@ -8,6 +8,7 @@ import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, paintAsOne, paintMasked } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
 import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/text-warp";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
@@ -94,9 +95,7 @@ function roomOf(command: WatermarkTextCommand): Rect {
     const [w, h] = fitShape ? [host.w, host.h] : [widthPt, heightPt];
     corners.push({ x: host.x + w, y: host.y + h });
   }
-  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
-  const [left, top] = [Math.min(...xs), Math.min(...ys)];
-  const [w, h] = [Math.max(...xs) - left, Math.max(...ys) - top];
+  const { x: left, y: top, w, h } = boundsOf(corners);
   // Letters may lean out of their place.
   const reach = Math.max(w, h) / 8 + (outline?.widthPt ?? 0);
   return { x: left - reach, y: top - reach, w: w + 2 * reach, h: h + 2 * reach };

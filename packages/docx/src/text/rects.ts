@@ -1,6 +1,7 @@
 // Points and rectangles on the page. Lengths are points; y grows downwards.
 
 import { type Affine, transformPoint } from "@orvane/core/canvas/affine";
+import { greatest, least } from "./extremes.ts";
 
 export interface Point {
   readonly xPt: number;
@@ -20,10 +21,10 @@ export function isSamePoint(one: Point, other: Point): boolean {
 
 /** The smallest rectangle around all of them; there has to be one. */
 export function unionBounds(rects: readonly Rect[]): Rect {
-  const xPt = Math.min(...rects.map((rect) => rect.xPt));
-  const yPt = Math.min(...rects.map((rect) => rect.yPt));
-  const right = Math.max(...rects.map((rect) => rect.xPt + rect.widthPt));
-  const bottom = Math.max(...rects.map((rect) => rect.yPt + rect.heightPt));
+  const xPt = least(rects.map((rect) => rect.xPt));
+  const yPt = least(rects.map((rect) => rect.yPt));
+  const right = greatest(rects.map((rect) => rect.xPt + rect.widthPt));
+  const bottom = greatest(rects.map((rect) => rect.yPt + rect.heightPt));
   return { xPt, yPt, widthPt: right - xPt, heightPt: bottom - yPt };
 }
 

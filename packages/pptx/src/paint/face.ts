@@ -8,7 +8,7 @@ import {
   scaling,
   translation,
 } from "@orvane/core/canvas/affine";
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { applyTransform, type Context2d } from "@orvane/core/canvas/context-2d";
 import { chain, flat as level, type Projection } from "@orvane/core/canvas/projection";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
@@ -120,7 +120,7 @@ function paintUpright(
     (painter: LayerPainter): LayerPainter =>
     (target) => {
       target.save();
-      enter(target, mirror);
+      applyTransform(target, mirror);
       painter(target);
       target.restore();
     };
@@ -131,7 +131,7 @@ function paintUpright(
     paint: mirrored(paint),
   };
   context.save();
-  enter(context, mirror);
+  applyTransform(context, mirror);
   const isDrawn = draw(context, content, mirrored);
   context.restore();
   return isDrawn;
@@ -144,8 +144,4 @@ function mirrorOf({ flipH, flipV }: Solid, { x, y, w, h }: Rect): Affine {
     multiply(translation(centre.x, centre.y), scaling(flipH ? -1 : 1, flipV ? -1 : 1)),
     translation(-centre.x, -centre.y),
   );
-}
-
-function enter(context: Context2d, { a, b, c, d, e, f }: Affine): void {
-  context.transform(a, b, c, d, e, f);
 }

@@ -2,7 +2,7 @@
 // and its links followed. It is made of the runs that painting reports, each in the
 // place and width that it was painted with.
 
-import { nextTask } from "@orvane/core/next-task";
+import { pauses } from "@orvane/core/next-task";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
@@ -27,13 +27,13 @@ const sliceMs = 6;
 
 /** The text of large tables takes the page many times as long as a frame. */
 export async function buildTextLayerInSlices(...text: TextLayer): Promise<void> {
-  let sliceEnd = performance.now() + sliceMs;
+  const pause = pauses(sliceMs);
   for (const latest of layText(...text)) {
-    if (performance.now() < sliceEnd) continue;
-    await nextTask();
+    const rest = pause();
+    if (!rest) continue;
+    await rest;
     // Another slide has the layer.
     if (latest.parentElement !== text[0]) return;
-    sliceEnd = performance.now() + sliceMs;
   }
 }
 

@@ -3,6 +3,7 @@
 // away, from the right, so that what lies behind shows higher and further to the right.
 
 import type { Rect } from "../../drawingml/drawing-records.ts";
+import { boundsOf } from "../../drawingml/rect-bounds.ts";
 import type { ChartModel } from "../chart-model.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
 import { clamp } from "../classic/chart-units.ts";
@@ -71,10 +72,8 @@ function turnedView(view: View, rotX: number, turn: number, depth: number, area:
     };
     const sides = [0, 1] as const;
     const corners = sides.flatMap((x) => sides.flatMap((y) => sides.map((z) => project(x, y, z))));
-    const xs = corners.map((corner) => corner.x);
-    const ys = corners.map((corner) => corner.y);
-    const [left, top] = [Math.min(...xs), Math.min(...ys)];
-    return { project, left, top, w: Math.max(...xs) - left, h: Math.max(...ys) - top };
+    const { x: left, y: top, w, h } = boundsOf(corners);
+    return { project, left, top, w, h };
   };
   let height = view.heightPercent === undefined ? area.h / area.w : view.heightPercent / 100;
   let raw = lookAt(height);

@@ -2,7 +2,8 @@
 // sees it from outside; a face that shows them the other way round is turned away.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
-import type { Fill, Rect } from "../../drawingml/drawing-records.ts";
+import type { Fill } from "../../drawingml/drawing-records.ts";
+import { boundsOf } from "../../drawingml/rect-bounds.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
 import { fillArea } from "../classic/styles/area-fill.ts";
 import type { BoxView } from "./box-view.ts";
@@ -30,13 +31,6 @@ export function isFacing(corners: readonly Point[]): boolean {
     area += x * next.y - next.x * y;
   }
   return area < 0;
-}
-
-function boundsOf(corners: readonly Point[]): Rect {
-  const xs = corners.map(({ x }) => x);
-  const ys = corners.map(({ y }) => y);
-  const [x, y] = [Math.min(...xs), Math.min(...ys)];
-  return { x, y, w: Math.max(...xs) - x, h: Math.max(...ys) - y };
 }
 
 export function traceFace(context: Context2d, corners: readonly Point[]): void {

@@ -2,11 +2,12 @@
 // and the runs of the document that the text came from.
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
+import { greatest, least } from "../extremes.ts";
 import type { Rect } from "../rects.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
 import type { SourceRun, TextPlacement } from "./placement-records.ts";
 import { advanceFrom } from "./trailing-spaces.ts";
-import { bidiLevelsOf, greatest, least, visualOrderFromLevels } from "./visual-positions.ts";
+import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";
 
 /** Offsets count from the run's start, places from the corner of its bounds. */
 export interface ClusterBox {

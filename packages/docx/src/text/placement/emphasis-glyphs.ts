@@ -1,8 +1,8 @@
 // Marks above or below each character of an emphasized text, all at one height.
 
+import { greatest } from "../extremes.ts";
 import type { Point } from "../rects.ts";
 import type { PositionedGlyph, RetainedCluster, RetainedTypography } from "./placement-records.ts";
-import { greatest } from "./visual-positions.ts";
 
 type Emphasis = NonNullable<RetainedTypography["emphasis"]>;
 

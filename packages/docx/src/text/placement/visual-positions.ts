@@ -3,6 +3,7 @@
 
 import { computeLevels } from "@orvane/core/text/bidi/bidi-engine";
 import { removedLevel } from "@orvane/core/text/bidi/bidi-levels";
+import { greatest, least } from "../extremes.ts";
 import type { BaseDirection } from "../shaping/shaping-records.ts";
 
 export interface LevelledPiece {
@@ -40,15 +41,6 @@ function mirror(
   const low = least(members.map((index) => positions[index]!));
   const high = greatest(members.map(endOf));
   for (const index of members) positions[index] = low + high - endOf(index);
-}
-
-/** Of more numbers than one call of `Math.min` takes, as a long line has. */
-export function least(values: readonly number[]): number {
-  return values.reduce((lowest, value) => Math.min(lowest, value), Number.POSITIVE_INFINITY);
-}
-
-export function greatest(values: readonly number[]): number {
-  return values.reduce((most, value) => Math.max(most, value), Number.NEGATIVE_INFINITY);
 }
 
 /** One for each UTF-16 unit; characters that only steer directions go with their neighbours. */

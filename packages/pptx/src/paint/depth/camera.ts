@@ -3,7 +3,7 @@
 
 import { type Point, translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection, projectPoint } from "@orvane/core/canvas/projection";
-import { cornersOf } from "@orvane/core/drawingml/projected-image";
+import { cornersOf } from "@orvane/core/drawingml/rect-bounds";
 import type { Effects3D, Rot3 } from "@orvane/core/models/slide";
 import { type CameraPreset, cameraPreset } from "./camera-presets.ts";
 

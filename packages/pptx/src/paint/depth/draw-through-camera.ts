@@ -16,12 +16,8 @@ import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, effectArea, paintAsOne } from "@orvane/core/drawingml/effect-layer";
-import {
-  boundsOf,
-  cornersOf,
-  drawProjectedImage,
-  projectedBounds,
-} from "@orvane/core/drawingml/projected-image";
+import { drawProjectedImage, projectedBounds } from "@orvane/core/drawingml/projected-image";
+import { boundsOf, cornersOf } from "@orvane/core/drawingml/rect-bounds";
 import { paintBevelPass } from "./bevel-pass.ts";
 import { addSide, traceExtrusion } from "./extrusion.ts";
 import { paintFlatPicture, paintOnPicture } from "./flat-picture.ts";

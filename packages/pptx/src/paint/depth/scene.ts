@@ -3,7 +3,7 @@
 import { type Point, translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection, projectPoint } from "@orvane/core/canvas/projection";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import { cornersOf } from "@orvane/core/drawingml/projected-image";
+import { cornersOf } from "@orvane/core/drawingml/rect-bounds";
 import type { Effects3D } from "@orvane/core/models/slide";
 import {
   type Camera,
