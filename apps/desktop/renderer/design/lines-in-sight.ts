@@ -24,7 +24,8 @@ type LineRange = readonly [first: number, after: number];
 
 const USUAL_TEXT_PX = 16;
 
-function textScale(): number {
+/** How much larger text is than usual, and with it all that is measured by it. */
+export function textScale(): number {
   const { fontSize } = getComputedStyle(document.documentElement);
   return Number.parseFloat(fontSize) / USUAL_TEXT_PX;
 }

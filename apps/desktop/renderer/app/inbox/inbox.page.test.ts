@@ -13,7 +13,10 @@ beforeEach(async () => {
   await page.viewport(1320, 840);
   core = orchardCore();
 });
-afterEach(() => void remove());
+afterEach(() => {
+  remove();
+  document.documentElement.style.fontSize = "";
+});
 
 const open = async () => {
   remove = showApplication(core);
@@ -199,31 +202,38 @@ test("Of two thousand conversations, a message draws one", async () => {
   expect(drawn.get("AgentConversationPane")).toBeUndefined();
 });
 
-test("What is read further down stays in place while messages arrive everywhere", async () => {
-  let rows = Array.from({ length: 1000 }, (_, index) => agentRow(`A${index}`));
-  rows.unshift(agentRow("Fern"));
-  core.answers["inbox.open"] = () => inboxOf(rows);
-  await open();
-  const scroller = document.querySelector("[data-scroller]") as HTMLElement;
-  scroller.scrollTop = 20_000;
-  await expect.element(row("A372")).toBeVisible();
-  const topOf = (name: string) => row(name).element().getBoundingClientRect().top;
-  const before = topOf("A372");
-  const news = async (index: number) => {
-    const [one] = rows.slice(index, index + 1);
-    if (!one) return;
-    rows = [{ ...one, preview: `News of ${one.agent.name}` }, ...rows.toSpliced(index, 1)];
-    const asked = core.called("inbox.open").length;
-    core.emit("inbox:w1", "inbox_changed");
-    await vi.waitFor(() => expect(core.called("inbox.open").length).toBeGreaterThan(asked));
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  };
-  // From below, from the very top of the view, and from above it.
-  for (const index of [900, 371, 20]) {
-    await news(index);
-    expect(Math.abs(topOf("A372") - before)).toBeLessThan(1);
-  }
-});
+test.each([
+  ["text of the usual size", "16px", 54],
+  ["larger text", "24px", 81],
+])(
+  "With %s, what is read stays in place while messages arrive everywhere",
+  async (_name, fontSize, rowStep) => {
+    document.documentElement.style.fontSize = fontSize;
+    let rows = Array.from({ length: 1000 }, (_, index) => agentRow(`A${index}`));
+    rows.unshift(agentRow("Fern"));
+    core.answers["inbox.open"] = () => inboxOf(rows);
+    await open();
+    const scroller = document.querySelector("[data-scroller]") as HTMLElement;
+    scroller.scrollTop = 370 * rowStep + 20;
+    await expect.element(row("A372")).toBeVisible();
+    const topOf = (name: string) => row(name).element().getBoundingClientRect().top;
+    const before = topOf("A372");
+    const news = async (index: number) => {
+      const [one] = rows.slice(index, index + 1);
+      if (!one) return;
+      rows = [{ ...one, preview: `News of ${one.agent.name}` }, ...rows.toSpliced(index, 1)];
+      const asked = core.called("inbox.open").length;
+      core.emit("inbox:w1", "inbox_changed");
+      await vi.waitFor(() => expect(core.called("inbox.open").length).toBeGreaterThan(asked));
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    };
+    // From below, from the very top of the view, and from above it.
+    for (const index of [900, 371, 20]) {
+      await news(index);
+      expect(Math.abs(topOf("A372") - before)).toBeLessThan(1);
+    }
+  },
+);
 
 test("A time says another thing when another day has come", async () => {
   const time = new Date(2026, 4, 12, 14, 5).getTime();

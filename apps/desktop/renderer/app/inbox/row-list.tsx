@@ -2,9 +2,10 @@
 // what a list of thousands costs is what can be seen of it.
 
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { textScale } from "../../design/lines-in-sight.ts";
 
-/** A row's height and the space below it, in pixels. */
-const ROW_STEP = 54;
+/** A row's height and the space below it, in pixels while text has its usual size. */
+const USUAL_ROW_STEP = 54;
 const DRAWN_BEYOND = 10;
 
 interface RowListProps<Row> {
@@ -22,6 +23,7 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
   const [shown, setShown] = useState(0);
   const count = rows.length;
   const isEmpty = count === 0;
+  const rowStep = USUAL_ROW_STEP * textScale();
 
   useLayoutEffect(() => {
     const scroller = scrollerOf(list.current);
@@ -29,9 +31,9 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
     const follow = () => {
       const above = scroller.getBoundingClientRect().top - topOf(list.current);
       // In steps, so that not every few pixels are a new window.
-      const step = Math.floor(above / ROW_STEP / DRAWN_BEYOND) * DRAWN_BEYOND;
+      const step = Math.floor(above / rowStep / DRAWN_BEYOND) * DRAWN_BEYOND;
       setFirst(Math.max(0, step - DRAWN_BEYOND));
-      setShown(Math.ceil(scroller.clientHeight / ROW_STEP) + 3 * DRAWN_BEYOND);
+      setShown(Math.ceil(scroller.clientHeight / rowStep) + 3 * DRAWN_BEYOND);
     };
     follow();
     const observer = new ResizeObserver(follow);
@@ -41,7 +43,7 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
       observer.disconnect();
       scroller.removeEventListener("scroll", follow);
     };
-  }, [isEmpty]);
+  }, [isEmpty, rowStep]);
 
   // New messages bring their conversations up. What is read further down stays in place:
   // the view goes along with the rows in it.
@@ -52,8 +54,8 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
     const scroller = scrollerOf(list.current);
     if (before === rows || !scroller || scroller.scrollTop === 0) return;
     const above = scroller.getBoundingClientRect().top - topOf(list.current);
-    const top = Math.max(0, Math.floor(above / ROW_STEP));
-    const inView = before.slice(top, Math.ceil((above + scroller.clientHeight) / ROW_STEP));
+    const top = Math.max(0, Math.floor(above / rowStep));
+    const inView = before.slice(top, Math.ceil((above + scroller.clientHeight) / rowStep));
     if (inView.length === 0) return;
     const places = new Map(rows.map((row, index) => [keyOf(row), index]));
     const moves = inView
@@ -61,8 +63,8 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
       .filter((move) => !Number.isNaN(move))
       .sort((one, other) => one - other);
     // One of them may have gone up itself: most of them say how far the rest moved.
-    scroller.scrollTop += (moves[moves.length >> 1] ?? 0) * ROW_STEP;
-  }, [rows, keyOf]);
+    scroller.scrollTop += (moves[moves.length >> 1] ?? 0) * rowStep;
+  }, [rows, keyOf, rowStep]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another active row is what moves the list
   useLayoutEffect(() => {
@@ -70,15 +72,15 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
     const activeIndex = rows.findIndex((row) => keyOf(row) === activeKey);
     if (activeIndex < 0 || !scroller) return;
     const view = scroller.getBoundingClientRect();
-    const top = topOf(list.current) + activeIndex * ROW_STEP;
-    const missing = Math.max(0, top + ROW_STEP - view.bottom) || Math.min(0, top - view.top);
+    const top = topOf(list.current) + activeIndex * rowStep;
+    const missing = Math.max(0, top + rowStep - view.bottom) || Math.min(0, top - view.top);
     if (missing !== 0) scroller.scrollTop += missing;
   }, [activeKey]);
 
   const from = Math.min(first, Math.max(0, count - shown));
   const to = Math.min(count, from + shown);
   return (
-    <ul ref={list} style={{ paddingTop: from * ROW_STEP, paddingBottom: (count - to) * ROW_STEP }}>
+    <ul ref={list} style={{ paddingTop: from * rowStep, paddingBottom: (count - to) * rowStep }}>
       {rows.slice(from, to).map(drawRow)}
     </ul>
   );
