@@ -87,6 +87,10 @@ test("Beginning something new goes on with typing, also when it was pressed", as
   await option(/^New\b/).click();
   await expect.element(page.getByPlaceholder(/agent/i)).toBeVisible();
   await expect.element(page.getByRole("combobox")).toHaveFocus();
+  // A name that nobody has yet may be that of a new group.
+  await userEvent.keyboard("apple pickers");
+  await expect.element(option(/^Fern/)).not.toBeInTheDocument();
+  await expect.element(option(/^New group chat/)).toBeVisible();
 });
 
 test("A search waits for the typing to rest, and for a composition to end", async () => {

@@ -63,6 +63,8 @@ export interface PaletteGroup {
   readonly items: readonly PaletteItem[];
   /** How many there are to choose from until something is looked for. All, by default. */
   readonly atFirst?: number;
+  /** Offered whatever is looked for. */
+  readonly always?: boolean;
 }
 
 const RECENT_SHOWN = 3;
@@ -88,8 +90,11 @@ export function usePaletteGroups(
   );
 }
 
-function matching({ items, atFirst }: PaletteGroup, filter: string): readonly PaletteItem[] {
-  if (filter === "") return items.slice(0, atFirst);
+function matching(
+  { items, atFirst, always = false }: PaletteGroup,
+  filter: string,
+): readonly PaletteItem[] {
+  if (always || filter === "") return items.slice(0, atFirst);
   return items.filter(({ label, words = "" }) =>
     `${label} ${words}`.toLowerCase().includes(filter),
   );
@@ -226,6 +231,7 @@ function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
       key: "other",
       title: t("desktop.palette.group_other"),
       items: canCreateAgent ? [group, agent] : [group],
+      always: true,
     },
   ];
 }
