@@ -51,6 +51,22 @@ test("A few letters and Enter open what they name", async () => {
   await expect.element(page.getByText("Moss was here")).toBeVisible();
 });
 
+test("A conversation that comes late leaves the focus to the dialog in front of it", async () => {
+  await open();
+  const release = core.hold("conv.open");
+  await page
+    .getByRole("listitem")
+    .getByRole("button", { name: /^Moss / })
+    .click();
+  panel("command_palette");
+  const field = page.getByRole("combobox", { name: "Command palette" });
+  await expect.element(field).toHaveFocus();
+  release();
+  await expect.element(page.getByText("Moss was here")).toBeInTheDocument();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await expect.element(field).toHaveFocus();
+});
+
 test("What has no name is looked for in messages, and a hit opens at its message", async () => {
   await open();
   panel("command_palette");

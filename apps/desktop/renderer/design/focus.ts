@@ -27,9 +27,16 @@ export function focusComposer(surface: ComposerSurface): void {
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
 const isLost = () => document.activeElement === document.body && document.hasFocus();
 
+const OPEN_DIALOG = "[data-slot=dialog-content][data-open]";
+
+/** What appears behind a dialog or a menu leaves the focus to it. */
+export function isCovered(): boolean {
+  return document.querySelector(`${OPEN_DIALOG}, [role=menu][data-open]`) !== null;
+}
+
 /** The last dialog, or the message box. */
 function frontOf(): HTMLElement | null {
-  const dialogs = document.querySelectorAll<HTMLElement>("[data-slot=dialog-content][data-open]");
+  const dialogs = document.querySelectorAll<HTMLElement>(OPEN_DIALOG);
   return (
     [...dialogs].at(-1) ??
     document.querySelector('[data-composer-surface="main"] textarea[data-composer]')

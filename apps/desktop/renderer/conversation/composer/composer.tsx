@@ -16,6 +16,7 @@ import {
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { isCovered } from "../../design/focus.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
@@ -330,7 +331,8 @@ export function MessageComposer(props: MessageComposerProps) {
   }, [pendingQuote, takeQuote]);
   const focusFirst = useCallback(() => {
     const { current: element } = area;
-    if (!element || !(props.autoFocus || takeJustSelected(convStreamId))) return;
+    const isWanted = props.autoFocus || takeJustSelected(convStreamId);
+    if (!element || !isWanted || isCovered()) return;
     element.focus();
     element.setSelectionRange(element.value.length, element.value.length);
   }, [props.autoFocus, takeJustSelected, convStreamId, area]);
