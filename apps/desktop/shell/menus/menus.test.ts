@@ -30,6 +30,10 @@ test("the Go menu holds the first nine workspaces, each a step of its own", asyn
   expect(page.sent.at(-1)?.data).toMatchObject([
     { rev: 100_001, kind: "navigate_to", payload: { workspaceId: "w2" } },
   ]);
+
+  const signedOut = { kind: "auth_state_changed", payload: { state: "signed_out" } };
+  events.handle({ rev: 2, topic: "auth", ...signedOut });
+  await vi.waitFor(() => expect(labels(go()).at(-1)).toBe("Next Unread Conversation"));
 });
 
 test("Back acts on the window that it was chosen in", async () => {

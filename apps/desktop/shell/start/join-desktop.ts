@@ -84,6 +84,8 @@ export function joinDesktop(
     const user = accounts.find(({ account_key }) => account_key === active)?.user_id ?? null;
     core.setCrashUser(user);
     crashReports.setUser(user);
+    // Whoever comes next has other workspaces, and need not read of these.
+    if (active === null) updateWorkspaces([]);
     if (!shell) return;
     updateWorkspaces(shell.workspaces);
     const status = await askCore<HostStatus>(core, "host.getStatus");
