@@ -6,6 +6,7 @@ import { readPictureList } from "../office-art/art-pictures.ts";
 import { artSwitch } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
+import type { PictureParts } from "../office-art/picture-parts.ts";
 import { uprightFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -13,7 +14,6 @@ import { type AnchoredShape, anchorAttributes, positions, wrapMarkup } from "./a
 import type { BlockReader } from "./attached-stories.ts";
 import { emuPerTwip, type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
-import type { PictureParts } from "./picture-parts.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
 const anchorBytes = 26;

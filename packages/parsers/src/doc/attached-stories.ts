@@ -5,6 +5,7 @@ import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
+import { commentReferences } from "./text-marks.ts";
 import { readDate } from "./word-markup.ts";
 
 export type BlockReader = (range: TextRange) => readonly XmlElement[];
@@ -87,12 +88,11 @@ export function readNotes(
   return element(`w:${kind}s`, {}, [...separators, ...notes]);
 }
 
-const commentBytes = 30;
 const factBytes = 18;
 
 /** A `w:comments`. */
 export function readComments(header: FileHeader, read: BlockReader): XmlElement {
-  const references = new PlaceList(header.list(storedList.commentReferences), commentBytes);
+  const references = commentReferences(header);
   const places = new PlaceList(header.list(storedList.comments), 0);
   const authors = readAuthors(header.list(storedList.commentAuthors));
   const ranges = rangesOf(places, header.range("comments"), references.length);
@@ -114,7 +114,7 @@ export function readComments(header: FileHeader, read: BlockReader): XmlElement 
 
 /** What answers what, as a `w15:commentsEx`. */
 export function readThreads(header: FileHeader): XmlElement {
-  const { length } = new PlaceList(header.list(storedList.commentReferences), commentBytes);
+  const { length } = commentReferences(header);
   const threads = Array.from({ length }, (_, index) => {
     const facts = factsOf(header, index);
     // Only an answer has a depth; its comment lies so many places before it.

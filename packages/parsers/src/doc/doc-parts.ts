@@ -3,6 +3,7 @@
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { CompoundFile } from "../compound/compound-file.ts";
+import { PictureParts } from "../office-art/picture-parts.ts";
 import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -11,7 +12,6 @@ import { PlaceList, storedList } from "./file-header.ts";
 import { fontTable } from "./fonts.ts";
 import { readFormData } from "./form-data.ts";
 import { readLists } from "./lists.ts";
-import { PictureParts } from "./picture-parts.ts";
 import { readSection } from "./section-markup.ts";
 import { readSettings, type SettingFacts } from "./settings-markup.ts";
 import { StoredDocument } from "./stored-document.ts";

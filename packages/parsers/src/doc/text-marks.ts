@@ -14,6 +14,11 @@ export interface TextMark {
 
 const commentBytes = 30;
 
+/** Where comments are called, and their authors and tags. */
+export function commentReferences(header: FileHeader): PlaceList {
+  return new PlaceList(header.list(storedList.commentReferences), commentBytes);
+}
+
 export function readMarks(header: FileHeader): readonly TextMark[] {
   return [...bookmarks(header), ...commentRanges(header), ...ownNoteMarks(header)].sort(
     (one, other) => one.letter - other.letter,
@@ -32,7 +37,7 @@ function* bookmarks(header: FileHeader): Generator<TextMark> {
 
 /** A comment names its range by a tag, which stands beside the names of such ranges. */
 function* commentRanges(header: FileHeader): Generator<TextMark> {
-  const comments = new PlaceList(header.list(storedList.commentReferences), commentBytes);
+  const comments = commentReferences(header);
   const ranges = readStringTable(header.list(storedList.commentMarkNames));
   const rangeOfTag = new Map(ranges.map(({ extra }, index) => [extra.long(2), index]));
   const starts = new PlaceList(header.list(storedList.commentStarts), 4);

@@ -1,15 +1,15 @@
 // Signs among the letters that stand for something which lies elsewhere in the file.
 
+import type { PictureParts } from "../office-art/picture-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { AnchoredDrawings } from "./anchored-drawings.ts";
 import type { BlockReader } from "./attached-stories.ts";
-import { PlaceList, storedList, type TextRange } from "./file-header.ts";
+import { PlaceList, type TextRange } from "./file-header.ts";
 import { type InlinePicture, inlineMarkup, readInlinePicture } from "./inline-pictures.ts";
-import type { PictureParts } from "./picture-parts.ts";
 import type { RunFacts } from "./run-markup.ts";
 import type { StoredDocument } from "./stored-document.ts";
-import { noteReferences } from "./text-marks.ts";
+import { commentReferences, noteReferences } from "./text-marks.ts";
 
 const sign = {
   pageNumber: 0x00,
@@ -20,8 +20,6 @@ const sign = {
   comment: 0x05,
   drawing: 0x08,
 } as const;
-
-const commentBytes = 30;
 
 export class TextSigns {
   private readonly drawings: AnchoredDrawings;
@@ -36,12 +34,11 @@ export class TextSigns {
   ) {
     const { header } = document;
     this.drawings = new AnchoredDrawings(header, pictures, read);
-    const comments = new PlaceList(header.list(storedList.commentReferences), commentBytes);
     this.references = new Map([
       ...noteReferences.flatMap(([kind, list]) =>
         placesOf(new PlaceList(header.list(list), 2), `w:${kind}Reference`),
       ),
-      ...placesOf(comments, "w:commentReference"),
+      ...placesOf(commentReferences(header), "w:commentReference"),
     ]);
   }
 

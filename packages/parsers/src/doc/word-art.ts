@@ -1,9 +1,10 @@
 // Text that is stretched to fill a shape, as watermarks are. The older vector markup says it
 // in the same words as these files.
 
+import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import { artColor } from "../office-art/art-markup.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
-import { firstTextKind, lastTextKind } from "../office-art/preset-names.ts";
+import { readWordArt, type WordArt } from "../office-art/word-art.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AnchoredShape, axesOf, isBehindText } from "./anchor-markup.ts";
@@ -20,9 +21,9 @@ const frames: Readonly<Record<string, string>> = {
 /** A `w:pict`; nothing for other shapes. */
 export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
   const { shape, frame, order } = place;
-  const { kind, properties } = shape;
-  const text = properties.text(artProperty.wordArtText);
-  if (!text || kind < firstTextKind || kind > lastTextKind) return undefined;
+  const art = readWordArt(shape);
+  if (!art) return undefined;
+  const { properties } = shape;
   const [horizontal, vertical] = axesOf(place);
   const points = (length: number) => `${length / emuPerPoint}pt`;
   const style = {
@@ -39,17 +40,21 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
     "mso-position-vertical-relative": frames[vertical.relativeFrom] ?? vertical.relativeFrom,
   };
   const letters = {
-    "font-family": properties.text(artProperty.wordArtFont),
-    "font-weight": properties.isOn(artSwitch.isBold) ? "bold" : undefined,
-    "font-style": properties.isOn(artSwitch.isItalic) ? "italic" : undefined,
+    "font-family": art.typeface,
+    "font-size": `${art.size}pt`,
+    "font-weight": art.isBold ? "bold" : undefined,
+    "font-style": art.isItalic ? "italic" : undefined,
   };
   const color = (property: number) => {
     const stated = properties.number(property);
     const hex = stated === undefined ? undefined : artColor(stated, noScheme);
     return hex === undefined ? undefined : `#${hex}`;
   };
+  const { path, isBand } = outlineOf(art);
   const attributes = {
     style: styleText(style),
+    coordsize: `${side},${side}`,
+    path,
     fillcolor: color(artProperty.fillColor),
     strokecolor: color(artProperty.lineColor),
     stroked: properties.isOn(artSwitch.hasLine) ?? true,
@@ -58,9 +63,31 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
   return element("w:pict", {}, [
     element("v:shape", attributes, [
       element("v:fill", { opacity: properties.fraction(artProperty.fillOpacity) }),
-      element("v:textpath", { on: true, fitshape: true, string: text, style: styleText(letters) }),
+      element("v:textpath", {
+        ...{ on: true, fitshape: isBand, fitpath: !isBand },
+        ...{ string: art.text, style: styleText(letters) },
+      }),
     ]),
   ]);
+}
+
+const side = 21_600;
+const steps = 48;
+
+/** Text runs along a single line, or fills the room between two of them. */
+function outlineOf({ preset, adjust }: WordArt) {
+  const warp = textWarpOf(preset, adjust);
+  const [band] = warp?.kind === "bands" ? warp.bands : [];
+  const [line] = warp?.kind === "paths" ? warp.paths : [];
+  const edges = band ? [band.top, band.bottom] : line ? [line.edge] : [];
+  const lines = edges.map((edge) => {
+    const points = Array.from({ length: steps + 1 }, (_, index) => {
+      const { x, y } = edge(index / steps);
+      return `${Math.round(x * side)},${Math.round(y * side)}`;
+    });
+    return `m${points[0]}l${points.slice(1).join(",")}`;
+  });
+  return { path: `${lines.join("")}e`, isBand: !line };
 }
 
 const noScheme = { schemeColor: () => undefined, linkPicture: () => undefined };

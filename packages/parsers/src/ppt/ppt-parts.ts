@@ -5,9 +5,10 @@ import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
-import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
+import { readPictureList } from "../office-art/art-pictures.ts";
 import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
+import { PictureParts } from "../office-art/picture-parts.ts";
 import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -40,7 +41,9 @@ export class PptParts implements OfficeParts {
   readonly usage = noResourceUsage;
   readonly partNames = [];
   private readonly file: PptFile;
-  private readonly pictures: readonly (ArtPicture | undefined)[];
+  private readonly pictures = new PictureParts();
+  /** The relationships that lead to them, by their places. */
+  private readonly pictureLinks: readonly (string | undefined)[];
   private readonly fonts: readonly (DeckFont | undefined)[];
   private readonly links: ReadonlyMap<number, string>;
   private readonly masters: ReadonlyMap<number, Listed>;
@@ -56,7 +59,10 @@ export class PptParts implements OfficeParts {
     this.file = new PptFile(bytes);
     const { document, pictures } = this.file;
     const store = findArtRecord(document.find(pptType.drawingGroup)?.data, artType.drawingGroup);
-    this.pictures = readPictureList(store, pictures);
+    const linked = this.pictures.beginPart();
+    this.pictureLinks = readPictureList(store, pictures).map(
+      (picture, index) => picture && this.pictures.link(String(index + 1), picture),
+    );
     const environment = document.inside(pptType.environment);
     this.fonts = readFonts(environment?.inside(pptType.fontList));
     this.defaultLevels = readTextLevels(environment);
@@ -65,7 +71,7 @@ export class PptParts implements OfficeParts {
     this.slides = this.listed(lists.slides);
     const notes = new Map(this.listed(lists.notes).map((listed) => [listed.id, listed.record]));
     this.commonLinks = new Relationships([
-      ...this.pictures.map((_, index) => link("image", `media/${index + 1}`)),
+      ...linked.values(),
       ...Array.from(this.links, ([id, external]) => ({
         ...{ id: `link/${id}`, kind: "hyperlink", external },
       })),
@@ -100,17 +106,11 @@ export class PptParts implements OfficeParts {
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
-    const picture = this.pictureOf(part);
-    if (!picture) throw new Error(`The presentation has no part ${part}`);
-    return new Uint8Array(picture.read());
+    return this.pictures.read(part);
   }
 
   pictureTypeOf(part: string): string {
-    return this.pictureOf(part)?.mimeType ?? "";
-  }
-
-  private pictureOf(part: string): ArtPicture | undefined {
-    return this.pictures[Number(part.replace("media/", "")) - 1];
+    return this.pictures.typeOf(part);
   }
 
   /** Each entry is followed by the texts that its sheet keeps there. */
@@ -243,7 +243,7 @@ export class PptParts implements OfficeParts {
       ...{ schemeColor, levelsOf, fields, outline: texts, outlineNumberings: numberings },
       ...{ fonts: this.fonts, made: this.made },
       numberings: [],
-      linkPicture: (index) => (this.pictures[index - 1] ? `media/${index}` : undefined),
+      linkPicture: (index) => this.pictureLinks[index - 1],
       linkOf: (action) => this.linkMarkup(action),
     };
   }

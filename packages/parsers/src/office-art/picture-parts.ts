@@ -1,7 +1,7 @@
-// The pictures of a document, as parts that its markup links to.
+// The pictures of an older file, as parts that its markup links to.
 
-import type { ArtPicture } from "../office-art/art-pictures.ts";
 import type { Relationship } from "../package/office-package.ts";
+import type { ArtPicture } from "./art-pictures.ts";
 
 export class PictureParts {
   private readonly pictures = new Map<string, ArtPicture>();
@@ -27,7 +27,7 @@ export class PictureParts {
 
   read(part: string): Uint8Array<ArrayBuffer> {
     const picture = this.pictures.get(part);
-    if (!picture) throw new Error(`The document has no part ${part}`);
+    if (!picture) throw new Error(`The file has no part ${part}`);
     return new Uint8Array(picture.read());
   }
 }

@@ -1,0 +1,73 @@
+// Text that is stretched along an outline. It stands in the shape's properties, and fill and
+// line of the shape are those of its letters.
+
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
+import type { ArtShape } from "./art-shapes.ts";
+import { firstTextKind, lastTextKind, presetNameOf } from "./preset-names.ts";
+
+export interface WordArt {
+  readonly text: string;
+  /** The shape that bends it, and how far, as newer files say it. */
+  readonly preset: string;
+  readonly adjust: readonly number[];
+  readonly typeface: string | undefined;
+  readonly size: number;
+  readonly isBold: boolean | undefined;
+  readonly isItalic: boolean | undefined;
+}
+
+const usualSize = 36;
+
+/** Nothing for other shapes. */
+export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined {
+  const text = properties.text(artProperty.wordArtText);
+  const preset = presetNameOf(kind);
+  if (!text || !preset || kind < firstTextKind || kind > lastTextKind) return undefined;
+  return {
+    ...{ text, preset, adjust: adjustOf(preset, properties) },
+    typeface: properties.text(artProperty.wordArtFont),
+    size: properties.fraction(artProperty.wordArtSize) ?? usualSize,
+    isBold: properties.isOn(artSwitch.isBold),
+    isItalic: properties.isOn(artSwitch.isItalic),
+  };
+}
+
+const fullSide = 21_600;
+const fullShare = 100_000;
+const halfTurn = 180 * 60_000;
+
+/** Of the shapes that have a second value, which may be stated alone. */
+const usualFirst: Readonly<Record<string, number>> = {
+  ...{ textArchUpPour: halfTurn, textArchDownPour: 0 },
+  ...{ textCirclePour: halfTurn, textButtonPour: halfTurn },
+  ...{ textWave1: 13_000, textWave2: 13_000, textDoubleWave1: 6_500, textWave4: 6_500 },
+};
+
+/**
+ * The first value is a length, or the angle at which text around a centre begins. The second
+ * is how far a wave leans, or the radius inside.
+ */
+function adjustOf(preset: string, properties: ArtProperties): readonly number[] {
+  const [stated, other] = [0, 1].map((index) =>
+    properties.signed(artProperty.firstAdjustment + index),
+  );
+  const share = (length: number) => (length / fullSide) * fullShare;
+  const turn = (angle: number) => ((angle / 65_536 + 360) % 360) * 60_000;
+  const isRound = /Arch|Circle|Button/.test(preset);
+  const first = stated === undefined ? undefined : isRound ? turn(stated) : share(stated);
+  if (other === undefined) return first === undefined ? [] : [first];
+  return [
+    first ?? usualFirst[preset] ?? 0,
+    isRound ? 2 * share(other) : share(other) - fullShare / 2,
+  ];
+}
+
+/** An `a:prstTxWarp`. */
+export function bendMarkup({ preset, adjust }: WordArt): XmlElement {
+  const guides = adjust.map((value, index) =>
+    element("a:gd", { name: `adj${index + 1}`, fmla: `val ${Math.round(value)}` }),
+  );
+  return element("a:prstTxWarp", { prst: preset }, [element("a:avLst", {}, guides)]);
+}
