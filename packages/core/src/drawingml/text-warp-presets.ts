@@ -42,6 +42,24 @@ function arc(from: number, to: number, radiusX = 0.5, radiusY = radiusX, y = 0.5
   };
 }
 
+/** Clockwise to the same height on the other side, once around at the most. */
+function over(start: number, radius?: number): WarpEdge {
+  return arc(start, start + positiveTurn(180 - 2 * start), radius);
+}
+
+function under(start: number, radius?: number): WarpEdge {
+  const edge = over(start, radius);
+  return (along) => edge(1 - along);
+}
+
+function around(start: number, radius?: number): WarpEdge {
+  return arc(start, start + positiveTurn(-2 * start), radius);
+}
+
+function positiveTurn(angle: number): number {
+  return ((angle % 360) + 360) % 360 || 360;
+}
+
 function band(top: WarpEdge, bottom: WarpEdge): TextWarp {
   return { kind: "bands", bands: [{ top, bottom }] };
 }
@@ -101,8 +119,8 @@ const bands: Readonly<Record<string, (first?: number, second?: number) => TextWa
   textCanDown: (a = 0.14286) => band(rim(0, a), rim(1 - a, a)),
   textInflate: (a = 0.1875) => band(bow(a, 0), bow(1 - a, 1)),
   textDeflate: (a = 0.1875) => band(bow(0, a), bow(1, 1 - a)),
-  textInflateTop: (a = 0.4375) => band(bow(a, 0), level(1)),
-  textDeflateTop: (a = 0.6875) => band(bow(0, a), level(1)),
+  textInflateTop: (a = 0.4) => band(bow(a, 0), level(1)),
+  textDeflateTop: (a = 0.5) => band(bow(0, a), level(1)),
   textInflateBottom: (a = 0.6) => band(level(0), bow(a, 1)),
   textDeflateBottom: (a = 0.5) => band(level(0), bow(1, a)),
   textDeflateInflate: (a = 0.35) => ({
@@ -132,27 +150,24 @@ const bands: Readonly<Record<string, (first?: number, second?: number) => TextWa
 
 /** The angle at which text begins; then, for bands, the inner radius as a part of the outer one. */
 const arcs: Readonly<Record<string, (start?: number, inner?: number) => TextWarp>> = {
-  textArchUp: (start = 180) => path(arc(start, 540 - start)),
-  textArchDown: (start = 0) => path(arc(180 - start, start), true),
-  textCircle: (start = 180) => path(arc(start, 720 - start)),
+  textArchUp: (start = 180) => path(over(start)),
+  textArchDown: (start = 0) => path(under(start), true),
+  textCircle: (start = 180) => path(around(start)),
   textButton: (start = 180) => ({
     kind: "paths",
     paths: [
-      { edge: arc(start, 540 - start), standsOnPath: false },
+      { edge: over(start), standsOnPath: false },
       { edge: level(0.5), standsOnPath: true },
       { edge: arc(start, start - 180), standsOnPath: true },
     ],
   }),
-  textArchUpPour: (start = 180, inner = 0.5) =>
-    band(arc(start, 540 - start), arc(start, 540 - start, inner / 2)),
-  textArchDownPour: (start = 0, inner = 0.5) =>
-    band(arc(180 - start, start, inner / 2), arc(180 - start, start)),
-  textCirclePour: (start = 180, inner = 0.5) =>
-    band(arc(start, 720 - start), arc(start, 720 - start, inner / 2)),
+  textArchUpPour: (start = 180, inner = 0.5) => band(over(start), over(start, inner / 2)),
+  textArchDownPour: (start = 0, inner = 0.5) => band(under(start, inner / 2), under(start)),
+  textCirclePour: (start = 180, inner = 0.5) => band(around(start), around(start, inner / 2)),
   textButtonPour: (start = 180, inner = 0.5) => ({
     kind: "bands",
     bands: [
-      { top: arc(start, 540 - start), bottom: arc(start, 540 - start, inner / 2) },
+      { top: over(start), bottom: over(start, inner / 2) },
       {
         top: level(0.5 - inner / 4, 0.5 - inner / 2, 0.5 + inner / 2),
         bottom: level(0.5 + inner / 4, 0.5 - inner / 2, 0.5 + inner / 2),

@@ -91,7 +91,7 @@ export class AnchoredDrawings {
   private sources({ boxes }: DrawingLayer): ShapeSources {
     return {
       schemeColor: () => undefined,
-      linkPicture: (index) => {
+      pictureAt: (index) => {
         const picture = this.storedPictures[index - 1];
         return picture && this.pictures.link(`stored-${index}`, picture);
       },

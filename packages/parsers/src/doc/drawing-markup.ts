@@ -36,7 +36,7 @@ export function shapeMarkup(shape: ArtShape, frame: ShapeFrame, sources: ShapeSo
     return element("wpg:wgp", {}, [element("wpg:grpSpPr", {}, [transform]), ...members]);
   }
   const picture = properties.number(artProperty.picture) ?? 0;
-  if (shape.kind === pictureKind || sources.linkPicture(picture) !== undefined) {
+  if (shape.kind === pictureKind || sources.pictureAt(picture)) {
     return element("pic:pic", {}, pictureParts("pic", shape, frame, sources));
   }
   const text = sources.textOf(shape);

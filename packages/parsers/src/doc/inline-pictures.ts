@@ -2,7 +2,7 @@
 // size before it.
 
 import type { StreamBytes } from "../compound/stream-bytes.ts";
-import { type ArtPicture, readPicture } from "../office-art/art-pictures.ts";
+import { type ArtPicture, type LinkedPicture, readPicture } from "../office-art/art-pictures.ts";
 import { artProperty } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
@@ -41,10 +41,10 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
 }
 
 /** A `w:drawing`. */
-export function inlineMarkup({ shape, frame }: InlinePicture, link?: string): XmlElement {
-  const surroundings = { schemeColor: () => undefined, linkPicture: () => link };
+export function inlineMarkup({ shape, frame }: InlinePicture, picture?: LinkedPicture): XmlElement {
+  const surroundings = { schemeColor: () => undefined, pictureAt: () => picture };
   const content =
-    link === undefined
+    picture === undefined
       ? emptyRoom
       : element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
   return element("w:drawing", {}, [

@@ -74,8 +74,8 @@ export class TextSigns {
     const { data } = this.document;
     const known = this.inline.has(place) ? this.inline.get(place) : readInlinePicture(data, place);
     this.inline.set(place, known);
-    const link = known?.picture && this.pictures.link(`inline-${place}`, known.picture);
-    return known && inlineMarkup(known, link);
+    const linked = known?.picture && this.pictures.link(`inline-${place}`, known.picture);
+    return known && inlineMarkup(known, linked);
   }
 }
 

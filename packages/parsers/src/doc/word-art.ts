@@ -90,7 +90,7 @@ function outlineOf({ preset, adjust }: WordArt) {
   return { path: `${lines.join("")}e`, isBand: !line };
 }
 
-const noScheme = { schemeColor: () => undefined, linkPicture: () => undefined };
+const noScheme = { schemeColor: () => undefined, pictureAt: () => undefined };
 
 function styleText(style: Readonly<Record<string, string | number | undefined>>): string {
   return Object.entries(style)

@@ -5,16 +5,18 @@ import { readVmlPath } from "../docx/vml/vml-path.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readArtPath } from "./art-path.ts";
+import type { LinkedPicture } from "./art-pictures.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
+import { patternNameOf } from "./pattern-names.ts";
 import { firstTextKind, lastTextKind, presetNameOf } from "./preset-names.ts";
 
 /** What only the format around the drawing knows. */
 export interface ArtSurroundings {
   /** A colour of the scheme or palette, as RRGGBB. */
   readonly schemeColor: (index: number) => string | undefined;
-  /** The relationship that leads to a picture, by its place in the list; counts from 1. */
-  readonly linkPicture: (index: number) => string | undefined;
+  /** By its place in the list; counts from 1. */
+  readonly pictureAt: (index: number) => LinkedPicture | undefined;
 }
 
 export function lookMarkup(shape: ArtShape, surroundings: ArtSurroundings): XmlElement[] {
@@ -132,20 +134,33 @@ export function fillMarkup(
     surroundings,
   );
   const stated = properties.number(artProperty.fillKind) ?? 0;
-  const picture = surroundings.linkPicture(properties.number(artProperty.fillPicture) ?? 0);
+  const picture = surroundings.pictureAt(properties.number(artProperty.fillPicture) ?? 0);
   if (stated === fillKind.background) return [];
-  if (stated >= fillKind.pattern && stated <= fillKind.picture && picture !== undefined) {
-    const placing = element(stated === fillKind.picture ? "a:stretch" : "a:tile");
-    return [element("a:blipFill", {}, [element("a:blip", { "r:embed": picture }), placing])];
-  }
-  if (stated < firstGradient) return [element("a:solidFill", {}, [front])];
   const back = colorMarkup(
     properties,
     [artProperty.fillBackColor, artProperty.fillBackOpacity],
     "FFFFFF",
     surroundings,
   );
+  if (stated === fillKind.pattern && picture) return [patternMarkup(picture, front, back)];
+  if (stated >= fillKind.pattern && stated <= fillKind.picture && picture) {
+    const placing = element(stated === fillKind.picture ? "a:stretch" : "a:tile");
+    return [element("a:blipFill", {}, [element("a:blip", { "r:embed": picture.link }), placing])];
+  }
+  if (stated < firstGradient) return [element("a:solidFill", {}, [front])];
   return [gradientMarkup(properties, front, back)];
+}
+
+/** One that has no name keeps its picture, in the colours of the shape. */
+function patternMarkup(picture: LinkedPicture, front: XmlElement, back: XmlElement): XmlElement {
+  const prst = patternNameOf(picture);
+  if (prst !== undefined) {
+    const colors = [element("a:fgClr", {}, [front]), element("a:bgClr", {}, [back])];
+    return element("a:pattFill", { prst }, colors);
+  }
+  const inColors = element("a:duotone", {}, [front, back]);
+  const blip = element("a:blip", { "r:embed": picture.link }, [inColors]);
+  return element("a:blipFill", {}, [blip, element("a:tile")]);
 }
 
 function gradientMarkup(
@@ -188,19 +203,19 @@ const fullBrightness = 32_768;
 export function pictureMarkup(
   name: string,
   properties: ArtProperties,
-  { schemeColor, linkPicture }: ArtSurroundings,
+  surroundings: ArtSurroundings,
 ): XmlElement | undefined {
-  const link = linkPicture(properties.number(artProperty.picture) ?? 0);
-  if (link === undefined) return undefined;
+  const picture = surroundings.pictureAt(properties.number(artProperty.picture) ?? 0);
+  if (!picture) return undefined;
   const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * fullShare);
   const glass = properties.number(artProperty.transparentColor);
-  const val = glass === undefined ? undefined : artColor(glass, { schemeColor, linkPicture });
+  const val = glass === undefined ? undefined : artColor(glass, surroundings);
   const clear = [valueElement("a:alpha", 0)];
   const gain = properties.fraction(artProperty.contrast) ?? usualContrast;
   const contrast = gain > 1 ? 1 - 1 / gain : gain - 1;
   const bright = (properties.signed(artProperty.brightness) ?? 0) / fullBrightness;
   return element(name, {}, [
-    element("a:blip", { "r:embed": link }, [
+    element("a:blip", { "r:embed": picture.link }, [
       val === undefined
         ? undefined
         : element("a:clrChange", {}, [

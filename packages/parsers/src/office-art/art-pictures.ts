@@ -9,8 +9,15 @@ import { type ArtRecord, artRecords, artType, findArtRecord } from "./art-record
 
 export interface ArtPicture {
   readonly mimeType: string;
+  readonly storedBytes: number;
   /** Unpacks it; may fail on a damaged picture. */
   readonly read: () => Uint8Array;
+}
+
+/** One that markup can name. */
+export interface LinkedPicture extends ArtPicture {
+  /** The relationship that leads to it. */
+  readonly link: string;
 }
 
 const idBytes = 16;
@@ -19,6 +26,7 @@ const entryBytes = 36;
 /** What one compressed metafile may unpack to. */
 const mostMetafileBytes = 64 * 1024 * 1024;
 const isPacked = 0;
+const leastBitmapBytes = 40;
 
 const metafileTypes: ReadonlyMap<number, string> = new Map([
   [0xf01a, "image/x-emf"],
@@ -56,11 +64,17 @@ export function readPicture(record: ArtRecord, elsewhere?: Uint8Array): ArtPictu
   const bitmap = bitmapTypes.get(type);
   if (bitmap) {
     const bytes = data.subarray(start + 1);
-    return { mimeType: bitmap, read: () => (type === dib ? withFileHeader(bytes) : bytes) };
+    return {
+      ...{ mimeType: bitmap, storedBytes: data.length },
+      read: () => (type === dib ? withFileHeader(bytes) : bytes),
+    };
   }
   const metafile = metafileTypes.get(type);
   return metafile
-    ? { mimeType: metafile, read: () => readMetafile(data.subarray(start)) }
+    ? {
+        ...{ mimeType: metafile, storedBytes: data.length },
+        read: () => readMetafile(data.subarray(start)),
+      }
     : undefined;
 }
 
@@ -84,6 +98,7 @@ function readMetafile(data: Uint8Array): Uint8Array {
 
 /** Bitmaps are stored without the header that they have as files. */
 function withFileHeader(bytes: Uint8Array): Uint8Array {
+  if (bytes.length < leastBitmapBytes) return bytes;
   const view = viewOf(bytes);
   const headerSize = view.getUint32(0, true);
   const bits = headerSize === 12 ? view.getUint16(10, true) : view.getUint16(14, true);

@@ -34,7 +34,7 @@ const markup = ({ name, attributes, children }: XmlElement): string => {
   const facts = [...attributes].map(([key, value]) => ` ${key}=${value}`).join("");
   return `${name}${facts}${children.length > 0 ? `(${children.map(markup).join(" ")})` : ""}`;
 };
-const surroundings = { schemeColor: () => "123456", linkPicture: () => undefined };
+const surroundings = { schemeColor: () => "123456", pictureAt: () => undefined };
 
 test("reads a shape's own outline, whose lists count without their headers", () => {
   const points = joinBytes([numbers(2, 3, 3, 8), numbers(4, 0x80000000, 0, 100, 0, 50, 100)]);
@@ -76,4 +76,40 @@ test("unpacks metafiles, and finds pictures that lie in another stream", () => {
     ["image/x-emf", [...text]],
     ["image/png", [1, 2, 3]],
   ]);
+});
+
+test("names patterns by their dots, and keeps others in the colours of the shape", () => {
+  const bitmap = (rows: readonly number[]) => {
+    const header = joinBytes([
+      numbers(4, 40, 8, 8),
+      numbers(2, 1, 1),
+      numbers(4, 0, 32, 0, 0, 2, 0),
+    ]);
+    const colors = numbers(4, 0, 0xffffff);
+    return joinBytes([header, colors, ...rows.map((row) => numbers(4, ~row & 0xff))]);
+  };
+  const fillWith = (...rows: readonly number[]) => {
+    const [picture] = readPictureList(
+      first(
+        record(
+          0xf000,
+          0,
+          record(artType.pictureStore, 1, record(0xf01f, 0x7a8, new Uint8Array(17), bitmap(rows))),
+        ),
+      ),
+    );
+    const pattern = shape(1, 2, property(0x180, 1), property(0x181, 0x0000ff));
+    const page = shape(0, 0);
+    const drawing = first(record(artType.drawing, 1, record(artType.shapeGroup, 0, page, pattern)));
+    const pictureAt = () => picture && { ...picture, link: "dots" };
+    return markup(lookMarkup(readArtShapes(drawing)[0]!, { ...surroundings, pictureAt })[1]!);
+  };
+  const colors = ["a:srgbClr val=FF0000", "a:srgbClr val=FFFFFF"];
+  // From the lowest row up, and begun elsewhere than usual.
+  expect(fillWith(0x08, 0x10, 0x20, 0x40, 0x80, 0x01, 0x02, 0x04)).toBe(
+    `a:pattFill prst=dnDiag(a:fgClr(${colors[0]}) a:bgClr(${colors[1]}))`,
+  );
+  expect(fillWith(0xff, 0x81, 0x81, 0x81, 0x81, 0x81, 0x81, 0xff)).toBe(
+    `a:blipFill(a:blip r:embed=dots(a:duotone(${colors.join(" ")})) a:tile)`,
+  );
 });

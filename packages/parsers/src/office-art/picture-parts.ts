@@ -1,7 +1,7 @@
 // The pictures of an older file, as parts that its markup links to.
 
 import type { Relationship } from "../package/office-package.ts";
-import type { ArtPicture } from "./art-pictures.ts";
+import type { ArtPicture, LinkedPicture } from "./art-pictures.ts";
 
 export class PictureParts {
   private readonly pictures = new Map<string, ArtPicture>();
@@ -13,12 +13,12 @@ export class PictureParts {
     return this.linked;
   }
 
-  /** The relationship that leads to the picture; the same for the same name. */
-  link(name: string, picture: ArtPicture): string {
+  /** The same for the same name. */
+  link(name: string, picture: ArtPicture): LinkedPicture {
     const part = `media/${name}`;
     this.pictures.set(part, picture);
     this.linked.set(part, { id: part, kind: "image", part });
-    return part;
+    return { ...picture, link: part };
   }
 
   typeOf(part: string): string {

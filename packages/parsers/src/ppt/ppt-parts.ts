@@ -5,7 +5,7 @@ import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
-import { readPictureList } from "../office-art/art-pictures.ts";
+import { type LinkedPicture, readPictureList } from "../office-art/art-pictures.ts";
 import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import { PictureParts } from "../office-art/picture-parts.ts";
@@ -42,8 +42,7 @@ export class PptParts implements OfficeParts {
   readonly partNames = [];
   private readonly file: PptFile;
   private readonly pictures = new PictureParts();
-  /** The relationships that lead to them, by their places. */
-  private readonly pictureLinks: readonly (string | undefined)[];
+  private readonly linkedPictures: readonly (LinkedPicture | undefined)[];
   private readonly fonts: readonly (DeckFont | undefined)[];
   private readonly links: ReadonlyMap<number, string>;
   private readonly masters: ReadonlyMap<number, Listed>;
@@ -60,7 +59,7 @@ export class PptParts implements OfficeParts {
     const { document, pictures } = this.file;
     const store = findArtRecord(document.find(pptType.drawingGroup)?.data, artType.drawingGroup);
     const linked = this.pictures.beginPart();
-    this.pictureLinks = readPictureList(store, pictures).map(
+    this.linkedPictures = readPictureList(store, pictures).map(
       (picture, index) => picture && this.pictures.link(String(index + 1), picture),
     );
     const environment = document.inside(pptType.environment);
@@ -243,7 +242,7 @@ export class PptParts implements OfficeParts {
       ...{ schemeColor, levelsOf, fields, outline: texts, outlineNumberings: numberings },
       ...{ fonts: this.fonts, made: this.made },
       numberings: [],
-      linkPicture: (index) => this.pictureLinks[index - 1],
+      pictureAt: (index) => this.linkedPictures[index - 1],
       linkOf: (action) => this.linkMarkup(action),
     };
   }

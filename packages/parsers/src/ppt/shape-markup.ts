@@ -96,7 +96,7 @@ export function shapeMarkup(
     ]);
   }
   const picture = properties.number(artProperty.picture) ?? 0;
-  if (shape.kind === pictureKind || sources.linkPicture(picture) !== undefined) {
+  if (shape.kind === pictureKind || sources.pictureAt(picture)) {
     return element("p:pic", {}, [names("Pic"), ...pictureParts("p", shape, frame, sources)]);
   }
   const wordArt = wordArtMarkup(shape, sources);

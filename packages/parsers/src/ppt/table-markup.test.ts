@@ -21,7 +21,7 @@ function tableOf(cells: readonly ArtRect[]) {
   const shapes = cells.map((childAnchor) => shape({ childAnchor }));
   const group = { space: { left: 0, top: 0, right: 100, bottom: 100 }, shapes };
   const frame = { left: 0, top: 0, width: 100, height: 100 };
-  const surroundings = { schemeColor: () => undefined, linkPicture: () => undefined };
+  const surroundings = { schemeColor: () => undefined, pictureAt: () => undefined };
   return tableMarkup(shape({ group }, true), frame, surroundings, () => undefined);
 }
 

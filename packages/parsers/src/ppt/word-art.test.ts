@@ -4,24 +4,55 @@ import { artType } from "../office-art/art-records.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
-test("word art keeps its words, in the colour that the shape is filled with", () => {
+const surroundings = { schemeColor: () => undefined, pictureAt: () => undefined };
+
+/** Of a text that says "Hi". */
+function wordArt(kind: number, ...stated: readonly (readonly [property: number, value: number])[]) {
   const text = new Uint8Array([...new TextEncoder().encode("Hi")].flatMap((byte) => [byte, 0]));
-  const data = new Uint8Array(12 + text.length);
+  const properties = [[artProperty.wordArtText | 0x8000, text.length] as const, ...stated];
+  const data = new Uint8Array(properties.length * 6 + text.length);
   const view = new DataView(data.buffer);
-  view.setUint16(0, artProperty.wordArtText | 0x8000, true);
-  view.setUint32(2, text.length, true);
-  view.setUint16(6, artProperty.fillColor, true);
-  view.setUint32(8, 0x0000ff, true);
-  data.set(text, 12);
-  const record = { type: artType.properties, instance: 2, version: 3, data };
-  const arched: ArtShape = {
-    ...{ id: 1, kind: 144, flipH: false, flipV: false, isDeleted: false, isBackground: false },
+  for (const [index, [property, value]] of properties.entries()) {
+    view.setUint16(index * 6, property, true);
+    view.setInt32(index * 6 + 2, value, true);
+  }
+  data.set(text, properties.length * 6);
+  const record = { type: artType.properties, instance: properties.length, version: 3, data };
+  const shape: ArtShape = {
+    ...{ id: 1, kind, flipH: false, flipV: false, isDeleted: false, isBackground: false },
     ...{ isConnector: false, properties: new ArtProperties([record]) },
   };
-  const surroundings = { schemeColor: () => undefined, linkPicture: () => undefined };
-  const [frame, paragraph] = wordArtMarkup(arched, surroundings)?.children ?? [];
+  return wordArtMarkup(shape, surroundings)?.children ?? [];
+}
+
+test("word art keeps its words, in the colour that the shape is filled with", () => {
+  const [frame, paragraph] = wordArt(144, [artProperty.fillColor, 0x0000ff]);
   expect(frame?.children[0]?.attributes.get("prst")).toBe("textArchUp");
   const [letters, words] = paragraph?.children[0]?.children ?? [];
   expect(words?.text).toBe("Hi");
   expect(letters?.children[0]?.children[0]?.attributes.get("val")).toBe("FF0000");
+});
+
+const degree = 65_536;
+const [first, second] = [artProperty.firstAdjustment, artProperty.firstAdjustment + 1];
+
+test.each([
+  ["lengths are shares of the shape", 168, [[first, 10_800]], ["50000"]],
+  ["arches begin at an angle", 144, [[first, -150 * degree]], ["12600000"]],
+  [
+    "waves lean to one side",
+    156,
+    [
+      [first, 4_320],
+      [second, 9_720],
+    ],
+    ["20000", "-5000"],
+  ],
+  ["a circle inside may be all that is stated", 149, [[second, 7_560]], ["0", "70000"]],
+] as const)("%s", (_name, kind, stated, adjust) => {
+  const [frame] = wordArt(kind, ...stated);
+  const guides = frame?.children[0]?.children[0]?.children ?? [];
+  expect(guides.map(({ attributes }) => attributes.get("fmla"))).toEqual(
+    adjust.map((value) => `val ${value}`),
+  );
 });

@@ -50,7 +50,10 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   readonly #pictures: readonly (ArtPicture | undefined)[];
   readonly #art: ArtSurroundings = {
     schemeColor: (index) => paletteColor(this.#globals.palette, index) ?? undefined,
-    linkPicture: (index) => (this.#pictureOf(index) ? String(index) : undefined),
+    pictureAt: (index) => {
+      const picture = this.#pictures[index - 1];
+      return picture && { ...picture, link: String(index) };
+    },
   };
   readonly #storedPictures: readonly (StoredPicture | undefined)[];
   /** The sheet that is being read, and those whose cells its charts name. */

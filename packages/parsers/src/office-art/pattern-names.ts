@@ -1,0 +1,46 @@
+// Patterns are pictures of eight by eight dots here, black on white, and go by name in newer
+// files. Where a pattern begins makes no difference.
+
+import { presetPatterns } from "@orvane/core/drawingml/preset-patterns";
+import { viewOf } from "../compound/byte-view.ts";
+import type { ArtPicture } from "./art-pictures.ts";
+
+const side = 8;
+const bitmapBytes = 62 + side * 4;
+const mostStoredBytes = 256;
+
+/** Undefined for a picture that is none of them. */
+export function patternNameOf({ mimeType, storedBytes, read }: ArtPicture): string | undefined {
+  // Large pictures would be read anew for each shape that they fill.
+  if (mimeType !== "image/bmp" || storedBytes > mostStoredBytes) return undefined;
+  const bytes = read();
+  if (bytes.length < bitmapBytes) return undefined;
+  const view = viewOf(bytes);
+  const [width, height, bits] = [view.getInt32(18, true), view.getInt32(22, true), bytes[28]];
+  if (width !== side || Math.abs(height) !== side || bits !== 1) return undefined;
+  // The first of both colours, and then the second.
+  const isInverted = bytes[54]! > bytes[58]!;
+  const rows = Array.from({ length: side }, (_, row) => {
+    const dots = bytes[62 + row * 4]!;
+    return isInverted ? dots : ~dots & 0xff;
+  });
+  names ??= new Map(
+    Array.from(presetPatterns, ([name, { foreground }]) => [keyOf([...foreground]), name]),
+  );
+  return names.get(keyOf(height > 0 ? rows.toReversed() : rows));
+}
+
+let names: ReadonlyMap<string, string> | undefined;
+
+/** The same for a pattern wherever it begins: the least of its 64 forms. */
+function keyOf(rows: readonly number[]): string {
+  const forms = rows.flatMap((_, down) => {
+    const moved = [...rows.slice(down), ...rows.slice(0, down)];
+    return rows.map((_, across) =>
+      String.fromCharCode(
+        ...moved.map((row) => ((row << across) | (row >> (side - across))) & 0xff),
+      ),
+    );
+  });
+  return forms.toSorted()[0]!;
+}
