@@ -10,7 +10,7 @@ import { boundsUnder, paintAsOne, paintMasked } from "@orvane/core/drawingml/eff
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
 import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
-import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/text-warp";
+import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/warp-bends";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";

@@ -3,7 +3,8 @@
 
 import type { Bend } from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import { bendAlongPath, bendIntoBand, type TextWarp } from "@orvane/core/drawingml/text-warp";
+import type { TextWarp } from "@orvane/core/drawingml/text-warp";
+import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/warp-bends";
 import type { TextAlignment } from "@orvane/core/text/body/body-geometry";
 import type { LetterDrawing } from "./draw-text.ts";
 import type { PlacedLine, PlacedText } from "./line-placement.ts";
