@@ -9,7 +9,14 @@ import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
 import { installId, isPaused } from "./computer/installation.ts";
-import { type LinkRow, link, linkOf, linkToChange, unlink } from "./computer/links.ts";
+import {
+  type LinkRow,
+  link,
+  linkOf,
+  linkToChange,
+  unlink,
+  workspacesWithComputerOf,
+} from "./computer/links.ts";
 import type { LocalCore } from "./core.ts";
 import { fail, notFound } from "./failure.ts";
 import { flag, optionalText, text, type Unchecked } from "./input.ts";
@@ -126,6 +133,9 @@ export const setPaused: Command<"computer.setPaused"> = (call, args, changes) =>
   changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
   changes.lists("/api/app/computers");
   if (isPaused(call.core)) changes.afterwards(() => call.core.teammates.stopPrograms());
+  else
+    for (const workspaceId of workspacesWithComputerOf(call))
+      call.core.teammates.goOnWithComputer(workspaceId, call.account, changes);
   changes.afterwards(() => call.core.services?.computerChanged());
 };
 

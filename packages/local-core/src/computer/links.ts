@@ -31,6 +31,14 @@ export function linkOf(store: Store, workspaceId: string): LinkRow | undefined {
   return store.get<LinkRow>("SELECT * FROM computers WHERE workspace_id = ?", workspaceId);
 }
 
+export function workspacesWithComputerOf({ store, account }: Pick<Call, "store" | "account">) {
+  const rows = store.all<Pick<LinkRow, "workspace_id">>(
+    "SELECT workspace_id FROM computers WHERE account_id = ?",
+    account.id,
+  );
+  return rows.map(({ workspace_id: workspaceId }) => workspaceId);
+}
+
 export function linkById({ store }: Pick<Call, "store">, id: string): LinkRow {
   return store.get<LinkRow>("SELECT * FROM computers WHERE id = ?", id) ?? notFound("The computer");
 }
@@ -61,7 +69,7 @@ function agentsOn(store: Store, linkId: string): number {
 export function computerRecord({ core, store, account }: Call, link: LinkRow): ComputerRecord {
   const isOnline = !isPaused(core);
   const isOwner = link.account_id === account.id;
-  const canChange = isOnline && mayChange(store, link, account.id);
+  const canChange = mayChange(store, link, account.id);
   const { version, stage } = core.config;
   return {
     id: link.id,

@@ -136,8 +136,9 @@ export class Teammates {
       this.speak(answerPlace, agent, { ...reply, personId }, changes, about);
   }
 
-  /** Those who could not go on without this computer do so once it is there. */
+  /** Those who could not go on without this computer do so once they may use it. */
   goOnWithComputer(workspaceId: string, account: AccountRow, changes: Changes): void {
+    if (isPaused(this.core)) return;
     const { store } = this.core;
     const questions = store.all<MessageRow>(
       `SELECT q.* FROM conversations c

@@ -217,10 +217,13 @@ test("a question that nobody answered for a day has lapsed", async () => {
   const said = async () =>
     JSON.stringify(await core.get("conv.open", { workspaceId, convStreamId }));
   await core.until(async () => (await said()).includes("setup_request"));
-  // The teammate asks by itself once the computer is there.
+  // The teammate asks by itself once the computer is there, and may be used.
+  await core.run("computer.setPaused", { paused: true });
   await core.run("host.connectSpace", { workspaceId });
+  await core.run("computer.setPaused", { paused: false });
   const id = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => id() !== undefined);
+  expect((await said()).split("setup_request")).toHaveLength(2);
   const path = `/api/app/computer-approvals/${id()}`;
   core.core.store.run("UPDATE approvals SET created_at = created_at - 86400000");
   expect(await core.call("GET", path)).toMatchObject({ status: "expired" });

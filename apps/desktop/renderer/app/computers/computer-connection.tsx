@@ -11,7 +11,7 @@ import {
   ShieldCheck,
 } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
@@ -36,22 +36,41 @@ import {
   needsReconnecting,
 } from "./host-version.ts";
 import { RuntimeInstallPanel } from "./install-panel.tsx";
+import { AccessRow } from "./my-computer.tsx";
 
 interface ComputerProps {
   readonly computer: ComputerRecord;
 }
 
-export function ComputerConnection({ computer }: ComputerProps) {
+interface ComputerConnectionProps extends ComputerProps {
+  /** The application runs on it. */
+  readonly isThisOne: boolean;
+}
+
+export function ComputerConnection({ computer, isThisOne }: ComputerConnectionProps) {
   const text = useNamespacedT("settings.computers");
+  const { data: own } = useCoreQuery(
+    ["computer"],
+    "computer.getStatus",
+    {},
+    { enabled: isThisOne },
+  );
   const { id, state, version, vyn_update: vynUpdate, host_update: hostUpdate } = computer;
   const isOutdated = isHostVersionOutdated(version, MANAGED_HOST_VERSION);
   const action = computerUpdateAction(state, isOutdated);
   // Where the application itself is the host, it also brings the host up to date.
   const hasUpdates = computer.client?.name !== "orvane-desktop" || Boolean(vynUpdate || hostUpdate);
   const condition = JSON.stringify([id, action, vynUpdate, hostUpdate]);
+  // Its person turned it off, and only has to turn it on again.
+  const isTurnedOff = isThisOne && own?.paused === true;
   return (
     <div className="flex flex-col gap-5">
-      {(state === "offline" || (state === "online" && hasUpdates)) && (
+      {isTurnedOff && (
+        <SettingsBox>
+          <AccessRow computer={own} />
+        </SettingsBox>
+      )}
+      {!isTurnedOff && (state === "offline" || (state === "online" && hasUpdates)) && (
         <section className="flex flex-col gap-2">
           <h2 className="font-medium">{text("actions_title")}</h2>
           {state === "offline" && (

@@ -47,9 +47,12 @@ export function ComputerDetail({ id, thisComputer, onBack }: ComputerDetailProps
     return <ComputerView computer={computer} thisComputer={thisComputer} onBack={onBack} />;
   if (error)
     return (
-      <div role="alert" className="rounded-xl bg-destructive-soft px-4 py-3 text-destructive">
-        {text("load_failed")}
-        <div className="font-mono text-xs">{error.message}</div>
+      <div className="flex flex-col gap-4">
+        <BackToComputersButton onBack={onBack} />
+        <div role="alert" className="rounded-xl bg-destructive-soft px-4 py-3 text-destructive">
+          {text("load_failed")}
+          <div className="font-mono text-xs">{error.message}</div>
+        </div>
       </div>
     );
   if (!data) return <ComputerDetailSkeleton />;
@@ -100,7 +103,7 @@ function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
         </TabsList>
         {/* A code that was made for a command stays while the other tabs are looked at. */}
         <TabsContent value="connection" keepMounted className="flex flex-col gap-5 text-ui">
-          <ComputerConnection computer={computer} />
+          <ComputerConnection computer={computer} isThisOne={thisComputer !== undefined} />
           {isAtService && thisComputer && <ConversationGrants workspaceId={activeWorkspaceId} />}
         </TabsContent>
         <TabsContent value="agents" className="text-ui">

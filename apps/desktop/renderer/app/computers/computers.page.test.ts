@@ -127,6 +127,16 @@ async function openComputer(record: ComputerRecord) {
   await page.getByRole("button", { name: new RegExp(`^${record.name}`) }).click();
 }
 
+test("This very computer, turned off, only has to be turned on again", async () => {
+  core.answers["host.getStatus"] = hostStatus({ computer_id: "oak" });
+  core.answers["computer.getStatus"] = { name: "Oak", paused: true };
+  core.answers["computer.setPaused"] = {};
+  await openComputer(computer("oak", { name: "Oak", state: "offline" }));
+  await page.getByRole("switch", { name: "Allow access to this computer" }).click();
+  expect(core.called("computer.setPaused")).toEqual([{ paused: false }]);
+  await expect.element(page.getByText("Restore computer connection")).not.toBeInTheDocument();
+});
+
 test("A computer that left is brought back with a code that is asked for once", async () => {
   service["POST /api/app/computers/oak%2F1/reconnect"] = {
     server_url: "https://orvane.app",

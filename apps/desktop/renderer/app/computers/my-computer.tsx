@@ -105,7 +105,11 @@ export function MyComputerSettings() {
   );
 }
 
-function AccessRow({ computer }: { readonly computer: MyComputer }) {
+interface AccessRowProps {
+  readonly computer: Pick<MyComputer, "name" | "paused" | "online" | "connecting">;
+}
+
+export function AccessRow({ computer }: AccessRowProps) {
   const { t } = useI18n();
   const { execute: setPaused, pending } = useCoreCommand("computer.setPaused");
   const { paused, online, connecting, name } = computer;

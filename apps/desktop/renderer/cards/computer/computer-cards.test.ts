@@ -38,6 +38,12 @@ test.each([
   expect(setupState(undefined, status, [other]).kind).toBe(kind);
 });
 
+test("A linked computer that its person turned off isn't called connected", () => {
+  const status = { online: false, paused: true } as ComputerStatus;
+  const link = host({ state: "linked", computer_use_enabled: true });
+  expect(setupState(status, link, [other])).toEqual({ kind: "access_off" });
+});
+
 test("This computer, once online, is the one that is connected", () => {
   const status = { online: true, name: "Elm" } as ComputerStatus;
   const link = host({ state: "linked", computer_use_enabled: false });

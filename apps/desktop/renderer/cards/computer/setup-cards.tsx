@@ -21,7 +21,7 @@ import { CardFrame, Waiting } from "../actions/card-frame.tsx";
 const SETUP_PERMISSION_KINDS = ["accessibility", "screen_recording"] as const;
 
 type SetupState =
-  | { readonly kind: "control_off" | "host_trouble" | "missing" }
+  | { readonly kind: "access_off" | "control_off" | "host_trouble" | "missing" }
   | { readonly kind: "connected"; readonly name: string | undefined }
   | { readonly kind: "elsewhere"; readonly name: string };
 
@@ -33,6 +33,7 @@ export function setupState(
   const link = host?.workspace_link;
   const isOnline = status?.online === true;
   const isLinked = link?.state === "linked";
+  if (isLinked && status?.paused) return { kind: "access_off" };
   if (!isOnline && isLinked && !link.computer_use_enabled) return { kind: "control_off" };
   if (isOnline || isLinked) return { kind: "connected", name: isOnline ? status.name : undefined };
   const isStopped = link?.confirmed === true && host?.install_state === "stopped";
@@ -49,6 +50,7 @@ export function setupState(
 const isMac = platformName === "macos";
 
 const hints = {
+  access_off: "desktop.setup.access_off",
   control_off: "desktop.setup.control_off",
   host_trouble: "desktop.setup.host_unavailable",
 } as const;
@@ -71,7 +73,8 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
 
   const linking = useCoreCommand("host.connectSpace");
   const allowing = useCoreCommand("host.setComputerUse");
-  const busy = linking.pending || allowing.pending;
+  const opening = useCoreCommand("computer.setPaused");
+  const busy = linking.pending || allowing.pending || opening.pending;
   const connect = () => void linking.execute({ workspaceId, computerUse: true });
   const allow = () => void allowing.execute({ workspaceId, enabled: true });
 
@@ -83,6 +86,15 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
         <Waiting text={t(isMac ? "desktop.setup.connecting" : "desktop.my_computer.connecting")} />
       );
     switch (state.kind) {
+      case "access_off":
+        return (
+          <>
+            <Button className="w-fit" onClick={() => void opening.execute({ paused: false })}>
+              {t("desktop.my_computer.access_title")}
+            </Button>
+            {after}
+          </>
+        );
       case "control_off":
         return (
           <>

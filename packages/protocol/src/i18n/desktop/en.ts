@@ -341,6 +341,7 @@ export const desktopEnglish = {
     "This desktop doesn't give {keys} to Orvane: another app may hold it, or the desktop hands out no shortcuts.",
   "desktop.settings.shortcuts": "Keyboard shortcuts",
   "desktop.settings.theme_hint": "Applies to this computer only.",
+  "desktop.setup.access_off": "Access to this computer is turned off, so agents can't use it.",
   "desktop.setup.allow_control": "Allow control of this Mac",
   "desktop.setup.connect": "Connect this Mac",
   "desktop.setup.connecting": "Connecting this Mac…",

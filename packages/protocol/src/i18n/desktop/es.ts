@@ -346,6 +346,8 @@ export const spanish: DesktopTranslation = {
     "Este escritorio no cede {keys} a Orvane: puede que lo use otra aplicación o que el escritorio no ofrezca atajos globales.",
   "desktop.settings.shortcuts": "Atajos de teclado",
   "desktop.settings.theme_hint": "Solo se aplica a este equipo.",
+  "desktop.setup.access_off":
+    "El acceso a este equipo está desactivado, así que los agentes no pueden usarlo.",
   "desktop.setup.allow_control": "Permitir el control de este Mac",
   "desktop.setup.connect": "Conectar este Mac",
   "desktop.setup.connecting": "Conectando este Mac…",

@@ -350,6 +350,8 @@ export const japanese: DesktopTranslation = {
     "このデスクトップでは {keys} を Orvane に割り当てられません。ほかのアプリが使用中か、デスクトップがグローバルショートカットに対応していません。",
   "desktop.settings.shortcuts": "キーボードショートカット",
   "desktop.settings.theme_hint": "このコンピューターにのみ適用されます。",
+  "desktop.setup.access_off":
+    "このコンピューターへのアクセスがオフになっているため、エージェントは使用できません。",
   "desktop.setup.allow_control": "この Mac の操作を許可",
   "desktop.setup.connect": "この Mac を接続",
   "desktop.setup.connecting": "この Mac を接続中…",

@@ -339,6 +339,7 @@ export const korean: DesktopTranslation = {
     "이 데스크톱에서는 {keys}을(를) Orvane에 할당할 수 없어요. 다른 앱이 사용 중이거나 데스크톱이 전역 단축키를 제공하지 않아요.",
   "desktop.settings.shortcuts": "키보드 단축키",
   "desktop.settings.theme_hint": "이 컴퓨터에만 적용돼요.",
+  "desktop.setup.access_off": "이 컴퓨터에 대한 접근이 꺼져 있어 에이전트가 사용할 수 없어요.",
   "desktop.setup.allow_control": "이 Mac 제어 허용",
   "desktop.setup.connect": "이 Mac 연결",
   "desktop.setup.connecting": "이 Mac 연결 중…",

@@ -348,6 +348,8 @@ export const portuguese: DesktopTranslation = {
     "Este ambiente não cede {keys} ao Orvane: outro app pode estar usando o atalho, ou o ambiente não oferece atalhos globais.",
   "desktop.settings.shortcuts": "Atalhos de teclado",
   "desktop.settings.theme_hint": "Vale só para este computador.",
+  "desktop.setup.access_off":
+    "O acesso a este computador está desativado, por isso os agentes não podem usá-lo.",
   "desktop.setup.allow_control": "Permitir o controle deste Mac",
   "desktop.setup.connect": "Conectar este Mac",
   "desktop.setup.connecting": "A conectar este Mac…",

@@ -326,6 +326,7 @@ export const thai: DesktopTranslation = {
     "เดสก์ท็อปนี้ไม่ให้ Orvane ใช้ {keys} อาจมีแอปอื่นใช้อยู่ หรือเดสก์ท็อปไม่รองรับปุ่มลัดส่วนกลาง",
   "desktop.settings.shortcuts": "ปุ่มลัดแป้นพิมพ์",
   "desktop.settings.theme_hint": "มีผลกับคอมพิวเตอร์เครื่องนี้เท่านั้น",
+  "desktop.setup.access_off": "ปิดการเข้าถึงคอมพิวเตอร์เครื่องนี้อยู่ เอเจนต์จึงใช้งานไม่ได้",
   "desktop.setup.allow_control": "อนุญาตให้ควบคุม Mac เครื่องนี้",
   "desktop.setup.connect": "เชื่อมต่อ Mac เครื่องนี้",
   "desktop.setup.connecting": "กำลังเชื่อมต่อ Mac เครื่องนี้…",

@@ -323,6 +323,7 @@ export const simplifiedChinese: DesktopTranslation = {
     "此桌面未将 {keys} 交给 Orvane：可能被其他应用占用，或桌面不提供全局快捷键。",
   "desktop.settings.shortcuts": "键盘快捷键",
   "desktop.settings.theme_hint": "仅适用于这台电脑。",
+  "desktop.setup.access_off": "对这台电脑的访问已关闭，智能体无法使用它。",
   "desktop.setup.allow_control": "允许控制这台 Mac",
   "desktop.setup.connect": "连接这台 Mac",
   "desktop.setup.connecting": "正在连接这台 Mac…",

@@ -326,6 +326,7 @@ export const traditionalChinese: DesktopTranslation = {
     "此桌面未將 {keys} 交給 Orvane：可能被其他應用程式佔用，或桌面不提供全域快速鍵。",
   "desktop.settings.shortcuts": "鍵盤快速鍵",
   "desktop.settings.theme_hint": "僅適用於這部電腦。",
+  "desktop.setup.access_off": "對這部電腦的存取已關閉，智能體無法使用它。",
   "desktop.setup.allow_control": "允許控制這部 Mac",
   "desktop.setup.connect": "連接這部 Mac",
   "desktop.setup.connecting": "正在連接這部 Mac…",
