@@ -7,7 +7,12 @@ import {
   uiPlainSendText,
   uiSubmissionFields,
 } from "./form-fields.ts";
-import { collectSubmissions, formatUiSubmit, parseUiSubmit } from "./form-submission.ts";
+import {
+  collectSubmissions,
+  formatUiSubmit,
+  parseUiSubmit,
+  submissionTexts,
+} from "./form-submission.ts";
 
 const nodes: readonly UiNode[] = [
   {
@@ -83,6 +88,6 @@ test("Of several answers to one card the latest counts, and only one's own", () 
     message("agent", "[ui-submit ref=b rev=1] Not yours"),
   ];
   const waiting = { content: "[ui-submit ref=a rev=1] Second" } as OutboxItem;
-  const submissions = collectSubmissions(messages, [waiting]);
+  const submissions = collectSubmissions(submissionTexts(messages, [waiting]));
   expect([...submissions].map(([ref, { label }]) => [ref, label])).toEqual([["a", "Second"]]);
 });

@@ -9,10 +9,12 @@ function oneLine(text: string): string {
   return text.replace(/\s+/g, " ").trim();
 }
 
+/** Other white space in a value is the reader's own. */
+const withoutBreaks = (value: string) =>
+  value.replace(/\s+/g, (space) => (/[\r\n]/.test(space) ? " " : space));
+
 export function formatUiSubmit({ ref, rev, label, fields }: UiSubmission): string {
-  const lines = fields.map(
-    (field) => `${oneLine(field.label)}: ${field.value.replace(/\s*[\r\n]+\s*/g, " ")}`,
-  );
+  const lines = fields.map((field) => `${oneLine(field.label)}: ${withoutBreaks(field.value)}`);
   return [`[ui-submit ref=${ref} rev=${rev}] ${oneLine(label)}`, ...lines].join("\n");
 }
 
@@ -28,22 +30,23 @@ export function parseUiSubmit(text: string): UiSubmission | null {
   return { ref, rev: Number(rev) || 1, label: label.trim(), fields };
 }
 
-/** The latest answer to each form: the highest revision, and of equal ones the later. */
-export function collectSubmissions(
+/** What may answer a form: the reader's own messages, and those on their way. */
+export function submissionTexts(
   messages: readonly ChatMessage[],
   outbox: readonly OutboxItem[],
-): ReadonlyMap<string, UiSubmission> {
-  const texts = [
-    ...messages.flatMap(({ author, blocks }) =>
-      author === "human"
-        ? blocks.flatMap((block) => (block.type === "text" ? [block.text] : []))
-        : [],
-    ),
-    ...outbox.map(({ content }) => content),
-  ];
+): readonly string[] {
+  const said = messages
+    .filter(({ author }) => author === "human")
+    .flatMap(({ blocks }) => blocks.flatMap((block) => (block.type === "text" ? block.text : [])));
+  return [...said, ...outbox.map(({ content }) => content)].filter((text) =>
+    text.startsWith("[ui-submit "),
+  );
+}
+
+/** The latest answer to each form: the highest revision, and of equal ones the later. */
+export function collectSubmissions(texts: readonly string[]): ReadonlyMap<string, UiSubmission> {
   const latest = new Map<string, UiSubmission>();
-  for (const text of texts) {
-    const submission = text.startsWith("[ui-submit ") ? parseUiSubmit(text) : null;
+  for (const submission of texts.map(parseUiSubmit)) {
     if (submission && submission.rev >= (latest.get(submission.ref)?.rev ?? 0))
       latest.set(submission.ref, submission);
   }

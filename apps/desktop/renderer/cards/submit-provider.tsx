@@ -1,10 +1,11 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
-import { type ReactNode, useMemo } from "react";
+import { type ReactNode, useMemo, useState } from "react";
 import { useCoreCommand } from "../data/hooks.ts";
+import { mergePreservingIdentity } from "../data/merge.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { UiSubmitContext } from "../prose/submit-context.ts";
-import { collectSubmissions } from "./form-submission.ts";
+import { collectSubmissions, submissionTexts } from "./form-submission.ts";
 
 interface UiSubmitProviderProps {
   readonly workspaceId: string;
@@ -26,7 +27,11 @@ export function UiSubmitProvider({
 }: UiSubmitProviderProps) {
   const { t } = useI18n();
   const { execute } = useCoreCommand("conv.sendMessage", t("settings.chat.send_failed"));
-  const submissions = useMemo(() => collectSubmissions(messages, outbox), [messages, outbox]);
+  // Every card follows the answers, so they stay the same while a message grows.
+  const [known, setKnown] = useState<readonly string[]>([]);
+  const texts = mergePreservingIdentity(known, submissionTexts(messages, outbox));
+  if (texts !== known) setKnown(texts);
+  const submissions = useMemo(() => collectSubmissions(texts), [texts]);
   const value = useMemo(() => {
     if (!writable) return { submissions };
     const send = async (content: string) => {
