@@ -34,11 +34,15 @@ const code = /(```|~~~)[\s\S]*?(?:\1|$)|`[^`\n]+`/g;
 const mapLink =
   /https?:\/\/(?:(?:www|maps)\.)?google\.[a-z]{2,3}(?:\.[a-z]{2})?\/maps\/(?:dir|search)\/\?/gi;
 
+/** Map pages take no longer ones. */
+const LONGEST_LINK = 2048;
+
 /** The place of the first map link that names one, outside code. */
 export function findMapsDestination(text: string): string | null {
   const prose = text.replace(code, " ");
   for (const { index } of prose.matchAll(mapLink)) {
-    const address = urlAtPosition(prose, index);
+    const from = Math.max(0, index - 2);
+    const address = urlAtPosition(prose.slice(from, index + LONGEST_LINK), index - from);
     if (!address || !URL.canParse(address)) continue;
     const { searchParams } = new URL(address);
     const place = (searchParams.get("destination") ?? searchParams.get("query"))?.trim();

@@ -1,7 +1,9 @@
 // What a collapsed file shows of itself: its first paragraph, in one line.
 
 function stripHtmlComments(text: string): string {
-  return text.replace(/<!--[\s\S]*?-->/g, "");
+  // Behind the last end nothing is a comment: there a search for one would only read on.
+  const end = text.lastIndexOf("-->") + 3;
+  return text.slice(0, end).replace(/<!--[\s\S]*?-->/g, "") + text.slice(end);
 }
 
 const HEADING_OR_RULE = /^\s*(?:#|-{3,}\s*$)/;

@@ -206,7 +206,7 @@ function Markdown({ env, content, className = "" }: MarkdownProps) {
 }
 
 const alignments = {
-  start: "items-start justify-start",
+  start: "items-center justify-start",
   center: "items-center justify-center",
   end: "items-center justify-end",
   between: "items-center justify-between",
@@ -214,12 +214,7 @@ const alignments = {
 
 function RowNode({ node, env }: NodeProps<UiNodeOf<"row">>) {
   return (
-    <div
-      className={mergeClassNames(
-        "flex flex-wrap gap-3",
-        node.align ? alignments[node.align] : "items-center",
-      )}
-    >
+    <div className={mergeClassNames("flex flex-wrap gap-3", alignments[node.align ?? "start"])}>
       <UiNodeList nodes={node.children} env={env} inRow />
     </div>
   );

@@ -39,6 +39,9 @@ const MOST_DOTS = 24;
 const tick = { fontSize: 11, fill: "var(--muted-foreground)" };
 const valueAxis = { width: 48, tick, tickLine: false, axisLine: false } as const;
 
+/** As the agent listed them, and not by their names. */
+const inOrder = () => 0;
+
 interface ChartProps {
   readonly node: UiNodeOf<"chart">;
   readonly scope: UiState;
@@ -83,10 +86,11 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
                 fontSize: 12,
               }}
               labelStyle={{ color: "var(--muted-foreground)" }}
+              itemSorter={inOrder}
               cursor={{ fill: "var(--muted)", stroke: "var(--border)" }}
               isAnimationActive={false}
             />
-            {series.length > 1 && <Legend wrapperStyle={{ fontSize: 12 }} />}
+            {series.length > 1 && <Legend itemSorter={null} wrapperStyle={{ fontSize: 12 }} />}
             {series.map((one, index) => drawnSeries(one, index, points.length))}
           </ComposedChart>
         </ResponsiveContainer>

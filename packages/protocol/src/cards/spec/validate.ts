@@ -409,9 +409,9 @@ function readAssignments(value: unknown, reader: NodeReader, path: string) {
   if (entries.length === 0) return reader.report(`${path} must map state names to expressions`);
   const read = entries.map(([name, given]) => {
     const place = `${path}.${name}`;
+    const bind = reader.bind(name, place);
     const isLiteral = typeof given === "number" || typeof given === "boolean";
-    const source = reader.expression(isLiteral ? String(given) : given, place);
-    return [reader.bind(name, place), source ?? ""];
+    return [bind, reader.expression(isLiteral ? String(given) : given, place) ?? ""];
   });
   return Object.fromEntries(read) as Readonly<Record<string, string>>;
 }
