@@ -133,12 +133,8 @@ function layoutObject(
     horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
     verticalOwnership: isOwn(place.vertical) ? "host" : "page",
   };
-  const painter: ParagraphLayoutRequest = {
-    ...request,
-    acquireCompleteStory: (story) => request.acquireCompleteStory({ ...story, ownership }),
-  };
   let settled = settle(place.frame, anchor, request, frames, others);
-  let painted = paintMembers(ordered, settled, painter);
+  let painted = paintMembers(ordered, settled, request);
   const fitted = anchor.group ? undefined : painted.textBoxes[0]?.flowBounds;
   if (fitted && !isSameSize(fitted, settled)) {
     // A box that has grown with its text is aligned by its new size.
@@ -148,7 +144,7 @@ function layoutObject(
     const grownPlace = resolvePlace({ ...grown, extent }, frames);
     if (!("problem" in grownPlace)) place = grownPlace;
     settled = settle(place.frame, anchor, request, frames, others);
-    painted = paintMembers(ordered, settled, painter);
+    painted = paintMembers(ordered, settled, request);
   }
   const { commands, textBoxes } = painted;
   const id = `${request.id}:anchor-drawing:${occurrenceId}`;
@@ -173,8 +169,7 @@ function layoutObject(
     textBoxIds: textBoxes.map((box) => box.id),
   };
   // The text of cells and notes never meets what stands elsewhere on the page.
-  const isElsewhere =
-    (request.cell ?? request.isUnplaced) && ownership.verticalOwnership === "page";
+  const isElsewhere = request.isUnplaced && ownership.verticalOwnership === "page";
   const exclusion =
     isElsewhere || !isInTheWay
       ? undefined

@@ -7,7 +7,6 @@ import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { Rect } from "../text/rects.ts";
-import type { AnchorOwnership } from "./anchor-records.ts";
 
 export interface TextBoxNode extends NodeBase {
   readonly kind: "textbox";
@@ -30,7 +29,7 @@ export interface LaidOutStory {
   readonly inkBounds: Rect;
   readonly clipBounds?: Rect;
   readonly advancePt: number;
-  /** Something in it is placed by the page, so it changes when the box moves. */
+  /** Something in it is placed by the page, so it changes when the story moves. */
   readonly bandDependent?: true;
   readonly diagnostics: readonly LayoutDiagnostic[];
 }
@@ -44,6 +43,6 @@ export interface TextBoxStoryRequest {
   readonly noWrap?: true;
   /** Whatever the direction of the lines around the shape. */
   readonly isUpright?: true;
-  /** Of the shape; one in the text moves with it. */
-  readonly ownership?: AnchorOwnership;
+  /** Where on its page the shape comes to stand is known only later. */
+  readonly isUnplaced?: true;
 }

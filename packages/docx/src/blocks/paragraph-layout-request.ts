@@ -30,9 +30,7 @@ export interface ParagraphLayoutRequest {
   readonly columnStartXPt?: number;
   /** The table cell around the paragraph; how high it is depends on what it holds. */
   readonly cell?: Rect;
-  /** Where on the page the cell's text begins, once that is known. */
-  readonly cellPt?: Point;
-  /** How high on its page the text stands is known only later: notes rise with their number. */
+  /** Where on its page the text stands is known only later: notes rise with their number. */
   readonly isUnplaced?: true;
   /** By occurrence: where an earlier pass left the object. */
   readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;

@@ -1,11 +1,17 @@
 // Moves what is laid out already. Everything in a block lies in the coordinates of its
 // flow, so all of it moves together, except objects that stand on the page itself.
 
-import { type Affine, multiply, translation } from "@orvane/core/canvas/affine";
+import {
+  type Affine,
+  invert,
+  multiply,
+  transformPoint,
+  translation,
+} from "@orvane/core/canvas/affine";
 import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
-import type { TextBoxNode } from "../anchors/text-box-node.ts";
+import type { LaidOutStory, TextBoxNode } from "../anchors/text-box-node.ts";
 import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
 import type {
   DecorationLine,
@@ -21,7 +27,15 @@ export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, 
   return mover(xPt, yPt).block(node) as Node;
 }
 
-/** Cells move their text, and their objects by themselves, once their row has its height. */
+/** What the page holds keeps its place on it. */
+export function translateStory(story: LaidOutStory, xPt: number, yPt: number): LaidOutStory {
+  return xPt === 0 && yPt === 0 ? story : mover(xPt, yPt).story(story);
+}
+
+/**
+ * Cells move their text, and their objects by themselves, once their row has its height. What
+ * the text flows around goes with the text.
+ */
 export function translateInCell(
   node: BlockNode,
   { xPt, yPt }: Point,
@@ -29,10 +43,11 @@ export function translateInCell(
 ): BlockNode {
   const moved = translateBlock(node, xPt, yPt);
   if (moved.kind !== "paragraph") return moved;
+  const inText = new Set(moved.exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
   const places = new Map(
     moved.drawings.flatMap(({ textBoxIds, id, anchorLayer }) => {
       const place = anchorLayer?.cellPlace;
-      if (!place) return [];
+      if (!place || inText.has(anchorLayer.occurrenceId)) return [];
       const byPt = cell.yPt - yPt + place.share * (cell.heightPt - place.heightPt);
       return [id, ...textBoxIds].map((one): [string, number] => [one, byPt]);
     }),
@@ -49,7 +64,10 @@ export function translateInCell(
 /** Something in it is held by the page, and stays where it is when the block moves down. */
 export function holdsPageObjects(block: BlockNode): boolean {
   if (block.kind === "paragraph")
-    return block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page");
+    return (
+      block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page") ||
+      block.textBoxes.some(({ story }) => story.bandDependent)
+    );
   if (block.ownership?.verticalOwnership === "page") return true;
   const cells = block.rows.flatMap((row) => row.cells);
   return cells.some(({ blocks }) => blocks.some(({ layout }) => holdsPageObjects(layout)));
@@ -142,11 +160,19 @@ function mover(dx: number, dy: number) {
       ? { upright: { ...node.upright, transform: moved(node.upright.transform) } }
       : { commands: node.commands.map(command) }),
   });
-  const textBox = (node: TextBoxNode): TextBoxNode => ({
-    ...base(node),
-    // The story keeps its place; its way into the flow changes.
-    transform: moved(node.transform),
-  });
+  /** The story keeps its place, and its way into the flow changes, unless the page holds some. */
+  const textBox = (node: TextBoxNode): TextBoxNode => {
+    const { story, transform, clipRects } = node;
+    const inverse = story.bandDependent && invert({ ...transform, e: 0, f: 0 });
+    if (!inverse) return { ...base(node), transform: moved(transform) };
+    const { x, y } = transformPoint(inverse, { x: dx, y: dy });
+    const inside = mover(x, y);
+    return {
+      ...base(node),
+      story: inside.story(story),
+      ...(clipRects && { clipRects: clipRects.map(inside.rect) }),
+    };
+  };
   /** An axis that belongs to the page stays. */
   const byAnchor = (anchor: AnchorOwnership | undefined) => {
     const x = anchor?.horizontalOwnership === "page" ? 0 : dx;
@@ -204,6 +230,10 @@ function mover(dx: number, dy: number) {
       })),
     })),
   });
-  const own = { block, table, drawing, textBox };
+  const story = (one: LaidOutStory): LaidOutStory => ({
+    ...base(one),
+    blocks: one.blocks.map(block),
+  });
+  const own = { block, table, drawing, textBox, story, rect };
   return own;
 }

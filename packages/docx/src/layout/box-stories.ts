@@ -4,7 +4,7 @@
 import type { Block } from "@orvane/core/models/word-document";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
+import { translateStory } from "../blocks/translate-nodes.ts";
 import { storyReachesPage } from "../tables/reaches-page.ts";
 import { isSamePoint, type Point } from "../text/rects.ts";
 import type { PageScene } from "./layout-session.ts";
@@ -37,10 +37,13 @@ export class BoxStories {
     const { blocks, bounds } = place.request;
     const before = this.#known.get(blocks) ?? [];
     const alike = before.filter((one) => hasSameLines(one, place));
-    const isPinned = storyReachesPage(blocks);
-    const same = alike.find((one) => !isPinned || isSamePlace(one, place));
+    const reachesPage = storyReachesPage(blocks);
+    const same = alike.find((one) => !reachesPage || isSamePlace(one, place));
     const known = same ?? (alike[0] && !mayTryAgain() ? alike[0] : undefined);
-    if (known) return movedStory(known.story, known.request.bounds, bounds);
+    if (known) {
+      const { xPt, yPt } = known.request.bounds;
+      return translateStory(known.story, bounds.xPt - xPt, bounds.yPt - yPt);
+    }
     const story = layOut();
     this.#known.set(blocks, [{ ...place, story }, ...before].slice(0, REMEMBERED));
     return story;
@@ -59,17 +62,8 @@ function hasSameLines(one: BoxPlace, other: BoxPlace): boolean {
 
 function isSamePlace(one: BoxPlace, other: BoxPlace): boolean {
   return (
-    isSamePoint(one.request.bounds, other.request.bounds) &&
+    (other.request.isUnplaced || isSamePoint(one.request.bounds, other.request.bounds)) &&
     one.originPt?.xPt === other.originPt?.xPt &&
     one.originPt?.yPt === other.originPt?.yPt
   );
-}
-
-function movedStory(story: LaidOutStory, from: Point, to: Point): LaidOutStory {
-  if (isSamePoint(from, to)) return story;
-  const [dx, dy] = [to.xPt - from.xPt, to.yPt - from.yPt];
-  const { xPt, yPt } = story.flowBounds;
-  const flowBounds = { ...story.flowBounds, xPt: xPt + dx, yPt: yPt + dy };
-  const blocks = story.blocks.map((block) => translateBlock(block, dx, dy));
-  return { ...story, blocks, flowBounds, inkBounds: flowBounds };
 }

@@ -102,10 +102,9 @@ function hasSameObjects(
     frozenAnchorFrames: frozen,
     deferredAnchorIds: deferred,
     cell,
-    cellPt,
   }: ParagraphLayoutRequest) => {
     const places = ownIds.map((id) => (deferred?.has(id) ? "deferred" : frozen?.get(id)));
-    return JSON.stringify([anchorFrames, anchorCollisions, cell, cellPt, places]);
+    return JSON.stringify([anchorFrames, anchorCollisions, cell, places]);
   };
   return surroundings(before) === surroundings(request);
 }

@@ -76,7 +76,10 @@ export interface StoryLayouterParts {
 }
 
 interface FlowOptions
-  extends Pick<StoryLayoutRequest, "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt"> {
+  extends Pick<
+    StoryLayoutRequest,
+    "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt" | "isUnplaced"
+  > {
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
   readonly cell?: Rect;
@@ -158,8 +161,7 @@ export class StoryLayouter {
     // Below a note stands the next one.
     const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
     const flowBounds = { ...bounds, heightPt: advancePt };
-    const isBandDependent =
-      request.bandTranslationPt && (blocks.some(isPlacedByPage) || laidOut.some(holdsPageObjects));
+    const isBandDependent = blocks.some(isPlacedByPage) || laidOut.some(holdsPageObjects);
     return {
       source,
       blocks: laidOut,
@@ -408,7 +410,8 @@ export class StoryLayouter {
       const gapPt = paragraphGap(spacesOf(previous), spacesOf(input), additiveParagraphGap);
       startYPt -= previous.spaceAfterPt + input.spaceBeforePt - gapPt;
     }
-    const { cell, cellPt, noWrap } = options;
+    const { cell, noWrap, bandTranslationPt: originPt } = options;
+    const unplaced = (options.isUnplaced || options.note) && ({ isUnplaced: true } as const);
     const request: ParagraphLayoutRequest = {
       id: sourceKey(own),
       source: own,
@@ -428,10 +431,9 @@ export class StoryLayouter {
       anchorCollisions: [],
       anchorFrames: anchorFramesOf(flow),
       ...(cell && { cell }),
-      ...(cellPt && { cellPt }),
-      ...(options.note && { isUnplaced: true }),
+      ...unplaced,
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
-        this.layoutBox(story, scene, originOfBox(story, options)),
+        this.layoutBox({ ...story, ...unplaced }, scene, originPt),
       paragraphBorderEdges: paragraphBorderEdgesOf(
         blocks[blockIndex - 1],
         block,
@@ -538,9 +540,10 @@ export class StoryLayouter {
       fillCell: (blocks, at, start, room) => {
         const bounds = { xPt: 0, yPt: 0, widthPt: at.widthPt, heightPt: 0 };
         const flowDomainId = sourceKey(at.source);
-        const own = {
+        const own: FlowOptions = {
+          isUnplaced: true,
           isUpright: at.isUpright,
-          cell: { ...bounds, heightPt: at.leastHeightPt },
+          cell: { ...bounds, heightPt: at.heightPt },
           cellPt: this.#cellPlaces.of(flowDomainId),
           ...(originPt && { bandTranslationPt: originPt }),
         };
@@ -568,19 +571,6 @@ export class StoryLayouter {
 
 function isNarrow({ kind }: StoryContainer): boolean {
   return kind === "tableCell" || kind === "note";
-}
-
-/** From its page: a cell moves the shapes in its text, and leaves others where they are. */
-function originOfBox(
-  { ownership }: TextBoxStoryRequest,
-  { bandTranslationPt: originPt, cellPt }: FlowOptions,
-): Point | undefined {
-  if (!cellPt) return originPt;
-  const { xPt, yPt } = originPt ?? { xPt: 0, yPt: 0 };
-  return {
-    xPt: xPt + (ownership?.horizontalOwnership === "page" ? 0 : cellPt.xPt),
-    yPt: yPt + (ownership?.verticalOwnership === "page" ? 0 : cellPt.yPt),
-  };
 }
 
 /** Whether a paragraph is kept together also depends on what an empty page offers. */
@@ -615,7 +605,7 @@ function floatTable(
   const place = {
     column: { ...bounds, yPt },
     frames,
-    isInCell: options.cell !== undefined,
+    isUnplaced: options.isUnplaced,
     cellPt: options.cellPt,
   };
   return floatInStory(acquired.table, position, fragment, place);

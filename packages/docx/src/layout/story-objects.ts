@@ -37,7 +37,7 @@ export function objectsOverText(blocks: readonly BlockNode[]): readonly WrapExcl
 function heldObjects(block: BlockNode): readonly WrapExclusion[] {
   if (block.kind === "table" || block.drawings.length === 0) return [];
   const isHeld = ({ anchorLayer }: DrawingNode) =>
-    anchorLayer?.verticalOwnership === "page" || anchorLayer?.cellPlace?.share === 0;
+    anchorLayer?.verticalOwnership === "page" || anchorLayer?.cellPlace !== undefined;
   const ids = new Set(block.drawings.filter(isHeld).map((one) => one.anchorLayer?.occurrenceId));
   return block.exclusions.filter(({ anchorOccurrenceId: id }) => id !== undefined && ids.has(id));
 }

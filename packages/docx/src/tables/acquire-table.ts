@@ -15,6 +15,7 @@ import type { Steps } from "../flow/steps.ts";
 import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
 import { mostOf } from "./column-limits.ts";
+import { hangsOnHeight } from "./reaches-page.ts";
 import { tableFrame } from "./table-columns.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
 import type { TableBandWidth, TableFrame } from "./table-place.ts";
@@ -22,7 +23,11 @@ import { ruleAbovePt } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
 /** From a place in the cell on, what its room holds; counted from the content's corner. */
-export type FillCell = (start: FlowCursor, room: FlowRoom) => FlowPart;
+export type FillCell = (start: FlowCursor, room: CellRoom) => FlowPart;
+export interface CellRoom extends FlowRoom {
+  /** Of the cell, where that counts and its row is known. */
+  readonly cellHeightPt?: number | undefined;
+}
 
 /** The flow that a table stands in. */
 export interface TableHost extends Omit<TableBandWidth, "widthPt">, ParagraphMeasurer {
@@ -34,8 +39,8 @@ const LEAST_TEXT_PT = 1;
 export interface CellPlace {
   readonly source: StorySource;
   readonly widthPt: number;
-  /** What its row is at least; objects in the cell may stand at its foot. */
-  readonly leastHeightPt: number;
+  /** Objects in the cell may stand at its foot. */
+  readonly heightPt: number;
   /** The lines run downwards, with East Asian characters upright. */
   readonly isUpright: boolean;
 }
@@ -46,6 +51,7 @@ export interface AcquiredCell extends GridCell {
   /** From the left edge of the table. */
   readonly xPt: number;
   readonly blockCount: number;
+  readonly hangsOnHeight: boolean;
   readonly fill: FillCell;
   /** The content is as high as the cell is wide, and stands on its side. */
   readonly vertical?: VerticalText;
@@ -148,23 +154,29 @@ function acquireCell(
   const widthPt = Math.max(LEAST_TEXT_PT, ownPt - margins.left - margins.right);
   const own = { ...source, path: [...source.path, rowIndex, cellIndex] };
   const blocks = flowingBlocks(cell);
+  const mode = verticalModeOf(cell);
   const acquired = {
     ...place,
     blockCount: blocks.length,
+    hangsOnHeight: !mode && hangsOnHeight(blocks),
     margins,
     widthPt: ownPt,
     xPt:
       (rowShiftsPt?.[rowIndex] ?? 0) + (table.bidiVisual ? columnEdgesPt.at(-1)! - endPt : startPt),
   };
   if (mergedInto) return { ...acquired, fill: () => ({ blocks: [], heightPt: 0 }) };
-  const mode = verticalModeOf(cell);
   const isUpright = mode === "eaVert";
   const authoredPt = authoredHeight(table.rows[rowIndex]) - margins.top - margins.bottom;
   const leastHeightPt = mode || place.rowSpan > 1 ? 0 : Math.max(0, authoredPt);
-  const fillAt = (atPt: number): FillCell => {
-    const at = { source: own, widthPt: atPt, leastHeightPt, isUpright };
-    return (start, room) => host.fillCell(blocks, at, start, room);
-  };
+  const fillAt =
+    (atPt: number): FillCell =>
+    (start, { cellHeightPt = 0, ...room }) => {
+      const heightPt = Math.max(leastHeightPt, cellHeightPt);
+      const at = { source: own, widthPt: atPt, heightPt, isUpright };
+      const part = host.fillCell(blocks, at, start, room);
+      // Text that makes room for what its cell holds keeps its place beside it.
+      return { ...part, heightPt: Math.max(part.heightPt, cellHeightPt) };
+    };
   if (!mode) return { ...acquired, fill: rememberedParts(fillAt(widthPt)) };
   const layoutAt = (atPt: number) => fillAt(atPt)(flowStart, endless);
   const isExact = table.rows[rowIndex]?.heightRule === "exact";
@@ -200,11 +212,12 @@ function rememberedParts(fill: FillCell): FillCell {
   let whole: FlowPart | undefined;
   let parts: readonly FilledPart[] = [];
   return (start, room) => {
-    if (start === flowStart && whole && whole.heightPt <= room.heightPt) return whole;
+    const isFirst = start === flowStart && room.cellHeightPt === undefined;
+    if (isFirst && whole && whole.heightPt <= room.heightPt) return whole;
     const known = parts.find((one) => one.start === start && isSameRoom(one.room, room));
     if (known) return known.part;
     const part = fill(start, room);
-    if (start === flowStart && !part.next) whole = part;
+    if (isFirst && !part.next) whole = part;
     else parts = [{ start, room, part }, ...parts].slice(0, REMEMBERED_PARTS);
     return part;
   };
@@ -214,13 +227,14 @@ const REMEMBERED_PARTS = 4;
 
 interface FilledPart {
   readonly start: FlowCursor;
-  readonly room: FlowRoom;
+  readonly room: CellRoom;
   readonly part: FlowPart;
 }
 
-function isSameRoom(one: FlowRoom, other: FlowRoom): boolean {
+function isSameRoom(one: CellRoom, other: CellRoom): boolean {
   return (
     one.heightPt === other.heightPt &&
+    one.cellHeightPt === other.cellHeightPt &&
     one.freshHeightPt === other.freshHeightPt &&
     one.mustTake === other.mustTake
   );

@@ -73,8 +73,9 @@ export function* layoutRowsAhead(
     const parts = cells.map((cell) =>
       cell.rowSpan === 1 ? { cell, start: flowStart, abovePt: -rulePt } : undefined,
     );
-    const row = fitParts(parts, { ...room, heightPt });
-    heightPt -= Math.max(authoredPt + rulePt, row.heightPt);
+    const leastPt = authoredPt + rulePt;
+    const row = fitParts(parts, { ...room, heightPt }, leastPt);
+    heightPt -= Math.max(leastPt, row.heightPt);
     if (heightPt <= 0 || row.fits.some(({ next }) => next)) return;
     yield;
   }
@@ -152,18 +153,22 @@ function takeRow(
   const { rowIndex, cells } = at;
   const isStart = cells.length === 0;
   const parts = row.cells.map((cell, index) => partOf(cell, cells[index], at, row, merges));
-  const fill = (limits: FlowRoom): RowPiece => {
-    const { fits: filled, heightPt } = fitParts(parts, limits);
+  const { authoredPt, topRulePt } = row;
+  const leastPt = isStart ? authoredPt + topRulePt : 0;
+  const pieceOf = ({ fits: filled, heightPt }: FilledParts): RowPiece => {
     return { row, rowIndex, heightPt, fits: filled, repeatedHeader: false };
   };
+  const fill = (limits: FlowRoom) => pieceOf(fitParts(parts, limits, leastPt));
   const next = rowStart(rowIndex + 1);
   const { cantSplit, isHeader, heightRule } = row.row;
-  const { authoredPt, topRulePt } = row;
   if (heightRule === "exact" && authoredPt > 0) {
     const hasRoom = room.mustTake || fits(authoredPt, room.heightPt);
-    return hasRoom ? { piece: { ...fill(endless), heightPt: authoredPt }, next } : undefined;
+    if (!hasRoom) return undefined;
+    return {
+      piece: { ...pieceOf(fillParts(parts, endless, authoredPt)), heightPt: authoredPt },
+      next,
+    };
   }
-  const leastPt = isStart ? authoredPt + topRulePt : 0;
   const piece = fill(room);
   const isComplete = piece.fits.every((fit) => !fit.next);
   const heightPt = Math.max(leastPt, piece.heightPt);
@@ -213,20 +218,45 @@ function partOf(
 
 const nothing: FlowPart = { blocks: [], heightPt: 0 };
 
+/** Objects may make their cell higher that stand at its foot: the last try stands. */
+const MOST_FILLS = 4;
+
+interface FilledParts {
+  readonly fits: readonly FlowPart[];
+  readonly heightPt: number;
+}
+
 function fitParts(
   parts: readonly (CellPart | undefined)[],
   room: FlowRoom,
-): { readonly fits: readonly FlowPart[]; readonly heightPt: number } {
+  leastPt: number,
+): FilledParts {
+  let row = fillParts(parts, room);
+  if (!parts.some((part) => part?.cell.hangsOnHeight)) return row;
+  for (let fills = 1; fills < MOST_FILLS; fills += 1) {
+    const rowPt = Math.min(Math.max(leastPt, row.heightPt), room.heightPt);
+    row = fillParts(parts, room, rowPt);
+    if (fits(row.heightPt, rowPt)) return row;
+  }
+  return row;
+}
+
+function fillParts(
+  parts: readonly (CellPart | undefined)[],
+  room: FlowRoom,
+  knownPt?: number,
+): FilledParts {
   let rowPt = 0;
   const filled = parts.map((part): FlowPart => {
     if (!part) return nothing;
     const { cell, start, abovePt } = part;
-    const { vertical, margins } = cell;
-    const marginsPt = margins.top + margins.bottom;
-    const heightPt = room.heightPt + abovePt - marginsPt;
-    const fit = cell.fill(start, { ...room, heightPt });
+    const { vertical, margins, hangsOnHeight } = cell;
+    const besidePt = abovePt - margins.top - margins.bottom;
+    const heightPt = room.heightPt + besidePt;
+    const cellHeightPt = hangsOnHeight && knownPt !== undefined ? knownPt + besidePt : undefined;
+    const fit = cell.fill(start, { ...room, heightPt, cellHeightPt });
     const textPt = vertical && fit.blocks.length > 0 ? vertical.lineLengthPt : fit.heightPt;
-    rowPt = Math.max(rowPt, textPt + marginsPt - abovePt);
+    rowPt = Math.max(rowPt, textPt - besidePt);
     return fit;
   });
   return { fits: filled, heightPt: rowPt };

@@ -109,10 +109,11 @@ export class MergedCells {
   close(pieceEnd: number): readonly MergeCursor[] {
     const cursors = this.#open.map((merge): MergeCursor => {
       const { cell, start, abovePt } = merge;
-      const { margins } = cell;
+      const { margins, hangsOnHeight } = cell;
       const heightPt = abovePt - margins.top - margins.bottom;
-      const freshHeightPt = this.#freshHeightPt;
-      const fit = cell.fill(start, { heightPt, freshHeightPt, mustTake: false });
+      const cellHeightPt = hangsOnHeight ? heightPt : undefined;
+      const room = { heightPt, freshHeightPt: this.#freshHeightPt, mustTake: false };
+      const fit = cell.fill(start, { ...room, cellHeightPt });
       this.#place(merge, pieceEnd, fit);
       return cursorBehind(cell, fit);
     });

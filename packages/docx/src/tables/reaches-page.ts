@@ -17,6 +17,19 @@ export function storyReachesPage(blocks: readonly Block[]): boolean {
   return remembered(blocks, () => blocks.some(mayStandOnPage));
 }
 
+/** Text of the cell flows around something that stands in its middle or at its foot. */
+export function hangsOnHeight(blocks: readonly Block[]): boolean {
+  const hangs = (run: Run) => {
+    const anchor = "__anchorAcquisition" in run ? run.__anchorAcquisition : undefined;
+    if (!anchor?.behavior.layoutInCell) return false;
+    const { vertical, wrap } = anchor;
+    const { choice, relativeFrom } = vertical;
+    const isAtTop = choice.kind === "offset" || (choice.kind === "align" && choice.value === "top");
+    return wrap.kind !== "none" && !isAtTop && !textFrames.has(relativeFrom);
+  };
+  return blocks.some((block) => block.type === "paragraph" && block.runs.some(hangs));
+}
+
 function remembered(key: object, find: () => boolean): boolean {
   const before = known.get(key);
   if (before !== undefined) return before;

@@ -4,10 +4,10 @@
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { AnchorOwnership, PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
-import { holdsPageObjects, translateBlock } from "../blocks/translate-nodes.ts";
+import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
@@ -17,7 +17,8 @@ export interface StoryPlace {
   readonly column: Rect;
   /** In the coordinates of the story; a cell has those of its page. */
   readonly frames: PageAnchorFrames;
-  readonly isInCell: boolean;
+  /** Where on its page the text stands is known only later. */
+  readonly isUnplaced: true | undefined;
   /** Of the cell's text on the page, as far as it is known. */
   readonly cellPt?: Point | undefined;
 }
@@ -32,7 +33,7 @@ export function floatInStory(
   table: Table,
   position: TablePosition,
   laidOut: TableNode,
-  { column, frames, isInCell, cellPt }: StoryPlace,
+  { column, frames, isUnplaced, cellPt }: StoryPlace,
 ): StoryFloat {
   const { flowBounds: from, source } = laidOut;
   const location = { availableBounds: column, cursorPt: column };
@@ -44,7 +45,7 @@ export function floatInStory(
   };
   const node = { ...moved, ownership };
   const isOnPage = Object.values(ownership).includes("page");
-  if (isInCell && isOnPage && !cellPt) return { node, exclusions: [] };
+  if (isUnplaced && isOnPage && !cellPt) return { node, exclusions: [] };
   const around = withDistances(moved.flowBounds, position);
   const { horizontalOwnership, verticalOwnership } = ownership;
   const bounds = cellPt
@@ -67,16 +68,9 @@ export function standsOnPage(block: BlockNode): boolean {
   return block.kind === "table" && block.ownership?.verticalOwnership === "page";
 }
 
-/** The text of its shapes has something that is placed by the page. */
-function boxesReachPage({ textBoxes }: ParagraphNode): boolean {
-  const reaches = (block: BlockNode) =>
-    holdsPageObjects(block) || (block.kind === "paragraph" && boxesReachPage(block));
-  return textBoxes.some(({ story }) => story.blocks.some(reaches));
-}
-
 /**
- * Where cells came to stand that hold something placed by the page: from the corner of their
- * text, by the name of their flow.
+ * Where cells came to stand that hold a table placed by the page: from the corner of their text,
+ * by the name of their flow.
  */
 export function cellsWithPageFloats(
   blocks: readonly BlockNode[],
@@ -89,9 +83,7 @@ export function cellsWithPageFloats(
     if (verticalText) return [];
     const within = cellsWithPageFloats(placed.map(({ layout }) => layout));
     const isFloat = ({ layout }: PlacedBlock) =>
-      layout.kind === "table"
-        ? Object.values(layout.ownership ?? {}).includes("page")
-        : boxesReachPage(layout);
+      layout.kind === "table" && Object.values(layout.ownership ?? {}).includes("page");
     const text = placed.find(({ layout }) => layout.kind === "paragraph");
     if (!text || !placed.some(isFloat)) return within;
     const { flowDomainId, flowBounds } = text.layout;

@@ -1,0 +1,91 @@
+import { part } from "@orvane/parsers/docx/document.fixture";
+import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
+import { expect, test } from "vitest";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { collectPageRuns } from "../paint/page-runs.ts";
+import { walkPage } from "../paint/walk-page.ts";
+import { type Rect, transformedBounds } from "../text/rects.ts";
+
+/** 200 points high, with margins of 20; a line has 10 points, a letter 5. */
+const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
+const paragraph = (text: string, more = "") =>
+  `<w:p>${more}<w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`;
+const table = (content: string, cell = "") =>
+  `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/><w:tblCellMar><w:left w:w="0"/><w:right w:w="0"/></w:tblCellMar></w:tblPr><w:tblGrid><w:gridCol w:w="2400"/></w:tblGrid><w:tr><w:trPr><w:trHeight w:val="2000"/></w:trPr><w:tc><w:tcPr>${cell}</w:tcPr>${content}</w:tc></w:tr></w:tbl>`;
+
+/** Where the page shows its picture. */
+function pictureOn(page: LaidOutPage): Rect | undefined {
+  const found: Rect[] = [];
+  walkPage(page, {
+    drawing: ({ commands: [command] }, { pointToPage }) => {
+      if (command?.kind === "resource") found.push(transformedBounds(command.rect, pointToPage));
+    },
+  });
+  return found[0];
+}
+
+const byMargin = (align: string) =>
+  anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>').replace(
+    /"paragraph"><wp:posOffset>0<.wp:posOffset>/,
+    `"margin"><wp:align>${align}</wp:align>`,
+  );
+const atFoot = '<w:vAlign w:val="bottom"/>';
+
+test.each([
+  ["in the middle of its cell", "center", 10, "", 34],
+  ["at the foot of its cell", "bottom", 10, "", 48],
+  ["at the foot of a cell that its text makes high", "bottom", 40, "", 78],
+  ["at the foot of its cell, where the text belongs too", "bottom", 10, atFoot, 48],
+  ["in the middle of what a page holds of its cell", "center", 200, "", 64],
+])("text flows around a picture %s", (_name, align, count, cell, yPt) => {
+  const text = paragraph("word ".repeat(count), byMargin(align));
+  const [page] = pagesOf(table(text, cell) + section, pictureFiles);
+  const picture = pictureOn(page!)!;
+  expect(picture.yPt).toBeCloseTo(yPt, 1);
+  const covered = collectPageRuns(page!).filter(({ bounds: { xPt, yPt: topPt, heightPt } }) => {
+    const isBeside = topPt < picture.yPt + 71 && topPt + heightPt > picture.yPt + 1;
+    return isBeside && xPt < picture.xPt + 72;
+  });
+  expect(covered).toEqual([]);
+});
+
+const box = (place: string) =>
+  `<w:p><w:r><w:pict><v:rect style="position:absolute;width:80pt;height:40pt;${place}"><v:textbox><w:txbxContent>${paragraph("", anchoredPicture("<wp:wrapNone/>", "page"))}</w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`;
+const [byPage, ofCell] = ["mso-position-vertical-relative:page", "mso-position-vertical:bottom"];
+const line = paragraph("line");
+
+test.each([
+  ["of a cell", table(box("") + line)],
+  ["at the foot of a cell", table(`${box(`${byPage};${ofCell}`)}${line}`)],
+  ["at the foot of a row that is cut", table(`${box(`${byPage};${ofCell}`)}${line.repeat(40)}`)],
+  ["at the top of a cell whose text stands at its foot", table(box(byPage) + line, atFoot)],
+  ["of a cell inside another", table(table(box(""), atFoot) + line, atFoot)],
+  ["of a box", box("").replace("<w:txbxContent>", `<w:txbxContent>${box("margin-top:9pt")}`)],
+])("a picture on the page keeps its place in a box %s", (_name, content) => {
+  const inStory = (kind: "header" | "footer"): Parameters<typeof pagesOf> => [
+    line + section.replace("<w:pgSz", `<w:${kind}Reference w:type="default" r:id="s"/><w:pgSz`),
+    {
+      links: [`s ${kind} story.xml`],
+      files: {
+        ...pictureFiles.files,
+        "word/story.xml": part(kind === "header" ? "w:hdr" : "w:ftr", content + line),
+        "word/_rels/story.xml.rels": relationships("image image image.png"),
+      },
+    },
+  ];
+  const inNote: Parameters<typeof pagesOf> = [
+    `<w:p><w:r><w:footnoteReference w:id="1"/></w:r></w:p>${section}`,
+    {
+      footnotes: `<w:footnote w:id="1">${content}${line}</w:footnote>`,
+      files: {
+        ...pictureFiles.files,
+        "word/_rels/footnotes.xml.rels": relationships("image image image.png"),
+      },
+    },
+  ];
+  const body: Parameters<typeof pagesOf> = [line + content + line + section, pictureFiles];
+  for (const document of [body, inStory("header"), inStory("footer"), inNote])
+    expect(pictureOn(pagesOf(...document)[0]!)).toMatchObject({ xPt: 0, yPt: 0 });
+});
