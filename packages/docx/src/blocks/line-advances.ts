@@ -6,6 +6,7 @@ import {
   lineBoxHeight,
   snapToPitch,
 } from "../text/line-heights/line-box-height.ts";
+import { resolveSpecifiedTextLineBox } from "../text/line-heights/specified-line-box.ts";
 import type { MeasuredLine } from "../text/lines/line-records.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { LinesRequest } from "./lines-request.ts";
@@ -99,7 +100,7 @@ function withLabel(
     : Math.max(raised.ascent + raised.descent, lineBox.intendedSinglePt);
   const { lineSpacing } = context;
   if (labelledPt <= bodyPt || lineSpacing?.rule === "atLeast") {
-    return { layout: raised, advancePt: advanceOf(raised, isFirstRow, request) };
+    return { layout: raised, advancePt: advanceOf(raised, isFirstRow, request, labelledPt) };
   }
   // A multiple counts for the text alone.
   return { layout: raised, advancePt: labelledPt + bodyPt * ((lineSpacing?.value ?? 1) - 1) };
@@ -149,7 +150,14 @@ function singleOf({ ascent, descent, intendedSingle }: MeasuredLine): number {
   return Math.max(ascent + descent, intendedSingle);
 }
 
-function advanceOf(line: MeasuredLine, isFirstRow: boolean, request: LinesRequest): number {
+function advanceOf(
+  line: MeasuredLine,
+  isFirstRow: boolean,
+  request: LinesRequest,
+  labelledPt = 0,
+): number {
+  const specified = resolveSpecifiedTextLineBox(line, request, labelledPt);
+  if (specified) return specified.advancePt;
   const { lineSpacing, grid } = request.context;
   const { ascent, descent, intendedSingle } = line;
   const bulletPt = isFirstRow && !request.continuation ? pictureBulletHeight(request) : undefined;

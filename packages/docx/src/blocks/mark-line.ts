@@ -2,7 +2,7 @@
 // keeps out of the way of floats like any other.
 
 import { floatLineWindow } from "../text/floats/float-windows.ts";
-import type { LineBoxMetrics } from "../text/line-heights/line-box-height.ts";
+import { exactBaselineShare, type LineBoxMetrics } from "../text/line-heights/line-box-height.ts";
 import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
@@ -11,9 +11,6 @@ import { type LinesRequest, textBandOf } from "./lines-request.ts";
 import { measuresMarkAsEastAsian } from "./object-line-heights.ts";
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 import type { MarkLine, ParagraphLineLayout, ParagraphWrap } from "./paragraph-line-layout.ts";
-
-/** Of an exact line, above the baseline. */
-const exactShare = 4 / 5;
 
 type MarkLayout = Omit<
   ParagraphLineLayout,
@@ -49,7 +46,7 @@ export function layoutMarkLine(
     (!isBesideFloat || environment.compat.gridEdgeBesideFloatKeepsRelief);
 
   const belowBaseline = (): number => {
-    if (spacing?.rule === "exact" && spacing.value > 0) return heightPt * (1 - exactShare);
+    if (spacing?.rule === "exact" && spacing.value > 0) return heightPt * (1 - exactBaselineShare);
     if (labelPt === undefined) return Math.max(0, (heightPt - ascentPt + descentPt) / 2);
     return spacing?.rule === "atLeast"
       ? Math.min(heightPt, descentPt)

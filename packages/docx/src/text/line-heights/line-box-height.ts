@@ -32,6 +32,9 @@ export interface LineBoxMetrics {
   readonly intendedSinglePt: number;
 }
 
+/** Of an exact line, above the baseline. */
+export const exactBaselineShare = 4 / 5;
+
 const tolerance = 1e-9;
 
 type BoxFacts = Pick<LineBoxFacts, "ascent" | "descent"> & Partial<LineBoxFacts>;

@@ -8,7 +8,7 @@ test.each([
   [15, 16],
 ])("in mode %i text on its side of exactly 20 points has its baseline at %i", (mode, pt) => {
   const [line] = retainedLinesOf("word", {
-    context: { lineSpacing: { rule: "exact", value: 20 } },
+    context: { lineSpacing: { rule: "exact", value: 20, explicit: true } },
     environment: {
       nonHorizontalContainerFlow: true,
       compat: deriveCompatSwitches({ compatibilityMode: mode }),

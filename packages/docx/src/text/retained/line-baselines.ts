@@ -3,14 +3,13 @@
 // in the middle.
 
 import type { PositionedLine } from "../../blocks/paragraph-line-layout.ts";
+import { exactBaselineShare } from "../line-heights/line-box-height.ts";
+import { resolveSpecifiedTextLineBox } from "../line-heights/specified-line-box.ts";
 import type { MeasuredLine } from "../lines/line-records.ts";
 import type { TextEnvironment } from "../runs/text-environment.ts";
 import { standsVertically } from "../segments/segment-advance.ts";
 import type { MeasuredSegment } from "../segments/segment-records.ts";
 import type { RetainedLinesRequest } from "./retained-lines-request.ts";
-
-/** Of an exact line, above the baseline. */
-const exactShare = 4 / 5;
 
 export interface LineAxis {
   readonly baselinePt: number;
@@ -40,19 +39,18 @@ export function lineAxis(line: PositionedLine, request: RetainedLinesRequest): L
     exactPt > 0 && !isBesideFloat && layout.segments.some((it) => isInlineObject(it, clipsCharts));
   const isPlain = layout.topY === undefined && !grid.linePitchPt && isPlainLine(layout);
   const isPlainExact =
-    isPlain &&
-    (environment.nonHorizontalContainerFlow
-      ? compat.specifiedTextLineBoxMode
-      : compat.specifiedTextLineBoxMode15) &&
-    exactPt >= 12 &&
-    exactPt <= 30;
+    isPlain && compat.specifiedTextLineBoxMode15 && exactPt >= 12 && exactPt <= 30;
 
   const { ascent, descent, intendedSingle } = layout;
   const singlePt = Math.max(ascent + descent, intendedSingle);
   const gapPt = (singlePt - ascent - descent) / 2;
   const extraPt = advancePt - singlePt;
+  const isLabelled = line === request.measured.lines[0] && !!request.numbering?.markerText;
+  const labelledPt = isLabelled ? ascent + descent : 0;
+  const specified = resolveSpecifiedTextLineBox(layout, request, labelledPt);
   const baselineOffset = (): number => {
-    if (hasExactAxis || isObjectLine || isPlainExact) return exactShare * exactPt;
+    if (hasExactAxis || isObjectLine || isPlainExact) return exactBaselineShare * exactPt;
+    if (specified) return specified.baselineOffsetPt;
     if (grid.linePitchPt || exactPt > 0) return (advancePt + ascent - descent) / 2;
     if (lineSpacing?.rule !== "atLeast") return Math.min(0, extraPt) + gapPt + ascent;
     const isMeasuredByText =

@@ -68,7 +68,8 @@ export function retainedLinesOf(
     ...settings.breaking,
   });
   const measured = stackLines(layouts, topPt, widthPt);
-  const paragraph = { type: "paragraph", runs, alignment, tabStops } as const;
+  const fonts = { defaultFontSize: 10, defaultFontFamily: "Arial" };
+  const paragraph = { type: "paragraph", runs, alignment, tabStops, ...fonts } as const;
   return acquireRetainedLines({
     measured,
     paragraph,
