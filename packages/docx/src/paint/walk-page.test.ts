@@ -7,13 +7,15 @@ import { collectPageRuns } from "./page-runs.ts";
 import { colorOf } from "./paint-text.ts";
 import { walkPage } from "./walk-page.ts";
 
-test("a picture of the footer lies below the text, and the footer is still read last", () => {
-  const picture = anchoredPicture("<wp:wrapNone/>", "page");
-  const section = `<w:sectPr><w:footerReference w:type="default" r:id="f"/></w:sectPr>`;
+test("a picture behind the footer lies below all text, and the footer is still read last", () => {
+  const picture = anchoredPicture("<wp:wrapNone/>", "page").replace('Doc="0', 'Doc="1');
+  const section = `<w:sectPr><w:headerReference w:type="default" r:id="h"/>
+    <w:footerReference w:type="default" r:id="f"/></w:sectPr>`;
   const [page] = pagesOf(paragraph(run("body")) + section, {
-    links: ["f footer footer.xml"],
+    links: ["h header header.xml", "f footer footer.xml"],
     files: {
       ...pictureFiles.files,
+      "word/header.xml": part("w:hdr", paragraph(run("header"))),
       "word/footer.xml": part("w:ftr", paragraph(run("footer") + picture)),
       "word/_rels/footer.xml.rels": relationships("image image image.png"),
     },
@@ -23,8 +25,8 @@ test("a picture of the footer lies below the text, and the footer is still read 
     drawing: () => painted.push("picture"),
     placements: (_placements, { paragraph: { source } }) => painted.push(source.story),
   });
-  expect(painted).toEqual(["footer", "picture", "body"]);
-  expect(collectPageRuns(page!).map(({ text }) => text)).toEqual(["body", "footer"]);
+  expect(painted).toEqual(["picture", "header", "footer", "body"]);
+  expect(collectPageRuns(page!).map(({ text }) => text)).toEqual(["header", "body", "footer"]);
 });
 
 test("letters without a colour can be read on whatever is behind them", () => {

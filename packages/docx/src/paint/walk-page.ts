@@ -1,5 +1,6 @@
-// The one walk over a laid-out page, in the order in which it is painted: layer by layer,
-// and in each the drawings behind the text, the text, and the drawings before it.
+// The one walk over a laid-out page, in the order in which it is painted: what frames the
+// page, then what it says, and of both the drawings behind the text, the text, and the
+// drawings before it.
 
 import { type Affine, identity, multiply } from "@orvane/core/canvas/affine";
 import { colorToCss } from "@orvane/core/drawingml/colours";
@@ -11,8 +12,15 @@ import type { TableNode } from "../tables/table-node.ts";
 import type { Rect } from "../text/rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 
-/** A letterhead may fill its page, from the header as well as from the footer. */
-const fromBelow: readonly PageLayer[] = ["background", "header", "footer", "body", "notes"];
+/**
+ * A letterhead may fill its page, from the header as well as from the footer, and covers the
+ * text of neither.
+ */
+const fromBelow: readonly (readonly PageLayer[])[] = [
+  ["background"],
+  ["header", "footer"],
+  ["body", "notes"],
+];
 const asRead: readonly PageLayer[] = ["background", "header", "body", "notes", "footer"];
 /** More than a page can hold. */
 const mostParagraphs = 1e9;
@@ -20,6 +28,17 @@ const mostParagraphs = 1e9;
 /** `defaultTextColor` is for text that nobody gave a colour. */
 export function walkPage(page: LaidOutPage, visitor: PageVisitor, defaultTextColor?: string): void {
   new PageWalk(visitor).walk(page, defaultTextColor);
+}
+
+/** Counts the paragraphs of a layer. */
+interface ReadingOrder {
+  next: number;
+}
+
+interface PlacedBlock {
+  readonly node: BlockNode;
+  readonly frame: PaintFrame;
+  readonly order: ReadingOrder;
 }
 
 interface AnchoredDrawing {
@@ -30,7 +49,7 @@ interface AnchoredDrawing {
 
 class PageWalk {
   readonly #visitor: PageVisitor;
-  #readingOrder = 0;
+  #readingOrder: ReadingOrder = { next: 0 };
 
   constructor(visitor: PageVisitor) {
     this.#visitor = visitor;
@@ -55,11 +74,12 @@ class PageWalk {
       if (border) this.#visitor.borders?.(border.lines, rootFrame(border.pointToPage));
     };
     if (border?.zOrder === "back") paintBorder();
-    for (const layer of fromBelow) {
-      this.#readingOrder = asRead.indexOf(layer) * mostParagraphs;
-      const blocks = roots
-        .filter((root) => root.layer === layer)
-        .map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage) }));
+    for (const layers of fromBelow) {
+      const blocks = layers.flatMap((layer) => {
+        const order = { next: asRead.indexOf(layer) * mostParagraphs };
+        const own = roots.filter((root) => root.layer === layer);
+        return own.map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage), order }));
+      });
       this.#blocks(blocks);
     }
     for (const { line, pointToPage } of rules)
@@ -67,14 +87,25 @@ class PageWalk {
     if (border?.zOrder === "front") paintBorder();
   }
 
-  #blocks(blocks: readonly { readonly node: BlockNode; readonly frame: PaintFrame }[]): void {
+  #blocks(blocks: readonly PlacedBlock[]): void {
     const anchored = blocks
-      .flatMap(({ node, frame }) => anchoredDrawings(node, frame))
+      .flatMap(({ node, frame, order }) =>
+        anchoredDrawings(node, frame).map((one) => ({ ...one, order })),
+      )
       .toSorted((one, other) => heightOf(one) - heightOf(other) || orderOf(one) - orderOf(other));
-    const isBehind = ({ drawing }: AnchoredDrawing) => drawing.anchorLayer?.behindDoc === true;
-    for (const one of anchored) if (isBehind(one)) this.#drawing(one);
-    for (const { node, frame } of blocks) this.#node(node, frame);
-    for (const one of anchored) if (!isBehind(one)) this.#drawing(one);
+    const paint = (isBehind: boolean) => {
+      for (const one of anchored) {
+        if ((one.drawing.anchorLayer?.behindDoc === true) !== isBehind) continue;
+        this.#readingOrder = one.order;
+        this.#drawing(one);
+      }
+    };
+    paint(true);
+    for (const { node, frame, order } of blocks) {
+      this.#readingOrder = order;
+      this.#node(node, frame);
+    }
+    paint(false);
   }
 
   #node(node: BlockNode, frame: PaintFrame): void {
@@ -89,7 +120,7 @@ class PageWalk {
     const visitor = this.#visitor;
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
     if (shading) visitor.fill?.(shadedAreas(paragraph), colorToCss(shading.color), frame);
-    const readingOrder = this.#readingOrder++;
+    const readingOrder = this.#readingOrder.next++;
     for (const line of lines)
       visitor.placements?.(line.placements, { paragraph, line, readingOrder }, frame);
     if (borders.length > 0) visitor.borders?.(borders, frame);
@@ -140,7 +171,8 @@ class PageWalk {
       ...(ground && { ground: colorToCss(ground) }),
       ...(isBent && { isPainted: true }),
     };
-    this.#blocks(story.blocks.map((node) => ({ node, frame: inner })));
+    const order = this.#readingOrder;
+    this.#blocks(story.blocks.map((node) => ({ node, frame: inner, order })));
   }
 }
 
