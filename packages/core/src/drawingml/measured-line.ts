@@ -7,11 +7,14 @@ export interface MeasuredLine {
 }
 
 /** Of two points or more. Documents have lines of many thousands, and text asks as often. */
-export function measureLine(points: readonly Point[]): MeasuredLine {
+export function measureLine(
+  points: readonly Point[],
+  lengthOf: (dx: number, dy: number) => number = Math.hypot,
+): MeasuredLine {
   const reached = new Float64Array(points.length);
   for (let index = 1; index < points.length; index++) {
     const [from, to] = [points[index - 1]!, points[index]!];
-    reached[index] = reached[index - 1]! + Math.hypot(to.x - from.x, to.y - from.y);
+    reached[index] = reached[index - 1]! + lengthOf(to.x - from.x, to.y - from.y);
   }
   const pointAt = (at: number): Point => {
     let [low, index] = [1, points.length - 1];

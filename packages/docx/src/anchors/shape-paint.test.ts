@@ -61,3 +61,16 @@ test("a text path that is switched off leaves the shape itself", () => {
   const [command] = planOf({ textPath: { string: "DRAFT", on: false, textPathOk: true } });
   expect(command?.kind).toBe("drawingml-shape");
 });
+
+test("letters on a slope are as wide as others where a text path asks for it", () => {
+  const point = (x: number, y: number) => ({ cmd: "lineTo", x, y }) as const;
+  const edge = (y: number) => [point(0, y), point(0.5, y + 0.5), point(1, y + 0.5)];
+  const middleOf = (xScale: boolean) => {
+    const textPath = { string: "WAVE", fitShape: true, xScale };
+    const [command] = planOf({ textPath, subpaths: [edge(0), edge(0.5)] });
+    const warp = command?.kind === "watermark-text" ? command.warp : undefined;
+    return warp?.kind === "bands" ? warp.bands[0]?.top(0.5).x : undefined;
+  };
+  expect(middleOf(true)).toBeCloseTo(0.5);
+  expect(middleOf(false)).toBeLessThan(0.45);
+});

@@ -16,7 +16,7 @@ export function textPathWarp({
   subpaths = [],
   textPath,
 }: Pick<ShapeRun, "subpaths" | "textPath">): TextWarp | undefined {
-  if (textPath?.xScale) return undefined;
+  const edgeOf = textPath?.xScale ? edgeByWidth : edgeByLength;
   const lines = subpaths.flatMap(linesOf).filter((line) => line.length > 1);
   const [upper, lower] = lines;
   if (!upper) return undefined;
@@ -81,7 +81,13 @@ function isClockwise(line: readonly Point[]): boolean {
   return area > levelWithin;
 }
 
-function edgeOf(line: readonly Point[]): WarpEdge {
+function edgeByLength(line: readonly Point[]): WarpEdge {
   const { length, pointAt } = measureLine(line);
+  return (along) => pointAt(along * length);
+}
+
+/** Letters are as wide on a slope as anywhere. */
+function edgeByWidth(line: readonly Point[]): WarpEdge {
+  const { length, pointAt } = measureLine(line, (dx) => Math.abs(dx));
   return (along) => pointAt(along * length);
 }
