@@ -1,6 +1,7 @@
 // A part of a laid out paragraph, as a column or a page shows it: some of its lines, and
 // the box that shading and borders form around them.
 
+import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 import type { BorderLine } from "./border-lines.ts";
@@ -28,10 +29,6 @@ export function sliceParagraph(
   const flowBounds = { ...node.flowBounds, yPt: topPt, heightPt: bottomPt - topPt };
   const ids = new Set(lines.flatMap(anchorIds));
   const inText = new Set(lines.flatMap(drawingIds));
-  const drawings = node.drawings.filter(({ id, anchorLayer }) =>
-    anchorLayer ? ids.has(anchorLayer.occurrenceId) : inText.has(id),
-  );
-  const boxIds = new Set(drawings.flatMap(({ textBoxIds }) => textBoxIds));
   return {
     ...node,
     lines,
@@ -44,9 +41,32 @@ export function sliceParagraph(
       beforePt: lineStart > 0 ? 0 : node.spacing.beforePt,
       afterPt: isEnd ? node.spacing.afterPt : 0,
     },
-    drawings,
-    textBoxes: node.textBoxes.filter(({ id }) => boxIds.has(id)),
+    ...drawingsOf(node, ({ id, anchorLayer }) =>
+      anchorLayer ? ids.has(anchorLayer.occurrenceId) : inText.has(id),
+    ),
   };
+}
+
+/** Some of the objects that hang on it, without any text. */
+export function objectsOf(node: ParagraphNode, ids: ReadonlySet<string>): ParagraphNode {
+  const { shading: _shading, flowBounds, ...others } = node;
+  const nowhere = { ...flowBounds, heightPt: 0 };
+  return {
+    ...others,
+    ...{ flowBounds: nowhere, inkBounds: nowhere, advancePt: 0, lines: [], borders: [] },
+    continuation: { ...node.continuation, continuesOnNext: true },
+    ...drawingsOf(node, ({ anchorLayer }) => ids.has(anchorLayer?.occurrenceId ?? "")),
+  };
+}
+
+/** With the text boxes that are painted with them. */
+function drawingsOf(
+  { drawings: all, textBoxes }: ParagraphNode,
+  isKept: (drawing: DrawingNode) => boolean,
+): Pick<ParagraphNode, "drawings" | "textBoxes"> {
+  const drawings = all.filter(isKept);
+  const boxIds = new Set(drawings.flatMap(({ textBoxIds }) => textBoxIds));
+  return { drawings, textBoxes: textBoxes.filter(({ id }) => boxIds.has(id)) };
 }
 
 export function fragmentBorderBox(

@@ -103,6 +103,12 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 9), ...named("m", 90), ...named("n", 1)],
   ],
   [
+    "a picture that takes the whole page, in a paragraph with text",
+    text("a", 90, cornerPicture.replaceAll("914400", "9144000")) + text("z", 9) + section(one),
+    pictureFiles,
+    [...named("a", 90), ...named("z", 9)],
+  ],
+  [
     "the notes of a frame, and those that its page has no room for",
     text("a", 2, mention(2) + mention(3), frame) + text("z", 9) + section(one),
     { footnotes: note(2, text("m", 200)) + note(3, text("n", 9)) },

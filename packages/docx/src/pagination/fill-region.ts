@@ -97,7 +97,7 @@ function* placeEntry(
             page,
             entry.block,
             entryIndex,
-            cursor?.kind === "paragraph" ? cursor.paragraph : undefined,
+            cursor?.kind === "paragraph" ? cursor : undefined,
           );
   }
 }

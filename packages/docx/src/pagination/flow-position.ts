@@ -29,8 +29,15 @@ export interface FlowPosition {
 }
 export type PageStart = "document" | "overflow" | "authored-break" | "section";
 
+export interface TextCursor {
+  readonly kind: "paragraph";
+  /** Absent before the first line. */
+  readonly paragraph?: ParagraphContinuation;
+  /** Its objects that have a page to themselves. */
+  readonly shownAnchorIds?: readonly string[];
+}
 export type EntryCursor =
-  | { readonly kind: "paragraph"; readonly paragraph: ParagraphContinuation }
+  | TextCursor
   | { readonly kind: "table"; readonly table: TableFlowCursor }
   | { readonly kind: "note"; readonly note: FlowCursor };
 
@@ -79,7 +86,10 @@ function rankOf(position: FlowPosition | undefined): Rank {
     case undefined:
       return [entryIndex];
     case "paragraph":
-      return [entryIndex, ...rankOfText(cursor.paragraph)];
+      // Between the whole paragraph and its rest: the text without its objects.
+      return cursor.paragraph
+        ? [entryIndex, ...rankOfText(cursor.paragraph)]
+        : [entryIndex, 0, 0.5];
     case "note":
       return [entryIndex, ...rankOfFlow(cursor.note)];
     case "table": {

@@ -2,13 +2,13 @@
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
-import { anchorIds, sliceParagraph } from "../blocks/slice-paragraph.ts";
+import { anchorIds, objectsOf, sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import { cutParagraph } from "./cut-paragraph.ts";
+import type { TextCursor } from "./flow-position.ts";
 import { keepChainFits } from "./keep-with-next.ts";
 import { notesTopAbove } from "./note-stack.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
@@ -23,17 +23,22 @@ export function placeParagraph(
   page: PageDraft,
   block: ParagraphBlockInput,
   entryIndex: number,
-  cursor?: ParagraphContinuation,
+  begun?: TextCursor,
 ): EntryResult {
   const region = regionOf(page);
   const relocates = canRelocate(page);
-  const moved = movedTo("column", cursor);
+  const { paragraph: cursor, shownAnchorIds = [] } = begun ?? {};
+  const movedTo = (to: "column" | "page", paragraph = cursor): EntryResult => {
+    const next: TextCursor = { ...begun, kind: "paragraph", ...(paragraph && { paragraph }) };
+    return { kind: "moved", to, ...((begun ?? paragraph) && { cursor: next }) };
+  };
+  const moved = movedTo("column");
   const isDeferred = (id: string) => page.hints.deferredAnchorIds.has(id);
   if (relocates && block.pageOwnedAnchorOccurrenceIds.some(isDeferred)) return moved;
   if (!cursor) region.cursorPt = startPt(session, page, block);
   let suppressSpaceBefore = cursor !== undefined || opensWithoutSpace(session, page, block);
   let { scene } = page;
-  const measure = (deferredAnchorIds?: ReadonlySet<string>) =>
+  const measure = (leavingAnchorIds: Iterable<string> = []) =>
     session.measureParagraph(
       {
         input: block,
@@ -41,7 +46,7 @@ export function placeParagraph(
         depthPt: neededDepthPt(page, block),
         suppressSpaceBefore,
         ...(cursor && { cursor }),
-        ...(deferredAnchorIds && { deferredAnchorIds }),
+        deferredAnchorIds: new Set([...shownAnchorIds, ...leavingAnchorIds]),
       },
       scene,
     );
@@ -84,15 +89,25 @@ export function placeParagraph(
     page.previousParagraph = block;
     return { kind: "placed" };
   }
-  // A float of later text leaves no room for a single line: that one has to move on.
-  const [first] = measurement.layout.lines;
-  const isPushedOut = first && !fits(lineEndPt(first), columnBottomPt(page));
-  if (isPushedOut && !relocates && page.hints.earlyFloats.length > 0)
-    return movedTo("page", cursor);
-  if (isPushedOut && !relocates && !suppressSpaceBefore) {
-    // No page has so much space above its first line.
-    suppressSpaceBefore = true;
-    measurement = measure();
+  const isPushedOut = ({ layout: { lines } }: ParagraphMeasurement) =>
+    lines[0] !== undefined && !fits(lineEndPt(lines[0]), columnBottomPt(page));
+  if (!relocates && isPushedOut(measurement)) {
+    // A float of later text leaves no room for a single line: that one has to move on.
+    if (page.hints.earlyFloats.length > 0) return movedTo("page");
+    if (!suppressSpaceBefore) {
+      // No page has so much space above its first line.
+      suppressSpaceBefore = true;
+      measurement = measure();
+    }
+    const { layout, flowRegistryDelta } = measurement;
+    const inTheWay = flowRegistryDelta?.floats.map(({ occurrenceId }) => occurrenceId) ?? [];
+    if (inTheWay.length > 0 && isPushedOut(measurement) && !isPushedOut(measure(inTheWay))) {
+      // Its own objects leave no room for its text, so they have the page to themselves.
+      const alone = [...inTheWay, ...layout.lines.slice(0, 1).flatMap(anchorIds)];
+      placeNode(session, page, objectsOf(layout, new Set(alone)), 0, flowRegistryDelta);
+      const text: TextCursor = { kind: "paragraph", shownAnchorIds: [...shownAnchorIds, ...alone] };
+      return { kind: "moved", to: "column", cursor: text };
+    }
   }
   const { widowControl, keepLines } = block;
   const { freshRoomPt: freshHeightPt } = page;
@@ -131,10 +146,6 @@ export function placeParagraph(
   if (next) return movedTo("column", next);
   page.previousParagraph = block;
   return { kind: "placed" };
-}
-
-function movedTo(to: "column" | "page", paragraph?: ParagraphContinuation): EntryResult {
-  return { kind: "moved", to, ...(paragraph && { cursor: { kind: "paragraph", paragraph } }) };
 }
 
 /** Whether lines are kept together also depends on what an empty page offers. */
