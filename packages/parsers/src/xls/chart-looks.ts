@@ -39,10 +39,9 @@ function lineMarkup(line: ChartNode | undefined): XmlElement | undefined {
   const width = (values.u16() << 16) >> 16;
   if (values.u16() & isAutomatic) return undefined;
   if (pattern === noLine) return element("a:ln", {}, [noFill]);
-  const dash = dashes[pattern];
   return element("a:ln", { w: widths[width + 1] ?? 9525 }, [
     solidFill(color),
-    dash && dash !== "solid" ? valueElement("a:prstDash", dash) : undefined,
+    valueElement("a:prstDash", dashes[pattern] ?? "solid"),
   ]);
 }
 

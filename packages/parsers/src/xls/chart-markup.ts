@@ -11,9 +11,10 @@ import {
   storedText,
   textLookMarkup,
 } from "./chart-looks.ts";
-import { readStoredPoints, type StoredPoints } from "./chart-points.ts";
+import { readStoredPoints } from "./chart-points.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
 import { seriesMarkup } from "./chart-series.ts";
+import type { ListedSeries, SeriesSurroundings } from "./chart-sources.ts";
 
 /** More than these no program writes. */
 const [mostPairs, mostGroups, mostSeries] = [2, 10, 255];
@@ -38,7 +39,10 @@ export function chartMarkup(
       };
     });
   const titleOf = (parent: ChartNode, link: number) => titleMarkup(parent, link, surroundings);
-  const points = readStoredPoints(nodes, surroundings.edition);
+  const all = nodesOf(chart, chartType.series)
+    .slice(0, mostSeries)
+    .map((node, index) => ({ node, index }));
+  const withPoints = { ...surroundings, points: readStoredPoints(nodes, surroundings.edition) };
   const settings = nodeOf(chart, chartType.sheetSettings);
   const groups = pairs.flatMap(groupsOf);
   const legend = groups.map((group) => nodeOf(group, chartType.legend)).find(Boolean);
@@ -53,7 +57,7 @@ export function chartMarkup(
       depth && viewMarkup(depth),
       element("c:plotArea", {}, [
         ...pairs.flatMap((pair) =>
-          groupsOf(pair).map((group) => groupMarkup(chart, group, pair, points, surroundings)),
+          groupsOf(pair).map((group) => groupMarkup(group, pair, all, withPoints)),
         ),
         ...pairs.flatMap((pair) => axesMarkup(pair, titleOf, surroundings)),
         shapeMarkup(plot, surroundings),
@@ -199,23 +203,19 @@ function kindOf(group: ChartNode): GroupKind {
 const joiningLines = ["c:dropLines", "c:hiLowLines", "c:serLines"];
 
 function groupMarkup(
-  chart: ChartNode,
   group: ChartNode,
   pair: AxisPair,
-  points: StoredPoints,
-  surroundings: ChartSurroundings,
+  all: readonly ListedSeries[],
+  surroundings: SeriesSurroundings,
 ): XmlElement {
   const { name, settings } = kindOf(group);
   const place = numberAt(group, 18);
-  const series = nodesOf(chart, chartType.series)
-    .slice(0, mostSeries)
-    .map((node, index) => ({ node, index }))
-    .filter(
-      ({ node }) =>
-        numberAt(nodeOf(node, chartType.seriesGroup), 0) === place &&
-        // Trend lines and error bars are series of their own.
-        !nodeOf(node, chartType.seriesParent),
-    );
+  const series = all.filter(
+    ({ node }) =>
+      numberAt(nodeOf(node, chartType.seriesGroup), 0) === place &&
+      // Trend lines and error bars are series of their own.
+      !nodeOf(node, chartType.seriesParent),
+  );
   const lines = group.children.flatMap((child, index) => {
     const line = group.children[index + 1];
     const kind = joiningLines[numberAt(child, 0)];
@@ -226,9 +226,7 @@ function groupMarkup(
   return element(name, {}, [
     ...settings,
     valueElement("c:varyColors", (numberAt(group, 16) & 0x1) !== 0),
-    ...series.map(({ node, index }) =>
-      seriesMarkup(node, index, { name, group, points }, surroundings),
-    ),
+    ...series.map((listed) => seriesMarkup(listed, { name, group, all }, surroundings)),
     ...lines,
     upDownBars(group, surroundings),
     ...axisIds(pair).map((id) => valueElement("c:axId", id)),

@@ -2,6 +2,7 @@
 
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { deviationsMarkup } from "./chart-deviations.ts";
 import {
   type ChartSurroundings,
   markerMarkup,
@@ -9,21 +10,24 @@ import {
   solidFill,
   storedText,
 } from "./chart-looks.ts";
-import { literalMarkup, pointsKey, type StoredPoints } from "./chart-points.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
+import {
+  type ListedSeries,
+  pointsMarkup,
+  referenceMarkup,
+  type SeriesSurroundings,
+  sourceOf,
+} from "./chart-sources.ts";
 import { paletteColor } from "./xls-colors.ts";
 
 export interface SeriesGroupNode {
   /** Of the element around the series. */
   readonly name: string;
   readonly group: ChartNode;
-  readonly points: StoredPoints;
+  /** Of the chart, in their order. */
+  readonly all: readonly ListedSeries[];
 }
 
-/** What a source is for. */
-const sourceOf = { name: 0, values: 1, categories: 2, sizes: 3 } as const;
-const isReference = 2;
-const sourceHeaderBytes = 8;
 const allPoints = 0xffff;
 
 /** Automatic colours are numbers in the usual palette: first those of areas, then of lines. */
@@ -32,11 +36,11 @@ const firstLine = 32;
 const automaticColors = 8;
 
 export function seriesMarkup(
-  series: ChartNode,
-  index: number,
-  { name, group, points }: SeriesGroupNode,
-  surroundings: ChartSurroundings,
+  listed: ListedSeries,
+  { name, group, all }: SeriesGroupNode,
+  surroundings: SeriesSurroundings,
 ): XmlElement {
+  const { node: series, index } = listed;
   const formats = nodesOf(series, chartType.dataFormat);
   const whole = wholeFormat(formats, group);
   const isLine = /line|scatter|radar/.test(name);
@@ -45,30 +49,23 @@ export function seriesMarkup(
   const first = isLine ? firstLine : firstArea;
   const color = paletteColor([], first + (index % automaticColors)) ?? "000000";
   const automatic = isLine ? { line: color } : { fill: color, line: "000000" };
-  const source = (kind: number, numeric: "c:numRef" | "c:strRef") => {
-    const name = cellsOf(series, kind, surroundings);
-    return name === undefined ? [] : [element(numeric, {}, [element("c:f", {}, name)])];
-  };
-  const data = (tag: string, kind: number, numeric: "c:numRef" | "c:strRef") => {
-    const named = source(kind, numeric);
-    if (named.length > 0) return element(tag, {}, named);
-    const kept = points.get(pointsKey(kind, index));
-    const literal = numeric === "c:numRef" ? "c:numLit" : "c:strLit";
-    return kept && element(tag, {}, [literalMarkup(literal, kept)]);
-  };
+  const data = (tag: string, kind: number, numeric: "c:numRef" | "c:strRef") =>
+    pointsMarkup(tag, listed, kind, numeric, surroundings);
   const written = storedText(series, surroundings);
-  const named = source(sourceOf.name, "c:strRef");
-  const title = named.length > 0 ? named : written ? [element("c:v", {}, written)] : [];
+  const title =
+    referenceMarkup(listed, sourceOf.name, "c:strRef", surroundings) ??
+    (written ? element("c:v", {}, written) : undefined);
   return element("c:ser", {}, [
     valueElement("c:idx", index),
     valueElement("c:order", index),
-    title.length > 0 ? element("c:tx", {}, title) : undefined,
+    title && element("c:tx", {}, [title]),
     isPie ? undefined : shapeMarkup(whole, surroundings, automatic),
     valueElement("c:invertIfNegative", false),
     isLine ? markerMarkup(nodeOf(whole, chartType.marker)) : undefined,
     ...(isPie ? sliceColors(series, group) : []),
-    ...pointsMarkup(formats, surroundings),
+    ...pointLooks(formats, surroundings),
     labelsMarkup(whole),
+    ...deviationsMarkup(listed, all, surroundings),
     data(isXy ? "c:xVal" : "c:cat", sourceOf.categories, isXy ? "c:numRef" : "c:strRef"),
     data(isXy ? "c:yVal" : "c:val", sourceOf.values, "c:numRef"),
     isXy ? data("c:bubbleSize", sourceOf.sizes, "c:numRef") : undefined,
@@ -101,21 +98,7 @@ function sliceColors(series: ChartNode, group: ChartNode): XmlElement[] {
   });
 }
 
-function cellsOf(
-  series: ChartNode,
-  kind: number,
-  { nameCells }: ChartSurroundings,
-): string | undefined {
-  const source = nodesOf(series, chartType.source).find(
-    ({ record: { data } }) => data[0] === kind && data[1] === isReference,
-  );
-  return source && nameCells(source.record.data.subarray(sourceHeaderBytes));
-}
-
-function pointsMarkup(
-  formats: readonly ChartNode[],
-  surroundings: ChartSurroundings,
-): XmlElement[] {
+function pointLooks(formats: readonly ChartNode[], surroundings: ChartSurroundings): XmlElement[] {
   return formats
     .filter((format) => numberAt(format, 0) !== allPoints)
     .map((format) => {

@@ -185,3 +185,53 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
     ],
   });
 });
+
+test("trend lines and error bars belong to the series that they name", () => {
+  const series = (...content: readonly Uint8Array[]) =>
+    node(...([chartType.series, words(1, 1, 2, 2)] as const), ...content);
+  const ofFirst = record(chartType.seriesParent, [2, 1]);
+  const trend = record(
+    ...([
+      chartType.trendLine,
+      [1, 0],
+      [1, 2],
+      [8, Number.NaN],
+      [1, 1],
+      [1, 0],
+      [8, 1.5],
+      [8, 0],
+    ] as const),
+  );
+  const custom = 4;
+  const errors = (side: number) =>
+    record(
+      ...([chartType.errorBars, [1, side], [1, custom], [1, 0], [1, 1], [8, 0], [2, 2]] as const),
+    );
+  const line = record(chartType.line, [4, 0x0000ff], ...words(0, 0, 0, 0));
+  const look = node(chartType.dataFormat, words(0xffff, 1, 0, 0), line);
+  const group = node(chartType.group, words(...Array(10).fill(0)), record(chartType.lines, [2, 0]));
+  const point = (row: number, column: number, value: number) =>
+    record(recordType.number, ...words(row, column, 0), [8, value]);
+  const chart = [
+    node(
+      ...([chartType.chart, []] as const),
+      series(record(chartType.seriesGroup, [2, 0])),
+      series(ofFirst, look, trend),
+      ...[series(ofFirst, errors(3)), series(ofFirst, errors(4))],
+      node(chartType.axisGroup, words(0), group),
+    ),
+    record(chartType.storedKind, [2, 1]),
+    ...[point(0, 0, 10), point(1, 0, 20), point(0, 2, 1), point(1, 2, 2), point(0, 3, 3)],
+  ];
+  const sheet = readSheet(open(writtenWorkbook({ sheets: [chart], isChart: true })));
+  expect(sheet.charts[0]?.chart.series).toMatchObject([
+    {
+      values: [10, 20],
+      trendLines: [
+        { type: "poly", order: 2, forward: 1.5, displayEquation: true, line: { color: "FF0000" } },
+      ],
+      errBars: [{ direction: "y", plus: [1, 2], minus: [3, 3], noEndCap: true }],
+    },
+  ]);
+  expect(sheet.charts[0]?.chart.series[0]?.trendLines?.[0]?.intercept).toBeUndefined();
+});
