@@ -37,8 +37,9 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
   });
   const id = useId();
   const [draft, setDraft] = useState(() => draftOf(agent));
+  const [saved, setSaved] = useState(draft);
   const { pending: saving } = update;
-  useUnsaved(JSON.stringify(draft) !== JSON.stringify(draftOf(agent)));
+  useUnsaved(JSON.stringify(draft) !== JSON.stringify(saved));
   const [invalid, setInvalid] = useState("");
   const error = invalid || update.problem;
   const isLocal = agent.runtime_kind === "local";
@@ -52,7 +53,10 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
     if (outcome.kind === "invalid") return;
     const { changes } = outcome;
     if (!(await update.execute({ id: agent.id, workspaceId, body: changes })).ok) return;
-    if (changes.monthly_budget_credits === null) set({ hasLimit: false, limit: "" });
+    const noLimit = changes.monthly_budget_credits === null && { hasLimit: false, limit: "" };
+    const kept = { ...draft, ...noLimit };
+    setDraft(kept);
+    setSaved(kept);
     toast.success(text("profile_saved"));
     onSaved?.();
   };
@@ -104,7 +108,7 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
         <CreditLimit draft={draft} disabled={saving} onChange={set} />
       )}
       {error && (
-        <p role="alert" className="text-destructive">
+        <p ref={bringIntoView} role="alert" className="text-destructive">
           {error}
         </p>
       )}
@@ -116,6 +120,11 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
       </div>
     </form>
   );
+}
+
+/** Enter saves from any field, also far from where the reason for a refusal stands. */
+function bringIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: "nearest" });
 }
 
 interface PartProps {

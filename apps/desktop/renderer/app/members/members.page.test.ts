@@ -1,7 +1,7 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -155,6 +155,18 @@ test("Another model is chosen by its vendor, and sent without what stayed", asyn
     model: "~openai/quick",
   };
   expect(changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
+});
+
+test("What was saved can be left without a question", async () => {
+  await openFern();
+  await page.getByRole("button", { name: "Message" }).click();
+  await page.getByRole("button", { name: "More", exact: true }).click();
+  await page.getByRole("menuitem", { name: "Settings" }).click();
+  await page.getByRole("textbox", { name: "Tagline" }).fill(" Grows more ");
+  await page.getByRole("button", { name: "Save profile" }).click();
+  await expect.element(page.getByText("Profile saved")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
 test("Those who can't change an agent see what it can, not what it knows", async () => {
