@@ -41,7 +41,10 @@ const comeBackAfter = (hours: number) => {
 
 test("A notice that was put off comes back after a day, and warns after three", async () => {
   await expect.element(page.getByText("Faster lists")).toBeVisible();
-  await page.getByRole("button", { name: "Later" }).click();
+  const later = page.getByRole("button", { name: "Later" });
+  const messageBox = page.getByRole("textbox").element().getBoundingClientRect();
+  expect(later.element().getBoundingClientRect().bottom).toBeLessThan(messageBox.top);
+  await later.click();
   await expect.element(card).not.toBeInTheDocument();
   comeBackAfter(23.9);
   await new Promise((resolve) => setTimeout(resolve, 50));
