@@ -23,4 +23,5 @@ test("A long conversation in a window of its own ends at the message box", async
   remove = showApplication(core);
   await expect.element(page.getByText("Apple 39")).toBeInViewport();
   await expect.element(page.getByRole("textbox")).toBeInViewport({ ratio: 1 });
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
 });

@@ -111,7 +111,7 @@ export class Workbench {
   /** The workspace that the core was told last. */
   private activated: string;
   /** The conversation whose composer takes the focus when it appears. */
-  private justSelected: ConvStreamId | null = null;
+  private justSelected: ConvStreamId | null;
 
   constructor(
     workspaceId: string,
@@ -146,6 +146,7 @@ export class Workbench {
       forwardTarget: null,
     };
     if (convStreamId) this.history = visit(this.history, convStreamId);
+    this.justSelected = convStreamId;
   }
 
   getState = (): WorkbenchState => this.state;
