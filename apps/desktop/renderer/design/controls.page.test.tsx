@@ -294,3 +294,18 @@ test.each([
     );
   }, 20_000);
 });
+
+function selectorsIn(rules: Iterable<CSSRule>): readonly string[] {
+  return [...rules].flatMap((rule) => {
+    if (rule instanceof CSSStyleRule) return [rule.selectorText];
+    return rule instanceof CSSGroupingRule ? selectorsIn(rule.cssRules) : [];
+  });
+}
+
+test("No change in a conversation has all of it styled anew", () => {
+  // A field's placeholder has no class: where its look depends on what an element holds,
+  // browsers go through everything in that element.
+  const selectors = [...document.styleSheets].flatMap((sheet) => selectorsIn(sheet.cssRules));
+  expect(selectors.length).toBeGreaterThan(500);
+  expect(selectors.filter((selector) => /:has\(.*::(?!before|after)/.test(selector))).toEqual([]);
+});

@@ -96,7 +96,7 @@ export function ComposerTextArea({
         value={text}
         onScroll={align}
         className={mergeClassNames(
-          "field-sizing-content peer max-h-[200px] min-h-[50px] w-full resize-none text-ellipsis bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none placeholder:truncate placeholder:text-faint-foreground [section:has([data-message-list]:focus)_&]:placeholder:text-transparent disabled:opacity-50",
+          "field-sizing-content max-h-[200px] min-h-[50px] w-full resize-none text-ellipsis bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none [--placeholder:var(--faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
           hasMentions && "text-transparent caret-foreground",
           className,
         )}
