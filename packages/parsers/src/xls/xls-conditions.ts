@@ -1,24 +1,19 @@
-// Looks that depend on what stands in the cells. Rules that would need a formula to be
-// calculated are left out. A `condition` names its cells, and the rules for them follow.
+// Looks that depend on what stands in the cells. A `condition` names its cells, and the rules
+// for them follow. Newer programs add rules of their own, each behind a record that names its
+// cells again, and say for rules with a formula which test that formula stands for. Formulas
+// themselves are not calculated.
 
 import type {
   CellChange,
-  CellFill,
-  CellFont,
   CellRange,
+  CellTest,
   ConditionalFormat,
 } from "@orvane/core/models/workbook";
-import { viewOf } from "../compound/byte-view.ts";
-import { changedFill } from "../xlsx/cell-styles.ts";
-import { type Palette, paletteColor } from "./xls-colors.ts";
+import { readNewerRule, readStandIn } from "./newer-rules.ts";
+import { readChange } from "./rule-looks.ts";
 import { readConstant } from "./xls-formulas.ts";
 import type { StoredSheet, XlsGlobals } from "./xls-globals.ts";
 import { RecordReader, recordAt, recordPlaces, recordType } from "./xls-records.ts";
-import { boldWeight, patternName } from "./xls-styles.ts";
-
-const operators = `- between notBetween equal notEqual greaterThan lessThan greaterThanOrEqual
-lessThanOrEqual`.split(/\s+/);
-const comparesCell = 1;
 
 /** Of a sheet. Each rule repeats the ranges that its record names for all of them. */
 const mostRanges = 100_000;
@@ -29,38 +24,133 @@ export interface XlsConditions {
   readonly changes: readonly CellChange[];
 }
 
+const ruleTypes: ReadonlySet<number> = new Set([
+  ...[recordType.condition, recordType.conditionRule, recordType.newerCondition],
+  ...[recordType.newerRule, recordType.ruleAddition],
+]);
+
 export function readXlsConditions(stream: Uint8Array, globals: XlsGlobals): XlsConditions {
-  const formats = new Map<StoredSheet, ConditionalFormat[]>();
+  const formats = new Map<StoredSheet, readonly ConditionalFormat[]>();
   const changes: CellChange[] = [];
   const sheets = globals.sheets.toSorted((one, other) => other.at - one.at);
-  let ranges: readonly CellRange[] = [];
-  let room = 0;
-  let current: ConditionalFormat[] = [];
+  let current = new SheetRules(globals, changes);
   for (const { type, at } of recordPlaces(stream)) {
     for (let next = sheets.at(-1); next && next.at <= at; next = sheets.at(-1)) {
       sheets.pop();
-      current = [];
-      room = mostRanges;
-      formats.set(next, current);
+      current = new SheetRules(globals, changes);
+      formats.set(next, current.formats);
     }
-    if (type !== recordType.condition && type !== recordType.conditionRule) continue;
-    const record = recordAt(stream, at);
-    if (!record) break;
-    const reader = new RecordReader(record);
-    if (type === recordType.condition) {
-      reader.skip(12);
-      ranges = readRanges(reader);
-      continue;
-    }
-    room -= ranges.length;
-    const rule = room > 0 ? readRule(reader, globals) : undefined;
-    if (!rule) continue;
-    const { operator, operands, change } = rule;
-    const dxfId = changes.push(change) - 1;
-    current.push({ ranges, rule: { kind: "compare", operator, operands, dxfId } });
+    const record = ruleTypes.has(type) ? recordAt(stream, at) : undefined;
+    if (record) current.read(type, new RecordReader(record));
   }
   return { formats, changes };
 }
+
+/** One with a formula, which says nothing until an addition names its test. */
+interface OpenRule {
+  readonly ranges: readonly CellRange[];
+  readonly change: CellChange;
+  readonly formula: Uint8Array;
+}
+
+class SheetRules {
+  readonly formats: ConditionalFormat[] = [];
+  /** Of the condition that was named last, and how many rules of it came. */
+  #ranges: readonly CellRange[] = [];
+  #condition = 0;
+  #count = 0;
+  readonly #rangesOf = new Map<number, readonly CellRange[]>();
+  readonly #open = new Map<string, OpenRule>();
+  #room = mostRanges;
+
+  constructor(
+    private readonly globals: XlsGlobals,
+    private readonly changes: CellChange[],
+  ) {}
+
+  read(type: number, reader: RecordReader): void {
+    switch (type) {
+      case recordType.condition:
+        this.#begin(reader);
+        return;
+      case recordType.newerCondition:
+        reader.skip(newerHeaderBytes);
+        this.#begin(reader);
+        return;
+      case recordType.conditionRule:
+        this.#readRule(reader);
+        return;
+      case recordType.newerRule: {
+        reader.skip(newerHeaderBytes);
+        const { rule, test, change } = readNewerRule(reader, this.globals) ?? {};
+        if (rule && this.#hasRoom(this.#ranges)) this.formats.push({ ranges: this.#ranges, rule });
+        if (test) this.#add(this.#ranges, test, change);
+        return;
+      }
+      default:
+        reader.skip(newerHeaderBytes);
+        this.#readAddition(reader);
+    }
+  }
+
+  #begin(reader: RecordReader): void {
+    reader.skip(2);
+    this.#condition = reader.u16() >> 1;
+    this.#count = 0;
+    reader.skip(8);
+    this.#ranges = readRanges(reader);
+    if (this.#hasRoom(this.#ranges)) this.#rangesOf.set(this.#condition, this.#ranges);
+  }
+
+  #readRule(reader: RecordReader): void {
+    const { edition, palette } = this.globals;
+    const kind = reader.u8();
+    const operator = operators[reader.u8()];
+    const sizes = [reader.u16(), reader.u16()];
+    const change = readChange(reader, palette);
+    const [formula, ...others] = sizes.filter(Boolean).map((size) => reader.bytes(size));
+    const index = this.#count++;
+    if (!formula) return;
+    if (kind !== comparesCell) {
+      const open = { ranges: this.#ranges, change, formula };
+      if (this.#hasRoom(this.#ranges)) this.#open.set(`${this.#condition} ${index}`, open);
+      return;
+    }
+    const operands = [formula, ...others].map((operand) => readConstant(operand, edition));
+    const known = operands.filter((operand) => operand !== undefined);
+    if (!operator || known.length < operands.length) return;
+    this.#add(this.#ranges, { kind: "compare", operator, operands: known }, change);
+  }
+
+  /** To a rule that came before, or to the condition of a newer rule that follows. */
+  #readAddition(reader: RecordReader): void {
+    const isForNext = reader.u32() !== 0;
+    const condition = reader.u16();
+    if (isForNext) {
+      this.#ranges = this.#rangesOf.get(condition) ?? [];
+      return;
+    }
+    const open = this.#open.get(`${condition} ${reader.u16()}`);
+    const test = open && readStandIn(reader, open.formula, this.globals.edition);
+    if (test) this.#add(open.ranges, test, open.change);
+  }
+
+  #add(ranges: readonly CellRange[], test: CellTest, change: CellChange = {}): void {
+    if (!this.#hasRoom(ranges)) return;
+    const dxfId = this.changes.push(change) - 1;
+    this.formats.push({ ranges, rule: { ...test, dxfId } });
+  }
+
+  #hasRoom(ranges: readonly CellRange[]): boolean {
+    this.#room -= ranges.length;
+    return this.#room > 0;
+  }
+}
+
+const newerHeaderBytes = 12;
+const operators = `- between notBetween equal notEqual greaterThan lessThan greaterThanOrEqual
+lessThanOrEqual`.split(/\s+/);
+const comparesCell = 1;
 
 /** Rows and columns count from 0, and the last ones belong to the range. */
 export function readRanges(reader: RecordReader): CellRange[] {
@@ -73,73 +163,4 @@ export function readRanges(reader: RecordReader): CellRange[] {
     }
   }
   return ranges;
-}
-
-/** Which blocks of a look are there, in their order, and how long those are that are passed. */
-const blocks = {
-  numberFormat: 0x02000000,
-  font: 0x04000000,
-  alignment: 0x08000000,
-  lines: 0x10000000,
-  ground: 0x20000000,
-  protection: 0x40000000,
-} as const;
-const fontBytes = 118;
-
-function readRule(reader: RecordReader, { edition, palette }: XlsGlobals) {
-  const kind = reader.u8();
-  const operator = operators[reader.u8()];
-  const sizes = [reader.u16(), reader.u16()];
-  const flags = reader.u32();
-  reader.skip(2);
-  if (flags & blocks.numberFormat) {
-    // A format is written out, or goes by a number.
-    const isWritten = (flags & 0x00200000) !== 0;
-    reader.skip(isWritten ? reader.u16() - 2 : 2);
-  }
-  const font = flags & blocks.font ? readFontChange(reader.bytes(fontBytes), palette) : undefined;
-  if (flags & blocks.alignment) reader.skip(8);
-  if (flags & blocks.lines) reader.skip(8);
-  const fill = flags & blocks.ground ? readGround(reader, flags, palette) : undefined;
-  if (flags & blocks.protection) reader.skip(2);
-  const operands = sizes
-    .filter((size) => size > 0)
-    .map((size) => readConstant(reader.bytes(size), edition));
-  const known = operands.filter((operand) => operand !== undefined);
-  const isKnown = known.length > 0 && known.length === operands.length;
-  if (kind !== comparesCell || !operator || !isKnown) return undefined;
-  return { operator, operands: known, change: { ...(font && { font }), ...(fill && { fill }) } };
-}
-
-/** Of 32 bits that leave a value as it is. */
-const unchanged = 0xffffffff;
-
-function readFontChange(font: Uint8Array, palette: Palette): Partial<CellFont> {
-  if (font.length < fontBytes) return {};
-  const view = viewOf(font);
-  const flags = view.getUint32(68, true);
-  const keeps = view.getUint32(88, true);
-  const color = view.getUint32(80, true);
-  const name = color === unchanged ? null : paletteColor(palette, color);
-  return {
-    ...((keeps & 0x2) === 0 && {
-      bold: view.getUint16(72, true) >= boldWeight,
-      italic: (flags & 0x2) !== 0,
-    }),
-    ...((keeps & 0x80) === 0 && { strike: (flags & 0x80) !== 0 }),
-    ...(view.getUint32(96, true) === 0 && { underline: view.getUint8(76) !== 0 }),
-    ...(name && { color: name }),
-  };
-}
-
-function readGround(reader: RecordReader, flags: number, palette: Palette): CellFill {
-  const pattern = reader.u16() >> 10;
-  const colors = reader.u16();
-  const color = (index: number, keep: number) =>
-    flags & keep ? null : paletteColor(palette, index & 0x7f);
-  return changedFill({
-    patternType: flags & 0x00010000 ? "solid" : patternName(pattern),
-    fgColor: color(colors, 0x00020000),
-    bgColor: color(colors >> 7, 0x00040000),
-  });
 }

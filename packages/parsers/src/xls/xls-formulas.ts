@@ -7,6 +7,9 @@ import { RecordReader } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
 
 const token = {
+  /** In three classes, which differ by their upper bits. */
+  ownCell: 0x04,
+  nearCell: 0x0c,
   union: 0x10,
   minus: 0x13,
   brackets: 0x15,
@@ -37,6 +40,17 @@ export function readConstant(
     else return undefined;
   }
   return value;
+}
+
+/** Of a formula that looks for a text, perhaps in the cell that it names before. */
+export function firstText(formula: Uint8Array, edition: TextEdition): string | undefined {
+  const reader = new RecordReader({ data: formula, rest: [] });
+  let kind = reader.u8();
+  if ((kind & 0x1f) === token.ownCell || (kind & 0x1f) === token.nearCell) {
+    reader.skip(4);
+    kind = reader.u8();
+  }
+  return kind === token.text ? readText(reader, edition, 1).text : undefined;
 }
 
 export interface NamedArea extends CellRange {

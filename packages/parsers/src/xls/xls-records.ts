@@ -47,6 +47,9 @@ export const recordType = {
   shortNumber: 0x027e,
   numberFormat: 0x041e,
   beginning: 0x0809,
+  newerCondition: 0x0879,
+  newerRule: 0x087a,
+  ruleAddition: 0x087b,
 } as const;
 
 export interface XlsRecord {

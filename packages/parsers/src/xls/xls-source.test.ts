@@ -235,3 +235,73 @@ test("trend lines and error bars belong to the series that they name", () => {
   ]);
   expect(sheet.charts[0]?.chart.series[0]?.trendLines?.[0]?.intercept).toBeUndefined();
 });
+
+test("rules that newer programs add shade cells, and name the tests of older ones", () => {
+  const header = words(0, 0, 0, 0, 0, 0);
+  const condition = (id: number, column: number) =>
+    words(1, id << 1, 0, 0, 0, 0, 1, 0, 5, column, column);
+  const red: Content = [[4, 0x20010000], ...words(0, 0, 10 << 7)];
+  const newerRule = (kind: number, parameters: Uint8Array, content: Content = []) =>
+    record(
+      ...([recordType.newerRule, ...header, [1, kind], [1, 0], [4, 0], [4, 10], ...red] as const),
+      ...([[2, 0], [1, 0], ...words(0, kind), [1, 16], parameters, ...content] as const),
+    );
+  const plain = new Uint8Array(16);
+  const color = (place: number, rgb: number): Content => [
+    [8, place],
+    [4, 2],
+    [4, rgb],
+    [8, 0],
+  ];
+  const contains = bytesOf([[1, 0x17], [1, 3], [1, 0], "May", [1, 0x41], [2, 0x52]]);
+  const file = writtenWorkbook({
+    sheets: [
+      [
+        record(recordType.condition, ...condition(1, 0)),
+        record(recordType.conditionRule, ...words(2, contains.length, 0), ...red, contains),
+        record(recordType.newerCondition, ...header, ...condition(2, 1)),
+        newerRule(3, plain, [
+          ...([
+            [2, 0],
+            [1, 0],
+            [1, 2],
+            [1, 2],
+            [1, 3],
+          ] as const),
+          ...([
+            [1, 2],
+            [2, 0],
+            [8, 0],
+            [1, 1],
+            [2, 0],
+            [8, 9],
+            [8, 1],
+          ] as const),
+          ...[...color(0, 0x0000ff), ...color(1, 0x00ff00)],
+        ]),
+        newerRule(5, bytesOf([[1, 3], [2, 20], plain.subarray(3)])),
+        record(
+          ...([recordType.ruleAddition, ...header, [4, 0], ...words(1, 0)] as const),
+          ...([[1, 0], [1, 8], [2, 1], [1, 1], [1, 0], [1, 16], plain] as const),
+        ),
+      ],
+    ],
+  });
+  const source = open(file);
+  const { dxfs } = source.readFrame().styles;
+  expect(readSheet(source).conditionalFormats).toMatchObject([
+    {
+      ranges: [{ startCol: 2, endRow: 6 }],
+      rule: {
+        kind: "scale",
+        stops: [
+          { type: "min", color: "FF0000" },
+          { type: "num", value: 9, color: "00FF00" },
+        ],
+      },
+    },
+    { ranges: [{ startCol: 2 }], rule: { kind: "top", rank: 20, percent: true, bottom: false } },
+    { ranges: [{ startCol: 1 }], rule: { kind: "text", operator: "containsText", text: "May" } },
+  ]);
+  expect(dxfs).toMatchObject([{ fill: { fgColor: "FF0000" } }, { fill: { fgColor: "FF0000" } }]);
+});

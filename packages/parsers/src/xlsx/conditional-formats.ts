@@ -43,7 +43,8 @@ function readRule(element: XmlElement, colors: CellColors): ConditionalRule | un
   return test && dxfId !== undefined ? { dxfId, ...test } : undefined;
 }
 
-function readScale(scale: XmlElement, colors: CellColors): ConditionalRule | undefined {
+/** Of an `x:colorScale` or `x:dataBar`. */
+export function readScale(scale: XmlElement, colors: CellColors): ConditionalRule | undefined {
   const points = childrenOf(scale, "x:cfvo").map(readPoint);
   const shades = childrenOf(scale, "x:color").map((color) => colors.read(color) ?? "000000");
   const [from, to] = points;

@@ -1,0 +1,68 @@
+// What a rule changes of the cells for which it holds.
+
+import type { CellChange, CellFill, CellFont } from "@orvane/core/models/workbook";
+import { viewOf } from "../compound/byte-view.ts";
+import { changedFill } from "../xlsx/cell-styles.ts";
+import { type Palette, paletteColor } from "./xls-colors.ts";
+import type { RecordReader } from "./xls-records.ts";
+import { boldWeight, patternName } from "./xls-styles.ts";
+
+/** Which blocks of a look are there, in their order, and how long those are that are passed. */
+const blocks = {
+  numberFormat: 0x02000000,
+  font: 0x04000000,
+  alignment: 0x08000000,
+  lines: 0x10000000,
+  ground: 0x20000000,
+  protection: 0x40000000,
+} as const;
+const fontBytes = 118;
+
+export function readChange(reader: RecordReader, palette: Palette): CellChange {
+  const flags = reader.u32();
+  reader.skip(2);
+  if (flags & blocks.numberFormat) {
+    // A format is written out, or goes by a number.
+    const isWritten = (flags & 0x00200000) !== 0;
+    reader.skip(isWritten ? reader.u16() - 2 : 2);
+  }
+  const font = flags & blocks.font ? readFontChange(reader.bytes(fontBytes), palette) : undefined;
+  if (flags & blocks.alignment) reader.skip(8);
+  if (flags & blocks.lines) reader.skip(8);
+  const fill = flags & blocks.ground ? readGround(reader, flags, palette) : undefined;
+  if (flags & blocks.protection) reader.skip(2);
+  return { ...(font && { font }), ...(fill && { fill }) };
+}
+
+/** Of 32 bits that leave a value as it is. */
+const unchanged = 0xffffffff;
+
+function readFontChange(font: Uint8Array, palette: Palette): Partial<CellFont> {
+  if (font.length < fontBytes) return {};
+  const view = viewOf(font);
+  const flags = view.getUint32(68, true);
+  const keeps = view.getUint32(88, true);
+  const color = view.getUint32(80, true);
+  const name = color === unchanged ? null : paletteColor(palette, color);
+  return {
+    ...((keeps & 0x2) === 0 && {
+      bold: view.getUint16(72, true) >= boldWeight,
+      italic: (flags & 0x2) !== 0,
+    }),
+    ...((keeps & 0x80) === 0 && { strike: (flags & 0x80) !== 0 }),
+    ...(view.getUint32(96, true) === 0 && { underline: view.getUint8(76) !== 0 }),
+    ...(name && { color: name }),
+  };
+}
+
+function readGround(reader: RecordReader, flags: number, palette: Palette): CellFill {
+  const pattern = reader.u16() >> 10;
+  const colors = reader.u16();
+  const color = (index: number, keep: number) =>
+    flags & keep ? null : paletteColor(palette, index & 0x7f);
+  return changedFill({
+    patternType: flags & 0x00010000 ? "solid" : patternName(pattern),
+    fgColor: color(colors, 0x00020000),
+    bgColor: color(colors >> 7, 0x00040000),
+  });
+}
