@@ -8,7 +8,7 @@ import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
-import { intersectionOf, type Rect } from "../text/rects.ts";
+import { intersectionOf, type Rect, unionBounds } from "../text/rects.ts";
 
 type PageSize = Pick<LaidOutPage, "widthPt" | "heightPt">;
 
@@ -135,7 +135,7 @@ export function buildDocxHighlightLayer(
 
 /** What is seen of a part of a run, grapheme by grapheme; nothing when it is cut off. */
 export function sliceBoxes(
-  { clusterBoxes, textBounds, visibleBounds }: PageRun,
+  { clusterBoxes, bounds, textBounds, visibleBounds }: PageRun,
   { start, end }: Pick<MatchSlice, "start" | "end">,
 ): readonly Rect[] {
   return clusterBoxes.flatMap((box) => {
@@ -145,7 +145,9 @@ export function sliceBoxes(
     const to = (Math.min(end, box.end) - box.start) / length;
     if (to <= from) return [];
     const xPt = textBounds.xPt + box.xPt + box.widthPt * (box.rtl ? 1 - to : from);
-    const rect = { ...textBounds, xPt, widthPt: box.widthPt * (to - from) };
+    const { crossPt, crossWidthPt: heightPt = 0 } = box;
+    const across = crossPt === undefined ? textBounds : { yPt: bounds.yPt + crossPt, heightPt };
+    const rect = { ...across, xPt, widthPt: box.widthPt * (to - from) };
     const seen = visibleBounds ? intersectionOf(rect, visibleBounds) : rect;
     return seen.widthPt > 0 && seen.heightPt > 0 ? [seen] : [];
   });
@@ -153,24 +155,27 @@ export function sliceBoxes(
 
 const touchingPt = 0.05;
 
-/** Side by side, their edges would show. */
+/** Where they touch, their edges would show. */
 function joinBoxes(boxes: readonly Rect[]): readonly Rect[] {
   const joined: Rect[] = [];
   for (const box of boxes.toSorted((one, other) => one.yPt - other.yPt || one.xPt - other.xPt)) {
     const last = joined.at(-1);
-    const isNext =
-      last &&
-      last.yPt === box.yPt &&
-      last.heightPt === box.heightPt &&
-      box.xPt <= last.xPt + last.widthPt + touchingPt;
-    if (!isNext) {
-      joined.push(box);
-      continue;
-    }
-    const right = Math.max(last.xPt + last.widthPt, box.xPt + box.widthPt);
-    joined[joined.length - 1] = { ...last, widthPt: right - last.xPt };
+    if (last && (isBeside(last, box) || isBelow(last, box))) {
+      joined[joined.length - 1] = unionBounds([last, box]);
+    } else joined.push(box);
   }
   return joined;
+}
+
+function isBeside(one: Rect, next: Rect): boolean {
+  const isAlike = one.yPt === next.yPt && one.heightPt === next.heightPt;
+  return isAlike && next.xPt <= one.xPt + one.widthPt + touchingPt;
+}
+
+/** As numbers in vertical lines have their digits. */
+function isBelow(one: Rect, next: Rect): boolean {
+  const isAlike = one.xPt === next.xPt && one.widthPt === next.widthPt;
+  return isAlike && next.yPt <= one.yPt + one.heightPt + touchingPt;
 }
 
 /** With a scale, what is inside is that much wider than it was laid out. */

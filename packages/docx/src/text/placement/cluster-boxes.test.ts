@@ -34,6 +34,16 @@ test("boxes of right-to-left text start at its right end", () => {
   ]);
 });
 
+test("digits that stand side by side in a vertical line have their places across it", () => {
+  const [run] = runsOf([textRun("12", { eastAsianVert: true })], {
+    environment: { verticalCJK: true },
+  });
+  const [one, two] = run!.clusterBoxes;
+  expect([one!.widthPt, two!.widthPt]).toEqual([run!.bounds.widthPt, run!.bounds.widthPt]);
+  // The line goes on to the left.
+  expect(one!.crossPt).toBeCloseTo(two!.crossPt! + two!.crossWidthPt!);
+});
+
 test("a number inside right-to-left text keeps its digits in order", () => {
   const pieces = [1, 2, 2, 1].map((level, index) => ({ xPt: index * 5, advancePt: 5, level }));
   expect(visualOrderFromLevels(pieces)).toEqual([15, 5, 10, 0]);

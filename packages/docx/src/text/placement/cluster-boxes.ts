@@ -16,9 +16,6 @@ export interface ClusterBox {
   readonly xPt: number;
   readonly widthPt: number;
   readonly rtl: boolean;
-  /** Of the glyph, where its cell is wider. */
-  readonly glyphXPt?: number;
-  readonly glyphWidthPt?: number;
   /** Across the line, for characters that stand side by side in a vertical one. */
   readonly crossPt?: number;
   readonly crossWidthPt?: number;
@@ -35,7 +32,6 @@ export interface TextPaintRun extends Omit<TextPlacement, "paintOps" | "clusters
 interface ClusterCell extends TextRange {
   readonly xPt: number;
   readonly widthPt: number;
-  readonly glyphAdvancePt: number;
   readonly rtl: boolean;
 }
 
@@ -133,18 +129,13 @@ function buildClusterBoxes(
   { range, bounds }: Pick<TextPlacement, "range" | "bounds">,
 ): ClusterBox[] {
   if (placement.tateChuYoko) return sideBySideBoxes(placement, range);
-  return cells.map(({ start, end, xPt, widthPt, glyphAdvancePt, rtl }) => {
-    const offsetPt = rtl ? widthPt - glyphAdvancePt : 0;
-    const isNarrower = Math.abs(widthPt - glyphAdvancePt) > touching;
-    return {
-      start: Math.max(start, range.start) - range.start,
-      end: Math.min(end, range.end) - range.start,
-      xPt: xPt - bounds.xPt,
-      widthPt,
-      rtl,
-      ...(isNarrower && { glyphXPt: xPt + offsetPt - bounds.xPt, glyphWidthPt: glyphAdvancePt }),
-    };
-  });
+  return cells.map(({ start, end, xPt, widthPt, rtl }) => ({
+    start: Math.max(start, range.start) - range.start,
+    end: Math.min(end, range.end) - range.start,
+    xPt: xPt - bounds.xPt,
+    widthPt,
+    rtl,
+  }));
 }
 
 /** Each grapheme's share of the placement, in logical order, and in its place on the line. */
@@ -169,7 +160,6 @@ function clusterCells(placement: TextPlacement): ClusterCell[] {
     end: Math.min(range.start + cluster.range.end, range.end),
     xPt: bounds.xPt + positions[index]!,
     widthPt: widths[index]! + (index === last ? ownedTrailingSlackPt : 0),
-    glyphAdvancePt: cluster.glyphAdvancePt ?? cluster.advancePt,
     rtl: pieces[index]!.level % 2 === 1,
   }));
 }

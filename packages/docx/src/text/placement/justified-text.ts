@@ -46,19 +46,22 @@ function spreadEvenly(
 }
 
 function cutOps(
-  { basePaintOps }: RetainedTextSegment,
+  { basePaintOps, clusters: before }: RetainedTextSegment,
   clusters: readonly RetainedCluster[],
   deltas: ReadonlyMap<number, number>,
 ): TextPaintOp[] {
   const placeOf = new Map(clusters.map(({ range, offsetPt }) => [range.start, offsetPt]));
+  const placeBefore = new Map(before.map(({ range, offsetPt }) => [range.start, offsetPt]));
   const cuts = [...deltas.keys()];
   return basePaintOps.flatMap((op) => {
     const { start, end } = op.range;
     const starts = [start, ...cuts.filter((cut) => cut > start && cut < end)];
+    // Upright characters hang on the middle of their cell.
+    const fromCellPt = op.offset.xPt - (placeBefore.get(start) ?? op.offset.xPt);
     return starts.map((from, index) => {
       const range = { start: from, end: starts[index + 1] ?? end };
       const text = op.text.slice(range.start - start, range.end - start);
-      const xPt = placeOf.get(from) ?? op.offset.xPt;
+      const xPt = (placeOf.get(from) ?? op.offset.xPt) + fromCellPt;
       return { ...op, text, range, offset: { ...op.offset, xPt } };
     });
   });

@@ -83,6 +83,19 @@ test("vertical lines turn ideographs upright and let Latin words lie", () => {
   ]);
 });
 
+test("ideographs of vertical lines that are spread stay in the middle of their cells", () => {
+  const [line] = retainedLinesOf("漢字漢字漢字", {
+    widthPt: 22,
+    alignment: "both",
+    environment: { verticalCJK: true },
+  });
+  const [text] = textsOf(line!);
+  expect(text?.clusters.map(({ offsetPt }) => offsetPt)).toEqual([0, 17 / 3, 34 / 3, 17]);
+  expect(text?.paintOps.map(({ offset }) => offset.xPt)).toEqual(
+    text?.clusters.map(({ offsetPt }) => offsetPt + 2.5),
+  );
+});
+
 test("the last line of a justified paragraph keeps its spaces, that of a distributed one does not", () => {
   const last = (alignment: "both" | "distribute") =>
     retainedLinesOf("aaaa bbbb", { widthPt: 100, alignment }).at(-1)!.bounds.widthPt;
