@@ -219,6 +219,7 @@ export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText, ShapeEff
     readonly color: string;
     readonly color2?: string;
     readonly offset2?: VmlOffset;
+    /** A shape without a fill shows only that of its outline. */
     readonly obscured?: boolean;
   };
   /** Of the shape as it is seen, turned and flipped. */
@@ -230,7 +231,7 @@ export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText, ShapeEff
     readonly fitShape?: boolean;
     readonly fitPath?: boolean;
     readonly trim?: boolean;
-    /** The text runs straight, whatever the outline. */
+    /** Letters are as wide where the outline rises or falls. */
     readonly xScale?: boolean;
     readonly fontSizePt?: number;
     readonly fontFamily?: string;

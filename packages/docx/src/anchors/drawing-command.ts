@@ -48,7 +48,7 @@ export interface WatermarkTextCommand {
   readonly rect: Rect;
   readonly turn: ShapeTransform;
   readonly fill?: Fill;
-  readonly outline?: { readonly color: string; readonly widthPt: number } | undefined;
+  readonly outline?: { readonly fill: Fill; readonly widthPt: number };
   readonly opacity: number;
   readonly projection?: Projection;
   /** The shape into which the text is bent; without it the text runs straight. */

@@ -62,6 +62,26 @@ test("a text path that is switched off leaves the shape itself", () => {
   expect(command?.kind).toBe("drawingml-shape");
 });
 
+test("the shadow of an empty shape is that of its line alone only where it is obscured", () => {
+  const none = { xPt: 2, yPt: 2, xFraction: 0, yFraction: 0 };
+  const fills = [false, true].map((obscured) => {
+    const vmlShadow = {
+      kind: "single",
+      opacity: 1,
+      color: "808080",
+      offset: none,
+      obscured,
+    } as const;
+    const [shadow] = planShapePaint(
+      { type: "shape", widthPt: 200, heightPt: 100, stroke: "FF0000", vmlShadow },
+      { rect },
+      layoutServices.text,
+    );
+    return shadow?.kind === "drawingml-shape" && shadow.plan.fill;
+  });
+  expect(fills).toEqual([{ fillType: "solid", color: "808080" }, undefined]);
+});
+
 test("letters on a slope are as wide as others where a text path asks for it", () => {
   const point = (x: number, y: number) => ({ cmd: "lineTo", x, y }) as const;
   const edge = (y: number) => [point(0, y), point(0.5, y + 0.5), point(1, y + 0.5)];

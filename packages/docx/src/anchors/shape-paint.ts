@@ -34,7 +34,7 @@ function planOutline(
   place: ShapePlace,
   text: TextLayoutService,
 ): readonly (ShapeCommand | WatermarkTextCommand)[] {
-  const { fill, fillOpacity: opacity = 1, picture, edges = [] } = shape;
+  const { fill, fillOpacity: opacity = 1, picture, edges = [], vmlShadow } = shape;
   const stroke = shapeLine(shape);
   const bare: DrawingmlShape = {
     rect: frameOf(place.rect),
@@ -42,6 +42,7 @@ function planOutline(
     geometry: geometryOf(shape),
   };
   const outline: DrawingmlShape = { ...bare, ...(stroke && { stroke }) };
+  const isSolid = fill ?? picture ?? !vmlShadow?.obscured;
   const shadows = shadowPasses(shape, place.rect).map(
     ({ rect, color, opacity, projection }): ShapeCommand => ({
       kind: "drawingml-shape",
@@ -49,7 +50,7 @@ function planOutline(
         ...outline,
         rect: frameOf(rect),
         ...(stroke && { stroke: { ...stroke, color, fill: undefined } }),
-        ...((fill ?? picture) && { fill: { fillType: "solid", color } }),
+        ...(isSolid && { fill: { fillType: "solid", color } }),
       }),
       opacity,
       ...(projection && { projection }),

@@ -1,6 +1,7 @@
 // Text that fills a shape, as watermarks do: shaped once, at any size, and stretched when
 // it is painted.
 
+import type { SolidFill } from "@orvane/core/drawingml/drawing-records";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
@@ -68,7 +69,7 @@ export function planBentText(
   const letters: ParagraphShapeRun = {
     type: "shape",
     ...{ widthPt: inner.widthPt, heightPt: inner.heightPt },
-    ...(!edge?.isHollow && { fill: { fillType: "solid", color } }),
+    ...(!edge?.isHollow && { fill: solid(color) }),
     ...(edge && { stroke: edge.color ?? color, strokeWidth: edge.widthPt }),
     textPath: {
       string: [first, ...others].map(({ text }) => text).join(""),
@@ -84,14 +85,17 @@ export function planBentText(
   return commands.map((command) => ({ ...command, alignment }));
 }
 
+function solid(color: string): SolidFill {
+  return { fillType: "solid", color };
+}
+
 export function planTextPath(
   shape: ParagraphShapeRun,
   place: ShapePlace,
   service: TextLayoutService,
   warp = textPathWarp(shape),
 ): readonly WatermarkTextCommand[] {
-  const { textPath, fillOpacity = 1, stroke, strokeWidth = 0.75 } = shape;
-  const { fill } = shape;
+  const { textPath, fill, fillOpacity = 1, stroke, strokeFill, strokeWidth = 0.75 } = shape;
   if (!textPath?.string.trim() || !(fill || stroke)) return [];
   const { string: text, fitShape = false, fontFamily: font, bold, italic, trim } = textPath;
   // The size of text that is stretched says nothing, and is often a single point.
@@ -116,7 +120,7 @@ export function planTextPath(
     rect: place.rect,
     turn: turnOfShape(shape, place),
     ...(fill && { fill }),
-    ...(stroke && { outline: { color: stroke, widthPt: strokeWidth } }),
+    ...(stroke && { outline: { fill: strokeFill ?? solid(stroke), widthPt: strokeWidth } }),
     opacity: fillOpacity,
     ...(warp && { warp }),
     ...(textPath.fitPath && { fitPath: true }),
@@ -135,8 +139,8 @@ export function planTextPath(
     ({ rect, color, opacity, projection }): WatermarkTextCommand => ({
       ...command,
       rect,
-      outline: undefined,
-      fill: { fillType: "solid", color },
+      ...(fill && { fill: solid(color) }),
+      ...(stroke && { outline: { fill: solid(color), widthPt: strokeWidth } }),
       opacity,
       ...(projection && { projection }),
     }),

@@ -133,13 +133,13 @@ function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Plac
 
 function fillsOf(command: DrawingCommand): readonly (Place & { fill?: Fill | undefined })[] {
   if (command.kind === "resource") return [];
-  if (command.kind === "watermark-text") return [command];
+  if (command.kind === "watermark-text") {
+    const { fill, outline, rect, turn } = command;
+    return [fill, outline?.fill].map((one) => ({ fill: one, rect, turn }));
+  }
   const { fill, stroke, transform: turn, rect: box } = command.plan;
   const rect = { xPt: box.x, yPt: box.y, widthPt: box.w, heightPt: box.h };
-  return [
-    { fill, rect, turn },
-    { fill: stroke?.fill, rect, turn },
-  ];
+  return [fill, stroke?.fill].map((one) => ({ fill: one, rect, turn }));
 }
 
 function hostOf(turn: ShapeTransform | undefined) {

@@ -5,7 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
-import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import type { Fill, Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, paintAsOne, paintMasked } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
@@ -29,7 +29,6 @@ export function paintWatermarkText(
 ): void {
   const { fill, outline, turn, warp } = command;
   const host = hostOf(command);
-  const { x, y, w, h } = host;
   const room = roomOf(command);
   /** Colours stay where they are when letters are stretched or bent. */
   const paintThrough = (pen: Pen, paint: (layer: Context2d) => void) =>
@@ -39,32 +38,25 @@ export function paintWatermarkText(
       (layer) => paintAsOne(layer, room, (letters) => drawLetters(letters, command, pen)),
       paint,
     );
-  const paintIn = (color: string, pen: Pen) => {
-    if (warp) {
-      paintThrough(pen, (layer) => {
-        layer.fillStyle = color;
-        layer.fillRect(room.x, room.y, room.w, room.h);
-      });
+  const paintWith = (brush: Fill, pen: Pen) => {
+    if (brush.fillType === "solid" && !warp) {
+      context[pen === "fillText" ? "fillStyle" : "strokeStyle"] = colorToCss(brush.color);
+      drawLetters(context, command, pen);
       return;
     }
-    context[pen === "fillText" ? "fillStyle" : "strokeStyle"] = color;
-    drawLetters(context, command, pen);
+    paintThrough(pen, (layer) => {
+      if (brush.fillType === "image") {
+        pictureOf(brush)?.(layer, host, turn);
+        return;
+      }
+      const place = { rect: host, rotation: turn.rotationDeg, patternScale: 1 };
+      layer.fillStyle = fillBrush(brush, layer, place) ?? "transparent";
+      layer.fillRect(room.x, room.y, room.w, room.h);
+    });
   };
   applyShapeTransform(context, { rect: host, transform: turn }, () => {
-    if (fill?.fillType === "solid") {
-      paintIn(colorToCss(fill.color), "fillText");
-    } else if (fill && fill.fillType !== "none") {
-      paintThrough("fillText", (layer) => {
-        if (fill.fillType === "image") {
-          pictureOf(fill)?.(layer, host, turn);
-          return;
-        }
-        const place = { rect: { x, y, w, h }, rotation: turn.rotationDeg, patternScale: 1 };
-        layer.fillStyle = fillBrush(fill, layer, place) ?? "transparent";
-        layer.fillRect(room.x, room.y, room.w, room.h);
-      });
-    }
-    if (outline) paintIn(colorToCss(outline.color), "strokeText");
+    if (fill) paintWith(fill, "fillText");
+    if (outline) paintWith(outline.fill, "strokeText");
   });
 }
 
