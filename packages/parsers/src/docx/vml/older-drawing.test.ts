@@ -148,20 +148,76 @@ test("finds the room for text in an outline, of its type too", () => {
   expect(shape).toMatchObject({ vmlTextRects: [{ l: 0.25, t: 0.5, r: 0.75, b: 0.75 }] });
 });
 
-test("spreads the members of a group over its frame", () => {
-  const group = `<v:group coordsize="200,100" coordorigin="0,0" style="position:absolute;width:100pt;height:50pt">
-    <v:oval style="left:100;top:0;width:100;height:100"/><v:line from="0,100" to="100,0"/></v:group>`;
-  const frames = runsOf(group).map((member) =>
+/** Of the members of a group, without the place where they are attached. */
+function framesOf(group: string) {
+  const [, ...members] = runsOf(group);
+  return members.map((member) =>
     "__anchorAcquisition" in member
       ? member.__anchorAcquisition?.group?.resolvedChildFrame
       : undefined,
   );
+}
+
+test("spreads the members of a group over its frame", () => {
+  const group = `<v:group coordsize="200,100" coordorigin="0,0" style="position:absolute;width:100pt;height:50pt">
+    <v:oval style="left:100;top:0;width:100;height:100"/><v:line from="0,100" to="100,0"/></v:group>`;
   const plain = { rotationDeg: 0, flipH: false, flipV: false, widthPt: 50, heightPt: 50 };
-  expect(frames).toEqual([
-    undefined,
+  expect(framesOf(group)).toEqual([
     { ...plain, offsetXPt: 50, offsetYPt: 0 },
-    { ...plain, offsetXPt: 0, offsetYPt: 0, flipV: true },
+    { ...plain, offsetXPt: 0, offsetYPt: 0 },
   ]);
+});
+
+test("turns a group with its members", () => {
+  const [frame] =
+    framesOf(`<v:group coordsize="200,100" style="position:absolute;width:200pt;height:100pt;rotation:90;flip:x">
+    <v:rect style="left:0;top:0;width:50;height:50;rotation:-1966080fd"/></v:group>`);
+  expect(frame).toEqual({
+    ...{ offsetXPt: 100, offsetYPt: 100, widthPt: 50, heightPt: 50 },
+    ...{ rotationDeg: 120, flipH: true, flipV: false },
+  });
+});
+
+test("draws from point to point, in the frame of the points", () => {
+  const [, line, , polyline] =
+    runsOf(`<v:line style="position:absolute;flip:y" from="10pt,40pt" to="30pt,20pt"/>
+    <v:polyline style="position:absolute" points="10pt,0,10pt,40pt 50pt,20pt"/>`);
+  expect(line).toMatchObject({
+    ...{ widthPt: 20, heightPt: 20, flipV: true },
+    subpaths: [
+      [
+        { x: 0, y: 1 },
+        { x: 1, y: 0 },
+      ],
+    ],
+    __anchorAcquisition: { vertical: { choice: { valuePt: 20 } } },
+  });
+  expect(polyline).toMatchObject({
+    ...{ widthPt: 40, heightPt: 40 },
+    subpaths: [
+      [
+        { x: 0, y: 0 },
+        { x: 0, y: 1 },
+        { x: 1, y: 0.5 },
+      ],
+    ],
+  });
+});
+
+test.each([
+  ["", "0 blue, 0.75 lime, 1 red"],
+  ['focus="100%"', "0 red, 0.25 lime, 1 blue"],
+  ['focus="50%"', "0 red, 0.125 lime, 0.5 blue, 0.5 blue, 0.875 lime, 1 red"],
+  ['focus="-50%"', "0 blue, 0.375 lime, 0.5 red, 0.5 red, 0.625 lime, 1 blue"],
+  ['focus="50%" angle="-90"', "0 blue, 0.375 lime, 0.5 red, 0.5 red, 0.625 lime, 1 blue"],
+])("lays the colours of a gradient with %j out as %s", (focus, expected) => {
+  const colors = "0 red;16384f lime;1 blue";
+  const [shape] = runsOf(`<v:rect style="width:1in;height:1in">
+    <v:fill type="gradient" colors="${colors}" ${focus}/></v:rect>`);
+  const names: Record<string, string> = { FF0000: "red", "00FF00": "lime", "0000FF": "blue" };
+  const fill = shape?.type === "shape" && shape.fill?.fillType === "gradient" && shape.fill;
+  const stops = fill ? fill.stops.map(({ position, color }) => `${position} ${names[color]}`) : [];
+  expect(stops.join(", ")).toBe(expected);
 });
 
 const space = { x: 0, y: 0, width: 100, height: 100 };

@@ -13,7 +13,8 @@ import {
 import { childFrame, type DrawingPlace, type Member } from "../drawings/graphic.ts";
 import type { DrawingSize } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
-import { lengthOf, readStyleText, type StyleText } from "./style-text.ts";
+import { drawnBox } from "./drawn-points.ts";
+import { lengthOf, readStyleText, type StyleText, turnOf } from "./style-text.ts";
 import { readVmlAnchor } from "./vml-anchor.ts";
 import { isTrue, type VmlSource } from "./vml-look.ts";
 import { readVmlShape, vmlSpace } from "./vml-shape.ts";
@@ -26,6 +27,10 @@ const shapeNames: ReadonlySet<string> = new Set([
   "v:roundrect",
   "v:oval",
   "v:line",
+  "v:polyline",
+  "v:curve",
+  "v:arc",
+  "v:image",
   "v:group",
 ]);
 
@@ -50,7 +55,7 @@ function readTopShape(shape: XmlElement, place: DrawingPlace): Run[] {
   const source = sourceOf(shape, story);
   const whole = {
     ...{ x: 0, y: 0, width: size.widthPt * emuPerPoint, height: size.heightPt * emuPerPoint },
-    ...{ rotation: 0, flipH: false, flipV: false },
+    ...turnOf(style),
   };
   const members =
     shape.name === "v:group"
@@ -70,22 +75,17 @@ function sourceOf(shape: XmlElement, { part }: Story): VmlSource {
   return { shape, type: type === undefined ? undefined : part.shapeTypes.get(type) };
 }
 
-/** A line states its two ends instead of a frame. */
+/** What is drawn from point to point states no frame. */
 function styleOf(shape: XmlElement): StyleText {
   const style = readStyleText(attribute(shape, "style"));
-  if (shape.name !== "v:line") return style;
-  const ends = (name: string) => {
-    const [x, y] = (attribute(shape, name) ?? "").split(",");
-    return { x: lengthOf(x) ?? 0, y: lengthOf(y) ?? 0 };
-  };
-  const [from, to] = [ends("from"), ends("to")];
+  const box = drawnBox(shape, (text) => lengthOf(text) ?? 0);
+  if (!box) return style;
   return new Map([
     ...style,
-    ["left", `${Math.min(from.x, to.x)}pt`],
-    ["top", `${Math.min(from.y, to.y)}pt`],
-    ["width", `${Math.abs(to.x - from.x)}pt`],
-    ["height", `${Math.abs(to.y - from.y)}pt`],
-    ["flip", `${to.x < from.x ? "x" : ""}${to.y < from.y ? "y" : ""}`],
+    ["left", `${box.x}pt`],
+    ["top", `${box.y}pt`],
+    ["width", `${box.width}pt`],
+    ["height", `${box.height}pt`],
   ]);
 }
 
@@ -123,21 +123,10 @@ function readGroup({ shape: group }: VmlSource, story: Story, placement: Placeme
 
 function memberFrame(shape: XmlElement): Frame {
   const style = readStyleText(attribute(shape, "style"));
-  const value = (name: string) => Number.parseFloat(style.get(name) ?? "") || 0;
-  if (shape.name === "v:line") {
-    const ends = (name: string) =>
-      (attribute(shape, name) ?? "").split(",").map((coordinate) => Number(coordinate) || 0);
-    const [[x1 = 0, y1 = 0], [x2 = 0, y2 = 0]] = [ends("from"), ends("to")];
-    return {
-      ...{ x: Math.min(x1, x2), y: Math.min(y1, y2), rotation: 0 },
-      ...{ width: Math.abs(x2 - x1), height: Math.abs(y2 - y1) },
-      ...{ flipH: x2 < x1, flipV: y2 < y1 },
-    };
-  }
-  const flip = style.get("flip") ?? "";
-  return {
-    ...{ x: value("left"), y: value("top"), rotation: value("rotation") },
-    ...{ width: Math.max(0, value("width")), height: Math.max(0, value("height")) },
-    ...{ flipH: flip.includes("x"), flipV: flip.includes("y") },
-  };
+  const numberOf = (text: string | undefined) => Number.parseFloat(text ?? "") || 0;
+  const [x = 0, y = 0, width = 0, height = 0] = ["left", "top", "width", "height"].map((name) =>
+    numberOf(style.get(name)),
+  );
+  const stated = { x, y, width: Math.max(0, width), height: Math.max(0, height) };
+  return { ...(drawnBox(shape, numberOf) ?? stated), ...turnOf(style) };
 }

@@ -1,5 +1,6 @@
 // The `style` attribute of older vector markup: declarations as in style sheets.
 
+import type { Frame } from "../../drawing/frames.ts";
 import { roundPoints } from "../word-values.ts";
 
 export type StyleText = ReadonlyMap<string, string>;
@@ -13,6 +14,21 @@ export function readStyleText(text: string | undefined): StyleText {
       return [[name, declaration.slice(colon + 1).trim()] as const];
     }),
   );
+}
+
+/** Degrees, or 65,536ths of one with "fd" behind them. */
+export function angleOf(text: string | undefined): number {
+  const angle = (Number.parseFloat(text ?? "") || 0) / (text?.endsWith("fd") ? 65_536 : 1);
+  return ((angle % 360) + 360) % 360;
+}
+
+export function turnOf(style: StyleText): Pick<Frame, "rotation" | "flipH" | "flipV"> {
+  const flip = style.get("flip") ?? "";
+  return {
+    rotation: angleOf(style.get("rotation")),
+    flipH: flip.includes("x"),
+    flipV: flip.includes("y"),
+  };
 }
 
 const pointsPerUnit: Readonly<Record<string, number>> = {

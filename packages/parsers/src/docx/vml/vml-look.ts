@@ -148,25 +148,17 @@ function readGradient(
   opacity: number,
   isRadial: boolean,
 ): Fill {
-  const first = withOpacity(color, opacity);
-  const second = withOpacity(
-    vmlColor(attribute(element, "color2")) ?? "FFFFFF",
-    opacityOf(element, "o:opacity2"),
-  );
   const angle = Number(attribute(element, "angle") ?? 0) || 0;
   const focus = vmlFraction(attribute(element, "focus")) ?? 0;
-  // The focus is where the second colour lies; half-way, the first one is at both ends.
-  const stops =
-    Math.abs(focus) === 0.5
-      ? [
-          { position: 0, color: first },
-          { position: 0.5, color: second },
-          { position: 1, color: first },
-        ]
-      : [
-          { position: 0, color: focus === 0 ? second : first },
-          { position: 1, color: focus === 0 ? first : second },
-        ];
+  const middle = Math.min(1, Math.abs(focus));
+  const ramp = readRamp(element, color, opacity);
+  // Between two ends, the sign and the side that the colours come from tell what lies there.
+  const isInverted = middle % 1 !== 0 && focus > 0 !== ((angle % 360) + 360) % 360 < 180;
+  const outward = isInverted ? fromBehind(ramp) : ramp;
+  const stops = [
+    ...(middle > 0 ? within(outward, 0, middle) : []),
+    ...(middle < 1 ? within(fromBehind(outward), middle, 1) : []),
+  ];
   return {
     fillType: "gradient",
     stops,
@@ -175,6 +167,35 @@ function readGradient(
     angle: (((90 - angle) % 360) + 360) % 360,
     ...(isRadial && readFocus(element)),
   };
+}
+
+type Stops = GradientFill["stops"];
+
+/** From the first colour to the second, and perhaps through others. */
+function readRamp(element: XmlElement | undefined, color: string, opacity: number): Stops {
+  const second = vmlColor(attribute(element, "color2")) ?? "FFFFFF";
+  const lastOpacity = opacityOf(element, "o:opacity2");
+  const stated = (attribute(element, "colors") ?? "").split(";").flatMap((text) => {
+    const [place, ...name] = text.trim().split(/\s+/);
+    const [position, own] = [vmlFraction(place), vmlColor(name.join(" "))];
+    return position === undefined || !own ? [] : [{ position, color: own }];
+  });
+  const ends = [
+    { position: 0, color },
+    { position: 1, color: second },
+  ];
+  return (stated.length > 1 ? stated : ends).map((stop) => ({
+    ...stop,
+    color: withOpacity(stop.color, opacity + stop.position * (lastOpacity - opacity)),
+  }));
+}
+
+function fromBehind(stops: Stops): Stops {
+  return stops.toReversed().map(({ position, color }) => ({ position: 1 - position, color }));
+}
+
+function within(stops: Stops, from: number, to: number): Stops {
+  return stops.map(({ position, color }) => ({ position: from + position * (to - from), color }));
 }
 
 /** Colours run from the focus to the outline of the shape, or to the frame around it. */
@@ -293,6 +314,7 @@ export function readVmlShadow(source: VmlSource): Pick<ShapeRun, "vmlShadow"> {
       color: vmlColor(attribute(element, "color")) ?? "808080",
       opacity: opacityOf(element, "opacity"),
       offset: readOffset(offset),
+      ...(isTrue(attribute(element, "obscured")) && { obscured: true }),
       ...(kind === "perspective" && {
         ...readProjection(element),
         absolutePerspective: !offset.split(",").some(isShare),

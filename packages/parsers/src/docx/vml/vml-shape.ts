@@ -6,7 +6,8 @@ import { clamp } from "../../drawing/measures.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
-import { lengthOf, readStyleText, type StyleText } from "./style-text.ts";
+import { drawnPath } from "./drawn-points.ts";
+import { angleOf, lengthOf, readStyleText, type StyleText, turnOf } from "./style-text.ts";
 import { readVmlEdges } from "./vml-edges.ts";
 import {
   isTrue,
@@ -117,15 +118,12 @@ function effectsOf(data: XmlElement): Pick<ImageRun, "blipEffects"> {
   return blipEffects.length > 0 ? { blipEffects } : {};
 }
 
-/** Degrees, or 65,536ths of one with "fd" behind them. */
 function readVmlTurn(style: StyleText): Pick<ShapeRun, "rotation" | "flipH" | "flipV"> {
-  const text = style.get("rotation") ?? "0";
-  const angle = (Number.parseFloat(text) || 0) / (text.endsWith("fd") ? 65_536 : 1);
-  const flip = style.get("flip") ?? "";
+  const { rotation, flipH, flipV } = turnOf(style);
   return {
-    rotation: ((angle % 360) + 360) % 360 || undefined,
-    flipH: flip.includes("x") || undefined,
-    flipV: flip.includes("y") || undefined,
+    rotation: rotation || undefined,
+    flipH: flipH || undefined,
+    flipV: flipV || undefined,
   };
 }
 
@@ -141,13 +139,19 @@ function readOutline(source: VmlSource): Outline {
       return { presetGeometry: "rect" };
     case "v:oval":
       return { presetGeometry: "ellipse" };
-    case "v:line":
-      return { presetGeometry: "line" };
+    case "v:arc": {
+      // From the upward direction; other outlines count from the right.
+      const ends = [attribute(shape, "startangle"), attribute(shape, "endangle") ?? "90"];
+      const adjValues = ends.map((end) => Math.round(60_000 * ((angleOf(end) + 270) % 360)));
+      return { presetGeometry: "arc", adjValues };
+    }
     case "v:roundrect": {
       const share = vmlFraction(attribute(shape, "arcsize")) ?? 0.2;
       return { presetGeometry: "roundRect", adjValues: [Math.round(100_000 * share)] };
     }
   }
+  const drawn = drawnPath(shape);
+  if (drawn) return { subpaths: [drawn] };
   const path = vmlAttribute(source, "path") ?? attribute(vmlChild(source, "v:path"), "v");
   if (!path) return { presetGeometry: "rect" };
   const adjustments = (attribute(source.type, "adj") ?? "").split(",");
