@@ -26,7 +26,8 @@ const entryBytes = 36;
 /** What one compressed metafile may unpack to. */
 const mostMetafileBytes = 64 * 1024 * 1024;
 const isPacked = 0;
-const leastBitmapBytes = 40;
+const shortHeaderBytes = 12;
+const usualHeaderBytes = 40;
 
 const metafileTypes: ReadonlyMap<number, string> = new Map([
   [0xf01a, "image/x-emf"],
@@ -97,19 +98,20 @@ function readMetafile(data: Uint8Array): Uint8Array {
 }
 
 /** Bitmaps are stored without the header that they have as files. */
-function withFileHeader(bytes: Uint8Array): Uint8Array {
-  if (bytes.length < leastBitmapBytes) return bytes;
+export function withFileHeader(bytes: Uint8Array): Uint8Array {
   const view = viewOf(bytes);
-  const headerSize = view.getUint32(0, true);
-  const bits = headerSize === 12 ? view.getUint16(10, true) : view.getUint16(14, true);
-  const usedColors = headerSize === 12 ? 0 : view.getUint32(32, true);
+  const headerSize = bytes.length > shortHeaderBytes ? view.getUint32(0, true) : 0;
+  const isShort = headerSize === shortHeaderBytes;
+  if (!isShort && bytes.length < usualHeaderBytes) return bytes;
+  const bits = view.getUint16(isShort ? 10 : 14, true);
+  const usedColors = isShort ? 0 : view.getUint32(32, true);
   const colors = usedColors || (bits <= 8 ? 2 ** bits : 0);
-  const masks = headerSize === 40 && view.getUint32(16, true) === 3 ? 12 : 0;
+  const masks = headerSize === usualHeaderBytes && view.getUint32(16, true) === 3 ? 12 : 0;
   const header = new Uint8Array(14);
   const fields = viewOf(header);
   fields.setUint16(0, 0x4d42, true);
   fields.setUint32(2, header.length + bytes.length, true);
-  const colorBytes = headerSize === 12 ? 3 : 4;
+  const colorBytes = isShort ? 3 : 4;
   fields.setUint32(10, header.length + headerSize + masks + colors * colorBytes, true);
   return joinBytes([header, bytes]);
 }

@@ -31,6 +31,7 @@ export interface SheetSurroundings extends ArtSurroundings {
 }
 
 const chartObject = 5;
+const pictureObject = 8;
 
 interface PlacedShape {
   readonly shape: ArtShape;
@@ -54,6 +55,27 @@ export function readDrawings(
     if (chart) charts.push({ chart, anchor });
     const image = readImage(shape, surroundings);
     if (image) images.push({ ...image, anchor });
+  }
+  return { images, charts };
+}
+
+const olderAnchorAt = 10;
+
+/** Before there were trees of shapes, each object told itself where it stands. */
+export function readOlderDrawings(
+  objects: readonly XlsRecord[],
+  surroundings: SheetSurroundings,
+): SheetObjects {
+  const images: SheetImage[] = [];
+  const charts: SheetChart[] = [];
+  for (const object of objects) {
+    if (object.data.length < olderAnchorAt + 16) continue;
+    const anchor = anchorAt(viewOf(object.data), olderAnchorAt, surroundings);
+    const kind = kindOf(object);
+    const chart = kind === chartObject && surroundings.readChart(object.end);
+    if (chart) charts.push({ chart, anchor });
+    const picture = kind === pictureObject && surroundings.context.findPicture(String(object.end));
+    if (picture) images.push({ ...picture, anchor });
   }
   return { images, charts };
 }
@@ -127,10 +149,19 @@ const rowShares = 256;
 
 function readAnchor(
   record: ArtRecord | undefined,
-  { widthOf, heightOf }: SheetSurroundings,
+  surroundings: SheetSurroundings,
 ): SheetAnchor | undefined {
   if (!record || record.data.length < anchorBytes) return undefined;
   const view = viewOf(record.data);
+  return anchorAt(view, 2, surroundings);
+}
+
+/** Of both corners. */
+function anchorAt(
+  view: DataView,
+  start: number,
+  { widthOf, heightOf }: SheetSurroundings,
+): SheetAnchor {
   const corner = (at: number): AnchorCorner => {
     const [col = 0, x = 0, row = 0, y = 0] = [0, 2, 4, 6].map((offset) =>
       view.getUint16(at + offset, true),
@@ -140,5 +171,5 @@ function readAnchor(
       ...{ row, rowOff: Math.round((heightOf(row) * Math.min(y, rowShares)) / rowShares) },
     };
   };
-  return { from: corner(2), to: corner(10) };
+  return { from: corner(start), to: corner(start + 8) };
 }

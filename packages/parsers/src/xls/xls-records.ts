@@ -20,6 +20,7 @@ export const recordType = {
   defaultColumnWidth: 0x0055,
   object: 0x005d,
   column: 0x007d,
+  picture: 0x007f,
   sheet: 0x0085,
   palette: 0x0092,
   standardWidth: 0x0099,

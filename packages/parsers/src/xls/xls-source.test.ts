@@ -305,3 +305,33 @@ test("rules that newer programs add shade cells, and name the tests of older one
   ]);
   expect(dxfs).toMatchObject([{ fill: { fgColor: "FF0000" } }, { fill: { fgColor: "FF0000" } }]);
 });
+
+test("objects of the older edition stand where they say, with what follows them", () => {
+  const object = (kind: number) =>
+    record(
+      ...([recordType.object, [4, 1], ...words(kind, 1, 0), ...words(1, 512, 2, 128)] as const),
+      ...words(4, 0, 9, 0),
+    );
+  const series = node(chartType.series, words(1, 1, 2, 2), record(chartType.seriesGroup, [2, 0]));
+  const group = node(chartType.group, words(...Array(10).fill(0)), record(chartType.lines, [2, 0]));
+  const chart = node(chartType.chart, [], series, node(chartType.axisGroup, words(0), group));
+  const dots: Content = [[4, 12], ...words(2, 1, 1, 24), [4, 0x0000ff], [4, 0]];
+  const source = open(
+    writtenWorkbook({
+      isOlder: true,
+      sheets: [
+        [
+          ...[object(5), record(recordType.beginning, ...words(0x500, 0x20, 0, 0))],
+          ...[chart, record(recordType.end), object(8)],
+          record(recordType.picture, ...words(9, 1), [4, 20], ...dots),
+        ],
+      ],
+    }),
+  );
+  const { charts, images } = readSheet(source);
+  expect(charts).toMatchObject([{ chart: { chartType: "line" }, anchor: { to: { row: 9 } } }]);
+  const from = { col: 1, row: 2, rowOff: 95_250 };
+  expect(images).toMatchObject([{ mimeType: "image/bmp", anchor: { from } }]);
+  const picture = source.file.read(images[0]!.imagePath);
+  expect([...picture.subarray(0, 2), picture[10]]).toEqual([0x42, 0x4d, 26]);
+});

@@ -18,12 +18,13 @@ import {
   type SheetObjects,
   type WorkbookLimits,
 } from "../xlsx/worksheet-units.ts";
+import { readOlderPicture } from "./older-pictures.ts";
 import { passwordRecord } from "./password-record.ts";
 import { XlsCells } from "./xls-cells.ts";
 import { XlsCharts } from "./xls-charts.ts";
 import { paletteColor } from "./xls-colors.ts";
 import { readXlsConditions, type XlsConditions } from "./xls-conditions.ts";
-import { readDrawings } from "./xls-drawings.ts";
+import { readDrawings, readOlderDrawings, type SheetSurroundings } from "./xls-drawings.ts";
 import { readGlobals, type StoredSheet, type XlsGlobals } from "./xls-globals.ts";
 import { recordAt, recordType } from "./xls-records.ts";
 import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from "./xls-sheet.ts";
@@ -51,7 +52,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   readonly #art: ArtSurroundings = {
     schemeColor: (index) => paletteColor(this.#globals.palette, index) ?? undefined,
     pictureAt: (index) => {
-      const picture = this.#pictures[index - 1];
+      const picture = this.#pictureAt(index);
       return picture && { ...picture, link: String(index) };
     },
   };
@@ -79,9 +80,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     const { drawingGroup } = this.#globals;
     this.#conditions = readXlsConditions(stream, this.#globals);
     this.#pictures = readPictureList(findArtRecord(drawingGroup, artType.drawingGroup));
-    this.#storedPictures = this.#pictures.map(
-      (picture, index) => picture && { imagePath: String(index), mimeType: picture.mimeType },
-    );
+    this.#storedPictures = this.#pictures.map((_, index) => this.#storedPicture(index + 1));
   }
 
   readFrame(): WorkbookModel {
@@ -129,26 +128,35 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       const chart = reader.read(start);
       return { images: [], charts: chart ? [{ chart, anchor: sheetCorner }] : [] };
     }
-    return readDrawings(
-      records.get(recordType.drawing) ?? [],
-      records.get(recordType.object) ?? [],
-      {
-        widthOf: (column) => (frame.colWidths[column + 1] ?? frame.defaultColWidth) * emuPerDigit,
-        heightOf: (row) => (cells.heightOf(row + 1) ?? frame.defaultRowHeight) * emuPerPoint,
-        ...this.#art,
-        context: drawingContext(plainTheme, standardColorMap, (id) => this.#pictureOf(Number(id))),
-        readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
-      },
-    );
+    const objects = records.get(recordType.object) ?? [];
+    const surroundings: SheetSurroundings = {
+      widthOf: (column) => (frame.colWidths[column + 1] ?? frame.defaultColWidth) * emuPerDigit,
+      heightOf: (row) => (cells.heightOf(row + 1) ?? frame.defaultRowHeight) * emuPerPoint,
+      ...this.#art,
+      context: drawingContext(plainTheme, standardColorMap, (id) =>
+        this.#storedPicture(Number(id)),
+      ),
+      readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
+    };
+    return this.#globals.edition.isOlder
+      ? readOlderDrawings(objects, surroundings)
+      : readDrawings(records.get(recordType.drawing) ?? [], objects, surroundings);
   }
 
-  /** Shapes name pictures by their place, which counts from 1. */
-  #pictureOf(place: number): StoredPicture | undefined {
-    return this.#storedPictures[place - 1];
+  /** In the workbook's list, from 1 on; in the older edition, which has none, in the stream. */
+  #pictureAt(place: number): ArtPicture | undefined {
+    return this.#globals.edition.isOlder
+      ? readOlderPicture(recordAt(this.#stream, place))
+      : this.#pictures[place - 1];
+  }
+
+  #storedPicture(place: number): StoredPicture | undefined {
+    const picture = this.#pictureAt(place);
+    return picture && { imagePath: String(place), mimeType: picture.mimeType };
   }
 
   #readPicture(part: string): Uint8Array<ArrayBuffer> {
-    const picture = this.#pictures[Number(part)];
+    const picture = this.#pictureAt(Number(part));
     if (!picture) throw new Error(`The file has no part ${part}`);
     return new Uint8Array(picture.read());
   }
