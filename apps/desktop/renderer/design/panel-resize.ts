@@ -1,7 +1,7 @@
 // A panel's edge that pointer and keys can move. While it moves only the style
 // does; the width is kept when it is let go.
 
-import { type KeyboardEvent, type PointerEvent, useState } from "react";
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from "react";
 import { readStored, writeStored } from "../data/stored.ts";
 
 const KEY_STEP = 16;
@@ -35,6 +35,8 @@ export function usePanelResize({
     return stored >= min && stored <= widest ? stored : initial;
   });
   const [drag, setDrag] = useState<{ readonly x: number; readonly width: number }>();
+  /** The last move may not be drawn yet when the pointer is let go. */
+  const draggedTo = useRef(0);
   const clamp = (width: number) => Math.round(Math.max(min, Math.min(max, width)));
   const width = clamp(Math.max(wanted, atLeast));
   const keep = (next: number) => {
@@ -44,7 +46,7 @@ export function usePanelResize({
   };
   const outward = edge === "right" ? 1 : -1;
   const end = () => {
-    if (drag) keep(width);
+    if (drag) keep(draggedTo.current);
     setDrag(undefined);
   };
   return {
@@ -61,11 +63,14 @@ export function usePanelResize({
         if (event.button !== 0) return;
         event.currentTarget.setPointerCapture(event.pointerId);
         setDrag({ x: event.clientX, width });
+        draggedTo.current = width;
         setWanted(width);
         onResize?.();
       },
       onPointerMove(event: PointerEvent) {
-        if (drag) setWanted(clamp(drag.width + (event.clientX - drag.x) * outward));
+        if (!drag) return;
+        draggedTo.current = clamp(drag.width + (event.clientX - drag.x) * outward);
+        setWanted(draggedTo.current);
       },
       onPointerUp: end,
       onPointerCancel: end,

@@ -150,6 +150,20 @@ test("The list keeps the width it was given, and makes room where there is littl
   remove();
   await open();
   await expect.element(edge).toHaveAttribute("aria-valuenow", "308");
+
+  // Let go in the very moment of the last move.
+  const element = edge.element() as HTMLElement;
+  element.setPointerCapture = () => undefined;
+  for (const [type, clientX] of [
+    ["pointerdown", 300],
+    ["pointermove", 310],
+    ["pointermove", 350],
+    ["pointerup", 350],
+  ] as const) {
+    element.dispatchEvent(new PointerEvent(type, { clientX, button: 0, bubbles: true }));
+    await undefined;
+  }
+  await expect.element(edge).toHaveAttribute("aria-valuenow", "358");
   await userEvent.dblClick(edge);
   await expect.element(edge).toHaveAttribute("aria-valuenow", "276");
 
