@@ -34,11 +34,22 @@ export function isCovered(): boolean {
   return document.querySelector(`${OPEN_DIALOG}, [role=menu][data-open]`) !== null;
 }
 
+function frontDialog(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>(OPEN_DIALOG)].at(-1);
+}
+
+/** As Escape does: a dialog that holds something unsaved asks first. False without a dialog. */
+export function dismissFrontDialog(): boolean {
+  const dialog = frontDialog();
+  const key = { key: "Escape", bubbles: true, cancelable: true };
+  dialog?.dispatchEvent(new KeyboardEvent("keydown", key));
+  return dialog !== undefined;
+}
+
 /** The last dialog, or the message box. */
 function frontOf(): HTMLElement | null {
-  const dialogs = document.querySelectorAll<HTMLElement>(OPEN_DIALOG);
   return (
-    [...dialogs].at(-1) ??
+    frontDialog() ??
     document.querySelector('[data-composer-surface="main"] textarea[data-composer]')
   );
 }

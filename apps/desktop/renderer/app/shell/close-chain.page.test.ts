@@ -39,6 +39,17 @@ test("A close request takes the file while it is worked in, else the window", as
   expect(askToClose()).toBe(false);
 });
 
+test("A close request takes a dialog, and what is written there only when asked", async () => {
+  await expect.element(page.getByText("See")).toBeVisible();
+  core.emit("navigation", "navigate_to", { workspaceId: "", settingsTab: "profile" });
+  const name = page.getByRole("textbox", { name: "Name" });
+  await name.fill("Ada Moreno");
+  expect(askToClose()).toBe(true);
+  await page.getByRole("button", { name: "Discard" }).click();
+  await expect.element(name).not.toBeInTheDocument();
+  expect(askToClose()).toBe(false);
+});
+
 test("Whoever records keys takes the close key", async () => {
   await expect.element(page.getByText("See")).toBeVisible();
   let taken = 0;

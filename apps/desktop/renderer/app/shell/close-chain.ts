@@ -8,7 +8,12 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import { type FocusZone, focusComposer, focusZoneOf } from "../../design/focus.ts";
+import {
+  dismissFrontDialog,
+  type FocusZone,
+  focusComposer,
+  focusZoneOf,
+} from "../../design/focus.ts";
 
 const interceptors = new Set<() => void>();
 
@@ -33,6 +38,7 @@ function handleCloseRequest(workbench: Workbench, zone: { current: FocusZone }):
     workbench.setInlineGalleryOpen(false);
     return true;
   }
+  if (dismissFrontDialog()) return true;
   if (page) return false;
   const { threadRootId, artifact } = activeRightPanel;
   const hasThread = threadRootId !== undefined;
