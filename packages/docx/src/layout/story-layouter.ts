@@ -66,7 +66,14 @@ import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layou
 import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
-import { isPlacedByPage, objectsEndPt, objectsOverText, placeInStory } from "./story-objects.ts";
+import {
+  type EarlyObjects,
+  isPlacedByPage,
+  noEarlyObjects,
+  objectsEndPt,
+  placeInStory,
+  withObjectsOverText,
+} from "./story-objects.ts";
 import { type FrameBlocker, measureFrameMember } from "./text-frame.ts";
 
 export interface StoryLayouterParts {
@@ -91,6 +98,7 @@ interface FlowOptions
 interface FlowState {
   yPt: number;
   exclusions: ParagraphLayoutRequest["exclusions"];
+  collisions: ParagraphLayoutRequest["anchorCollisions"];
   /** Frames and tables that no frame may cover. */
   floats: readonly FrameBlocker[];
   previous?: ParagraphBlockInput | undefined;
@@ -110,8 +118,7 @@ interface Flow {
   readonly context: StoryContext;
   readonly scene: PageScene;
   readonly options: FlowOptions;
-  /** What later text has on the page, over the text before it. */
-  readonly early?: FlowState["exclusions"];
+  readonly early: EarlyObjects;
 }
 
 interface KnownTable {
@@ -126,6 +133,8 @@ interface KnownTable {
   readonly cellMoves: number;
 }
 
+/** Objects may push each other's text on: the last try stands. */
+const MOST_FILLS = 4;
 /** On one page. */
 const MOST_EXTRA_TRIES = 10_000;
 const LEAST_ROW_PT = 0.1;
@@ -237,11 +246,14 @@ export class StoryLayouter {
   }
 
   /** Text also flows around objects that hang on later text. */
-  #fillClear(flow: Flow, start: FlowCursor, room: FlowRoom): FlowPart {
-    const part = this.#fill(flow, start, room);
-    const early = objectsOverText(part.blocks);
-    if (early.length === 0 || !this.#mayTryAgain(flow.scene)) return part;
-    return this.#fill({ ...flow, early }, start, room);
+  #fillClear(flow: Omit<Flow, "early">, start: FlowCursor, room: FlowRoom): FlowPart {
+    let early = noEarlyObjects;
+    for (let tries = 1; ; tries += 1) {
+      const part = this.#fill({ ...flow, early }, start, room);
+      const found = withObjectsOverText(early, part.blocks);
+      if (found === early || tries === MOST_FILLS || !this.#mayTryAgain(flow.scene)) return part;
+      early = found;
+    }
   }
 
   /** The one way to fill a height with blocks; tables cut their cells by it. */
@@ -250,7 +262,8 @@ export class StoryLayouter {
     const laidOut: BlockNode[] = [];
     const state: FlowState = {
       yPt: bounds.yPt,
-      exclusions: flow.early ?? [],
+      exclusions: flow.early.exclusions,
+      collisions: [],
       floats: [],
       environment: this.#own(flow),
     };
@@ -370,8 +383,10 @@ export class StoryLayouter {
     const { floats } = state;
     const place = { availableBounds: bounds, cursorPt, section, pageIndex, floats };
     const layoutMember: LayoutMember = ({ index: blockIndex, paragraph }, widthPt) => {
-      const alone = { ...flow, bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 } };
-      const own: FlowState = { yPt: 0, exclusions: [], floats: [], environment: state.environment };
+      const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: 0 };
+      const alone = { ...flow, bounds, early: noEarlyObjects };
+      const { environment } = state;
+      const own: FlowState = { yPt: 0, exclusions: [], collisions: [], floats: [], environment };
       return this.#fillParagraph(alone, own, { blockIndex }, paragraph, endless).node!;
     };
     const within = [state.environment, section, flow.flowDomainId];
@@ -399,7 +414,7 @@ export class StoryLayouter {
     block: Paragraph,
     room: FlowRoom,
   ): { readonly node?: ParagraphNode; readonly next?: FlowCursor } {
-    const { blocks, source, bounds, flowDomainId, context, scene, options } = flow;
+    const { blocks, source, bounds, flowDomainId, context, scene, options, early } = flow;
     const { options: settings } = this.#parts.source;
     const own = { ...source, path: [...source.path, blockIndex] };
     const input = buildParagraphBlockInput(block, own);
@@ -428,8 +443,9 @@ export class StoryLayouter {
       },
       environment: state.environment,
       exclusions: state.exclusions,
-      anchorCollisions: [],
+      anchorCollisions: state.collisions,
       anchorFrames: anchorFramesOf(flow),
+      ...(early.places.size > 0 && { frozenAnchorFrames: early.places }),
       ...(cell && { cell }),
       ...unplaced,
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
@@ -466,6 +482,7 @@ export class StoryLayouter {
     const blockEndPt = startYPt + node.advancePt;
     state.yPt = Math.max(last ? lineEndPt(last) : startYPt, Math.min(blockEndPt, endPt));
     state.exclusions = layout.exclusions;
+    state.collisions = [...state.collisions, ...layout.anchorCollisions];
     state.previous = input;
     const next = isWhole ? undefined : lineEnds[count - 1];
     return { node, ...(next && { next: { blockIndex, text: next } }) };

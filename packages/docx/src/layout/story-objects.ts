@@ -2,13 +2,13 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
-import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { AxisOwnership } from "../anchors/anchor-records.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StoryContext } from "../blocks/section-layout.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { meets } from "../tables/keep-clear.ts";
-import { standsOnPage } from "../tables/story-floats.ts";
+import type { Point } from "../text/rects.ts";
 
 /** Nobody would look for a table of a note elsewhere on the page. */
 export function placeInStory(
@@ -24,22 +24,43 @@ export function isPlacedByPage(block: Block): boolean {
   return block.type === "paragraph" && (block.framePr?.vAnchor ?? "text") !== "text";
 }
 
-/** Objects stand where their page or cell holds them, whichever text they hang on. */
-export function objectsOverText(blocks: readonly BlockNode[]): readonly WrapExclusion[] {
-  return blocks.flatMap((block, index) => {
-    const held = heldObjects(block);
-    if (held.length === 0) return [];
-    const above = blocks.slice(0, index);
-    return held.filter((one) => above.some((earlier) => isOver(one, earlier)));
-  });
+/** What hangs on later text than it stands over. It stays there, and the text makes room. */
+export interface EarlyObjects {
+  readonly exclusions: readonly WrapExclusion[];
+  /** By occurrence. */
+  readonly places: ReadonlyMap<string, Point>;
 }
 
-function heldObjects(block: BlockNode): readonly WrapExclusion[] {
-  if (block.kind === "table" || block.drawings.length === 0) return [];
-  const isHeld = ({ anchorLayer }: DrawingNode) =>
-    anchorLayer?.verticalOwnership === "page" || anchorLayer?.cellPlace !== undefined;
-  const ids = new Set(block.drawings.filter(isHeld).map((one) => one.anchorLayer?.occurrenceId));
-  return block.exclusions.filter(({ anchorOccurrenceId: id }) => id !== undefined && ids.has(id));
+export const noEarlyObjects: EarlyObjects = { exclusions: [], places: new Map() };
+
+/** The same record when there are no others. */
+export function withObjectsOverText(
+  early: EarlyObjects,
+  blocks: readonly BlockNode[],
+): EarlyObjects {
+  const exclusions = [...early.exclusions];
+  const places = new Map(early.places);
+  for (const [index, block] of blocks.entries()) {
+    if (block.kind === "table" || ownerOfFloat(block)) continue;
+    for (const { anchorLayer, flowBounds } of block.drawings) {
+      const { occurrenceId = "" } = anchorLayer ?? {};
+      const exclusion = block.exclusions.find((one) => one.anchorOccurrenceId === occurrenceId);
+      if (!exclusion || places.has(occurrenceId) || !isOverText(exclusion, blocks, index)) continue;
+      exclusions.push(exclusion);
+      places.set(occurrenceId, { xPt: flowBounds.xPt, yPt: flowBounds.yPt });
+    }
+  }
+  return places.size > early.places.size ? { exclusions, places } : early;
+}
+
+function isOverText(object: WrapExclusion, blocks: readonly BlockNode[], end: number): boolean {
+  for (let index = end - 1; index >= 0; index -= 1) {
+    const block = blocks[index]!;
+    if (isOver(object, block)) return true;
+    const { yPt, heightPt } = block.flowBounds;
+    if (!ownerOfFloat(block) && yPt + heightPt <= object.bounds.yPt) return false;
+  }
+  return false;
 }
 
 function isOver(object: WrapExclusion, block: BlockNode): boolean {
@@ -49,13 +70,18 @@ function isOver(object: WrapExclusion, block: BlockNode): boolean {
 
 /** No cell or note leaves out what stands beside its text. */
 export function objectsEndPt(block: BlockNode): number {
-  const isFloat =
-    block.kind === "table"
-      ? block.ownership !== undefined && !standsOnPage(block)
-      : block.sectionFlowOwnership === "host-flow";
-  if (isFloat) return block.flowBounds.yPt + block.flowBounds.heightPt;
-  if (block.kind === "table") return 0;
+  const { yPt, heightPt } = block.flowBounds;
+  const owner = ownerOfFloat(block);
+  if (owner === "host") return yPt + heightPt;
+  if (owner === "page" || block.kind === "table") return 0;
   return mostOf(block.exclusions, ({ bounds, verticalOwnership }) =>
     verticalOwnership === "page" ? 0 : bounds.yPt + bounds.heightPt,
   );
+}
+
+/** Of a table or a frame beside the text. */
+function ownerOfFloat(block: BlockNode): AxisOwnership | undefined {
+  if (block.kind === "table") return block.ownership?.verticalOwnership;
+  const { sectionFlowOwnership: owner } = block;
+  return owner === "host-flow" ? "host" : owner;
 }

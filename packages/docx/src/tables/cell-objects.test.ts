@@ -26,6 +26,36 @@ function pictureOn(page: LaidOutPage): Rect | undefined {
   return found[0];
 }
 
+/** The text that its picture hides. */
+function coveredIn(page: LaidOutPage): readonly string[] {
+  const { xPt, yPt, widthPt, heightPt } = pictureOn(page)!;
+  const runs = collectPageRuns(page).map(({ text, bounds, pointToPage }) => ({
+    text,
+    ...transformedBounds(bounds, pointToPage),
+  }));
+  const hidden = runs.filter(
+    (run) =>
+      run.yPt < yPt + heightPt - 1 &&
+      run.yPt + run.heightPt > yPt + 1 &&
+      run.xPt < xPt + widthPt &&
+      run.xPt + run.widthPt > xPt + 5,
+  );
+  return hidden.map(({ text }) => text);
+}
+
+const inStory = (kind: "header" | "footer", content: string): Parameters<typeof pagesOf> => [
+  paragraph("body") +
+    section.replace("<w:pgSz", `<w:${kind}Reference w:type="default" r:id="s"/><w:pgSz`),
+  {
+    links: [`s ${kind} story.xml`],
+    files: {
+      ...pictureFiles.files,
+      "word/story.xml": part(kind === "header" ? "w:hdr" : "w:ftr", content),
+      "word/_rels/story.xml.rels": relationships("image image image.png"),
+    },
+  },
+];
+
 const byMargin = (align: string) =>
   anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>').replace(
     /"paragraph"><wp:posOffset>0<.wp:posOffset>/,
@@ -42,13 +72,21 @@ test.each([
 ])("text flows around a picture %s", (_name, align, count, cell, yPt) => {
   const text = paragraph("word ".repeat(count), byMargin(align));
   const [page] = pagesOf(table(text, cell) + section, pictureFiles);
-  const picture = pictureOn(page!)!;
-  expect(picture.yPt).toBeCloseTo(yPt, 1);
-  const covered = collectPageRuns(page!).filter(({ bounds: { xPt, yPt: topPt, heightPt } }) => {
-    const isBeside = topPt < picture.yPt + 71 && topPt + heightPt > picture.yPt + 1;
-    return isBeside && xPt < picture.xPt + 72;
-  });
-  expect(covered).toEqual([]);
+  expect(pictureOn(page!)?.yPt).toBeCloseTo(yPt, 1);
+  expect(coveredIn(page!)).toEqual([]);
+});
+
+test.each<[string, (content: string) => Parameters<typeof pagesOf>]>([
+  ["a cell", (content) => [`${table(content)}${section}`, pictureFiles]],
+  ["a header", (content) => inStory("header", content)],
+])("earlier text of %s flows around a picture that hangs on a later line", (_name, documentOf) => {
+  const lifted = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>').replace(
+    /("paragraph"><wp:posOffset>)0/,
+    "$1-381000",
+  );
+  const content = paragraph("word ".repeat(30)) + paragraph("word ".repeat(10), lifted);
+  const [page] = pagesOf(...documentOf(content));
+  expect(coveredIn(page!)).toEqual([]);
 });
 
 const box = (place: string) =>
@@ -64,17 +102,6 @@ test.each([
   ["of a cell inside another", table(table(box(""), atFoot) + line, atFoot)],
   ["of a box", box("").replace("<w:txbxContent>", `<w:txbxContent>${box("margin-top:9pt")}`)],
 ])("a picture on the page keeps its place in a box %s", (_name, content) => {
-  const inStory = (kind: "header" | "footer"): Parameters<typeof pagesOf> => [
-    line + section.replace("<w:pgSz", `<w:${kind}Reference w:type="default" r:id="s"/><w:pgSz`),
-    {
-      links: [`s ${kind} story.xml`],
-      files: {
-        ...pictureFiles.files,
-        "word/story.xml": part(kind === "header" ? "w:hdr" : "w:ftr", content + line),
-        "word/_rels/story.xml.rels": relationships("image image image.png"),
-      },
-    },
-  ];
   const inNote: Parameters<typeof pagesOf> = [
     `<w:p><w:r><w:footnoteReference w:id="1"/></w:r></w:p>${section}`,
     {
@@ -86,6 +113,11 @@ test.each([
     },
   ];
   const body: Parameters<typeof pagesOf> = [line + content + line + section, pictureFiles];
-  for (const document of [body, inStory("header"), inStory("footer"), inNote])
+  for (const document of [
+    body,
+    inStory("header", content + line),
+    inStory("footer", content + line),
+    inNote,
+  ])
     expect(pictureOn(pagesOf(...document)[0]!)).toMatchObject({ xPt: 0, yPt: 0 });
 });

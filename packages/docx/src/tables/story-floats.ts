@@ -63,11 +63,6 @@ export function floatInStory(
   };
 }
 
-/** Its height is no part of the story that it belongs to. */
-export function standsOnPage(block: BlockNode): boolean {
-  return block.kind === "table" && block.ownership?.verticalOwnership === "page";
-}
-
 /**
  * Where cells came to stand that hold a table placed by the page: from the corner of their text,
  * by the name of their flow.
