@@ -1,6 +1,7 @@
 // Charts without axes as the parsers deliver them: one of each kind, and what authors do to them.
 
-import type { ChartModel, ChartSeries, HierarchyRow } from "../../src/chart/chart-model.ts";
+import type { ChartModel, HierarchyRow } from "../../src/chart/chart-model.ts";
+import type { ChartSeries } from "../../src/chart/series-model.ts";
 import { chart } from "./chart-defaults.ts";
 
 const white = { lineColor: "FFFFFF", lineWidthEmu: 19_050 } as const;

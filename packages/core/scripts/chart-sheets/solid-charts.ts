@@ -1,6 +1,7 @@
 // Three-dimensional charts and maps, as the parsers deliver them.
 
-import type { ChartModel, ChartSeries, PlotGroup } from "../../src/chart/chart-model.ts";
+import type { ChartModel, PlotGroup } from "../../src/chart/chart-model.ts";
+import type { ChartSeries } from "../../src/chart/series-model.ts";
 import { chart } from "./chart-defaults.ts";
 
 const axes = {

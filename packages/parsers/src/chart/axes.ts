@@ -3,12 +3,12 @@
 import type {
   AxisCommon,
   CatAxisFields,
-  ChartLine,
   DateAxis,
   SecondaryCatAxis,
   SecondaryValAxis,
   ValAxisFields,
-} from "@orvane/core/chart/chart-model";
+} from "@orvane/core/chart/axis-model";
+import type { ChartLine } from "@orvane/core/chart/look-model";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { readAxisTitle, readDisplayUnit } from "./axis-title.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";

@@ -1,7 +1,8 @@
 // The categories of a chart and of its series. Files repeat them with every series; records
 // have them once, and again only for a series whose own ones differ.
 
-import type { ChartModel, ChartSeries } from "@orvane/core/chart/chart-model";
+import type { ChartModel } from "@orvane/core/chart/chart-model";
+import type { ChartSeries } from "@orvane/core/chart/series-model";
 import { isDateTimeSection } from "@orvane/core/excel-number-format/date-time-section";
 import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { splitFormatSections } from "@orvane/core/excel-number-format/sections";

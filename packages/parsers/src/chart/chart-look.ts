@@ -1,13 +1,8 @@
 // Fills, borders and lines of a chart's parts, put into the members that the record has
 // for them. Plain colours have six digits there; what lets something through is a fill.
 
-import type {
-  BoxStyle,
-  ChartexStyle,
-  ChartLine,
-  ChartSeries,
-  ShapeStyle,
-} from "@orvane/core/chart/chart-model";
+import type { BoxStyle, ChartexStyle, ChartLine, ShapeStyle } from "@orvane/core/chart/look-model";
+import type { ChartSeries } from "@orvane/core/chart/series-model";
 import type { Fill, Line } from "@orvane/core/drawingml/drawing-records";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { readEffects } from "../drawing/effects.ts";

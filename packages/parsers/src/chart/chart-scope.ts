@@ -2,7 +2,7 @@
 // one of its own; its texts look alike unless one says more, and what nobody coloured
 // takes the automatic colours.
 
-import type { TextStyle } from "@orvane/core/chart/chart-model";
+import type { TextStyle } from "@orvane/core/chart/look-model";
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readTheme } from "../drawing/theme.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";

@@ -1,7 +1,7 @@
 // Texts of a chart and how they look. Markup says only what differs from the text around
 // it; records say all of it.
 
-import type { RichRun, TextStyle } from "@orvane/core/chart/chart-model";
+import type { RichRun, TextStyle } from "@orvane/core/chart/look-model";
 import { opaqueHex, readColor } from "../drawing/colours.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { resolveTypeface } from "../drawing/theme.ts";

@@ -1,7 +1,8 @@
 // The record of a `c:chartSpace`, put together from its groups of series, its axes and
 // what stands around the plot.
 
-import type { ChartModel, ChartSeries, PlotGroup } from "@orvane/core/chart/chart-model";
+import type { ChartModel, PlotGroup } from "@orvane/core/chart/chart-model";
+import type { ChartSeries } from "@orvane/core/chart/series-model";
 import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import {
   primaryCategoryAxis,

@@ -6,7 +6,7 @@ import type {
   DataLabelOverride,
   DataLabels,
   LabelPosition,
-} from "@orvane/core/chart/chart-model";
+} from "@orvane/core/chart/series-model";
 import {
   attribute,
   booleanAttribute,

@@ -1,7 +1,7 @@
 // Error bars and trendlines. Files say how far a value may be off in several ways; records
 // have a length for every point.
 
-import type { ErrorBars, TrendLine } from "@orvane/core/chart/chart-model";
+import type { ErrorBars, TrendLine } from "@orvane/core/chart/series-model";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";

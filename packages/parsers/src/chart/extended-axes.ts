@@ -1,6 +1,7 @@
 // The axes of the newer charts. What an axis does not name, it does not show.
 
-import type { AxisCommon, ChartModel, TickMark } from "@orvane/core/chart/chart-model";
+import type { AxisCommon, TickMark } from "@orvane/core/chart/axis-model";
+import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readNumber } from "./chart-values.ts";

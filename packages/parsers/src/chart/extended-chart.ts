@@ -2,13 +2,8 @@
 // that came later. What they show is often worked out from the data only when the chart is
 // painted.
 
-import type {
-  ChartModel,
-  ChartSeries,
-  ChartType,
-  DataLabels,
-  LabelPosition,
-} from "@orvane/core/chart/chart-model";
+import type { ChartModel, ChartType } from "@orvane/core/chart/chart-model";
+import type { ChartSeries, DataLabels, LabelPosition } from "@orvane/core/chart/series-model";
 import { readFill } from "../drawing/fills.ts";
 import {
   attribute,

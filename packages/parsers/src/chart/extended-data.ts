@@ -1,7 +1,8 @@
 // The data of the newer charts stand apart from their series, as lists of texts and of
 // numbers; categories may have several levels, the innermost first.
 
-import type { ChartModel, ChartSeries, HierarchyRow } from "@orvane/core/chart/chart-model";
+import type { ChartModel, HierarchyRow } from "@orvane/core/chart/chart-model";
+import type { ChartSeries } from "@orvane/core/chart/series-model";
 import {
   attribute,
   child,

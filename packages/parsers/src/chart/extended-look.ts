@@ -1,12 +1,8 @@
 // The newer charts say little about how they look; a style part beside them says the rest,
 // part by part: "title", "valueAxis", "gridlineMajor" …
 
-import type {
-  ChartexStyle,
-  ChartLine,
-  ChartModel,
-  TextStyle,
-} from "@orvane/core/chart/chart-model";
+import type { ChartModel } from "@orvane/core/chart/chart-model";
+import type { ChartexStyle, ChartLine, TextStyle } from "@orvane/core/chart/look-model";
 import { opaqueHex, readColor } from "../drawing/colours.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { chartLine, plainLine, readOutline, readShapeStyle, seriesLine } from "./chart-look.ts";

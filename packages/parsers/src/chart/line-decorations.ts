@@ -1,6 +1,7 @@
 // What joins the lines of a group at each category, as in stock charts.
 
-import type { BoxStyle, ChartLine, PlotGroup } from "@orvane/core/chart/chart-model";
+import type { PlotGroup } from "@orvane/core/chart/chart-model";
+import type { BoxStyle, ChartLine } from "@orvane/core/chart/look-model";
 import { readFill } from "../drawing/fills.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { chartLine, plainLine, readBoxStyle, readOutline } from "./chart-look.ts";

@@ -6,9 +6,9 @@ import type {
   CatAxisFields,
   SecondaryCatAxis,
   SecondaryValAxis,
-  TextStyle,
   ValAxisFields,
-} from "@orvane/core/chart/chart-model";
+} from "@orvane/core/chart/axis-model";
+import type { TextStyle } from "@orvane/core/chart/look-model";
 
 function titleLook(axis: AxisCommon): TextStyle {
   return {

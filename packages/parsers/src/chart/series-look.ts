@@ -1,7 +1,7 @@
 // How series and single points look. Lines, scatter and radar charts are drawn with a line
 // and markers, everything else with a fill and perhaps a border.
 
-import type { ChartSeries, MarkerSymbol, PointOverride } from "@orvane/core/chart/chart-model";
+import type { ChartSeries, MarkerSymbol, PointOverride } from "@orvane/core/chart/series-model";
 import { readFill } from "../drawing/fills.ts";
 import { child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { chartLine, paintOf, plainLine, readOutline, seriesLine } from "./chart-look.ts";

@@ -1,6 +1,7 @@
 // One series: its points, how it looks, and what belongs to it.
 
-import type { ChartSeries, PlotGroup } from "@orvane/core/chart/chart-model";
+import type { PlotGroup } from "@orvane/core/chart/chart-model";
+import type { ChartSeries } from "@orvane/core/chart/series-model";
 import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { choiceValue, numberValue } from "./chart-values.ts";

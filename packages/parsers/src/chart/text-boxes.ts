@@ -1,7 +1,7 @@
 // Text boxes that an author drew on a chart. They lie in a part of their own, and their
 // places are fractions of the chart.
 
-import type { ChartTextBox, TextStyle } from "@orvane/core/chart/chart-model";
+import type { ChartTextBox, TextStyle } from "@orvane/core/chart/look-model";
 import { emuAttribute } from "../drawing/measures.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";

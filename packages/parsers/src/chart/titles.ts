@@ -1,13 +1,8 @@
 // Titles of charts and axes: their text, how it looks and turns, and where it stands.
 
-import type {
-  BoxStyle,
-  ChartModel,
-  ManualLayout,
-  RichRun,
-  TextStyle,
-  VerticalMode,
-} from "@orvane/core/chart/chart-model";
+import type { VerticalMode } from "@orvane/core/chart/axis-model";
+import type { ChartModel } from "@orvane/core/chart/chart-model";
+import type { BoxStyle, ManualLayout, RichRun, TextStyle } from "@orvane/core/chart/look-model";
 import { angleAttribute } from "../drawing/measures.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { readBoxStyle } from "./chart-look.ts";

@@ -6,8 +6,9 @@ import {
   sectionLocales,
 } from "../../excel-number-format/format-number.ts";
 import { type FormattedText, plainText } from "../../excel-number-format/formatted-text.ts";
-import type { ChartModel, ChartSeries } from "../chart-model.ts";
+import type { ChartModel } from "../chart-model.ts";
 import { formatBuiltinDate } from "../chart-number-format.ts";
+import type { ChartSeries } from "../series-model.ts";
 import { holdCategoryBreaks, isNumericCategory } from "./statistics/category-side-data.ts";
 
 /** Of the series' own categories, else of the chart's; a missing one is its number. */

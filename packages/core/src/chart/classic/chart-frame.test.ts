@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { ManualLayout } from "../chart-model.ts";
+import type { ManualLayout } from "../look-model.ts";
 import { computeChartFrame } from "./chart-frame.ts";
 import { resolveManualLayout } from "./manual-layout.ts";
 import { testChart } from "./test-chart.fixture.ts";

@@ -1,7 +1,8 @@
 // Bounds the work of a chart before any of it is painted. The count stops as soon
 // as it passes the budget.
 
-import type { ChartModel, ChartSeries } from "../chart-model.ts";
+import type { ChartModel } from "../chart-model.ts";
+import type { ChartSeries } from "../series-model.ts";
 
 export const elementBudget = 10_000;
 const overBudget = elementBudget + 1;

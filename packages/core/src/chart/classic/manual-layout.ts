@@ -3,7 +3,7 @@
 // from where the thing would stand by itself.
 
 import type { Rect } from "../../drawingml/drawing-records.ts";
-import type { ManualLayout } from "../chart-model.ts";
+import type { ManualLayout } from "../look-model.ts";
 
 /** Nothing when the layout says nothing, or leaves no area. */
 export function resolveManualLayout(

@@ -1,7 +1,7 @@
 // What an author changed about single points. Charts list only the points that differ,
 // and painters ask for every point, so each list is looked through once.
 
-import type { DataLabelOverride, PointOverride } from "../chart-model.ts";
+import type { DataLabelOverride, PointOverride } from "../series-model.ts";
 
 function byPoint<Item extends { readonly idx: number }>() {
   const maps = new WeakMap<readonly Item[], ReadonlyMap<number, Item>>();

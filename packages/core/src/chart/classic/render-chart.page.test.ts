@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
-import type { ChartModel, ChartTextBox } from "../chart-model.ts";
+import type { ChartModel } from "../chart-model.ts";
+import type { ChartTextBox } from "../look-model.ts";
 import { paint } from "./paint-chart.fixture.ts";
 import { renderChart } from "./render-chart.ts";
 import { testChart, testSeries } from "./test-chart.fixture.ts";

@@ -1,4 +1,5 @@
-import type { ChartModel, ChartSeries } from "../chart-model.ts";
+import type { ChartModel } from "../chart-model.ts";
+import type { ChartSeries } from "../series-model.ts";
 
 /** A chart with only what a test is about. */
 export function testChart(fields: Partial<ChartModel> = {}): ChartModel {

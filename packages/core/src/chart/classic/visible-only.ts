@@ -1,7 +1,8 @@
 // Leaves out the points whose rows or columns are hidden in the workbook. Whatever
 // runs along the points is cut alike, and what names a point by number is renumbered.
 
-import type { ChartModel, ChartSeries, PlotGroup } from "../chart-model.ts";
+import type { ChartModel, PlotGroup } from "../chart-model.ts";
+import type { ChartSeries } from "../series-model.ts";
 import { chartPaintRoute } from "./chart-route.ts";
 import { pickCategories } from "./statistics/category-side-data.ts";
 

@@ -1,13 +1,13 @@
 // Bars, lines and areas as bodies with a depth, painted from the farthest to the nearest.
 
 import type { Fill } from "../../drawingml/drawing-records.ts";
-import type { BarShape } from "../chart-model.ts";
 import { type BarBody, visibleBarBodies } from "../classic/bars/visible-bodies.ts";
 import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
 import { isBlank } from "../classic/cartesian/point-runs.ts";
 import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
 import { clamp } from "../classic/chart-units.ts";
 import { paletteColor, pointFill, variesByPoint } from "../classic/styles/series-colors.ts";
+import type { BarShape } from "../series-model.ts";
 import type { BoxView } from "./box-view.ts";
 import { type Cuboid, isFacing, paintCuboid, paintFace, type SolidPaint } from "./solids.ts";
 import { paintTaperedSolid } from "./tapered-solids.ts";

@@ -4,13 +4,14 @@
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { colorToCss } from "../../drawingml/colours.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
-import type { ChartModel, ChartSeries } from "../chart-model.ts";
+import type { ChartModel } from "../chart-model.ts";
 import { formatAxisValue } from "../classic/axes/value-axis.ts";
 import { cartesianData } from "../classic/cartesian/cartesian-data.ts";
 import { plotInsets } from "../classic/cartesian/plot-insets.ts";
 import { scaleOfAxis } from "../classic/cartesian/value-extents.ts";
 import { measureLegend } from "../classic/legend/legend-layout.ts";
 import { paletteColor } from "../classic/styles/series-colors.ts";
+import type { ChartSeries } from "../series-model.ts";
 import { paintInRoom, type SolidFrame } from "./solid-plot.ts";
 import { traceFace } from "./solids.ts";
 

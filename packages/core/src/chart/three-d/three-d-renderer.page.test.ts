@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
-import type { ChartModel, ChartSeries } from "../chart-model.ts";
+import type { ChartModel } from "../chart-model.ts";
 import { paint } from "../classic/paint-chart.fixture.ts";
 import { testSeries } from "../classic/test-chart.fixture.ts";
+import type { ChartSeries } from "../series-model.ts";
 import { threeDRenderer } from "./three-d-renderer.ts";
 
 const view3D = { rotX: 15, rotY: 20, rightAngleAxes: true };

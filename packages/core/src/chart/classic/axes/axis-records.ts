@@ -1,7 +1,8 @@
 // Charts keep their primary axes in members of their own and their secondary ones in
 // records. Here both are records, so that one painter serves them.
 
-import type { ChartModel, SecondaryCatAxis, SecondaryValAxis } from "../../chart-model.ts";
+import type { SecondaryCatAxis, SecondaryValAxis } from "../../axis-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
 
 export type ValueAxis = SecondaryValAxis;
 export type CategoryAxis = SecondaryCatAxis;

@@ -4,7 +4,8 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { AxisCommon, ChartModel } from "../../chart-model.ts";
+import type { AxisCommon } from "../../axis-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
 import { type ChartFont, chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";

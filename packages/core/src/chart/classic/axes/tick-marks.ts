@@ -1,7 +1,7 @@
 // The short strokes across an axis. "Out" is the side of the labels.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { TickMark } from "../../chart-model.ts";
+import type { TickMark } from "../../axis-model.ts";
 
 /** Points on one side of the axis. */
 const lengths = { major: 4, minor: 2.5 };

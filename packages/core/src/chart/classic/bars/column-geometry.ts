@@ -1,7 +1,9 @@
 // Histograms, pareto charts and their like are columns whose points have to be worked out
 // first. What comes out is a chart of plain columns and lines that is painted like any other.
 
-import type { ChartModel, ChartSeries, ChartType, SecondaryValAxis } from "../../chart-model.ts";
+import type { SecondaryValAxis } from "../../axis-model.ts";
+import type { ChartModel, ChartType } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { pickCategories } from "../statistics/category-side-data.ts";
 import { binHistogram } from "../statistics/histogram.ts";
 import { type ParetoResult, paretoOrder } from "../statistics/pareto.ts";

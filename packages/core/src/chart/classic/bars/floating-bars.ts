@@ -1,7 +1,8 @@
 // Waterfalls and funnels: bars that don't stand on their axis. A step of a waterfall begins
 // where the last one ended; the bars of a funnel are centred on each other.
 
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 
 type StepKind = 0 | 1 | 2;
 const stepNames = ["Increase", "Decrease", "Total"] as const;

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import type { ChartModel, ChartSeries, PlotGroup } from "../../chart-model.ts";
+import type { ChartModel, PlotGroup } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { barLayout } from "../bars/bar-layout.ts";
 import { testChart, testSeries } from "../test-chart.fixture.ts";
 import { cartesianData } from "./cartesian-data.ts";

@@ -2,7 +2,7 @@
 // in scatter charts, by number.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { ChartSeries } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { categoryFont, labelLineHeight } from "../axes/category-labels.ts";
 import { formatAxisValue } from "../axes/value-axis.ts";
 import {

@@ -8,8 +8,9 @@ import {
 } from "../../../excel-number-format/format-number.ts";
 import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
 import { formatBuiltinDate } from "../../chart-number-format.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import type { CategoryAxis } from "../axes/axis-records.ts";
 import { categoryText } from "../category-text.ts";
 import { isNumericCategory } from "../statistics/category-side-data.ts";

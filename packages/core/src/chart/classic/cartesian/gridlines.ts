@@ -1,6 +1,6 @@
 // The lines across the plot behind its series, at the ticks of all axes.
 
-import type { ChartLine } from "../../chart-model.ts";
+import type { ChartLine } from "../../look-model.ts";
 import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import type { CartesianData } from "./cartesian-data.ts";

@@ -2,7 +2,8 @@
 // lowest of them, bars from the first to the last, as stock charts have them, and strokes
 // down to the axis. The lines themselves are painted over it.
 
-import type { BoxStyle, ChartLine, PlotGroup } from "../../chart-model.ts";
+import type { PlotGroup } from "../../chart-model.ts";
+import type { BoxStyle, ChartLine } from "../../look-model.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
 import type { CartesianData } from "./cartesian-data.ts";

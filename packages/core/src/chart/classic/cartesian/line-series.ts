@@ -1,7 +1,7 @@
 // Lines from point to point, straight or smoothed, and the markers on them. A point may
 // change the piece of line that leads to it.
 
-import type { PointOverride } from "../../chart-model.ts";
+import type { PointOverride } from "../../series-model.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { controlPoints } from "../scales/smoothed-extent.ts";
 import { resolveDataPointLineStyle } from "../styles/data-point-line.ts";

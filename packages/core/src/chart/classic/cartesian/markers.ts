@@ -3,7 +3,8 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Fill } from "../../../drawingml/drawing-records.ts";
-import type { ChartLine, ChartSeries, MarkerSymbol, PointOverride } from "../../chart-model.ts";
+import type { ChartLine } from "../../look-model.ts";
+import type { ChartSeries, MarkerSymbol, PointOverride } from "../../series-model.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 

@@ -3,7 +3,8 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { AxisCommon, ChartModel } from "../../chart-model.ts";
+import type { AxisCommon } from "../../axis-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
 import {
   type AxisTitle,
   type AxisTitleOrientation,

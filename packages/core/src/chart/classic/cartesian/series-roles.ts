@@ -1,7 +1,8 @@
 // What each series of a cartesian chart is: a bar, a line, an area or points, on which
 // side its values are measured, and with which others it shares its place.
 
-import type { ChartModel, ChartSeries, ChartType, PlotGroup } from "../../chart-model.ts";
+import type { ChartModel, ChartType, PlotGroup } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { seriesColor } from "../styles/series-colors.ts";
 
 export interface SeriesRole {

@@ -1,7 +1,7 @@
 // From where to where each point reaches on its value axis. Bars pile up away from zero
 // on both sides of it; lines and areas add signed values.
 
-import type { ErrorBars } from "../../chart-model.ts";
+import type { ErrorBars } from "../../series-model.ts";
 import { type SeriesRole, type SeriesRoles, seriesGroups } from "./series-roles.ts";
 
 export interface PlottedSeries extends SeriesRole {

@@ -1,7 +1,7 @@
 // Curves fitted through the points of a series, with their equations if asked for.
 
 import { formatGeneralNumber } from "../../../excel-number-format/format-number.ts";
-import type { TrendLine } from "../../chart-model.ts";
+import type { TrendLine } from "../../series-model.ts";
 import { axisTextColor } from "../axes/value-axis.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp } from "../chart-units.ts";

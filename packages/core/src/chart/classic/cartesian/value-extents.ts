@@ -1,7 +1,8 @@
 // How far the values of a chart reach on each of its two value axes, and the scales that
 // follow from it.
 
-import type { ChartModel, ErrorBars } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ErrorBars } from "../../series-model.ts";
 import type { ValueAxis } from "../axes/axis-records.ts";
 import { isLogarithmic } from "../scales/resolve-scale.ts";
 import { smoothedLineExtent } from "../scales/smoothed-extent.ts";

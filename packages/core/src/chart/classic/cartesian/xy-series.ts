@@ -1,7 +1,7 @@
 // Points that have an x of their own: scatter charts, where lines may join them, and
 // bubbles, whose size is a third value.
 
-import type { LabelPosition } from "../../chart-model.ts";
+import type { LabelPosition } from "../../series-model.ts";
 import { clamp } from "../chart-units.ts";
 import type { LabelPlace } from "../labels/xy-labels.ts";
 import { paintPoint } from "../styles/data-point.ts";

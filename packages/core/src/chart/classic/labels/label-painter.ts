@@ -3,7 +3,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { LabelPosition } from "../../chart-model.ts";
+import type { LabelPosition } from "../../series-model.ts";
 import { clamp } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { type LabelBlock, paintLabel } from "./label-block.ts";

@@ -3,7 +3,8 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { categoryText } from "../category-text.ts";
 import { clamp } from "../chart-units.ts";
 import { pointSwatch } from "../legend/swatch.ts";

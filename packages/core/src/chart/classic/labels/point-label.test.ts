@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import type { ChartModel, ChartSeries, DataLabelOverride } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries, DataLabelOverride } from "../../series-model.ts";
 import { categoryText } from "../category-text.ts";
 import { testChart, testSeries } from "../test-chart.fixture.ts";
 import { resolvePointLabel } from "./point-label.ts";

@@ -3,15 +3,9 @@
 
 import { sectionLocales } from "../../../excel-number-format/format-number.ts";
 import type { FormattedText } from "../../../excel-number-format/formatted-text.ts";
-import type {
-  BoxStyle,
-  ChartModel,
-  ChartSeries,
-  DataLabels,
-  LabelPosition,
-  ManualLayout,
-  RichRun,
-} from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { BoxStyle, ManualLayout, RichRun } from "../../look-model.ts";
+import type { ChartSeries, DataLabels, LabelPosition } from "../../series-model.ts";
 import { labelOverride } from "../point-overrides.ts";
 import { dataLabelText } from "./label-text.ts";
 

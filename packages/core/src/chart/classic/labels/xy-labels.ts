@@ -1,7 +1,7 @@
 // The data labels of everything that stands on axes: bars, lines, areas and points.
 
 import { parseColor } from "../../../drawingml/colours.ts";
-import type { LabelPosition } from "../../chart-model.ts";
+import type { LabelPosition } from "../../series-model.ts";
 import type { BarBody } from "../bars/visible-bodies.ts";
 import type { PlotSpace } from "../cartesian/plot-space.ts";
 import { isBlank } from "../cartesian/point-runs.ts";

@@ -3,7 +3,8 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { categoryText } from "../category-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";

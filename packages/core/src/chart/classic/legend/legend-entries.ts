@@ -1,7 +1,9 @@
 // What the legend of a chart lists: the points of charts that tell them apart by
 // colour, else the series, and behind them the trendlines.
 
-import type { ChartModel, ChartSeries, TextStyle, TrendLine } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { TextStyle } from "../../look-model.ts";
+import type { ChartSeries, TrendLine } from "../../series-model.ts";
 import { categoryText } from "../category-text.ts";
 import { paletteColor, seriesColor, variesByPoint } from "../styles/series-colors.ts";
 import { pointSwatch, type Swatch, seriesSwatch } from "./swatch.ts";

@@ -2,7 +2,8 @@
 // stand below one another; above or below it they run in rows.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { ChartModel, TextStyle } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { TextStyle } from "../../look-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { buildLegendEntries, type LegendEntry, type LegendEntryStyles } from "./legend-entries.ts";

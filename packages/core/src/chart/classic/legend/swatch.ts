@@ -3,7 +3,9 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Fill } from "../../../drawingml/drawing-records.ts";
-import type { ChartLine, ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartLine } from "../../look-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { type Marker, paintMarker, resolveMarker } from "../cartesian/markers.ts";
 import { fillArea, traceRect } from "../styles/area-fill.ts";
 import { applyChartLine } from "../styles/line-style.ts";

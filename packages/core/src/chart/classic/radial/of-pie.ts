@@ -3,7 +3,8 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { measureLabel } from "../labels/label-block.ts";
 import { drawDataLabel } from "../labels/label-painter.ts";
 import {

@@ -2,7 +2,8 @@
 // below zero count by their size. Angles are the canvas's, clockwise from the right.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import { paletteColor } from "../styles/series-colors.ts";

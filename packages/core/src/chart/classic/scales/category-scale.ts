@@ -3,7 +3,7 @@
 // left, or from its top where bars lie on their side.
 
 import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
-import type { DateAxis } from "../../chart-model.ts";
+import type { DateAxis } from "../../axis-model.ts";
 import { type DateTick, dateAxisPlacement } from "./date-axis.ts";
 import { resolveScale, type ScaleRequest } from "./resolve-scale.ts";
 

@@ -7,7 +7,7 @@ import {
   dateToSerial,
   serialToMs,
 } from "../../../excel-number-format/date-serials.ts";
-import type { DateAxis, TimeUnit } from "../../chart-model.ts";
+import type { DateAxis, TimeUnit } from "../../axis-model.ts";
 
 export interface DateAxisPlacement {
   readonly majorTicks: readonly DateTick[];

@@ -10,7 +10,8 @@ import {
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import { numberSeparators } from "../../../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../../../regional-format.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { setCategorySideData } from "./category-side-data.ts";
 
 export type HistogramBinning = NonNullable<ChartModel["chartexHistogramBinning"]>;

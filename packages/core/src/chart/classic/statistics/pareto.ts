@@ -1,7 +1,7 @@
 // Sorts the categories of a series by what they contribute, and tells how much the first
 // of them make up together.
 
-import type { ChartSeries } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { isNumericCategory, pickCategories, setCategorySideData } from "./category-side-data.ts";
 
 export interface ParetoPoint {

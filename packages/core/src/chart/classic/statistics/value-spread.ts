@@ -1,7 +1,8 @@
 // What a box with its whiskers tells of many values: quartiles, the outermost values that are
 // not far from the box, and those that are.
 
-import type { ChartModel, ValueSpread } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ValueSpread } from "../../series-model.ts";
 
 type BoxSeries = NonNullable<ChartModel["chartexBox"]>["series"][number];
 

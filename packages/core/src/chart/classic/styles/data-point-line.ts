@@ -1,7 +1,9 @@
 // The line of one data point: what the point itself says wins over its series,
 // paint, width, dashes and ends each for themselves.
 
-import type { ChartexStyle, ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartexStyle } from "../../look-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import {
   authoredLineWidthEmu,
   type LineElement,

@@ -2,7 +2,8 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { fillArea } from "./area-fill.ts";
 import { resolveDataPointLineStyle } from "./data-point-line.ts";

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { ChartexStyle } from "../../chart-model.ts";
+import type { ChartexStyle } from "../../look-model.ts";
 import { lineStyleAsSeriesFields, resolveDataPointLineStyle } from "./data-point-line.ts";
 import { type LineElement, resolveLineStyle, resolveRoleLineStyle } from "./line-style.ts";
 

@@ -7,7 +7,7 @@ import { colorToCss } from "../../../drawingml/colours.ts";
 import { customDashPattern, presetDashPattern } from "../../../drawingml/dash-patterns.ts";
 import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../../drawingml/fill-brush.ts";
-import type { ChartexStyle, ChartLine } from "../../chart-model.ts";
+import type { ChartexStyle, ChartLine } from "../../look-model.ts";
 import { emuToUnits } from "../chart-units.ts";
 
 /** 0.75 points, for lines that someone asked for without a width. */

@@ -3,7 +3,8 @@
 
 import { parseColor } from "../../../drawingml/colours.ts";
 import type { Fill } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { pointOverride } from "../point-overrides.ts";
 
 const accents = ["4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];

@@ -4,7 +4,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../../drawingml/fill-brush.ts";
-import type { BoxStyle, ShapeStyle } from "../../chart-model.ts";
+import type { BoxStyle, ShapeStyle } from "../../look-model.ts";
 import { emuToUnits } from "../chart-units.ts";
 import { fillArea, traceRect } from "./area-fill.ts";
 import { dashPattern, lineCaps } from "./line-style.ts";

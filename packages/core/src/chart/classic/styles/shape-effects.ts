@@ -6,7 +6,7 @@ import { determinant, multiply, translation } from "../../../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { ShapeEffects } from "../../../drawingml/effect-records.ts";
-import type { ShapeStyle } from "../../chart-model.ts";
+import type { ShapeStyle } from "../../look-model.ts";
 import { emuToUnits } from "../chart-units.ts";
 
 /** More device pixels than any canvas is wide. */

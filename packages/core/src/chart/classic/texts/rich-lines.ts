@@ -3,7 +3,8 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import { layoutTextLines } from "../../../text/body/line-layout.ts";
-import type { ChartModel, RichRun } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { RichRun } from "../../look-model.ts";
 import { chartFontFamily, type FontRole, fontText } from "../chart-fonts.ts";
 import { textWidth } from "./text-width.ts";
 

@@ -4,7 +4,8 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel, ChartTextBox } from "../../chart-model.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import type { ChartTextBox } from "../../look-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { emuToUnits } from "../chart-units.ts";
 import { baselineRatio, lineHeightRatio } from "./rich-lines.ts";
