@@ -135,8 +135,7 @@ function ownContext(
   { context, environment, continuesFromPrevious }: ParagraphLayoutRequest,
 ): ParagraphLineContext {
   if (continuesFromPrevious) return { ...context, firstIndentPt: 0 };
-  const { compat, layoutServices } = environment;
-  return withNumberingMarker(paragraph, context, { compat, text: layoutServices.text });
+  return withNumberingMarker(paragraph, context, environment);
 }
 
 function placementAround(
@@ -165,9 +164,8 @@ function numberingFirstLine(
 ): NumberingFirstLine | undefined {
   const { context, environment, exclusions, continuesFromPrevious } = request;
   if (!paragraph.numbering || continuesFromPrevious) return undefined;
-  const services = { compat: environment.compat, text: environment.layoutServices.text };
   const bodyOffsetAt = (leadingEdgePt: number, frameOriginPt?: number) =>
-    layoutNumberingMarker(paragraph, context, services, leadingEdgePt, frameOriginPt)
+    layoutNumberingMarker(paragraph, context, environment, leadingEdgePt, frameOriginPt)
       ?.bodyOffsetPt ?? leadingEdgePt;
   return planNumberingFirstLine(paragraph, request, bodyOffsetAt, exclusions.length === 0);
 }

@@ -16,6 +16,7 @@ import {
   shiftContinuationRanges,
 } from "../text/retained/retained-lines.ts";
 import { mapRunStarts } from "../text/retained/source-ranges.ts";
+import { hasUprightLines } from "../text/runs/text-environment.ts";
 import { type BorderLine, borderLineOf, borderWidthByStyle, isDrawn } from "./border-lines.ts";
 import { textBandOf } from "./lines-request.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
@@ -138,7 +139,7 @@ export function assembleLines(
   return hasLabel ? withLabel(lines, numbering, paragraph, base) : lines;
 }
 
-interface LabelBand extends Pick<ParagraphLayoutRequest, "context" | "source"> {
+interface LabelBand extends Pick<ParagraphLayoutRequest, "context" | "environment" | "source"> {
   readonly textXPt: number;
   readonly availableWidthPt: number;
   readonly measured: ParagraphLineLayout;
@@ -148,16 +149,16 @@ function withLabel(
   [first, ...rest]: readonly RetainedLine[],
   numbering: NumberingMarkerGeometry,
   paragraph: ParagraphAcquisitionInput,
-  { context, source, textXPt, availableWidthPt, measured }: LabelBand,
+  { context, environment, source, textXPt, availableWidthPt, measured }: LabelBand,
 ): readonly RetainedLine[] {
   if (!first) return [];
   const leadingEdgePt =
     measured.lines[0]?.layout.numberingFirstLine?.leadingEdgePt ??
     measured.mark?.numberingLeadingEdgePt;
   const band = { textXPt, availableWidthPt, ...(leadingEdgePt !== undefined && { leadingEdgePt }) };
-  const text = numberingMarkerPlacements(numbering, paragraph, context, first, band);
+  const text = numberingMarkerPlacements(numbering, paragraph, context, first, band, environment);
   const xPt = numberingMarkerStartX(numbering, paragraph, context.baseRtl, first, band);
-  const picture = pictureBullet(paragraph, numbering, first, xPt, source);
+  const picture = pictureBullet(paragraph, numbering, first, xPt, { environment, source });
   return [{ ...first, placements: [...picture, ...text, ...first.placements] }, ...rest];
 }
 
@@ -166,19 +167,21 @@ function pictureBullet(
   { markerWidthPt }: NumberingMarkerGeometry,
   { baselinePt }: RetainedLine,
   xPt: number,
-  source: ParagraphLayoutRequest["source"],
+  { environment, source }: Pick<ParagraphLayoutRequest, "environment" | "source">,
 ): ResourcePlacement[] {
   if (!numbering?.picBulletImagePath) return [];
   const heightPt = numbering.picBulletHeightPt ?? markerWidthPt;
+  const abovePt = hasUprightLines(environment) ? heightPt / 2 : heightPt;
   return [
     {
       kind: "resource",
       resourceKind: "picture-bullet",
       resourceKey: imageResourceKey(source, numbering.picBulletImagePath),
+      orientation: environment.uprightResourceOrientation,
       range: { start: 0, end: 0 },
       bounds: {
         xPt,
-        yPt: baselinePt - heightPt,
+        yPt: baselinePt - abovePt,
         widthPt: markerWidthPt,
         heightPt,
       },

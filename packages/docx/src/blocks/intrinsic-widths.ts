@@ -30,8 +30,8 @@ export function measureIntrinsicWidths(
   environment: LayoutEnvironment,
   availableWidthPt: number,
 ): IntrinsicWidths {
-  const { compat, layoutServices } = environment;
-  const context = withNumberingMarker(paragraph, unmarked, { compat, text: layoutServices.text });
+  const { layoutServices } = environment;
+  const context = withNumberingMarker(paragraph, unmarked, environment);
   const placement = {
     startYPt: 0,
     paragraphXPt: 0,

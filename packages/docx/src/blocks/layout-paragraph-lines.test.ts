@@ -13,8 +13,12 @@ const numbering = `
     <w:numFmt w:val="bullet"/><w:lvlText w:val="\uf0a7"/>
     <w:rPr><w:rFonts w:ascii="Arial" w:hAnsi="Wingdings"/></w:rPr>
   </w:lvl></w:abstractNum>
+  <w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0">
+    <w:start w:val="1"/><w:numFmt w:val="japaneseCounting"/><w:lvlText w:val="%1"/>
+  </w:lvl></w:abstractNum>
   <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>
-  <w:num w:numId="2"><w:abstractNumId w:val="2"/></w:num>`;
+  <w:num w:numId="2"><w:abstractNumId w:val="2"/></w:num>
+  <w:num w:numId="3"><w:abstractNumId w:val="3"/></w:num>`;
 const listed = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>';
 function paragraphsOf(...blocks: readonly string[]): readonly ParagraphNode[] {
   const pages = pagesOf(blocks.join(""), {
@@ -50,6 +54,18 @@ test("a high label raises the first line of its paragraph only", () => {
 test("a bullet shows its sign where only one of its fonts has symbols", () => {
   const [item] = paragraphsOf(paragraph(run("item"), '<w:numPr><w:numId w:val="2"/></w:numPr>'));
   expect(item?.lines[0]?.placements[0]).toMatchObject({ text: "\u25aa\ufe0e" });
+});
+
+test("a label stands in a vertical line as its text does", () => {
+  const [item] = paragraphsOf(
+    paragraph(run("漢".repeat(200)), '<w:numPr><w:numId w:val="3"/></w:numPr>'),
+    '<w:sectPr><w:textDirection w:val="tbRl"/></w:sectPr>',
+  );
+  const [first, second] = item?.lines ?? [];
+  const [label, text] = first?.placements.filter((it) => it.kind === "text") ?? [];
+  expect(label?.paintOps[0]).toMatchObject({ text: "一", glyphOrientation: "upright" });
+  expect(label?.highlightBounds.yPt).toBeCloseTo(text!.highlightBounds.yPt);
+  expect(first?.advancePt).toBeCloseTo(second!.advancePt);
 });
 
 test("beside a float a list item keeps its text behind its number", () => {

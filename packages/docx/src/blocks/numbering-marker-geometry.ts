@@ -1,7 +1,7 @@
 // A list label's place on the first line. Distances run along the line, from the text
 // area's leading indent.
 
-import type { ShapedText } from "../text/shaping/shaping-records.ts";
+import type { ShapedCluster, ShapedText } from "../text/shaping/shaping-records.ts";
 
 export interface NumberingMarkerGeometry {
   /** Where the text of the first line starts. */
@@ -12,6 +12,8 @@ export interface NumberingMarkerGeometry {
   /** 0, or how far a right-aligned or centred label reaches back. */
   readonly markerShiftPt: number;
   readonly shape?: ShapedText;
+  /** Of the shape. */
+  readonly clusters?: readonly ShapedCluster[];
   readonly lineBox?: MarkerLineBox;
 }
 export interface MarkerLineBox {

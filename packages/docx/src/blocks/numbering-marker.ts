@@ -3,11 +3,14 @@
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { Numbering, TabStop } from "@orvane/core/models/word-text";
+import { greatest } from "../text/extremes.ts";
+import { roundVerticalLength } from "../text/line-heights/line-box-height.ts";
 import { nextTabStop } from "../text/lines/tab-stops.ts";
-import type { CompatSwitches } from "../text/runs/compat-switches.ts";
+import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
 import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 import { segmentLineMetric } from "../text/shaping/route-line-metrics.ts";
 import type { ShapedText, TextLayoutService } from "../text/shaping/shaping-records.ts";
+import { hasEastAsianCharacter } from "../text/shaping/text-classes.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { MarkerLineBox, NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
@@ -18,39 +21,40 @@ const noFonts = {
   themeFonts: undefined,
   themeFontPresence: undefined,
 };
-const plainFonts = { ascii: "Arial", highAnsi: "Arial", eastAsia: "Arial", complexScript: "Arial" };
+const plainFonts = {
+  ...noFonts,
+  fonts: { ascii: "Arial", highAnsi: "Arial", eastAsia: "Arial", complexScript: "Arial" },
+};
+const privateUse = /[\ue000-\uf8ff]/;
 
 /** The context of a list paragraph with its label, behind which the first line starts. */
 export function withNumberingMarker(
   paragraph: ParagraphAcquisitionInput,
   context: ParagraphLineContext,
-  services: MarkerServices,
+  environment: TextEnvironment,
 ): ParagraphLineContext {
   const { numbering, numberingMarkerShapeInput: input } = paragraph;
   if (!numbering || !input || context.numberingMarkerGeometry) return context;
   const { text, picBulletImagePath } = numbering;
   if (text === "" && !picBulletImagePath) return context;
-  const numberingMarkerGeometry = layoutNumberingMarker(paragraph, context, services);
+  const numberingMarkerGeometry = layoutNumberingMarker(paragraph, context, environment);
   if (!numberingMarkerGeometry) return context;
   const { bodyOffsetPt: firstIndentPt } = numberingMarkerGeometry;
   return { ...context, firstIndentPt, numberingMarkerGeometry };
-}
-
-export interface MarkerServices {
-  readonly compat: CompatSwitches;
-  readonly text: TextLayoutService;
 }
 
 /** Where a float moves the first line, the label begins at another indent than its own. */
 export function layoutNumberingMarker(
   { numbering, numberingMarkerShapeInput: input, indentFirst = 0 }: ParagraphAcquisitionInput,
   context: ParagraphLineContext,
-  { compat, text: service }: MarkerServices,
+  environment: TextEnvironment,
   firstIndentPt = indentFirst,
   /** Tab stops are counted from here instead of the column's edge. */
   frameOriginPt?: number,
 ): NumberingMarkerGeometry | undefined {
   if (!numbering || !input) return undefined;
+  const { compat, layoutServices } = environment;
+  const { text: service } = layoutServices;
   const { picBulletImagePath, picBulletWidthPt, jc = "left", suff = "tab" } = numbering;
   const label = picBulletImagePath ? undefined : markerLabel(numbering, input, service);
   const shape = label && label.text !== "" ? service.shape(label) : undefined;
@@ -66,8 +70,9 @@ export function layoutNumberingMarker(
     input.weight <= 400 &&
     input.style === "normal" &&
     !input.complexScript &&
-    markerText === numbering.text;
-  const spaceInput = isPlain ? { ...input, fonts: plainFonts } : input;
+    markerText === numbering.text &&
+    !privateUse.test(markerText);
+  const spaceInput = isPlain ? { ...input, ...plainFonts } : input;
   const bodyPt =
     suff === "space"
       ? endPt + service.shape({ ...spaceInput, text: " " }).advancePt
@@ -75,13 +80,13 @@ export function layoutNumberingMarker(
         ? tabOffset(endPt, context, frameOriginPt)
         : endPt;
   const overhangPt = context.baseRtl ? 0 : -Math.max(0, context.physicalIndentLeftPt);
-  const lineBox = shape && markerLineBox(shape, input.fontSizePt, service);
+  const lineBox = shape && markerLineBox(shape, input.fontSizePt, environment);
   return {
     bodyOffsetPt: Math.max(bodyPt, overhangPt),
     markerText,
     markerWidthPt,
     markerShiftPt,
-    ...(shape && { shape }),
+    ...(label && shape && { shape, clusters: service.clusters(label) }),
     ...(lineBox && { lineBox }),
   };
 }
@@ -129,15 +134,30 @@ function labelFonts(family: string | null | undefined, input: FontShapeInput): F
   return { ...input, fonts, themeFonts: undefined, themeFontPresence: undefined };
 }
 
+/** As the text beside it has it: in vertical lines, as much on one side as on the other. */
 function markerLineBox(
-  shape: ShapedText,
+  { spans }: ShapedText,
   fontSizePt: number,
-  service: TextLayoutService,
+  environment: TextEnvironment,
 ): MarkerLineBox {
-  let intendedSinglePt = 0;
-  for (const { text, font } of shape.spans) {
-    const ratio = segmentLineMetric(service.fontMetrics, font, text)?.lineHeightRatio ?? 0;
-    intendedSinglePt = Math.max(intendedSinglePt, ratio * fontSizePt);
-  }
-  return { ascentPt: shape.ascentPt, descentPt: shape.descentPt, intendedSinglePt };
+  const { fontMetrics } = environment.layoutServices.text;
+  const isUpright = hasUprightLines(environment);
+  const boxes = spans.map(({ text, font, script, ascentPt, descentPt }): MarkerLineBox => {
+    const metric = segmentLineMetric(fontMetrics, font, text);
+    const ascent = metric ? metric.designAscentRatio * fontSizePt : ascentPt;
+    const descent = metric ? metric.designDescentRatio * fontSizePt : descentPt;
+    const ownRatio = script === "eastAsia" ? metric?.eastAsianLineHeightRatio : undefined;
+    const singlePt = fontSizePt * (ownRatio ?? metric?.lineHeightRatio ?? 0);
+    if (!isUpright) return { ascentPt: ascent, descentPt: descent, intendedSinglePt: singlePt };
+    const isFarEast = metric?.farEastCodePage ?? (!metric && hasEastAsianCharacter(text));
+    const lengthOf = (length: number) => roundVerticalLength(length, fontSizePt, isFarEast);
+    const halfPt = lengthOf(ascent + descent) / 2;
+    const intendedSinglePt = singlePt && lengthOf(singlePt);
+    return { ascentPt: halfPt, descentPt: halfPt, intendedSinglePt };
+  });
+  return {
+    ascentPt: greatest(boxes.map((box) => box.ascentPt)),
+    descentPt: greatest(boxes.map((box) => box.descentPt)),
+    intendedSinglePt: greatest(boxes.map((box) => box.intendedSinglePt)),
+  };
 }

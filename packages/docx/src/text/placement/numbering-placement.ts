@@ -7,7 +7,11 @@ import type { ParagraphAcquisitionInput } from "../../blocks/paragraph-acquisiti
 import type { ParagraphLayoutRequest } from "../../blocks/paragraph-layout-request.ts";
 import type { NumberingFirstLine } from "../lines/line-records.ts";
 import type { Rect } from "../rects.ts";
-import type { RetainedLine, TextColor, TextPlacement } from "./placement-records.ts";
+import { verticalPaintOps } from "../retained/vertical-text-ops.ts";
+import { hasUprightLines, type TextEnvironment } from "../runs/text-environment.ts";
+import type { ShapedCluster, TextRange } from "../shaping/shaping-records.ts";
+import { isArabicOnlyText } from "../shaping/text-classes.ts";
+import type { RetainedLine, TextColor, TextPaintOp, TextPlacement } from "./placement-records.ts";
 
 interface MarkerBand {
   readonly textXPt: number;
@@ -22,52 +26,67 @@ export function numberingMarkerPlacements(
   { baseRtl }: Pick<ParagraphLineContext, "baseRtl">,
   firstLine: RetainedLine,
   band: MarkerBand,
+  environment: TextEnvironment,
 ): TextPlacement[] {
-  const { shape, markerText } = geometry;
+  const { shape, clusters = [], markerText } = geometry;
   if (!shape || markerText === "") return [];
   const { numberingMarkerShapeInput: input } = paragraph;
   const color = markerColor(paragraph);
+  const direction = baseRtl ? "rtl" : "ltr";
+  const isUpright = hasUprightLines(environment);
   let xPt = numberingMarkerStartX(geometry, paragraph, baseRtl, firstLine, band);
   return shape.spans.map((span): TextPlacement => {
-    const { text, ascentPt, descentPt, advancePt, font, fontRoute } = span;
-    const yPt = firstLine.baselinePt;
-    const bounds = { xPt, yPt: yPt - ascentPt, widthPt: advancePt, heightPt: ascentPt + descentPt };
-    // The label lies before the paragraph's text.
-    const range = { start: span.start - markerText.length, end: span.end - markerText.length };
-    const inText = { start: 0, end: text.length };
-    const origin = { xPt, yPt };
+    const { text, start, end, ascentPt, descentPt, advancePt, font, fontRoute } = span;
+    const { weight: fontWeight, style: fontStyle } = font;
+    const heightPt = ascentPt + descentPt;
+    const fontSizePt = input?.fontSizePt ?? heightPt;
+    const origin = { xPt, yPt: firstLine.baselinePt };
+    const yPt = origin.yPt - (isUpright ? heightPt / 2 : ascentPt);
+    const bounds = { xPt, yPt, widthPt: advancePt, heightPt };
     xPt += advancePt;
+    const own = clustersWithin(clusters, span);
+    const op: TextPaintOp = {
+      text,
+      range: { start: 0, end: text.length },
+      offset: { xPt: 0, yPt: 0 },
+      direction,
+      letterSpacingPt: 0,
+      kerning: input?.kerning || isArabicOnlyText(text) ? "normal" : "none",
+      scaleX: 1,
+      writingMode: "horizontal-tb",
+    };
+    const vertical = { text, fontRoute, fontSizePt, weight: fontWeight, style: fontStyle };
     return {
       kind: "text",
       role: "numbering-marker",
       text,
-      range,
+      // The label lies before the paragraph's text.
+      range: { start: start - markerText.length, end: end - markerText.length },
       origin,
       bounds,
       highlightBounds: bounds,
       advancePt,
-      clusters: [{ range: inText, offsetPt: 0, advancePt }],
-      paintOps: [
-        {
-          text,
-          range: inText,
-          offset: { xPt: 0, yPt: 0 },
-          direction: baseRtl ? "rtl" : "ltr",
-          letterSpacingPt: 0,
-          kerning: input?.kerning ? "normal" : "none",
-          scaleX: 1,
-          writingMode: "horizontal-tb",
-        },
-      ],
-      color,
-      fontRoute,
-      fontSizePt: input?.fontSizePt ?? ascentPt + descentPt,
-      fontWeight: font.weight,
-      fontStyle: font.style,
-      direction: baseRtl ? "rtl" : "ltr",
+      clusters: own,
+      paintOps: isUpright
+        ? verticalPaintOps(vertical, own, op, environment.layoutServices.verticalGlyphMeasurement)
+        : [op],
+      ...{ color, fontRoute, fontSizePt, fontWeight, fontStyle, direction },
       decorations: [],
     };
   });
+}
+
+function clustersWithin(
+  clusters: readonly ShapedCluster[],
+  { start, end }: TextRange,
+): ShapedCluster[] {
+  const own = clusters.filter(({ range }) => range.start >= start && range.end <= end);
+  const fromPt = own[0]?.offsetPt ?? 0;
+  return own.map(({ range, offsetPt, advancePt }) => ({
+    range: { start: range.start - start, end: range.end - start },
+    offsetPt: offsetPt - fromPt,
+    advancePt,
+  }));
 }
 
 function markerColor({ numbering, paragraphMarkColor }: ParagraphAcquisitionInput): TextColor {

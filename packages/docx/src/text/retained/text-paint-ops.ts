@@ -5,7 +5,7 @@ import type { RetainedCluster, TextPaintOp } from "../placement/placement-record
 import type { TextSegment } from "../segments/segment-records.ts";
 import { hasJoinedLetters, isArabicOnlyText } from "../shaping/text-classes.ts";
 import { baselineShift, glyphScale, type VisibleTextContext } from "./retained-clusters.ts";
-import { sideBySidePaintOp, verticalPaintOps } from "./vertical-text-ops.ts";
+import { sideBySidePaintOp, verticalPaintOps, verticalTextOf } from "./vertical-text-ops.ts";
 
 const sameSpacing = 1e-6;
 
@@ -41,8 +41,8 @@ export function textPaintOps(
   if (clusters.length === 0) return [];
   if (style.tateChuYoko) return [sideBySidePaintOp(segment, opOf(0, clusters.length), service)];
   if (style.verticalRun) {
-    const whole = opOf(0, clusters.length);
-    return verticalPaintOps(segment, clusters, whole, verticalGlyphMeasurement, characterGrid);
+    const own = verticalTextOf(segment, characterGrid);
+    return verticalPaintOps(own, clusters, opOf(0, clusters.length), verticalGlyphMeasurement);
   }
   const known = plainOps.get(clusters);
   const [op] = known ?? [];

@@ -1,41 +1,58 @@
 // Text of vertical lines. Such a line is laid out as if it were horizontal and turned as
 // a whole, so what shall stand upright is drawn turned back, about the middle of the line.
 
+import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
 import type { RetainedCluster, TextPaintOp } from "../placement/placement-records.ts";
 import type { LineGrid } from "../runs/text-environment.ts";
 import { effectiveFontSize, gridDelta } from "../segments/segment-advance.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
 import { routeCanvasFont } from "../shaping/font-routes.ts";
-import type { VerticalGlyphMeasurement } from "../shaping/layout-services.ts";
-import type { FontBox, TextLayoutService } from "../shaping/shaping-records.ts";
+import type { VerticalGlyphMeasurement, VerticalRunRequest } from "../shaping/layout-services.ts";
+import type { FontBox, FontRoute, TextLayoutService } from "../shaping/shaping-records.ts";
+
+export interface VerticalText
+  extends Pick<VerticalRunRequest, "text" | "fontSizePt" | "characterGridDeltaPt"> {
+  readonly fontRoute: FontRoute;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly letterSpacingPt?: number;
+}
+
+export function verticalTextOf(segment: TextSegment, grid: LineGrid): VerticalText {
+  const { text, face, textShapeRequest, style } = segment;
+  const characterGridDeltaPt = gridDelta(segment, grid);
+  return {
+    text,
+    fontRoute: face.fontRoute,
+    fontSizePt: effectiveFontSize(segment),
+    weight: textShapeRequest.weight,
+    style: textShapeRequest.style,
+    letterSpacingPt: characterGridDeltaPt + style.charSpacing,
+    characterGridDeltaPt,
+  };
+}
 
 /** One call for each glyph that stands by itself; sideways text stays together. */
 export function verticalPaintOps(
-  segment: TextSegment,
+  { fontRoute, weight, style, letterSpacingPt = 0, ...text }: VerticalText,
   clusters: readonly RetainedCluster[],
   op: TextPaintOp,
   measurement: VerticalGlyphMeasurement,
-  grid: LineGrid,
 ): TextPaintOp[] {
-  const { text, face, textShapeRequest, style } = segment;
-  const { weight, style: slant } = textShapeRequest;
-  const fontSizePt = effectiveFontSize(segment);
-  const characterGridDeltaPt = gridDelta(segment, grid);
   const cells = measurement.planRun({
-    text,
-    lang: face.fontRoute.lang,
-    font: routeCanvasFont(face.fontRoute, fontSizePt, weight, slant),
+    ...text,
+    lang: fontRoute.lang,
+    font: routeCanvasFont(fontRoute, text.fontSizePt, weight, style),
     fontKerning: op.kerning,
-    fontSizePt,
-    letterSpacingPt: characterGridDeltaPt + style.charSpacing,
-    characterGridDeltaPt,
+    letterSpacingPt,
     charScale: op.scaleX,
   });
   let cellStartPt = 0;
+  let at = 0;
   return cells.map((cell): TextPaintOp => {
     const { range, orientation, drawOffsetPt, blockAxisInkBounds, verticalFeature } = cell;
-    const first = clusters.find((cluster) => cluster.range.start >= range.start);
-    const xPt = (first?.offsetPt ?? 0) + cell.originPt - cellStartPt;
+    while (at < clusters.length && clusters[at]!.range.start < range.start) at++;
+    const xPt = (clusters[at]?.offsetPt ?? 0) + cell.originPt - cellStartPt;
     cellStartPt += cell.advancePt;
     return {
       ...op,

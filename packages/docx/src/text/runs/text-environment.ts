@@ -42,6 +42,14 @@ export interface TextEnvironment {
   readonly closingPairRootSource?: true;
 }
 
+/** Lines that run down the page, in which East Asian characters stand upright. */
+export function hasUprightLines({
+  verticalCJK,
+  verticalFrameLines,
+}: Pick<TextEnvironment, "verticalCJK" | "verticalFrameLines">): boolean {
+  return verticalCJK === true || verticalFrameLines === "upright";
+}
+
 /** As page numbers show it. */
 export interface ShownPage {
   readonly displayNumber: number;

@@ -5,7 +5,7 @@
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { FontFacts } from "@orvane/core/models/word-text";
 import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
-import type { SegmentEnvironment } from "../runs/text-environment.ts";
+import { hasUprightLines, type SegmentEnvironment } from "../runs/text-environment.ts";
 import type { ShapeRequest } from "../shaping/shaping-records.ts";
 import type { SegmentStyle } from "./segment-records.ts";
 
@@ -31,7 +31,7 @@ export function runFormat(
   const bold = (complexScript ? run.boldCs : run.bold) ?? false;
   const italic = (complexScript ? run.italicCs : run.italic) ?? false;
   const { verticalFrameLines } = environment;
-  const isVertical = environment.verticalCJK === true || verticalFrameLines === "upright";
+  const isVertical = hasUprightLines(environment);
   const tateChuYoko = isVertical && run.eastAsianVert === true;
   const verticalRun = isVertical && !tateChuYoko;
   const { fonts, themeFonts, themeFontPresence } = runFonts(run);
