@@ -51,7 +51,8 @@ export function ImageUploadList({
     const [first] = files;
     if (!first) return;
     setReplaced(undefined);
-    if (replaced) replaceWith(replaced, first);
+    // A tile can be removed after its picker was closed.
+    if (replaced && tiles.some(({ id }) => id === replaced)) replaceWith(replaced, first);
     else add(files);
   };
   const drop = (event: DragEvent) => {

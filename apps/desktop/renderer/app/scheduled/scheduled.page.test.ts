@@ -133,3 +133,21 @@ test("The latest runs are shown, all on demand, and each leads to its conversati
     ),
   );
 });
+
+test("Schedules stand in words", async () => {
+  const texts = {
+    "*/30 * * * *": "Every 30 minutes",
+    "0 */6 * * *": "Every 6 hours",
+    "15 * * * *": "Every hour",
+    "5 9 * * *": "Every day at 9:05",
+    "0 9 * * 1-5": "Every weekday at 9:00",
+    "0 9 * * 1,4": "Every Monday and Thursday at 9:00",
+    "0 8 1 * *": "Monthly on day 1 at 8:00",
+    "30 14 24 12 *": "December 24 at 14:30",
+    "*/25 * * * *": "*/25 * * * *",
+    "0 9 1 * 1": "0 9 1 * 1",
+  };
+  await open(...Object.keys(texts).map((schedule) => task(`Job ${schedule}`, { schedule })));
+  for (const [schedule, text] of Object.entries(texts))
+    await expect.element(card(`Job ${schedule}`).getByText(text, { exact: true })).toBeVisible();
+});

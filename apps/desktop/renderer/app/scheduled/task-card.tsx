@@ -7,6 +7,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useScheduleText } from "./schedule-text.ts";
 import { useScheduledTaskActions } from "./scheduled-tasks.ts";
 import {
   DeleteTaskDialog,
@@ -14,7 +15,6 @@ import {
   RunStatusPill,
   titleOf,
   useRunError,
-  useScheduleText,
 } from "./task-parts.tsx";
 import { TaskRuns } from "./task-runs.tsx";
 

@@ -6,7 +6,7 @@ import { useTurnErrorText } from "../../data/errors.ts";
 import { Badge } from "../../design/badge.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { formatLocaleDateTime } from "../../i18n/format.ts";
-import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
 
 /** Why the last run failed, or what else the service says of it. */
 export function useRunError({ last_error: error }: ScheduledTask): string | undefined {
@@ -21,39 +21,6 @@ export function titleOf({ title, prompt }: ScheduledTask): string {
 export function formatTimestampOrDash(time: number | null, locale: string): string {
   if (time === null) return "—";
   return formatLocaleDateTime(locale, time, { dateStyle: "medium", timeStyle: "short" });
-}
-
-const LEAP_YEAR = 2000;
-
-/** Minute, hour, day, month and weekday in words; other schedules as they are written. */
-export function useScheduleText(): (schedule: string) => string {
-  const { t, formatDateTime, formatList } = useI18n();
-  return (schedule) => {
-    const [, ...date] = /^(\d{1,2}) (\d{1,2}) (\d{1,2}) (\d{1,2}) \*$/.exec(schedule) ?? [];
-    const [past = 0, hours = 0, dayOfMonth = 0, month = 0] = date.map(Number);
-    if (month > 0)
-      return formatDateTime(Date.UTC(LEAP_YEAR, month - 1, dayOfMonth, hours, past), {
-        month: "long",
-        day: "numeric",
-        hour: "numeric",
-        minute: "2-digit",
-        timeZone: "UTC",
-      });
-    const [, minute = "", hour = "", days = ""] =
-      /^(\d{1,2}) (\d{1,2}|\*) \* \* (\*|1-5|[0-6](?:,[0-6])*)$/.exec(schedule) ?? [];
-    if (minute === "") return schedule;
-    if (hour === "*") return days === "*" ? t("desktop.schedule.hourly") : schedule;
-    const time = `${hour}:${minute.padStart(2, "0")}`;
-    if (days === "*") return t("desktop.schedule.daily", { time });
-    if (days === "1-5") return t("desktop.schedule.weekdays", { time });
-    // The fourth of January 1970 was a Sunday.
-    const names = days
-      .split(",")
-      .map((day) =>
-        formatDateTime(Date.UTC(1970, 0, 4 + Number(day)), { weekday: "long", timeZone: "UTC" }),
-      );
-    return t("desktop.schedule.weekly", { day: formatList(names), time });
-  };
 }
 
 const statusLooks = {

@@ -12,6 +12,7 @@ import {
 } from "../../design/menu.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useScheduleText } from "./schedule-text.ts";
 import { useScheduledTaskActions } from "./scheduled-tasks.ts";
 import {
   DeleteTaskDialog,
@@ -19,7 +20,6 @@ import {
   RunStatusPill,
   titleOf,
   useRunError,
-  useScheduleText,
 } from "./task-parts.tsx";
 
 /** A scheduled task in one line, for lists where it isn't the main thing. */
