@@ -2,7 +2,7 @@
 // of tables. Tables of the body are measured here too, since their cells are stories.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { Table, TablePosition } from "@orvane/core/models/word-tables";
+import type { TablePosition } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
@@ -10,7 +10,6 @@ import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
 import { type FrameGroup, groupFrameParagraphs } from "../blocks/frame-groups.ts";
-import { measureIntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import type {
@@ -36,20 +35,13 @@ import {
   flowStart,
   type TableCursor,
 } from "../flow/flow-cursor.ts";
-import { finish, type Steps } from "../flow/steps.ts";
-import {
-  type AcquiredTable,
-  acquireTable,
-  type TableGeometry,
-  type TableHost,
-  tableGeometry,
-} from "../tables/acquire-table.ts";
+import type { Steps } from "../flow/steps.ts";
+import type { AcquiredTable } from "../tables/acquire-table.ts";
 import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, layoutRowsAhead, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
-import { reachesPage } from "../tables/reaches-page.ts";
 import { floatInStory, type StoryFloat } from "../tables/story-floats.ts";
 import type {
   TableMeasurement,
@@ -66,6 +58,7 @@ import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layou
 import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+import { StoryContexts } from "./story-contexts.ts";
 import {
   type EarlyObjects,
   isPlacedByPage,
@@ -74,6 +67,7 @@ import {
   placeInStory,
   withObjectsOverText,
 } from "./story-objects.ts";
+import { type CellFlow, StoryTables } from "./story-tables.ts";
 import { type FrameBlocker, measureFrameMember } from "./text-frame.ts";
 
 export interface StoryLayouterParts {
@@ -121,18 +115,6 @@ interface Flow {
   readonly early: EarlyObjects;
 }
 
-interface KnownTable {
-  /** By the widths of column and page: a table may go on in another column. */
-  readonly geometries: Map<string, TableGeometry>;
-  readonly widthPt: number;
-  readonly scene: PageScene;
-  readonly acquired: AcquiredTable;
-  /** Of the header or footer around it. */
-  readonly originPt: Point | undefined;
-  /** How often cells had found or changed their place. */
-  readonly cellMoves: number;
-}
-
 /** Objects may push each other's text on: the last try stands. */
 const MOST_FILLS = 4;
 /** On one page. */
@@ -141,8 +123,8 @@ const LEAST_ROW_PT = 0.1;
 
 export class StoryLayouter {
   readonly #parts: StoryLayouterParts;
-  readonly #contexts = new Map<string, StoryContext>();
-  readonly #tables = new WeakMap<Table, KnownTable>();
+  readonly #contexts = new StoryContexts();
+  readonly #tables: StoryTables;
   readonly #frameContents = new FrameContents();
   readonly #boxes = new BoxStories();
   readonly #cellPlaces = new CellPlaces();
@@ -151,6 +133,13 @@ export class StoryLayouter {
 
   constructor(parts: StoryLayouterParts) {
     this.#parts = parts;
+    this.#tables = new StoryTables({
+      source: parts.source,
+      contexts: this.#contexts,
+      cellPlaces: this.#cellPlaces,
+      environmentOf: (scene) => this.#environment(scene, {}),
+      fillCell: (cell, start, room) => this.#fillCell(cell, start, room),
+    });
   }
 
   /** A part of it, where it has to be cut. */
@@ -162,7 +151,7 @@ export class StoryLayouter {
     const { source, blocks, bounds, containerId: flowDomainId } = request;
     const container: StoryContainer | undefined =
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
-    const context = this.#context(source, container ? [container] : []);
+    const context = this.#contexts.of(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
     const fill = () => this.#fillClear(flow, start, room);
     const part = this.#cellPlaces.settle(fill, (filled) => filled.blocks);
@@ -201,7 +190,8 @@ export class StoryLayouter {
     if (scene.section.vertical) return;
     const { widthPt, heightPt } = location.availableBounds;
     const { table, source } = input;
-    const acquired = yield* this.#acquireInSteps(table, source, widthPt, scene, bodyStory);
+    const asked = { table, source, widthPt, scene, context: bodyStory };
+    const acquired = yield* this.#tables.acquireInSteps(asked);
     const room = { heightPt, freshHeightPt: heightPt, mustTake: false };
     yield* layoutRowsAhead(acquired, room, cursor);
   }
@@ -221,21 +211,11 @@ export class StoryLayouter {
     const { table, source } = input;
     const { widthPt } = location.availableBounds;
     const measure = () => {
-      const acquired = this.#acquire(table, source, widthPt, scene, bodyStory);
+      const asked = { table, source, widthPt, scene, context: bodyStory };
+      const acquired = this.#tables.acquire(asked);
       return measureTable(acquired, request, scene);
     };
     return this.#cellPlaces.settle(measure, ({ layout }) => [layout]);
-  }
-
-  #context(source: StorySource, containers: readonly StoryContainer[]): StoryContext {
-    const { story } = source;
-    const key = `${story}:${containers.map(({ kind }) => kind).join(",")}`;
-    const known = this.#contexts.get(key);
-    if (known) return known;
-    const isHosted = story === "header" || story === "footer";
-    const made: StoryContext = { story, containers, ...(isHosted && { headerFooterHosted: true }) };
-    this.#contexts.set(key, made);
-    return made;
   }
 
   #mayTryAgain({ pageIndex }: PageScene): boolean {
@@ -297,7 +277,9 @@ export class StoryLayouter {
         const source = { ...flow.source, path: [...flow.source.path, blockIndex] };
         const { bandTranslationPt: originPt } = flow.options;
         const { context } = flow;
-        const acquired = this.#acquire(block, source, bounds.widthPt, scene, context, originPt);
+        const { widthPt } = bounds;
+        const asked = { table: block, source, widthPt, scene, context, originPt };
+        const acquired = this.#tables.acquire(asked);
         const position = cursor.table ? undefined : placeInStory(block, context);
         const float = position && floatTable(flow, state, acquired, position);
         const neededPt = float
@@ -513,81 +495,21 @@ export class StoryLayouter {
     };
   }
 
-  #acquire(
-    table: Table,
-    source: StorySource,
-    widthPt: number,
-    scene: PageScene,
-    outer: StoryContext,
-    storyPt?: Point,
-  ): AcquiredTable {
-    return finish(this.#acquireInSteps(table, source, widthPt, scene, outer, storyPt));
-  }
-
-  /** Rows are laid out anew on each page, widths hold for all of them. */
-  *#acquireInSteps(
-    table: Table,
-    source: StorySource,
-    widthPt: number,
-    scene: PageScene,
-    outer: StoryContext,
-    storyPt?: Point,
-  ): Steps<AcquiredTable> {
-    const originPt = storyPt && reachesPage(table) ? storyPt : undefined;
-    const known = this.#tables.get(table);
-    const { pageIndex, section } = scene;
-    const isSamePage = known?.scene.pageIndex === pageIndex && known.scene.section === section;
-    const isSamePlace =
-      known?.widthPt === widthPt &&
-      known.originPt?.xPt === originPt?.xPt &&
-      known.originPt?.yPt === originPt?.yPt;
-    const cellMoves = reachesPage(table) ? this.#cellPlaces.moves : 0;
-    const isFilled = known?.cellMoves === cellMoves;
-    if (known && isFilled && isSamePage && isSamePlace) return known.acquired;
-    const { options } = this.#parts.source;
-    const context = this.#context(source, [...outer.containers, { kind: "tableCell" }]);
-    const { pageWidth, marginLeft, marginRight } = section.geometry;
-    const isBesideMargins = outer.containers.length === 0 && section.columns.length === 1;
-    const host: TableHost = {
-      compat: options.compat,
-      // Beside cells and notes stand others.
-      pageWidthPt: outer.containers.some(isNarrow) ? widthPt : pageWidth,
-      ...(isBesideMargins && { besidePt: { left: marginLeft, right: marginRight } }),
-      isNested: outer.containers.some(({ kind }) => kind === "tableCell"),
-      fillCell: (blocks, at, start, room) => {
-        const bounds = { xPt: 0, yPt: 0, widthPt: at.widthPt, heightPt: 0 };
-        const flowDomainId = sourceKey(at.source);
-        const own: FlowOptions = {
-          isUnplaced: true,
-          isUpright: at.isUpright,
-          cell: { ...bounds, heightPt: at.heightPt },
-          cellPt: this.#cellPlaces.of(flowDomainId),
-          ...(originPt && { bandTranslationPt: originPt }),
-        };
-        const flow = { blocks, source: at.source, bounds, flowDomainId, context, scene };
-        const part = this.#fillClear({ ...flow, options: own }, start, room);
-        return { ...part, heightPt: Math.max(part.heightPt, mostOf(part.blocks, objectsEndPt)) };
-      },
-      measureParagraph: (paragraph, own, availablePt) =>
-        measureIntrinsicWidths(
-          paragraphAcquisitionInput(paragraph, own),
-          resolveParagraphLineContext(paragraph, options, section, context),
-          this.#environment(scene, {}),
-          availablePt,
-        ),
+  #fillCell({ blocks, at, context, scene, originPt }: CellFlow, start: FlowCursor, room: FlowRoom) {
+    const { source, widthPt, heightPt, isUpright } = at;
+    const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: 0 };
+    const flowDomainId = sourceKey(source);
+    const options: FlowOptions = {
+      isUnplaced: true,
+      isUpright,
+      cell: { ...bounds, heightPt },
+      cellPt: this.#cellPlaces.of(flowDomainId),
+      ...(originPt && { bandTranslationPt: originPt }),
     };
-    const geometries = known?.geometries ?? new Map<string, TableGeometry>();
-    const key = [widthPt, pageWidth, isBesideMargins && [marginLeft, marginRight]].join();
-    const geometry = geometries.get(key) ?? (yield* tableGeometry(table, source, widthPt, host));
-    geometries.set(key, geometry);
-    const acquired = acquireTable(table, source, geometry, host);
-    this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt, cellMoves });
-    return acquired;
+    const flow = { blocks, source, bounds, flowDomainId, context, scene, options };
+    const part = this.#fillClear(flow, start, room);
+    return { ...part, heightPt: Math.max(part.heightPt, mostOf(part.blocks, objectsEndPt)) };
   }
-}
-
-function isNarrow({ kind }: StoryContainer): boolean {
-  return kind === "tableCell" || kind === "note";
 }
 
 /** Whether a paragraph is kept together also depends on what an empty page offers. */

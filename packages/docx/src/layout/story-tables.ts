@@ -1,0 +1,133 @@
+// The tables of the body and of all stories, as their pages ask for them. Widths are measured
+// once, in short steps, and hold for all pages; rows are laid out anew on each.
+
+import type { Block } from "@orvane/core/models/word-document";
+import type { Table } from "@orvane/core/models/word-tables";
+import { measureIntrinsicWidths } from "../blocks/intrinsic-widths.ts";
+import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
+import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
+import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { FlowCursor, FlowPart, FlowRoom } from "../flow/flow-cursor.ts";
+import { finish, type Steps } from "../flow/steps.ts";
+import {
+  type AcquiredTable,
+  acquireTable,
+  type CellPlace,
+  type TableGeometry,
+  type TableHost,
+  tableGeometry,
+} from "../tables/acquire-table.ts";
+import { reachesPage } from "../tables/reaches-page.ts";
+import type { Point } from "../text/rects.ts";
+import type { CellPlaces } from "./cell-places.ts";
+import type { PageScene } from "./layout-session.ts";
+import type { LayoutSource } from "./layout-source.ts";
+import { paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+import type { StoryContexts } from "./story-contexts.ts";
+
+export interface AskedTable {
+  readonly table: Table;
+  readonly source: StorySource;
+  readonly widthPt: number;
+  readonly scene: PageScene;
+  /** Of the text that it stands in. */
+  readonly context: StoryContext;
+  /** Of the header or footer around it, on the page. */
+  readonly originPt?: Point | undefined;
+}
+
+export interface CellFlow extends Pick<AskedTable, "scene" | "context" | "originPt"> {
+  readonly blocks: readonly Block[];
+  readonly at: CellPlace;
+}
+
+export interface StoryTablesParts {
+  readonly source: LayoutSource;
+  readonly contexts: StoryContexts;
+  readonly cellPlaces: CellPlaces;
+  readonly environmentOf: (scene: PageScene) => LayoutEnvironment;
+  readonly fillCell: (cell: CellFlow, start: FlowCursor, room: FlowRoom) => FlowPart;
+}
+
+interface KnownTable {
+  /** By the widths of column and page: a table may go on in another column. */
+  readonly geometries: Map<string, TableGeometry>;
+  readonly asked: AskedTable;
+  readonly acquired: AcquiredTable;
+  /** How often cells had found or changed their place. */
+  readonly cellMoves: number;
+}
+
+export class StoryTables {
+  readonly #parts: StoryTablesParts;
+  readonly #known = new WeakMap<Table, KnownTable>();
+
+  constructor(parts: StoryTablesParts) {
+    this.#parts = parts;
+  }
+
+  acquire(asked: AskedTable): AcquiredTable {
+    return finish(this.acquireInSteps(asked));
+  }
+
+  *acquireInSteps(all: AskedTable): Steps<AcquiredTable> {
+    const { table, source, widthPt } = all;
+    const asked = reachesPage(table) ? all : { ...all, originPt: undefined };
+    const known = this.#known.get(table);
+    const cellMoves = reachesPage(table) ? this.#parts.cellPlaces.moves : 0;
+    if (known?.cellMoves === cellMoves && isSamePlace(known.asked, asked)) return known.acquired;
+    const host = this.#host(asked);
+    const { pageWidthPt, besidePt } = host;
+    const geometries = known?.geometries ?? new Map<string, TableGeometry>();
+    const key = [widthPt, pageWidthPt, besidePt?.left, besidePt?.right].join();
+    const geometry = geometries.get(key) ?? (yield* tableGeometry(table, source, widthPt, host));
+    geometries.set(key, geometry);
+    const acquired = acquireTable(table, source, geometry, host);
+    this.#known.set(table, { geometries, asked, acquired, cellMoves });
+    return acquired;
+  }
+
+  #host({ source, widthPt, scene, context: outer, originPt }: AskedTable): TableHost {
+    const {
+      contexts,
+      environmentOf,
+      fillCell,
+      source: { options },
+    } = this.#parts;
+    const { section } = scene;
+    const context = contexts.of(source, [...outer.containers, { kind: "tableCell" }]);
+    const { pageWidth, marginLeft, marginRight } = section.geometry;
+    const isBesideMargins = outer.containers.length === 0 && section.columns.length === 1;
+    return {
+      compat: options.compat,
+      // Beside cells and notes stand others.
+      pageWidthPt: outer.containers.some(isNarrow) ? widthPt : pageWidth,
+      ...(isBesideMargins && { besidePt: { left: marginLeft, right: marginRight } }),
+      isNested: outer.containers.some(({ kind }) => kind === "tableCell"),
+      fillCell: (blocks, at, start, room) =>
+        fillCell({ blocks, at, scene, context, originPt }, start, room),
+      measureParagraph: (paragraph, own, availablePt) =>
+        measureIntrinsicWidths(
+          paragraphAcquisitionInput(paragraph, own),
+          resolveParagraphLineContext(paragraph, options, section, context),
+          environmentOf(scene),
+          availablePt,
+        ),
+    };
+  }
+}
+
+function isSamePlace(one: AskedTable, other: AskedTable): boolean {
+  return (
+    one.scene.pageIndex === other.scene.pageIndex &&
+    one.scene.section === other.scene.section &&
+    one.widthPt === other.widthPt &&
+    one.originPt?.xPt === other.originPt?.xPt &&
+    one.originPt?.yPt === other.originPt?.yPt
+  );
+}
+
+function isNarrow({ kind }: StoryContainer): boolean {
+  return kind === "tableCell" || kind === "note";
+}
