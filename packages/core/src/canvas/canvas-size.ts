@@ -58,3 +58,10 @@ export function openCanvas(
   context.setTransform(a, b, c, d, e, f);
   return context;
 }
+
+/** Puts a picture on the canvas that was painted for this frame. */
+export function showPicture(canvas: PaintCanvas, frame: CanvasFrame, picture: ImageBitmap): void {
+  const context = openCanvas(canvas, frame);
+  context.resetTransform();
+  context.drawImage(picture, 0, 0);
+}

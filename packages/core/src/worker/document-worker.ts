@@ -47,6 +47,11 @@ export class DocumentWorker<Calls extends PortCalls> {
     return answer;
   }
 
+  /** Nobody hears of an answer, or that the worker has stopped. */
+  tell<Name extends keyof Calls & string>(name: Name, input: Parameters<Calls[Name]>[0]): void {
+    this.call(name, input).catch(() => {});
+  }
+
   /** All that is still due fails with the reason. */
   stop(reason: Error): void {
     if (this.#failure) return;

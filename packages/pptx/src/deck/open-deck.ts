@@ -12,13 +12,14 @@ import type {
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { resolveViewerMode } from "@orvane/core/worker/viewer-mode";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
 import { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
-import { canPaintBeside, createDeckPainter, type PainterOptions } from "../painter/deck-painter.ts";
+import { createDeckPainter, type PainterOptions } from "../painter/deck-painter.ts";
 import type { DeckSettings } from "../painter/painting-calls.ts";
 import { paintingWorker, type SlidePainter } from "../painter/slide-painter.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
@@ -117,9 +118,10 @@ export async function openDeck(
     };
     const { fetchImage } = paintOptions;
     const sources = { facts, settings, sourceFonts, officeFonts, fetchImage };
-    const painter = canPaintBeside(options)
-      ? createDeckPainter({ ...options, timeoutMs: workerTimeoutMs }, sources)
-      : undefined;
+    const painter =
+      resolveViewerMode(options) === "worker"
+        ? createDeckPainter({ ...options, timeoutMs: workerTimeoutMs }, sources)
+        : undefined;
     return { reader, facts, fonts, sourceFonts, officeFonts, paintOptions, painter };
   } catch (error) {
     reader.close();

@@ -16,9 +16,9 @@ import {
   ResourceMetricsRecorder,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
+import { resolveViewerMode } from "@orvane/core/worker/viewer-mode";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { renderSlide } from "../paint/render-slide.ts";
-import { canPaintBeside } from "../painter/deck-painter.ts";
 import { paintBeside, type SlidePaintOptions } from "../painter/paint-beside.ts";
 import { readRuns } from "../painter/painting-calls.ts";
 import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
@@ -61,7 +61,7 @@ export class PptxPresentation {
     const recorder = new ResourceMetricsRecorder({
       enabled: true,
       format: "pptx",
-      mode: canPaintBeside(options) ? "worker" : "main",
+      mode: resolveViewerMode(options),
       policy,
       onMetrics: onResourceMetrics,
       emitToConsole: debug,

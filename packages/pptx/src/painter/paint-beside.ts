@@ -1,6 +1,6 @@
 // Paints a slide in the worker and shows it on a canvas of the page.
 
-import { openCanvas } from "@orvane/core/canvas/canvas-size";
+import { showPicture } from "@orvane/core/canvas/canvas-size";
 import { beginPaint } from "@orvane/core/canvas/paint-turns";
 import { decodeWorkerError } from "@orvane/core/errors/worker-error-decoder";
 import type { Slide } from "@orvane/core/models/slide";
@@ -49,9 +49,7 @@ export async function paintBeside(
     picture.close();
     return;
   }
-  const context = openCanvas(canvas, frame);
-  context.resetTransform();
-  context.drawImage(picture, 0, 0);
+  showPicture(canvas, frame, picture);
   picture.close();
   if (onTextRun) for (const run of readRuns(painted)) onTextRun(run);
   for (const [element, extent] of painted.tables) onTableExtent?.(element, extent);
