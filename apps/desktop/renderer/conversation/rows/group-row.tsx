@@ -77,6 +77,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
     <div
       data-message-id={message.id}
       data-sender-name={name}
+      data-own={isOwnMessage(message, rows) ? "" : undefined}
       aria-current={threadOpen || undefined}
       className={mergeClassNames("group/row relative flex gap-3", rowGap(gap))}
     >
@@ -173,6 +174,13 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
     </div>
   );
 });
+
+function isOwnMessage(
+  { sender }: GroupMessage,
+  { viewerUserId }: Pick<MessageRowCallbacks, "viewerUserId">,
+): boolean {
+  return sender.kind !== "agent" && sender.id === viewerUserId;
+}
 
 interface GroupPartProps {
   readonly message: GroupMessage;
@@ -309,7 +317,7 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
           variant={isAgent ? "agent" : "human"}
           entities={error ? undefined : message.entities}
           viewerUserId={rows.viewerUserId}
-          isOwnMessage={!isAgent && sender.id === rows.viewerUserId}
+          isOwnMessage={isOwnMessage(message, rows)}
           personProfile={rows.people}
           agentProfile={rows}
           currentWorkspaceId={currentWorkspaceId}

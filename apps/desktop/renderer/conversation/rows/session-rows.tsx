@@ -206,7 +206,9 @@ export const OwnMessageRow = memo(function OwnMessageRow({
   return (
     <div
       data-message-id={message.id}
-      {...(message.authorName !== "You" && { "data-sender-name": message.authorName })}
+      {...(message.authorName === "You"
+        ? { "data-own": "" }
+        : { "data-sender-name": message.authorName })}
       className={mergeClassNames(
         "group/row flex flex-col items-end gap-1",
         rowGap(flush ? "flush" : isGroupStart ? "dm-turn" : "dm-run"),

@@ -21,6 +21,7 @@ interface Row {
   readonly words: number;
   /** A picture that has loaded. */
   readonly picture: number;
+  readonly isOwn?: boolean;
 }
 
 const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
@@ -54,9 +55,10 @@ class Stage {
       width: `${this.width}px`,
     });
     const renderItem = (index: number, keyBar: ReactNode) => {
-      const { id, words, picture } = this.rows[index] as Row;
+      const { id, words, picture, isOwn } = this.rows[index] as Row;
+      const sender = isOwn ? { "data-own": "" } : { "data-sender-name": "Fern" };
       return (
-        <div data-message-id={id} data-sender-name="Fern" style={{ padding: "6px 0" }}>
+        <div data-message-id={id} {...sender} style={{ padding: "6px 0" }}>
           <p>{`${id} ${"apple tree ".repeat(words / 2)} end of ${id}`}</p>
           {picture > 0 && <figure style={{ height: picture }} />}
           {keyBar}
@@ -139,13 +141,16 @@ test("What arrives whole is read from its start, if its end would hide that", as
   stage = new Stage(50);
   await settled();
   const { list } = stage;
-  const arrive = (number: number, words: number) => {
+  const arrive = (number: number, words: number, isOwn = false) => {
     if (!stage) return;
-    stage.rows = [...stage.rows, { id: `m${number}`, words, picture: 0 }];
+    stage.rows = [...stage.rows, { id: `m${number}`, words, picture: 0, isOwn }];
     stage.draw();
   };
   const toEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
-  arrive(2000, 30);
+  arrive(1999, 30);
+  await vi.waitFor(() => expect(toEnd()).toBeLessThan(2));
+  // The answer to it will come below.
+  arrive(2000, 2000, true);
   await vi.waitFor(() => expect(toEnd()).toBeLessThan(2));
   arrive(2001, 2000);
   await vi.waitFor(() => {

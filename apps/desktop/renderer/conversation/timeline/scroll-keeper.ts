@@ -238,10 +238,13 @@ export class ScrollKeeper {
     return this.isTouchUnanswered && scrollTop < Math.min(this.lastOffset, endOf(scroller)) - 1;
   }
 
-  /** What arrives whole and fills more than the view is read from its start. */
+  /**
+   * What arrives whole and fills more than the view is read from its start. After a message
+   * of their own people wait for the answer, which comes at the end.
+   */
   private keepStart(id: string, scroller: HTMLElement): boolean {
     const row = this.rowOf(id);
-    if (!row) return false;
+    if (!row || row.dataset.own !== undefined) return false;
     const top = topOf(row) - topOf(scroller);
     const rise = endOf(scroller) - scroller.scrollTop;
     if (top < 0 || top >= rise) return false;
