@@ -106,7 +106,9 @@ test.each([
   ["docx", "doc/fixtures/plan.doc", "Quarterly plan"],
   ["pptx", "ppt/fixtures/plans.ppt", "1 / 2"],
   ["xlsx", "xls/fixtures/sales.xls", "Zweites Blatt"],
-])("an older file opens in the viewer of a .%s", async (format, name, text) => {
+  // Named wrongly.
+  ["docx", "xls/fixtures/sales.xls", "Zweites Blatt"],
+])("an older file opens in place of a .%s", async (format, name, text) => {
   const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
   const file = new URL(`../../../packages/parsers/src/${name}`, import.meta.url);
   try {

@@ -36,12 +36,19 @@ class OfficeSandboxPage {
   }
 
   async show(): Promise<void> {
-    const loadViewer = viewers.get(this.query.get("format") ?? "") ?? viewers.get("docx")!;
     // The shell may have opened this page ahead, and answers when it knows the document.
     const file = fetchFile("/document");
     file.catch(() => {});
-    const createViewer = await loadViewer();
-    const viewer = await this.open(createViewer, await file);
+    const named = this.query.get("format") ?? "";
+    const createViewer = await loadViewer(named);
+    const bytes = await file;
+    const viewer = await this.open(createViewer, bytes).catch(async (error) => {
+      const { formatOfFile } = await import("@orvane/parsers/source/format-of-file");
+      const format = formatOfFile(new Uint8Array(bytes));
+      if (!format || format === named) throw error;
+      this.close();
+      return this.open(await loadViewer(format), bytes);
+    });
     part("status").hidden = true;
     if (hasUnits(viewer)) this.showControls(viewer);
   }
@@ -127,6 +134,10 @@ class OfficeSandboxPage {
       ariaLabel: labelOf(current + 1),
     });
   }
+}
+
+function loadViewer(format: string): Promise<CreateViewer> {
+  return (viewers.get(format) ?? viewers.get("docx")!)();
 }
 
 function isLocked(error: unknown): boolean {
