@@ -24,7 +24,7 @@ interface DocumentPreviewProps extends FileExits {
   readonly onEscape: () => void;
 }
 
-type DocumentState = "loading" | "ok" | "too_large" | "unsupported" | "missing";
+type DocumentState = "loading" | "ok" | "too_large" | "unsupported" | "missing" | "empty";
 
 export function DocumentPreview(props: DocumentPreviewProps) {
   if (props.kind !== "office" || officeFormatOf(props.file)) return <ProbedDocument {...props} />;
@@ -67,7 +67,9 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
 
 function reasonOf({ tooLarge, status }: PreviewFetchFailure) {
   if (tooLarge) return "too_large";
-  return status === 404 ? "missing" : "unsupported";
+  // Of an empty file there is no first byte.
+  const reasons = { 404: "missing", 416: "empty" } as const;
+  return reasons[status as keyof typeof reasons] ?? "unsupported";
 }
 
 /** Asks for one byte, whose answer tells the size of the whole. */

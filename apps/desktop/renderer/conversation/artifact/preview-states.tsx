@@ -35,7 +35,7 @@ export interface FileExits {
 
 interface UnsupportedPreviewProps extends FileExits {
   readonly file: AttachmentOpenRequest;
-  readonly reason: "too_large" | "unsupported" | "missing";
+  readonly reason: "too_large" | "unsupported" | "missing" | "empty";
 }
 
 export function UnsupportedPreview({
@@ -59,8 +59,8 @@ export function UnsupportedPreview({
       >
         <FileKindIcon kind={iconKind} className="size-8" />
       </span>
-      {reason === "missing" ? (
-        <h2 className="mt-2 font-medium text-sm">{t("desktop.preview.fallback_missing")}</h2>
+      {reason === "missing" || reason === "empty" ? (
+        <h2 className="mt-2 font-medium text-sm">{t(`desktop.preview.fallback_${reason}`)}</h2>
       ) : (
         <>
           <h2 className="mt-2 font-medium text-sm">{t("desktop.preview.fallback_title")}</h2>

@@ -280,6 +280,7 @@ export const desktopEnglish = {
   "desktop.preview.copied": "Copied",
   "desktop.preview.copy_all": "Copy All",
   "desktop.preview.copy_failed": "Could not copy",
+  "desktop.preview.fallback_empty": "This file is empty.",
   "desktop.preview.fallback_missing": "This file is no longer on this computer.",
   "desktop.preview.fallback_title": "Cannot preview in Orvane",
   "desktop.preview.fallback_too_large":

@@ -284,6 +284,7 @@ export const spanish: DesktopTranslation = {
   "desktop.preview.copied": "Copiado",
   "desktop.preview.copy_all": "Copiar todo",
   "desktop.preview.copy_failed": "No se pudo copiar",
+  "desktop.preview.fallback_empty": "Este archivo está vacío.",
   "desktop.preview.fallback_missing": "Este archivo ya no está en este equipo.",
   "desktop.preview.fallback_title": "No hay vista previa en Orvane",
   "desktop.preview.fallback_too_large":

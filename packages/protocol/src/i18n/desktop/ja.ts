@@ -287,6 +287,7 @@ export const japanese: DesktopTranslation = {
   "desktop.preview.copied": "コピーしました",
   "desktop.preview.copy_all": "すべてコピー",
   "desktop.preview.copy_failed": "コピーできませんでした",
+  "desktop.preview.fallback_empty": "このファイルは空です。",
   "desktop.preview.fallback_missing": "このファイルは、このコンピューターにはもうありません。",
   "desktop.preview.fallback_title": "Orvane ではプレビューできません",
   "desktop.preview.fallback_too_large":

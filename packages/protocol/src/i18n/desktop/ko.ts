@@ -278,6 +278,7 @@ export const korean: DesktopTranslation = {
   "desktop.preview.copied": "복사됨",
   "desktop.preview.copy_all": "모두 복사",
   "desktop.preview.copy_failed": "복사할 수 없어요",
+  "desktop.preview.fallback_empty": "이 파일은 비어 있어요.",
   "desktop.preview.fallback_missing": "이 파일은 더 이상 이 컴퓨터에 없어요.",
   "desktop.preview.fallback_title": "Orvane에서 미리 볼 수 없어요",
   "desktop.preview.fallback_too_large":

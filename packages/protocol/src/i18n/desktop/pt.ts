@@ -286,6 +286,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.preview.copied": "Copiado",
   "desktop.preview.copy_all": "Copiar tudo",
   "desktop.preview.copy_failed": "Não foi possível copiar",
+  "desktop.preview.fallback_empty": "Este arquivo está vazio.",
   "desktop.preview.fallback_missing": "Este arquivo não está mais neste computador.",
   "desktop.preview.fallback_title": "Não é possível visualizar no Orvane",
   "desktop.preview.fallback_too_large":

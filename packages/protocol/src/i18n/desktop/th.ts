@@ -271,6 +271,7 @@ export const thai: DesktopTranslation = {
   "desktop.preview.copied": "คัดลอกแล้ว",
   "desktop.preview.copy_all": "คัดลอกทั้งหมด",
   "desktop.preview.copy_failed": "คัดลอกไม่สำเร็จ",
+  "desktop.preview.fallback_empty": "ไฟล์นี้ว่างเปล่า",
   "desktop.preview.fallback_missing": "ไฟล์นี้ไม่อยู่ในคอมพิวเตอร์เครื่องนี้แล้ว",
   "desktop.preview.fallback_title": "ดูตัวอย่างใน Orvane ไม่ได้",
   "desktop.preview.fallback_too_large":

@@ -267,6 +267,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.preview.copied": "已复制",
   "desktop.preview.copy_all": "全部复制",
   "desktop.preview.copy_failed": "无法复制",
+  "desktop.preview.fallback_empty": "此文件没有内容。",
   "desktop.preview.fallback_missing": "此文件已不在这台电脑上。",
   "desktop.preview.fallback_title": "无法在 Orvane 中预览",
   "desktop.preview.fallback_too_large":

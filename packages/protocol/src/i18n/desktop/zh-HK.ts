@@ -268,6 +268,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.preview.copied": "已複製",
   "desktop.preview.copy_all": "全部複製",
   "desktop.preview.copy_failed": "無法複製",
+  "desktop.preview.fallback_empty": "此檔案沒有內容。",
   "desktop.preview.fallback_missing": "此檔案已不在這部電腦上。",
   "desktop.preview.fallback_title": "無法在 Orvane 中預覽",
   "desktop.preview.fallback_too_large":
