@@ -6,11 +6,8 @@
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
-import { chromium } from "playwright";
-import { createServer } from "vite";
-import { findChromium } from "../../../scripts/chromium.mjs";
+import { servePage, withPage } from "./served-page.mjs";
 import { drawElsewhere } from "./sheets/libreoffice.mjs";
 
 /** Of the filled area, how much must agree. */
@@ -31,17 +28,7 @@ const { values, positionals } = parseArgs({
 });
 const folder = positionals[0] ?? mkdtempSync(join(tmpdir(), "shape-sheets-"));
 
-const server = await createServer({
-  root: fileURLToPath(new URL("..", import.meta.url)),
-  configFile: false,
-  logLevel: "error",
-  server: { host: "127.0.0.1", port: 0 },
-});
-await server.listen();
-const browser = await chromium.launch({ executablePath: findChromium() });
-try {
-  const page = await browser.newPage();
-  await page.goto(new URL("/scripts/sheets/index.html", server.resolvedUrls?.local[0]).href);
+await withPage(await servePage("/scripts/sheets/index.html"), {}, async (page) => {
   await page.waitForFunction(() => window.sheets);
   const count = await page.evaluate(() => window.sheets.count);
   for (let index = 0; index < count; index++) {
@@ -81,7 +68,4 @@ try {
     );
     if (unexplained.length > 0) process.exitCode = 1;
   }
-} finally {
-  await browser.close();
-  await server.close();
-}
+});

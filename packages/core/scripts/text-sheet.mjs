@@ -3,37 +3,19 @@
 // Without a file the page stays open at the address that is printed, with a field to
 // type families into.
 
-import { fileURLToPath } from "node:url";
-import { chromium } from "playwright";
-import { createServer } from "vite";
-import { findChromium } from "../../../scripts/chromium.mjs";
+import { servePage, withPage } from "./served-page.mjs";
 
 const [file, families] = process.argv.slice(2);
-const server = await createServer({
-  root: fileURLToPath(new URL("..", import.meta.url)),
-  configFile: false,
-  logLevel: "error",
-  server: { host: "127.0.0.1", port: 0 },
-});
-await server.listen();
-const address = new URL("/scripts/text-sheet/index.html", server.resolvedUrls?.local[0]);
-if (families) address.searchParams.set("families", families);
+const served = await servePage("/scripts/text-sheet/index.html");
+if (families) served.address.searchParams.set("families", families);
 
 if (file) {
-  const browser = await chromium.launch({ executablePath: findChromium() });
-  try {
-    const page = await browser.newPage({
-      viewport: { width: 1000, height: 900 },
-      deviceScaleFactor: 2,
-    });
-    await page.goto(address.href);
+  const sharp = { viewport: { width: 1000, height: 900 }, deviceScaleFactor: 2 };
+  await withPage(served, sharp, async (page) => {
     await page.waitForSelector("[data-ready]");
     await page.screenshot({ path: file, fullPage: true });
     console.log(await page.innerText("#families"));
-  } finally {
-    await browser.close();
-    await server.close();
-  }
+  });
 } else {
-  console.log(address.href);
+  console.log(served.address.href);
 }
