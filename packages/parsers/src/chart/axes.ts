@@ -10,7 +10,7 @@ import type {
 } from "@orvane/core/chart/axis-model";
 import type { ChartLine } from "@orvane/core/chart/look-model";
 import { child, type XmlElement } from "../xml/xml-element.ts";
-import { readAxisTitle, readDisplayUnit } from "./axis-title.ts";
+import { axisTexts, readAxisTitle, readDisplayUnit } from "./axis-title.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
@@ -45,21 +45,7 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
     tickLabelPos: choiceValue(axis, "c:tickLblPos", ["nextTo", "high", "low", "none"]),
     formatCode: (readFormatCode(axis) ?? dataFormat) || undefined,
     orientation: choiceValue(child(axis, "c:scaling"), "c:orientation", ["minMax", "maxMin"]),
-    fontSizeHpt: look.fontSizeHpt,
-    fontFace: look.fontFace,
-    fontBold: look.bold,
-    fontItalic: look.italic,
-    fontColor: look.color,
-    title: title?.text,
-    titleFontSizeHpt: title?.style.fontSizeHpt,
-    titleFontColor: title?.style.color,
-    titleFontBold: title?.style.bold,
-    titleFontItalic: title?.style.italic,
-    titleFontFace: title?.style.fontFace,
-    titleRotation: title?.rotation,
-    titleVerticalMode: title?.verticalMode,
-    titleManualLayout: title?.layout,
-    titleStyle: title?.box,
+    ...axisTexts(look, title),
   };
 }
 

@@ -1,6 +1,8 @@
 // The title of an axis. Where an axis counts in thousands or millions it says so beside its
 // numbers; here that becomes a line of the title.
 
+import type { AxisCommon } from "@orvane/core/chart/axis-model";
+import type { TextStyle } from "@orvane/core/chart/look-model";
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { choiceValue, numberValue, textValue } from "./chart-values.ts";
@@ -50,4 +52,25 @@ export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle |
 function automaticRotation(axis: XmlElement, { verticalMode }: ChartTitle): number | undefined {
   const isBeside = choiceValue(axis, "c:axPos", ["l", "r"]) !== undefined;
   return isBeside && (verticalMode ?? "horz") === "horz" ? -90 : undefined;
+}
+
+/** The texts of an axis: its labels, which look alike, and its title. */
+export function axisTexts(labels: TextStyle, title: ChartTitle | undefined): AxisCommon {
+  return {
+    fontSizeHpt: labels.fontSizeHpt,
+    fontFace: labels.fontFace,
+    fontBold: labels.bold,
+    fontItalic: labels.italic,
+    fontColor: labels.color,
+    title: title?.text,
+    titleFontSizeHpt: title?.style.fontSizeHpt,
+    titleFontColor: title?.style.color,
+    titleFontBold: title?.style.bold,
+    titleFontItalic: title?.style.italic,
+    titleFontFace: title?.style.fontFace,
+    titleRotation: title?.rotation,
+    titleVerticalMode: title?.verticalMode,
+    titleManualLayout: title?.layout,
+    titleStyle: title?.box,
+  };
 }

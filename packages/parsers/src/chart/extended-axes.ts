@@ -3,6 +3,7 @@
 import type { AxisCommon, TickMark } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { axisTexts } from "./axis-title.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readNumber } from "./chart-values.ts";
 import type { ExtendedLook } from "./extended-look.ts";
@@ -67,19 +68,7 @@ function readAxis(
     minorTickMark: readTicks(axis, "cx:minorTickMarks"),
     tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
     formatCode: (ownFormat ?? dataFormat) || undefined,
-    fontSizeHpt: text.fontSizeHpt,
-    fontFace: text.fontFace,
-    fontBold: text.bold,
-    fontItalic: text.italic,
-    fontColor: text.color,
-    title: title?.text,
-    titleFontSizeHpt: title?.style.fontSizeHpt,
-    titleFontColor: title?.style.color,
-    titleFontBold: title?.style.bold,
-    titleFontItalic: title?.style.italic,
-    titleFontFace: title?.style.fontFace,
-    titleRotation: title?.rotation,
-    titleVerticalMode: title?.verticalMode,
+    ...axisTexts(text, title),
   };
 }
 
