@@ -62,8 +62,6 @@ export interface ChartexStyle {
   readonly linePaintAuthored?: boolean;
   readonly lineHidden?: boolean;
   readonly lineNoStyle?: boolean;
-  readonly fillPaints?: readonly (Fill | null)[];
-  readonly fillColors?: readonly (string | null)[];
 }
 
 export interface RichRun {

@@ -145,7 +145,6 @@ export interface DataLabels {
   readonly formatCode?: string;
   readonly __formatLocales?: readonly string[];
   readonly percentFormatCode?: string;
-  readonly __percentFormatLocales?: readonly string[];
   readonly separator?: string;
   /** Stands for the whole label. */
   readonly text?: string;

@@ -18,8 +18,6 @@ const cachedTexts = 8;
 /** Per context: wrapped lines by font, width, line limit and text, oldest first. */
 const lineCaches = new WeakMap<object, Map<string, readonly string[]>>();
 
-export type ErrorPlaceholderWriter = ReturnType<typeof createErrorPlaceholderText>;
-
 export function createErrorPlaceholderText(tools: ErrorTextTools) {
   const { clampPartFailureMessage, graphemeClusterOffsets } = tools;
 

@@ -69,7 +69,6 @@ export interface ParserDiagnostic {
   readonly code: string;
   readonly severity: "info" | "warning" | "error";
   readonly message: string;
-  readonly bodyIndex?: number;
 }
 
 export interface PageBackground {
@@ -109,7 +108,7 @@ export interface DocSettings {
   readonly doNotExpandShiftReturn?: boolean;
 }
 
-export type Block = Paragraph | Table | SectionBreak | ColumnBreak | PageBreak | UnsupportedBlock;
+export type Block = Paragraph | Table | SectionBreak | ColumnBreak | PageBreak;
 
 export interface ColumnBreak {
   readonly type: "columnBreak";
@@ -120,10 +119,4 @@ export interface PageBreak {
   readonly type: "pageBreak";
   readonly origin?: "authored";
   readonly sameSourceParagraphAsPrevious?: true;
-}
-
-export interface UnsupportedBlock {
-  readonly type: "unsupportedTextBoxBlock";
-  readonly qName: string;
-  readonly sourcePath: readonly number[];
 }

@@ -16,15 +16,7 @@ import type {
 } from "../drawingml/drawing-records.ts";
 import type { PictureEffect, ShapeEffects } from "../drawingml/effect-records.ts";
 import type { Block } from "./word-document.ts";
-import type {
-  FontFacts,
-  Numbering,
-  Paragraph,
-  Revision,
-  Ruby,
-  TabStop,
-  TextRun,
-} from "./word-text.ts";
+import type { FontFacts, Revision, TextRun } from "./word-text.ts";
 
 export interface DrawingBase {
   readonly widthPt: number;
@@ -49,7 +41,6 @@ export interface ImageRun extends DrawingBase {
   readonly anchor?: boolean;
   readonly srcRect?: Crop;
   readonly alpha?: number;
-  readonly colorReplaceFrom?: string;
   readonly duotone?: Duotone;
   readonly blipEffects?: readonly PictureEffect[];
   readonly __listLabel?: TextRun["__listLabel"];
@@ -66,30 +57,6 @@ export interface UnavailableRun extends DrawingBase {
   readonly resourceKind: "image" | "chart";
 }
 
-export interface PublicAnchor {
-  readonly anchorXPt?: number;
-  readonly anchorYPt?: number;
-  readonly anchorXFromMargin?: boolean;
-  readonly anchorYFromPara?: boolean;
-  readonly anchorXRelativeFrom?: string | null;
-  readonly anchorYRelativeFrom?: string | null;
-  readonly anchorXAlign?: string | null;
-  readonly anchorYAlign?: string | null;
-  readonly distLeft?: number;
-  readonly distRight?: number;
-  readonly distTop?: number;
-  readonly distBottom?: number;
-  readonly wrapMode?: "none" | "square" | "tight" | "through" | "topAndBottom" | null;
-  readonly pctPosH?: number;
-  readonly pctPosV?: number;
-  readonly widthPct?: number;
-  readonly heightPct?: number;
-  readonly widthRelativeFrom?: string;
-  readonly heightRelativeFrom?: string;
-  readonly groupWidthPt?: number;
-  readonly groupHeightPt?: number;
-}
-
 export interface AnchorAcquisition {
   readonly occurrenceId: string;
   readonly group: null | {
@@ -104,7 +71,6 @@ export interface AnchorAcquisition {
       readonly flipV: boolean;
     };
   };
-  readonly storyPagePosition?: boolean;
   readonly behavior: {
     readonly behindDoc: boolean;
     readonly behindDocStatus: Status;
@@ -179,7 +145,7 @@ export interface WrapPolygon {
   readonly points: { readonly x: number; readonly y: number }[];
 }
 
-export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText, ShapeEffects {
+export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
   readonly type: "shape";
   readonly inline?: boolean;
   readonly inlineOffsetXPt?: number;
@@ -275,7 +241,6 @@ export interface TextRect {
 
 export interface ShapeText {
   readonly textBoxContent?: readonly Block[];
-  readonly textBlocks?: readonly TextBlock[];
   readonly textVert?:
     | "horz"
     | "vert"
@@ -300,52 +265,4 @@ export interface ShapeText {
   readonly textRect?: TextRect;
   /** The text stands in all of them together, and shows in none but them. */
   readonly vmlTextRects?: readonly TextRect[];
-}
-
-export interface TextBlock {
-  readonly runs?: readonly TextBlockRun[];
-  readonly text: string;
-  readonly fontSizePt: number;
-  readonly color?: string;
-  readonly fontFamily?: string;
-  readonly bold?: boolean;
-  readonly italic?: boolean;
-  readonly paragraphMarkColor?: string | null;
-  readonly numbering?: Numbering;
-  readonly spaceBefore?: number;
-  readonly spaceAfter?: number;
-  readonly beforeAutospacing?: boolean;
-  readonly afterAutospacing?: boolean;
-  readonly alignment?: Paragraph["alignment"];
-  readonly indentLeft?: number;
-  readonly indentRight?: number;
-  readonly indentFirst?: number;
-  readonly lineSpacingVal?: number;
-  readonly lineSpacingRule?: "auto" | "exact" | "atLeast";
-  readonly tabStops?: readonly TabStop[];
-  readonly bidi?: boolean;
-  readonly contextualSpacing?: boolean;
-  readonly styleId?: string;
-  readonly imagePath?: string;
-  readonly mimeType?: string;
-  readonly svgImagePath?: string;
-  readonly imageWidthPt?: number;
-  readonly imageHeightPt?: number;
-}
-
-export interface TextBlockRun {
-  readonly text: string;
-  readonly fontSizePt: number;
-  readonly color?: string;
-  readonly fontFamily?: string;
-  readonly fontFamilyEastAsia?: string;
-  readonly bold?: boolean;
-  readonly italic?: boolean;
-  readonly rtl?: boolean;
-  readonly cs?: boolean;
-  readonly fontFamilyCs?: string;
-  readonly fontSizeCsPt?: number;
-  readonly boldCs?: boolean;
-  readonly italicCs?: boolean;
-  readonly ruby?: Ruby;
 }

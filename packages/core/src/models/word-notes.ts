@@ -1,6 +1,6 @@
 // How footnotes and endnotes are placed, numbered and set off from the text.
 
-import type { Paragraph, Revision, Run, TextRun } from "./word-text.ts";
+import type { Paragraph, TextRun } from "./word-text.ts";
 
 export interface NoteLayoutSettings {
   readonly footnotePosition?: "pageBottom" | "beneathText" | "sectEnd" | "docEnd";
@@ -31,13 +31,6 @@ export interface NoteLayoutSettings {
   readonly footnoteContinuationNoticeStory?: readonly Paragraph[];
 
   readonly reservedSeparators?: ReservedSeparators;
-  readonly noteShapes?: {
-    readonly kind: "footnote" | "endnote";
-    readonly id: string;
-    readonly runs: readonly Run[];
-    readonly __runRevisions?: (Revision | null)[];
-  }[];
-  readonly noteShapeHostParagraph?: Partial<Paragraph>;
 }
 
 export type Mark = "short" | "full" | "none";

@@ -87,5 +87,4 @@ export interface SectionPlacement {
   readonly pageBorders?: PageBorders;
   readonly pageGeometry?: Partial<PageGeometry>;
   readonly pageOrient?: "portrait" | "landscape";
-  readonly sectionFlow?: "bottomToTop";
 }

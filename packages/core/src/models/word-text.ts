@@ -72,10 +72,6 @@ export interface Paragraph {
 
   readonly __complexFieldBoundaries?: readonly FieldBoundary[];
   readonly __runRevisions?: (Revision | null)[];
-  readonly __carriedAnchorRuns?: readonly Run[];
-  readonly __paragraphTypographyAcquisition?: { readonly borders?: ParagraphBorders };
-  readonly __justifiedCompression?: boolean;
-  readonly __lineExtraAbove?: boolean;
 }
 
 export interface TabStop {
@@ -211,7 +207,6 @@ export interface TextRun extends FontFacts, RunFormat {
   readonly __noBreakAfter?: true;
   readonly __rubyBaseContinuation?: true;
   readonly __noteSeparatorMarker?: true;
-  readonly __spaceAdvancePt?: number;
   readonly __listLabel?: "left" | "center" | "right";
 }
 

@@ -125,10 +125,6 @@ for (const pair of bracketPairs.match(/../gu) ?? []) {
 }
 const deepestBrackets = 63;
 
-export function isPairedBracket(codePoint: number): boolean {
-  return openingBrackets.has(codePoint) || closingBrackets.has(codePoint);
-}
-
 /** N0: a pair of brackets goes with the text inside it, or with what stands before. */
 function resolveBrackets(paragraph: BidiParagraph, sequence: RunSequence): void {
   const pairs = findBracketPairs(paragraph, sequence);
