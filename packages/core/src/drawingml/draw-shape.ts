@@ -7,6 +7,7 @@ import { paintInside, paintMasked } from "./effect-layer.ts";
 import { opsEnclosureBox } from "./enclosure-box.ts";
 import { type FillPlace, fillBrush } from "./fill-brush.ts";
 import { type LineTip, lineEndBrush, paintLineEnd } from "./line-end-painter.ts";
+import { strokePath } from "./long-strokes.ts";
 import { isRectOrShapeRadialGradient } from "./path-gradient.ts";
 import { pathFillShade } from "./preset-geometry.ts";
 import { contextEnclosureBox, enclosureRecordingContext } from "./recording-context.ts";
@@ -152,7 +153,7 @@ class ShapePainter {
       if (lines !== "sng" && strokeSideBySide(context, { ...pen, lines })) return;
       if (align === "in" && !isOpen && strokeInside(context, pen)) return;
       prepare(context);
-      context.stroke();
+      strokePath(context, path, dx, dy);
     });
   }
 

@@ -7,6 +7,7 @@ import { compoundLines } from "./compound-lines.ts";
 import type { Line, Rect } from "./drawing-records.ts";
 import { paintAsOne } from "./effect-layer.ts";
 import { opsEnclosureBox } from "./enclosure-box.ts";
+import { strokePath } from "./long-strokes.ts";
 import { type RetainedPath, replayRetainedPath } from "./retained-path.ts";
 import type { ResolvedStroke } from "./stroke.ts";
 import { alignLineToPixels } from "./underline.ts";
@@ -48,7 +49,7 @@ export function strokeSideBySide(
       prepare(context);
       context.lineWidth *= share;
       context.globalCompositeOperation = operation;
-      context.stroke();
+      strokePath(context, path, dx, dy);
     };
     const clear = (share: number) => draw(share, "destination-out");
     draw(1);
@@ -64,7 +65,7 @@ export function strokeSideBySide(
         trace(gap, pen);
         prepare(gap);
         gap.lineWidth /= 2;
-        gap.stroke();
+        strokePath(gap, path, dx, dy);
         gap.globalCompositeOperation = lines === "thickThin" ? "destination-in" : "destination-out";
         gap.fillStyle = "#000";
         gap.fill(pen.fillRule);
@@ -82,7 +83,7 @@ export function strokeInside(target: Context2d, pen: PathPen): boolean {
     trace(context, pen);
     prepare(context);
     context.lineWidth *= 2;
-    context.stroke();
+    strokePath(context, path, dx, dy);
     context.globalCompositeOperation = "destination-in";
     context.fillStyle = "#000";
     context.fill(fillRule);
