@@ -22,24 +22,18 @@ import type {
 } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
 import type { AnchorLayer, AnchorOccurrenceLayout, DrawingNode } from "./drawing-node.ts";
-import { wrapExclusion } from "./object-wrap.ts";
+import { type AnchoredMember, type AnchoredRun, wrapExclusion } from "./object-wrap.ts";
 import { planShapePaint } from "./shape-paint.ts";
+import { placeIn } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 import { layoutTextBoxStory } from "./text-box-story.ts";
 import { lieDown, standingAt, uprightFrames, withUprightText } from "./upright-objects.ts";
 
-type AnchoredRun = Extract<
-  ParagraphRun,
-  { type: "image" | "chart" | "shape" | "unavailableDrawing" }
->;
-
 /** Of one page. Text and other objects make no room for more. */
 const MOST_IN_THE_WAY = 1000;
 
-interface Member {
-  readonly run: AnchoredRun;
+interface Member extends AnchoredMember {
   readonly index: number;
-  readonly anchor: AnchorAcquisition;
 }
 
 export function layoutAnchoredObjects(
@@ -171,9 +165,7 @@ function layoutObject(
   // The text of cells and notes never meets what stands elsewhere on the page.
   const isElsewhere = request.isUnplaced && ownership.verticalOwnership === "page";
   const exclusion =
-    isElsewhere || !isInTheWay
-      ? undefined
-      : wrapExclusion(request.id, anchor, settled, turnOf(ordered), ownership);
+    isElsewhere || !isInTheWay ? undefined : wrapExclusion(request.id, ordered, settled, ownership);
   const diagnostics = [
     ...(isInTheWay || wrap.kind === "none" ? [] : [reportOf("Text covers an object", request)]),
     ...(exclusion?.problem
@@ -334,12 +326,6 @@ function settle(
   return { ...frame, xPt: frame.xPt + xPt, yPt: frame.yPt + yPt };
 }
 
-/** Of a group, each member turns by itself inside the frame. */
-function turnOf([first, ...others]: readonly Member[]): number {
-  if (!first || others.length > 0 || first.anchor.group) return 0;
-  return ("rotation" in first.run && first.run.rotation) || 0;
-}
-
 function paintMembers(
   members: readonly Member[],
   frame: Rect,
@@ -348,26 +334,9 @@ function paintMembers(
   const commands: DrawingCommand[] = [];
   const textBoxes: TextBoxNode[] = [];
   for (const { run, index, anchor } of members) {
-    const child = anchor.group?.resolvedChildFrame;
-    // A group may have been given another size than its members were written for.
-    const across = frame.widthPt / (anchor.extent.widthPt || frame.widthPt || 1);
-    const down = frame.heightPt / (anchor.extent.heightPt || frame.heightPt || 1);
-    const rect = child
-      ? {
-          xPt: frame.xPt + child.offsetXPt * across,
-          yPt: frame.yPt + child.offsetYPt * down,
-          widthPt: child.widthPt * across,
-          heightPt: child.heightPt * down,
-        }
-      : frame;
     const source = { ...request.source, path: [...request.source.path, index] };
     const { text } = request.environment.layoutServices;
-    const turn = child && {
-      rotationDeg: child.rotationDeg,
-      flipH: child.flipH,
-      flipV: child.flipV,
-    };
-    const place = { rect, ...(turn && { turn }) };
+    const place = placeIn(frame, anchor);
     switch (run.type) {
       case "image": {
         const { resourceKey } = run;
@@ -376,7 +345,7 @@ function paintMembers(
       }
       case "chart": {
         const { resourceKey } = run;
-        commands.push({ kind: "resource", resourceKind: "chart", resourceKey, rect });
+        commands.push({ kind: "resource", resourceKind: "chart", resourceKey, rect: place.rect });
         break;
       }
       case "shape": {

@@ -4,21 +4,37 @@
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { boundsOf, validateWrapPolygon } from "../text/floats/wrap-polygons.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import { intersectionOf, type Point, type Rect, unionBounds } from "../text/rects.ts";
+import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type { AnchorOwnership } from "./anchor-records.ts";
+import { placeIn } from "./shape-place.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 
 const FINEST_PT = 0.5;
 const MOST_POINTS = 1000;
 
+export type AnchoredRun = Extract<
+  ParagraphRun,
+  { type: "image" | "chart" | "shape" | "unavailableDrawing" }
+>;
+
+export interface AnchoredMember {
+  readonly run: AnchoredRun;
+  readonly anchor: AnchorAcquisition;
+}
+
 export function wrapExclusion(
   paragraphId: string,
-  { occurrenceId, wrap }: AnchorAcquisition,
-  frame: Rect,
-  turnDeg: number,
+  members: readonly AnchoredMember[],
+  placed: Rect,
   { verticalOwnership }: AnchorOwnership,
 ): WrapExclusion | undefined {
+  const { run, anchor } = members[0]!;
+  const { occurrenceId, wrap } = anchor;
   if (wrap.kind === "none") return undefined;
+  const turnDeg = (!anchor.group && "rotation" in run && run.rotation) || 0;
+  const beyond = anchor.group ? boundsBeyond(placed, members) : undefined;
+  const frame = beyond ?? placed;
   const { topPt, rightPt, bottomPt, leftPt } = wrap.distances;
   const turned = (points: readonly Point[]) => turnedAbout(frame, points, turnDeg);
   const seen = turnDeg % 360 === 0 ? frame : boundsOf(turned(cornersOf(frame)));
@@ -30,7 +46,8 @@ export function wrapExclusion(
   };
   const { polygon = null, side } = wrap;
   const hasOutline = wrap.kind === "tight" || wrap.kind === "through";
-  const outline = hasOutline ? validateWrapPolygon(polygon, frame) : undefined;
+  // That of a group is written for its frame.
+  const outline = hasOutline && !beyond ? validateWrapPolygon(polygon, frame) : undefined;
   const points = outline && "points" in outline ? turned(thinned(outline.points)) : undefined;
   return {
     id: `${paragraphId}:anchor-exclusion:${occurrenceId}`,
@@ -42,6 +59,19 @@ export function wrapExclusion(
     anchorOccurrenceId: occurrenceId,
     verticalOwnership,
   };
+}
+
+/** Of a group whose members leave its frame, as all of them do when it is turned. */
+function boundsBeyond(frame: Rect, members: readonly AnchoredMember[]): Rect | undefined {
+  const seen = members.map(({ anchor }) => {
+    const { rect, turn } = placeIn(frame, anchor);
+    return boundsOf(turnedAbout(rect, cornersOf(rect), turn?.rotationDeg ?? 0));
+  });
+  const bounds = unionBounds(seen);
+  const inside = intersectionOf(frame, bounds);
+  const isInside =
+    bounds.widthPt - inside.widthPt < FINEST_PT && bounds.heightPt - inside.heightPt < FINEST_PT;
+  return isInside ? undefined : bounds;
 }
 
 function turnedAbout(

@@ -104,6 +104,13 @@ test("text keeps out of a turned picture as it is seen", () => {
   expect(host?.exclusions[0]?.bounds.widthPt).toBeCloseTo(diagonalPt, 3);
 });
 
+test("text keeps out of a turned group as it is seen", () => {
+  const group = `<w:r><w:pict><v:group coordsize="100,50" style="position:absolute;width:100pt;height:50pt;rotation:90;mso-wrap-distance-left:0;mso-wrap-distance-right:0">
+    <v:rect style="left:0;top:0;width:100;height:50"/><w10:wrap type="square"/></v:group></w:pict></w:r>`;
+  const [host] = paragraphsOf(paragraph(group + run("word ".repeat(40))));
+  expect(host?.exclusions[0]?.bounds).toMatchObject({ xPt: 45, widthPt: 50, heightPt: 100 });
+});
+
 test("a deleted picture is hidden with the other changes", () => {
   const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>');
   const deleted = `<w:del w:id="1" w:author="A">${picture}</w:del>`;

@@ -1,7 +1,7 @@
 // Where a shape stands, how it is turned, and where its shadows fall. Points.
 
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
-import type { VmlProjection } from "@orvane/core/models/word-drawings";
+import type { AnchorAcquisition, VmlProjection } from "@orvane/core/models/word-drawings";
 import type { Rect } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { Projection } from "./drawing-command.ts";
@@ -10,6 +10,23 @@ export interface ShapePlace {
   readonly rect: Rect;
   /** Of a member of a group: in place of its own. */
   readonly turn?: ShapeTransform;
+}
+
+/** Where a member of a group stands; what stands alone fills the frame. */
+export function placeIn(frame: Rect, { extent, group }: AnchorAcquisition): ShapePlace {
+  const child = group?.resolvedChildFrame;
+  if (!child) return { rect: frame };
+  // A group may have been given another size than its members were written for.
+  const across = frame.widthPt / (extent.widthPt || frame.widthPt || 1);
+  const down = frame.heightPt / (extent.heightPt || frame.heightPt || 1);
+  const rect = {
+    xPt: frame.xPt + child.offsetXPt * across,
+    yPt: frame.yPt + child.offsetYPt * down,
+    widthPt: child.widthPt * across,
+    heightPt: child.heightPt * down,
+  };
+  const { rotationDeg, flipH, flipV } = child;
+  return { rect, turn: { rotationDeg, flipH, flipV } };
 }
 
 export function turnOfShape(
