@@ -191,6 +191,16 @@ export type ConditionalRule =
       readonly from: ScalePoint;
       readonly to: ScalePoint;
       readonly color: string;
+      readonly hidesValue?: boolean;
+    }
+  | {
+      readonly kind: "icons";
+      /** By its name in files. */
+      readonly set: string;
+      /** From which value on there is which icon; the lowest comes first. */
+      readonly points: readonly (ScalePoint & { readonly isBeyond?: boolean })[];
+      readonly isReversed?: boolean;
+      readonly hidesValue?: boolean;
     }
   | ({ readonly dxfId: number } & CellTest);
 export interface ScalePoint {

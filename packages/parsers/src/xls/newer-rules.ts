@@ -20,7 +20,7 @@ export interface NewerRule {
   readonly change?: CellChange;
 }
 
-const ruleKind = { scale: 3, bar: 4 } as const;
+const ruleKind = { scale: 3, bar: 4, icons: 6 } as const;
 const parameterBytes = 16;
 
 export function readNewerRule(
@@ -41,12 +41,7 @@ export function readNewerRule(
   const template = reader.u16();
   reader.skip(1);
   const parameters = new RecordReader({ data: reader.bytes(parameterBytes), rest: [] });
-  const scale =
-    kind === ruleKind.scale
-      ? scaleMarkup(reader, palette)
-      : kind === ruleKind.bar
-        ? barMarkup(reader, palette)
-        : undefined;
+  const scale = scaleOf(kind, reader, palette);
   const rule = scale && readScale(scale, new CellColors(plainTheme, undefined));
   if (rule) return { rule };
   const test = testOf(template, parameters, formula, edition);
@@ -99,6 +94,19 @@ function testOf(
   }
 }
 
+function scaleOf(kind: number, reader: RecordReader, palette: Palette): XmlElement | undefined {
+  switch (kind) {
+    case ruleKind.scale:
+      return scaleMarkup(reader, palette);
+    case ruleKind.bar:
+      return barMarkup(reader, palette);
+    case ruleKind.icons:
+      return iconsMarkup(reader);
+    default:
+      return undefined;
+  }
+}
+
 function scaleMarkup(reader: RecordReader, palette: Palette): XmlElement {
   reader.skip(3);
   const [pointCount, colorCount] = [reader.u8(), reader.u8()];
@@ -116,9 +124,30 @@ function scaleMarkup(reader: RecordReader, palette: Palette): XmlElement {
 }
 
 function barMarkup(reader: RecordReader, palette: Palette): XmlElement {
-  reader.skip(6);
+  reader.skip(3);
+  const showValue = (reader.u8() & 0x2) !== 0;
+  reader.skip(2);
   const color = colorMarkup(reader, palette);
-  return element("x:dataBar", {}, [pointMarkup(reader), pointMarkup(reader), color]);
+  return element("x:dataBar", { showValue }, [pointMarkup(reader), pointMarkup(reader), color]);
+}
+
+const iconSets = `3Arrows 3ArrowsGray 3Flags 3TrafficLights1 3TrafficLights2 3Signs 3Symbols
+3Symbols2 4Arrows 4ArrowsGray 4RedToBlack 4Rating 4TrafficLights 5Arrows 5ArrowsGray 5Rating
+5Quarters`.split(/\s+/);
+
+function iconsMarkup(reader: RecordReader): XmlElement {
+  reader.skip(3);
+  const count = reader.u8();
+  const iconSet = iconSets[reader.u8()];
+  const flags = reader.u8();
+  const points = listOf(count, () => {
+    const point = pointMarkup(reader);
+    const gte = reader.u8() !== 0;
+    reader.skip(4);
+    return { ...point, attributes: new Map([...point.attributes, ["gte", gte ? "1" : "0"]]) };
+  });
+  const [reverse, showValue] = [(flags & 0x4) !== 0, (flags & 0x1) === 0];
+  return element("x:iconSet", { iconSet, reverse, showValue }, points);
 }
 
 function listOf(count: number, read: () => XmlElement): XmlElement[] {

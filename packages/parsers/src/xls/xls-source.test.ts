@@ -279,6 +279,22 @@ test("rules that newer programs add shade cells, and name the tests of older one
           ] as const),
           ...[...color(0, 0x0000ff), ...color(1, 0x00ff00)],
         ]),
+        newerRule(6, plain, [
+          ...([
+            [2, 0],
+            [1, 0],
+            [1, 1],
+            [1, 2],
+            [1, 4],
+          ] as const),
+          ...([
+            [1, 4],
+            [2, 0],
+            [8, 50],
+            [1, 0],
+            [4, 0],
+          ] as const),
+        ]),
         newerRule(5, bytesOf([[1, 3], [2, 20], plain.subarray(3)])),
         record(
           ...([recordType.ruleAddition, ...header, [4, 0], ...words(1, 0)] as const),
@@ -298,6 +314,12 @@ test("rules that newer programs add shade cells, and name the tests of older one
           { type: "min", color: "FF0000" },
           { type: "num", value: 9, color: "00FF00" },
         ],
+      },
+    },
+    {
+      rule: {
+        ...{ kind: "icons", set: "3Flags", isReversed: true },
+        points: [{ type: "percent", value: 50, isBeyond: true }],
       },
     },
     { ranges: [{ startCol: 2 }], rule: { kind: "top", rank: 20, percent: true, bottom: false } },

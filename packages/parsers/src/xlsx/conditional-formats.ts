@@ -36,20 +36,35 @@ export function readConditionalFormats(root: XmlElement, colors: CellColors): Co
 }
 
 function readRule(element: XmlElement, colors: CellColors): ConditionalRule | undefined {
-  const scale = child(element, "x:colorScale") ?? child(element, "x:dataBar");
+  const scale =
+    child(element, "x:colorScale") ?? child(element, "x:dataBar") ?? child(element, "x:iconSet");
   if (scale) return readScale(scale, colors);
   const dxfId = numberAttribute(element, "dxfId");
   const test = readTest(element);
   return test && dxfId !== undefined ? { dxfId, ...test } : undefined;
 }
 
-/** Of an `x:colorScale` or `x:dataBar`. */
+/** Of an `x:colorScale`, `x:dataBar` or `x:iconSet`. */
 export function readScale(scale: XmlElement, colors: CellColors): ConditionalRule | undefined {
   const points = childrenOf(scale, "x:cfvo").map(readPoint);
+  const hidesValue = booleanAttribute(scale, "showValue") === false;
+  if (scale.name === "x:iconSet") {
+    const known = points.filter((point) => point !== undefined);
+    if (known.length < points.length) return undefined;
+    return {
+      ...{ kind: "icons", points: known },
+      set: attribute(scale, "iconSet") ?? "3TrafficLights1",
+      ...(booleanAttribute(scale, "reverse") && { isReversed: true }),
+      ...(hidesValue && { hidesValue }),
+    };
+  }
   const shades = childrenOf(scale, "x:color").map((color) => colors.read(color) ?? "000000");
   const [from, to] = points;
   if (!from || !to || points.some((point) => point === undefined)) return undefined;
-  if (scale.name === "x:dataBar") return { kind: "bar", from, to, color: shades[0] ?? "638EC6" };
+  if (scale.name === "x:dataBar") {
+    const color = shades[0] ?? "638EC6";
+    return { kind: "bar", from, to, color, ...(hidesValue && { hidesValue }) };
+  }
   const stops = points.flatMap((point, at) => {
     const color = shades[at];
     return point && color ? [{ ...point, color }] : [];
@@ -57,16 +72,17 @@ export function readScale(scale: XmlElement, colors: CellColors): ConditionalRul
   return stops.length > 1 ? { kind: "scale", stops } : undefined;
 }
 
-function readPoint(element: XmlElement): ScalePoint | undefined {
+function readPoint(element: XmlElement): (ScalePoint & { isBeyond?: true }) | undefined {
   const type = attribute(element, "type");
   const value = numberAttribute(element, "val") ?? 0;
+  const isBeyond = booleanAttribute(element, "gte") === false;
   switch (type) {
     case "min":
     case "max":
     case "num":
     case "percent":
     case "percentile":
-      return { type, value };
+      return { type, value, ...(isBeyond && { isBeyond }) };
     default:
       return undefined;
   }

@@ -9,6 +9,7 @@ import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, styleAt } from "../sheet/open-sheet.ts";
 import type { Pane } from "../sheet/sheet-window.ts";
 import { paintCellText } from "./cell-text.ts";
+import { paintIcon } from "./condition-icons.ts";
 
 const gridColor = "#e2e2e2";
 /** How far a text may run on over empty cells. */
@@ -147,13 +148,32 @@ export class PanePainter {
   }
 
   #paintFill(row: number, col: number, cell: SheetCell | undefined): void {
-    const { fill, bar } = this.#lookAt(row, col, cell);
-    if (fill.patternType === "none" && !bar) return;
+    const look = this.#lookAt(row, col, cell);
+    const { fill, bar } = look;
+    if (fill.patternType === "none" && !bar && !look.icon) return;
     const area = this.#areaOfCell(row, col);
     this.#fill(area, fill);
+    this.#paintIcon(area, look);
     if (!bar) return;
     this.#context.fillStyle = `#${bar.color}`;
     this.#context.fillRect(area.x + 1, area.y + 1, (area.width - 3) * bar.share, area.height - 3);
+  }
+
+  /** Where the text stands when it takes its place, or else before it. */
+  #paintIcon({ x, y, width, height }: Area, look: ShownLook): void {
+    const { icon, format, hidesValue } = look;
+    if (!icon) return;
+    const side = iconSideOf(look);
+    const [across, down] = [width - side - 2 * iconGap, height - side - 2 * iconGap];
+    const part = hidesValue ? (parts[format.alignH ?? ""] ?? 0) : 0;
+    const left = x + iconGap + Math.max(0, across * part);
+    paintIcon(
+      this.#context,
+      icon,
+      left,
+      y + iconGap + down * (parts[format.alignV ?? ""] ?? 1),
+      side,
+    );
   }
 
   #fill({ x, y, width, height }: Area, { patternType, fgColor, bgColor }: CellFill): void {
@@ -178,7 +198,9 @@ export class PanePainter {
     this.#context.fillStyle = "#ffffff";
     this.#context.fillRect(area.x, area.y, area.width - thin, area.height - thin);
     const cell = cellsOfRow(this.#sheet, startRow).get(startCol);
-    this.#fill(area, this.#lookAt(startRow, startCol, cell).fill);
+    const look = this.#lookAt(startRow, startCol, cell);
+    this.#fill(area, look.fill);
+    this.#paintIcon(area, look);
   }
 
   #paintMergedText({ startRow, startCol, ...end }: CellRange): void {
@@ -187,12 +209,15 @@ export class PanePainter {
     if (!cell || !text) return;
     const area = this.#areaOf({ startRow, startCol, ...end });
     const look = this.#lookAt(startRow, startCol, cell);
-    paintCellText(this.#context, text, look, { ...area, roomLeft: 0, roomRight: 0 });
+    paintCellText(this.#context, text, look, {
+      ...{ ...besideIcon(area, look), roomLeft: 0, roomRight: 0 },
+    });
   }
 
   #textOf(cell: SheetCell | undefined): CellText | undefined {
     if (!cell) return undefined;
-    const text = this.#cells.textOf(cell.value, this.#lookAt(cell.row, cell.col, cell));
+    const look = this.#lookAt(cell.row, cell.col, cell);
+    const text = look.hidesValue ? undefined : this.#cells.textOf(cell.value, look);
     return text?.text ? text : undefined;
   }
 
@@ -207,8 +232,9 @@ export class PanePainter {
       const text = this.#textOf(cell);
       if (!cell || !text || this.#mergeAt(row, col)) continue;
       if (this.#sheet.columns.size(col) === 0) continue;
-      paintCellText(this.#context, text, this.#lookAt(row, col, cell), {
-        ...this.#areaOfCell(row, col),
+      const look = this.#lookAt(row, col, cell);
+      paintCellText(this.#context, text, look, {
+        ...besideIcon(this.#areaOfCell(row, col), look),
         roomLeft: this.#roomBeside(own, row, col, -1),
         roomRight: this.#roomBeside(own, row, col, 1),
         clearGrid: (left, right) => this.#clearGrid(row, left, right),
@@ -295,6 +321,21 @@ export class PanePainter {
       draw(edge + 1);
     } else draw(width === 3 ? edge + 1 : edge);
   }
+}
+
+const iconGap = 1;
+const pixelsPerPoint = 4 / 3;
+/** Of the free room, how much lies before an icon. */
+const parts: Readonly<Record<string, number>> = { left: 0, top: 0, center: 0.5, right: 1 };
+
+function iconSideOf({ font }: ShownLook): number {
+  return font.size * pixelsPerPoint;
+}
+
+function besideIcon(area: Area, look: ShownLook): Area {
+  if (!look.icon) return area;
+  const taken = Math.min(area.width, iconSideOf(look) + iconGap);
+  return { ...area, x: area.x + taken, width: area.width - taken };
 }
 
 function isEmpty(cell: SheetCell | undefined): boolean {

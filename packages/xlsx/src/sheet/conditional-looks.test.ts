@@ -1,15 +1,15 @@
 import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test, vi } from "vitest";
 import { CellBook } from "./cell-book.ts";
-import { ConditionalLooks } from "./conditional-looks.ts";
+import { ConditionalLooks, type ShownLook } from "./conditional-looks.ts";
 
 const values = [10, 20, 30, 40, 40];
 const column = values
   .map((value, at) => `<row r="${at + 1}"><c><v>${value}</v></c></row>`)
   .join("");
 
-/** The grounds that a rule gives to the numbers above. */
-function groundsOf(rule: string): (string | null | undefined)[] {
+/** The looks that a rule gives to the numbers above. */
+function looksUnder(rule: string): ShownLook[] {
   const archive = openWorkbook({
     sheets: [
       `<sheetData>${column}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
@@ -19,8 +19,10 @@ function groundsOf(rule: string): (string | null | undefined)[] {
   const cells = new CellBook(readModel(archive), "en-US");
   const sheet = readSheet(archive);
   const looks = new ConditionalLooks(sheet, cells);
-  return sheet.rows.map(({ cells: [cell] }) => looks.lookOf(cell!, cells.lookOf()).fill.fgColor);
+  return sheet.rows.map(({ cells: [cell] }) => looks.lookOf(cell!, cells.lookOf()));
 }
+
+const groundsOf = (rule: string) => looksUnder(rule).map(({ fill }) => fill.fgColor);
 
 const red = "FF0000";
 test.each([
@@ -42,6 +44,19 @@ test("a scale mixes the colours of its stops", () => {
     `<cfRule type="colorScale" priority="1"><colorScale>${stops}</colorScale></cfRule>`,
   );
   expect(grounds).toEqual(["000000", "ffffff", "8080ff", "0000ff", "0000ff"]);
+});
+
+test("icons go by the point that a value has reached, or passed", () => {
+  const points = `<cfvo type="num" val="0"/><cfvo type="num" val="20"/><cfvo type="percent" val="100" gte="0"/>`;
+  const iconsOf = (attributes: string) =>
+    looksUnder(
+      `<cfRule type="iconSet" priority="1"><iconSet ${attributes}>${points}</iconSet></cfRule>`,
+    ).map(({ icon, hidesValue }) => [icon?.set, icon?.place, hidesValue]);
+  const lights = (place: number) => ["3TrafficLights1", place, undefined];
+  expect(iconsOf("")).toEqual([0, 1, 1, 1, 1].map(lights));
+  const flags = (place: number) => ["3Flags", place, true];
+  const reversed = iconsOf('iconSet="3Flags" reverse="1" showValue="0"');
+  expect(reversed).toEqual([2, 1, 1, 1, 1].map(flags));
 });
 
 test("a rule that compares a cell looks at no other one", () => {

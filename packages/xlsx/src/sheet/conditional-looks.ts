@@ -17,15 +17,22 @@ import { covers } from "./cell-ranges.ts";
 export interface ShownLook extends CellLook {
   /** Behind the text, as long as the value is large. */
   readonly bar?: DataBar;
+  /** Before the text. */
+  readonly icon?: ConditionIcon;
+  /** The bar or the icon stands for it. */
+  readonly hidesValue?: boolean;
+}
+export interface ConditionIcon {
+  readonly set: string;
+  /** In its set, from the lowest value on. */
+  readonly place: number;
 }
 export interface DataBar {
   readonly share: number;
   readonly color: string;
 }
 
-interface Change extends CellChange {
-  readonly bar?: DataBar;
-}
+type Change = CellChange & Pick<ShownLook, "bar" | "icon" | "hidesValue">;
 type Answer = (value: number | string) => Change | undefined;
 
 export class ConditionalLooks {
@@ -44,12 +51,12 @@ export class ConditionalLooks {
     if (this.#worksheet.conditionalFormats.length === 0) return own;
     const known = this.#looks.get(cell);
     if (known) return known;
-    const { font, fill, bar } = this.#changeOf(cell);
+    const { font, fill, ...marks } = this.#changeOf(cell);
     const look = {
       ...own,
       ...(font && { font: { ...own.font, ...font } }),
       ...(fill && { fill }),
-      ...(bar && { bar }),
+      ...marks,
     };
     this.#looks.set(cell, look);
     return look;
@@ -99,7 +106,21 @@ export class ConditionalLooks {
         if (typeof value !== "number" || to <= from) return undefined;
         // Even the smallest value has a bar that can be seen.
         const share = 0.1 + 0.8 * Math.min(1, Math.max(0, (value - from) / (to - from)));
-        return { bar: { share, color: rule.color } };
+        return { bar: { share, color: rule.color }, ...(rule.hidesValue && { hidesValue: true }) };
+      };
+    }
+    if (rule.kind === "icons") {
+      const { set, isReversed, hidesValue } = rule;
+      const numbers = this.#numbersIn(ranges);
+      const points = rule.points.map((point) => ({ ...point, at: pointOf(point, numbers) }));
+      return (value) => {
+        if (typeof value !== "number") return undefined;
+        const reached = points.findLastIndex(({ at, isBeyond }) =>
+          isBeyond ? value > at : value >= at,
+        );
+        const place = Math.max(0, reached);
+        const icon = { set, place: isReversed ? points.length - 1 - place : place };
+        return { icon, ...(hidesValue && { hidesValue }) };
       };
     }
     const holds = this.#testOf(rule, ranges);

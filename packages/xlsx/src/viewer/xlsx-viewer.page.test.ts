@@ -134,3 +134,14 @@ test("a picture is cropped and turned over its cells", async () => {
   await vi.waitFor(() => expect(colourAt(44 + 150, 22 + 50)).toEqual(red));
   expect(colourAt(44 + 50, 22 + 50)).toEqual([0, 0, 255]);
 });
+
+test("an icon stands before the value that it goes with", async () => {
+  const points = `<cfvo type="num" val="0"/><cfvo type="num" val="50"/><cfvo type="num" val="90"/>`;
+  const sheet = `<sheetData><row r="1"><c><v>95</v></c></row></sheetData>
+    <conditionalFormatting sqref="A1"><cfRule type="iconSet" priority="1">
+    <iconSet iconSet="3TrafficLights1">${points}</iconSet></cfRule></conditionalFormatting>`;
+  await viewer.load(workbookFile({ sheets: [sheet] }).slice().buffer);
+  const isGreen = ([red = 0, green = 0]: readonly number[]) => green > red + 40;
+  const start = Array.from({ length: 30 }, (_, at) => 30 + at);
+  await vi.waitFor(() => expect(start.some((x) => isGreen(colourAt(x, 34)))).toBe(true));
+});
