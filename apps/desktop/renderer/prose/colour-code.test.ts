@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { colourLines } from "./colour-code.ts";
 
 async function colour(code: string, language = "js") {
@@ -24,4 +24,16 @@ test("code that grows has the colours that it has as a whole", async () => {
   const lookOf = (line: number, token: number) => whole.at(line)?.at(token)?.htmlStyle;
   expect(lookOf(-1, 0)).toEqual(lookOf(300, 0));
   expect(lookOf(-1, 1)).not.toEqual(lookOf(300, 0));
+});
+
+test("code has its colours on a machine that takes long for the first line", async () => {
+  let now = 0;
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => {
+    now += 1000;
+    return now;
+  });
+  const [comment, code] = await colour("/* a comment */\nlet a = 1");
+  clock.mockRestore();
+  expect(code?.length).toBeGreaterThan(1);
+  expect(code?.[0]?.htmlStyle).not.toEqual(comment?.[0]?.htmlStyle);
 });

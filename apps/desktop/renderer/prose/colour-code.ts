@@ -103,6 +103,8 @@ function colourOn(
     lang: language,
     themes,
     tokenizeMaxLineLength: MOST_LINE,
+    // A line that is given up would have all that follow look like its last word.
+    tokenizeTimeLimit: 0,
     ...(state && { grammarState: state }),
   });
   return { lines: tokens.map((line) => joinAlike(line, before.length)), state: grammarState };
