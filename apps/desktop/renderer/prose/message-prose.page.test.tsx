@@ -101,6 +101,21 @@ test.each([
   expect(left).toHaveLength(0);
 });
 
+test("What people write keeps its lines, and nothing beside them is added", async () => {
+  const content =
+    "one\ntwo @Moss\n**three**\n**four**  \nfive\n\n- six\n  - seven\n- eight\nnine\n\n> ten\n> eleven\n\n`a\nb`";
+  const entities = [mention(content, "Moss")];
+  const container = await show({ content, entities, variant: "human" });
+  expect(marked(container)).toEqual(["@Moss"]);
+  getSelection()?.selectAllChildren(container);
+  const lines = String(getSelection())
+    .split(/\n+/)
+    .map((line) => line.trim());
+  expect(lines.join()).toBe("one,two @Moss,three,four,five,six,seven,eight,nine,ten,eleven,a b");
+  expect(container.querySelectorAll("br")).toHaveLength(6);
+  expect((await show({ content })).querySelectorAll("br")).toHaveLength(1);
+});
+
 test("A cell that a table's header leaves empty is no heading to screen readers", async () => {
   const container = await show({ content: "|  | May |\n|-|-|\n| Sales | 7 |" });
   const roles = [...container.querySelectorAll("th")].map((cell) => cell.getAttribute("role"));

@@ -1,0 +1,30 @@
+// People end a line where they want it to end. Markdown makes a space of that, which agents
+// know; in what people write the line ends.
+
+import type { Element, ElementContent, Root } from "hast";
+import { defaultRehypePlugins } from "streamdown";
+
+const ofWords = new Set(["p", "li", "strong", "em", "del", "a"]);
+const standApart = new Set(["p", "ul", "ol", "blockquote", "pre", "table", "br"]);
+
+function isBesideWords(node: ElementContent | undefined): boolean {
+  return node !== undefined && !(node.type === "element" && standApart.has(node.tagName));
+}
+
+function endLines(parent: Root | Element): void {
+  for (const child of parent.children) if (child.type === "element") endLines(child);
+  if (parent.type !== "element" || !ofWords.has(parent.tagName)) return;
+  const { children } = parent;
+  parent.children = children.flatMap((child, index): ElementContent[] => {
+    if (child.type !== "text" || !child.value.includes("\n")) return [child];
+    let text = child.value;
+    if (!isBesideWords(children[index - 1])) text = text.trimStart();
+    if (!isBesideWords(children[index + 1])) text = text.trimEnd();
+    return text.split("\n").flatMap((value, line): ElementContent[] => {
+      const end: Element = { type: "element", tagName: "br", properties: {}, children: [] };
+      return line > 0 ? [end, { type: "text", value }] : [{ type: "text", value }];
+    });
+  });
+}
+
+export const stepsOfPeople = [...Object.values(defaultRehypePlugins), () => endLines];
