@@ -209,7 +209,14 @@ export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
 export interface ShapeEdge
   extends Pick<
     ShapeRun,
-    "strokeWidth" | "strokeDash" | "strokeCap" | "strokeJoin" | "strokeCompound"
+    | "strokeWidth"
+    | "strokeFill"
+    | "strokeDash"
+    | "strokeCustomDash"
+    | "strokeCap"
+    | "strokeJoin"
+    | "strokeMiterLimit"
+    | "strokeCompound"
   > {
   readonly side: "left" | "top" | "right" | "bottom";
   readonly stroke: string;

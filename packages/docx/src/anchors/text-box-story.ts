@@ -57,7 +57,9 @@ export function layoutTextBoxStory(
   const [dx, dy] = [frame.xPt - offered.xPt, frame.yPt - offered.yPt];
   const beginsLeft = textVert !== undefined && fromLeftToRight.has(textVert);
   const { yPt: topPt, heightPt: roomPt } = insideInsets(frame, insets);
-  const ownTurn = textUpright ? 0 : turnOfShape(shape, place).rotationDeg;
+  const { rotationDeg, flipV } = turnOfShape(shape, place);
+  const isOverhead = flipV && textVert?.startsWith("wordArt");
+  const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
   return {
     kind: "textbox",
     id,

@@ -96,7 +96,7 @@ export function planTextPath(
   warp = textPathWarp(shape),
 ): readonly WatermarkTextCommand[] {
   const { textPath, fill, fillOpacity = 1, stroke, strokeFill, strokeWidth = 0.75 } = shape;
-  if (!textPath?.string.trim() || !(fill || stroke)) return [];
+  if (!textPath?.string.trim() || textPath.fontSizePt === 0 || !(fill || stroke)) return [];
   const { string: text, fitShape = false, fontFamily: font, bold, italic, trim } = textPath;
   // The size of text that is stretched says nothing, and is often a single point.
   const fontSizePt = fitShape ? stretchedSizePt : (textPath.fontSizePt ?? stretchedSizePt);

@@ -154,7 +154,8 @@ function readShapeText(shape: XmlElement, story: Story): ShapeText | undefined {
     textInsetB: emuPoints(body, "bIns") ?? defaultInsets.top,
     textInsetL: emuPoints(body, "lIns") ?? defaultInsets.side,
     textAnchor: oneOf(anchor, ["ctr", "b"]),
-    textAutofit: child(body, "a:spAutoFit") ? "sp" : child(body, "a:noAutofit") && "none",
+    // Letters are never made smaller here, so what is left over is cut off all the same.
+    textAutofit: child(body, "a:spAutoFit") ? "sp" : "none",
     textWrap: attribute(body, "wrap") === "none" ? "none" : undefined,
     textUpright: booleanAttribute(body, "upright") || undefined,
     ...(warp && { textWarp: { preset: warp.name, adjust: warp.adjustments } }),

@@ -2,19 +2,27 @@
 // processors put around a picture.
 
 import type { ShapeEdge, ShapeRun } from "@orvane/core/models/word-drawings";
+import type { PictureFinder } from "../../drawing/drawing-context.ts";
 import { attribute, child } from "../../xml/xml-element.ts";
 import { isTrue, readPen, type VmlSource, vmlChild, vmlColor } from "./vml-look.ts";
 
 const sides = ["left", "top", "right", "bottom"] as const;
 
-export function readVmlEdges(source: VmlSource): Pick<ShapeRun, "edges"> {
-  const edges = sides.flatMap((side) => readSide(source, side) ?? []);
+export function readVmlEdges(
+  source: VmlSource,
+  findPicture: PictureFinder,
+): Pick<ShapeRun, "edges"> {
+  const edges = sides.flatMap((side) => readSide(source, side, findPicture) ?? []);
   return edges.length > 0 ? { edges } : {};
 }
 
-function readSide(source: VmlSource, side: ShapeEdge["side"]): ShapeEdge | undefined {
+function readSide(
+  source: VmlSource,
+  side: ShapeEdge["side"],
+  findPicture: PictureFinder,
+): ShapeEdge | undefined {
   const pen = child(vmlChild(source, "v:stroke"), `o:${side}`);
-  if (isTrue(attribute(pen, "on"))) return { side, ...readPen(pen) };
+  if (isTrue(attribute(pen, "on"))) return { side, ...readPen(pen, findPicture) };
   const border = child(source.shape, `w10:border${side}`);
   const type = attribute(border, "type") ?? "none";
   if (type === "none") return undefined;

@@ -216,7 +216,6 @@ const dashes: Readonly<Record<string, string>> = {
   shortdash: "sysDash",
   shortdot: "sysDot",
   dot: "dot",
-  "1 1": "sysDot",
   dashdot: "dashDot",
   shortdashdot: "sysDashDot",
   shortdashdotdot: "sysDashDotDot",
@@ -236,30 +235,32 @@ export function readVmlStroke(source: VmlSource, findPicture: PictureFinder): Pa
   const element = vmlChild(source, "v:stroke");
   const isStroked = isTrue(attribute(element, "on")) ?? isTrue(vmlAttribute(source, "stroked"));
   if (isStroked === false) return {};
-  const color = vmlAttribute(source, "strokecolor");
-  const pen = readPen(element, color, vmlAttribute(source, "strokeweight"));
-  const type = attribute(element, "filltype") ?? "solid";
-  const { stroke } = pen;
-  const opacity = opacityOf(element, "opacity");
-  const picture = element && readPicture(element, type, stroke.slice(0, 6), opacity, findPicture);
   return {
-    ...pen,
-    strokeFill: picture,
+    ...readPen(element, findPicture, {
+      color: vmlAttribute(source, "strokecolor"),
+      weight: vmlAttribute(source, "strokeweight"),
+    }),
     strokeAlignment: isTrue(vmlAttribute(source, "insetpen")) ? "in" : undefined,
     headEnd: readArrow(element, "startarrow"),
     tailEnd: readArrow(element, "endarrow"),
   };
 }
 
+interface UsualPen {
+  readonly color?: string | undefined;
+  readonly weight?: string | undefined;
+}
+
 /** Of a whole outline, or of one side. */
 export function readPen(
   element: XmlElement | undefined,
-  usualColor?: string,
-  usualWeight?: string,
+  findPicture: PictureFinder,
+  usual: UsualPen = {},
 ): Omit<ShapeEdge, "side"> {
-  const color = vmlColor(attribute(element, "color") ?? usualColor) ?? "000000";
+  const color = vmlColor(attribute(element, "color") ?? usual.color) ?? "000000";
+  const opacity = opacityOf(element, "opacity");
+  const type = attribute(element, "filltype") ?? "solid";
   const cap = attribute(element, "endcap");
-  const join = attribute(element, "joinstyle");
   const style = oneOf(attribute(element, "linestyle"), [
     "thinThin",
     "thinThick",
@@ -267,13 +268,22 @@ export function readPen(
     "thickBetweenThin",
   ]);
   return {
-    stroke: withOpacity(color, opacityOf(element, "opacity")),
-    strokeWidth: Math.max(0, lengthOf(attribute(element, "weight") ?? usualWeight) ?? 0.75),
-    strokeDash: dashes[attribute(element, "dashstyle")?.toLowerCase() ?? ""],
+    stroke: withOpacity(color, opacity),
+    strokeFill: element && readPicture(element, type, color, opacity, findPicture),
+    strokeWidth: Math.max(0, lengthOf(attribute(element, "weight") ?? usual.weight) ?? 0.75),
+    ...readDash(attribute(element, "dashstyle")?.toLowerCase() ?? ""),
     strokeCap: cap === "round" || cap === "square" ? cap : undefined,
-    strokeJoin: oneOf(join, ["round", "bevel", "miter"]) ?? "round",
+    strokeJoin: oneOf(attribute(element, "joinstyle"), ["round", "bevel", "miter"]) ?? "round",
+    strokeMiterLimit: Number(attribute(element, "miterlimit")) || undefined,
     strokeCompound: style && compounds[style],
   };
+}
+
+/** A name, or the lengths of dashes and gaps in turn. */
+function readDash(style: string): Pick<ShapeEdge, "strokeDash" | "strokeCustomDash"> {
+  const lengths = style.split(/\s+/).map(Number);
+  const isMeasured = lengths.length > 1 && lengths.every((length) => length >= 0);
+  return isMeasured ? { strokeCustomDash: lengths } : { strokeDash: dashes[style] };
 }
 
 const arrows: Readonly<Record<string, LineEnd["type"]>> = {

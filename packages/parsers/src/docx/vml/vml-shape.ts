@@ -31,6 +31,7 @@ export function readVmlShape(
 ): ImageRun | ShapeRun | UnavailableRun {
   const { shape } = source;
   const turn = readVmlTurn(style);
+  const { findPicture } = story.part.drawing;
   const data = child(shape, "v:imagedata");
   if (data) {
     const picture = readVmlPicture(data, { ...size, ...turn }, story);
@@ -41,11 +42,11 @@ export function readVmlShape(
     ...size,
     ...turn,
     ...readOutline(source),
-    ...readVmlFill(source, story.part.drawing.findPicture),
-    ...readVmlStroke(source, story.part.drawing.findPicture),
+    ...readVmlFill(source, findPicture),
+    ...readVmlStroke(source, findPicture),
     ...readVmlShadow(source),
     ...readVmlSkew(source),
-    ...readVmlEdges(source),
+    ...readVmlEdges(source, findPicture),
     ...readTextPath(source),
     ...readVmlText(source, style, story),
   };
@@ -60,7 +61,7 @@ function withFrame(picture: ImageRun, source: VmlSource, story: Story): ImageRun
     ...(isSaid("stroked") && readVmlStroke(source, findPicture)),
     ...readVmlShadow(source),
     ...readVmlSkew(source),
-    ...readVmlEdges(source),
+    ...readVmlEdges(source, findPicture),
   };
   if (Object.keys(frame).length === 0) return picture;
   const { imagePath, mimeType, svgImagePath, srcRect, blipEffects, type: _, ...place } = picture;
@@ -227,6 +228,6 @@ function readVmlText({ shape }: VmlSource, style: StyleText, story: Story): Part
     textInsetB: lengthOf(bottom) ?? 3.6,
     textVert: isVertical ? (runsUp ? "vert270" : "vert") : undefined,
     textAnchor: anchor === "middle" || anchor === "bottom" ? anchors[anchor] : undefined,
-    textAutofit: isTrue(boxStyle.get("mso-fit-shape-to-text")) ? "sp" : undefined,
+    textAutofit: isTrue(boxStyle.get("mso-fit-shape-to-text")) ? "sp" : "none",
   };
 }
