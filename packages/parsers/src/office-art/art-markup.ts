@@ -2,6 +2,7 @@
 // shadow, as they stand in a `spPr`. Its frame is left to whoever knows the anchor.
 
 import { readVmlPath } from "../docx/vml/vml-path.ts";
+import { focusedRamp, type RampStop } from "../drawing/focused-ramp.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readArtPath } from "./art-path.ts";
@@ -148,7 +149,7 @@ export function fillMarkup(
     return [element("a:blipFill", {}, [element("a:blip", { "r:embed": picture.link }), placing])];
   }
   if (stated < firstGradient) return [element("a:solidFill", {}, [front])];
-  return [gradientMarkup(properties, front, back)];
+  return [gradientMarkup(properties, [front, back], surroundings)];
 }
 
 /** One that has no name keeps its picture, in the colours of the shape. */
@@ -165,18 +166,16 @@ function patternMarkup(picture: LinkedPicture, front: XmlElement, back: XmlEleme
 
 function gradientMarkup(
   properties: ArtProperties,
-  front: XmlElement,
-  back: XmlElement,
+  ends: readonly [front: XmlElement, back: XmlElement],
+  surroundings: ArtSurroundings,
 ): XmlElement {
-  const focus = Math.abs(properties.signed(artProperty.fillFocus) ?? 0) / 100;
-  const stop = (share: number, color: XmlElement) =>
-    element("a:gs", { pos: Math.round(share * fullShare) }, [color]);
-  // The focus is where the second colour lies; between both ends, these are alike.
-  const stops =
-    focus > 0 && focus < 1
-      ? [stop(0, front), stop(focus, back), stop(1, front)]
-      : [stop(0, focus === 0 ? back : front), stop(1, focus === 0 ? front : back)];
   const angle = properties.fraction(artProperty.fillAngle) ?? 0;
+  const focus = (properties.signed(artProperty.fillFocus) ?? 0) / 100;
+  const stated = rampOf(properties, surroundings);
+  const ramp = stated.length > 1 ? stated : ends.map((color, position) => ({ position, color }));
+  const stops = focusedRamp(ramp, focus, angle).map(({ position, color }) =>
+    element("a:gs", { pos: Math.round(position * fullShare) }, [color]),
+  );
   // Angles count from the upward direction there, and against the clock.
   const turned = (((90 - angle) % 360) + 360) % 360;
   const isRadial = [5, 6].includes(properties.number(artProperty.fillKind) ?? 0);
@@ -193,6 +192,15 @@ function gradientMarkup(
       ? element("a:path", { path: "rect" }, [center])
       : element("a:lin", { ang: Math.round(turned * 60_000) }),
   ]);
+}
+
+/** Where there are more than two colours, all of them are listed. */
+function rampOf(properties: ArtProperties, surroundings: ArtSurroundings): RampStop<XmlElement>[] {
+  return properties.list(artProperty.fillStops, 8).flatMap((stop) => {
+    const val = stop.byteLength < 8 ? undefined : artColor(stop.getUint32(0, true), surroundings);
+    if (val === undefined) return [];
+    return { position: stop.getInt32(4, true) / 65_536, color: element("a:srgbClr", { val }) };
+  });
 }
 
 const usualContrast = 1;

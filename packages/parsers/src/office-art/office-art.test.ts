@@ -113,3 +113,22 @@ test("names patterns by their dots, and keeps others in the colours of the shape
     `a:blipFill(a:blip r:embed=dots(a:duotone(${colors.join(" ")})) a:tile)`,
   );
 });
+
+test("a gradient runs through all the colours that are listed", () => {
+  const colors = [0x0000ff, 0x00ff00, 0xff0000].flatMap((color, at) => [color, at * 32_768]);
+  const list = joinBytes([numbers(2, 3, 3, 8), numbers(4, ...colors)]);
+  const rainbow = shape(
+    ...([1, 4] as const),
+    ...[property(0x180, 7), property(0x181, 0x0000ff), property(0x18c, 100)],
+    ...[property(0x8197, 24), list],
+  );
+  const page = shape(0, 0);
+  const drawing = first(record(artType.drawing, 1, record(artType.shapeGroup, 0, page, rainbow)));
+  const fill = lookMarkup(readArtShapes(drawing)[0]!, surroundings)[1]!;
+  const stops = fill.children[0]?.children.map(markup);
+  expect(stops).toEqual([
+    "a:gs pos=0(a:srgbClr val=FF0000)",
+    "a:gs pos=50000(a:srgbClr val=00FF00)",
+    "a:gs pos=100000(a:srgbClr val=0000FF)",
+  ]);
+});

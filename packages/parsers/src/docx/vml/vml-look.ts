@@ -13,6 +13,7 @@ import type { ShapeEdge, ShapeRun, Six, VmlOffset } from "@orvane/core/models/wo
 import { rgb } from "d3-color";
 import { opaqueHex } from "../../drawing/colours.ts";
 import type { PictureFinder } from "../../drawing/drawing-context.ts";
+import { focusedRamp } from "../../drawing/focused-ramp.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import { oneOf } from "../word-values.ts";
 import { lengthOf } from "./style-text.ts";
@@ -150,15 +151,7 @@ function readGradient(
 ): Fill {
   const angle = Number(attribute(element, "angle") ?? 0) || 0;
   const focus = vmlFraction(attribute(element, "focus")) ?? 0;
-  const middle = Math.min(1, Math.abs(focus));
-  const ramp = readRamp(element, color, opacity);
-  // Between two ends, the sign and the side that the colours come from tell what lies there.
-  const isInverted = middle % 1 !== 0 && focus > 0 !== ((angle % 360) + 360) % 360 < 180;
-  const outward = isInverted ? fromBehind(ramp) : ramp;
-  const stops = [
-    ...(middle > 0 ? within(outward, 0, middle) : []),
-    ...(middle < 1 ? within(fromBehind(outward), middle, 1) : []),
-  ];
+  const stops = focusedRamp(readRamp(element, color, opacity), focus, angle);
   return {
     fillType: "gradient",
     stops,
@@ -188,14 +181,6 @@ function readRamp(element: XmlElement | undefined, color: string, opacity: numbe
     ...stop,
     color: withOpacity(stop.color, opacity + stop.position * (lastOpacity - opacity)),
   }));
-}
-
-function fromBehind(stops: Stops): Stops {
-  return stops.toReversed().map(({ position, color }) => ({ position: 1 - position, color }));
-}
-
-function within(stops: Stops, from: number, to: number): Stops {
-  return stops.map(({ position, color }) => ({ position: from + position * (to - from), color }));
 }
 
 /** Colours run from the focus to the outline of the shape, or to the frame around it. */
