@@ -22,8 +22,6 @@ interface AddDialogProps extends AddFormProps {
   readonly description: string;
   /** What is to know before, in rows of `Fact`. */
   readonly children?: ReactNode;
-  /** With more to choose than the name, typing doesn't start there. */
-  readonly keepFocus?: boolean;
 }
 
 interface AddFormProps {
@@ -44,17 +42,12 @@ export function AddDialog({
   note,
   description,
   children,
-  keepFocus = false,
   ...form
 }: AddDialogProps) {
   const { busy, onClose } = form;
   return (
     <Dialog open={open} onOpenChange={(next) => !next && !busy && onClose()}>
-      <DialogContent
-        showCloseButton={!busy}
-        className="sm:max-w-md"
-        {...(keepFocus && { initialFocus: false })}
-      >
+      <DialogContent showCloseButton={!busy} className="sm:max-w-md">
         <div className="flex items-start gap-3 pr-8">
           {face}
           <div className="min-w-0">

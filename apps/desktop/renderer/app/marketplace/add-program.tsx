@@ -76,7 +76,6 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
       title={name}
       note={displayVersion(program.version)}
       description={`${text("local.description", { name, computer: computerDisplayName(computer, "") })} ${whoMayAsk}`}
-      keepFocus
       nameLabel={text("name")}
       nameLimit={NAME_LIMIT}
       suggestedName={suggestedName}

@@ -158,6 +158,7 @@ test("A program on two computers is one agent to add, with a name that is free",
   await expect.element(tile("Fern")).toHaveTextContent("Use Fern on Birch and 1 other computer");
   await tile("Fern").click();
   await expect.element(dialog.getByRole("textbox")).toHaveValue("Fern 2");
+  await expect.element(dialog.getByRole("combobox", { name: "Computer" })).toHaveFocus();
   await expect.element(addAndOpen).toBeEnabled();
 
   computers = computers.map((known) => ({ ...known, state: "offline" }));
