@@ -164,9 +164,9 @@ function ComputerCard({ computer, ownLabel, onOpen }: ComputerCardProps) {
         <span className="line-clamp-2 text-muted-foreground text-xs">{computer.description}</span>
       )}
       {programs.length > 0 && (
-        <span className="flex w-full items-center gap-1.5 text-muted-foreground text-xs">
-          <BotMessageSquare className="size-3.5 shrink-0" />
-          <span className="truncate">
+        <span className="flex w-full items-start gap-1.5 text-muted-foreground text-xs">
+          <BotMessageSquare className="mt-px size-3.5 shrink-0" />
+          <span className="line-clamp-2">
             {t(`settings.computers.${programs.length > 2 ? "discovered_many" : "discovered"}`, {
               names,
               count: programs.length,

@@ -132,7 +132,7 @@ interface GrantBadgeProps {
 function GrantBadge({ label, disabled, onTakeBack }: GrantBadgeProps) {
   const text = useNamespacedT("settings.connectors");
   return (
-    <span className="inline-flex h-5.5 max-w-72 items-center gap-1 rounded-full bg-muted pr-1 pl-2">
+    <span className="inline-flex h-5.5 max-w-full items-center gap-1 rounded-full bg-muted pr-1 pl-2">
       <span className="truncate" title={label}>
         {label}
       </span>

@@ -56,7 +56,7 @@ export function LocalAgentsList({ search }: { readonly search: string }) {
           </p>
           <SelectField
             size="sm"
-            className="w-48"
+            className="w-56"
             aria-label={text("local.computer")}
             value={filter}
             onValueChange={setWanted}
