@@ -16,12 +16,26 @@ import type {
 } from "./layout-services.ts";
 import { countPitchScalars } from "./text-classes.ts";
 
+const rulersKept = 64;
+
 /** The canvas is only asked for another one of its kind. Without it sizes are estimates. */
 export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyphMeasurement {
-  let context: Context2d | undefined;
+  const context = owner && createProbeContext(owner, undefined, 1);
+  const rulers = new Map<string, Ruler>();
+  let active: Ruler | undefined;
   const rulerFor = (format: RulerFormat): Ruler => {
-    context ??= owner && createProbeContext(owner, undefined, 1);
-    return context ? canvasRuler(context, format) : estimatingRuler(format);
+    if (!context) return estimatingRuler(format);
+    const key = `${format.font}|${format.lang}|${format.fontKerning}`;
+    const known = rulers.get(key);
+    if (known) return known;
+    if (rulers.size >= rulersKept) rulers.clear();
+    const ruler = canvasRuler(context, () => {
+      if (active === ruler) return;
+      setFormat(context, format);
+      active = ruler;
+    });
+    rulers.set(key, ruler);
+    return ruler;
   };
   return {
     fingerprint: owner ? "canvas" : "estimate",
@@ -55,17 +69,24 @@ interface Ruler {
 
 const sizeInFont = /\d+(?:\.\d+)?(?=px)/;
 
-function canvasRuler(context: Context2d, { font, lang, fontKerning }: RulerFormat): Ruler {
+function setFormat(context: Context2d, { font, lang, fontKerning }: RulerFormat): void {
   context.textRendering = "geometricPrecision";
   const languageContext: { lang?: string } = context;
   if (languageContext.lang !== undefined) languageContext.lang = lang ?? "inherit";
   context.font = font.replace(sizeInFont, (size) => String(Number(size) * measuringScale));
   context.fontKerning = fontKerning;
+}
 
-  const inkOf = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline): Ink => {
+/** `prepare` gives the context the ruler's format, which others may have changed. */
+function canvasRuler(context: Context2d, prepare: () => void): Ruler {
+  const measure = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline) => {
+    prepare();
     context.textAlign = align;
     context.textBaseline = baseline;
-    const metrics = context.measureText(text);
+    return context.measureText(text);
+  };
+  const inkOf = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline): Ink => {
+    const metrics = measure(text, align, baseline);
     return {
       left: metrics.actualBoundingBoxLeft / measuringScale,
       right: metrics.actualBoundingBoxRight / measuringScale,
@@ -74,14 +95,31 @@ function canvasRuler(context: Context2d, { font, lang, fontKerning }: RulerForma
     };
   };
   return {
-    width: (text) => context.measureText(text).width / measuringScale,
+    width: rememberShort((text) => measure(text, "left", "alphabetic").width / measuringScale),
     ink: (text) => inkOf(text, "left", "alphabetic"),
-    centredInk: (text) => inkOf(text, "center", "middle"),
-    baselineDrop(text) {
-      context.textBaseline = "alphabetic";
-      const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(text);
-      return (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2 / measuringScale;
-    },
+    centredInk: rememberShort((text) => inkOf(text, "center", "middle")),
+    baselineDrop: rememberShort((text) => {
+      const metrics = measure(text, "left", "alphabetic");
+      const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = metrics;
+      return (ascent - descent) / 2 / measuringScale;
+    }),
+  };
+}
+
+const [shortText, textsKept] = [8, 8000];
+
+/** A page repeats most of its characters. */
+function rememberShort<Value>(measure: (text: string) => Value): (text: string) => Value {
+  const known = new Map<string, Value>();
+  return (text) => {
+    if (text.length > shortText) return measure(text);
+    let value = known.get(text);
+    if (value === undefined) {
+      value = measure(text);
+      if (known.size >= textsKept) known.clear();
+      known.set(text, value);
+    }
+    return value;
   };
 }
 
