@@ -248,6 +248,8 @@ export interface TextRect {
 
 export interface ShapeText {
   readonly textBoxContent?: readonly Block[];
+  /** Of a text that runs through several boxes: those that it has filled before this one. */
+  readonly earlierRooms?: readonly { readonly widthPt: number; readonly heightPt: number }[];
   readonly textVert?:
     | "horz"
     | "vert"

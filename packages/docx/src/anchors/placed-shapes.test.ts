@@ -1,7 +1,7 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { transformedBounds } from "../text/rects.ts";
 
@@ -83,6 +83,19 @@ test.each([
     ),
   );
   expect(lefts?.map(Math.round)).toEqual(expected);
+});
+
+test("text goes on from one box in the next", () => {
+  const linked = (id: number, content: string) =>
+    `<w:r><w:pict><v:rect id="b${id}" style="position:absolute;width:114.4pt;height:40pt">
+    <v:textbox style="mso-next-textbox:#b${id + 1}"><w:txbxContent>${content}</w:txbxContent></v:textbox></v:rect></w:pict></w:r>`;
+  const words = Array.from({ length: 60 }, (_, at) => `${at} `).join("");
+  const [host] = paragraphsOf(
+    paragraph(linked(0, paragraph(run(words))) + linked(1, "") + linked(2, "")),
+  );
+  const shown = host?.textBoxes.map(({ story }) => story.blocks.map(textOf).join(""));
+  expect(shown?.map((text) => text.length > 30)).toEqual([true, true, true]);
+  expect(words.startsWith(shown?.join("").replaceAll("_", "") ?? "")).toBe(true);
 });
 
 test("a picture in the text is painted on the page of its line alone", () => {

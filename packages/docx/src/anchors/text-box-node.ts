@@ -39,6 +39,8 @@ export interface TextBoxStoryRequest {
   readonly blocks: readonly Block[];
   readonly containerId: string;
   readonly bounds: Rect;
+  /** Other boxes show the text that they have room for. */
+  readonly earlierRooms?: readonly Pick<Rect, "widthPt" | "heightPt">[];
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly noWrap?: true;
   /** Whatever the direction of the lines around the shape. */

@@ -26,7 +26,7 @@ export function layoutTextBoxStory(
 ): TextBoxNode | undefined {
   const { textBoxContent: blocks = [], textAnchor = "t", textVert, textWrap } = shape;
   if (blocks.length === 0) return undefined;
-  const { textAutofit, textUpright, defaultTextColor, vmlTextRects } = shape;
+  const { textAutofit, textUpright, defaultTextColor, vmlTextRects, earlierRooms } = shape;
   const ground = groundOf(shape);
   // Vertical text is laid out lying, then turned about the middle of its box.
   const isVertical = textVert !== undefined && textVert !== "horz";
@@ -45,6 +45,7 @@ export function layoutTextBoxStory(
       verticalFrameLines: textVert === "vert" || textVert === "vert270" ? "rotated" : "upright",
     }),
     ...(textWrap === "none" && { noWrap: true }),
+    ...(earlierRooms && { earlierRooms }),
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;
   const stackSide = isVertical ? "widthPt" : "heightPt";

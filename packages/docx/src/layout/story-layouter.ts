@@ -180,10 +180,28 @@ export class StoryLayouter {
     return this.#boxes.of(
       { request, scene, environment, originPt },
       {
-        layOut: () => this.layout(own, scene),
+        layOut: () => this.#layoutLinked(own, scene),
         mayTryAgain: () => this.#mayTryAgain(scene),
       },
     );
+  }
+
+  /** Of a text that runs through several boxes, the part of this one. */
+  #layoutLinked(request: StoryLayoutRequest, scene: PageScene): LaidOutStory {
+    const { earlierRooms, bounds } = request;
+    if (!earlierRooms) return this.layout(request, scene);
+    const fill = (room: Pick<Rect, "widthPt" | "heightPt">, start: FlowCursor) => {
+      const { heightPt } = room;
+      const cut = { start, room: { heightPt, freshHeightPt: heightPt, mustTake: true } };
+      return this.layout({ ...request, bounds: { ...bounds, ...room } }, scene, cut);
+    };
+    let start = flowStart;
+    for (const room of earlierRooms) {
+      const { next } = fill(room, start);
+      if (!next) return this.layout({ ...request, blocks: [] }, scene);
+      start = next;
+    }
+    return fill(bounds, start);
   }
 
   *prepareTable({ input, location, cursor }: TablePreparation, scene: PageScene): Steps<void> {

@@ -6,6 +6,7 @@ import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
 import { defaultGeometry, readGeometry } from "./sections.ts";
 import { isSettingOn } from "./settings.ts";
@@ -21,6 +22,7 @@ export interface StoryPart {
   readonly drawing: DrawingContext;
   /** Types of older shapes by their identifiers; a later shape may go by an earlier type. */
   readonly shapeTypes: Map<string, XmlElement>;
+  readonly linkedTexts: LinkedTexts;
 }
 
 export class DocumentFile {
@@ -107,6 +109,7 @@ export class DocumentFile {
       relationships: this.file.relationshipsOf(part),
       drawing: this.drawingContextOf(part),
       shapeTypes: new Map(),
+      linkedTexts: new Map(),
     };
   }
 

@@ -28,7 +28,8 @@ function blockText(block: Block): string[] {
 
 /** Text boxes follow the paragraph that they stand beside. */
 function boxText(run: Run): string[] {
-  return run.type === "shape" ? (run.textBoxContent ?? []).flatMap(blockText) : [];
+  if (run.type !== "shape" || run.earlierRooms?.length) return [];
+  return (run.textBoxContent ?? []).flatMap(blockText);
 }
 
 function framed({ styleId, numbering, indentLeft = 0 }: Paragraph, text: string): string {

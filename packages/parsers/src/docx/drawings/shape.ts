@@ -14,6 +14,7 @@ import { readBlocks } from "../text/blocks.ts";
 import { oneOf } from "../word-values.ts";
 import { emuPoints, pointsOfEmu } from "./anchor.ts";
 import type { DrawingPlace } from "./graphic.ts";
+import { linkText } from "./linked-boxes.ts";
 
 export interface DrawingSize {
   readonly widthPt: number;
@@ -47,7 +48,7 @@ export function readShape(
     fill: fill?.fillType === "none" ? undefined : fill,
     ...strokeFields(stroke),
     ...effectsOf(look),
-    ...readShapeText(element, story),
+    ...readShapeText(element, size, story),
     ...(letters && { defaultTextColor: opaqueHex(letters) }),
   };
 }
@@ -138,15 +139,17 @@ const directions = [
 
 const defaultInsets = { top: 3.6, side: 7.2 };
 
-function readShapeText(shape: XmlElement, story: Story): ShapeText | undefined {
-  const content = child(child(shape, "wps:txbx"), "w:txbxContent");
-  const textBoxContent = content && readBoxContent(content, story);
+function readShapeText(shape: XmlElement, size: DrawingSize, story: Story): ShapeText | undefined {
+  const own = child(shape, "wps:txbx");
+  const linked = child(shape, "wps:linkedTxbx");
+  const content = child(own, "w:txbxContent");
+  const textBoxContent = content ? readBoxContent(content, story) : linked && [];
   if (!textBoxContent) return undefined;
   const body = child(shape, "wps:bodyPr");
   const anchor = attribute(body, "anchor");
   const bend = child(body, "a:prstTxWarp");
   const warp = bend && readPreset(bend);
-  return {
+  const text: ShapeText = {
     textBoxContent,
     textVert: oneOf(attribute(body, "vert"), directions),
     textInsetT: emuPoints(body, "tIns") ?? defaultInsets.top,
@@ -160,6 +163,8 @@ function readShapeText(shape: XmlElement, story: Story): ShapeText | undefined {
     textUpright: booleanAttribute(body, "upright") || undefined,
     ...(warp && { textWarp: { preset: warp.name, adjust: warp.adjustments } }),
   };
+  const from = attribute(linked, "id");
+  return linkText(text, size, story.part.linkedTexts, { from, to: from ?? attribute(own, "id") });
 }
 
 /** Of a `w:txbxContent`; nothing when boxes hold one another without end. */

@@ -1,9 +1,15 @@
 // Shapes, pictures and text boxes of older vector markup.
 
 import type { PictureEffect } from "@orvane/core/drawingml/effect-records";
-import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/word-drawings";
+import type {
+  ImageRun,
+  ShapeRun,
+  ShapeText,
+  UnavailableRun,
+} from "@orvane/core/models/word-drawings";
 import { clamp } from "../../drawing/measures.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import { linkText } from "../drawings/linked-boxes.ts";
 import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
 import { drawnPath } from "./drawn-points.ts";
@@ -48,7 +54,7 @@ export function readVmlShape(
     ...readVmlSkew(source),
     ...readVmlEdges(source, findPicture),
     ...readTextPath(source),
-    ...readVmlText(source, style, story),
+    ...readVmlText(source, style, size, story),
   };
 }
 
@@ -209,7 +215,12 @@ function readTextPath(source: VmlSource): Pick<ShapeRun, "textPath"> {
 
 const anchors = { middle: "ctr", bottom: "b" } as const;
 
-function readVmlText({ shape }: VmlSource, style: StyleText, story: Story): Partial<ShapeRun> {
+function readVmlText(
+  { shape }: VmlSource,
+  style: StyleText,
+  size: DrawingSize,
+  story: Story,
+): ShapeText {
   const box = child(shape, "v:textbox");
   const content = child(box, "w:txbxContent");
   const textBoxContent = content && readBoxContent(content, story);
@@ -219,7 +230,7 @@ function readVmlText({ shape }: VmlSource, style: StyleText, story: Story): Part
   const anchor = style.get("v-text-anchor");
   const isVertical = boxStyle.get("layout-flow")?.startsWith("vertical");
   const runsUp = boxStyle.get("mso-layout-flow-alt") === "bottom-to-top";
-  return {
+  const text: ShapeText = {
     vmlTextBox: true,
     textBoxContent,
     textInsetL: lengthOf(left) ?? 7.2,
@@ -230,4 +241,7 @@ function readVmlText({ shape }: VmlSource, style: StyleText, story: Story): Part
     textAnchor: anchor === "middle" || anchor === "bottom" ? anchors[anchor] : undefined,
     textAutofit: isTrue(boxStyle.get("mso-fit-shape-to-text")) ? "sp" : "none",
   };
+  const from = `#${attribute(shape, "id")}`;
+  const to = boxStyle.get("mso-next-textbox");
+  return linkText(text, size, story.part.linkedTexts, { from, to });
 }
