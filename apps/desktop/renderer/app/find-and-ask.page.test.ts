@@ -158,3 +158,17 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   await userEvent.keyboard("{Escape}");
   expect(core.called("window.toggleQuickAsk")).toHaveLength(1);
 });
+
+test("Escape hides the panel of Quick Ask also while nobody is signed in", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  core.answers["auth.getBootstrap"] = { accounts: [], active_account_key: null, shell: null };
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Switch language" }).click();
+  const language = page.getByRole("menuitemradio", { name: "English" });
+  await expect.element(language).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(language).not.toBeInTheDocument();
+  expect(core.called("window.toggleQuickAsk")).toHaveLength(0);
+  await userEvent.keyboard("{Escape}");
+  expect(core.called("window.toggleQuickAsk")).toHaveLength(1);
+});

@@ -27,6 +27,23 @@ function useQuickAskShortcut(): QuickAskShortcutState | undefined {
   return data;
 }
 
+/** Wherever the focus is, and whatever the panel shows. */
+export function usePanelEscape(isPanel: boolean): void {
+  const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
+  useEffect(() => {
+    if (!isPanel) return undefined;
+    const hide = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented || isComposingEvent(event)) return;
+      // An open list has its own use for the key.
+      if (document.querySelector("[data-popup-open]")) return;
+      event.preventDefault();
+      void toggle({});
+    };
+    addEventListener("keydown", hide);
+    return () => removeEventListener("keydown", hide);
+  }, [isPanel, toggle]);
+}
+
 interface SentQuestion {
   readonly convStreamId: ConvStreamId;
   readonly name: string;
@@ -114,17 +131,6 @@ export function QuickAskWindow() {
     setSent(null);
     void toggle({});
   };
-  // Wherever the focus is. An open list has its own use for the key.
-  useEffect(() => {
-    const hide = (event: globalThis.KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented || isComposingEvent(event)) return;
-      if (document.querySelector("[data-popup-open]")) return;
-      event.preventDefault();
-      void toggle({});
-    };
-    addEventListener("keydown", hide);
-    return () => removeEventListener("keydown", hide);
-  }, [toggle]);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
     event.preventDefault();

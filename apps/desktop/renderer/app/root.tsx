@@ -22,6 +22,7 @@ import {
 } from "../i18n/provider.tsx";
 import { useSavingMadeFiles } from "../prose/save-made-files.ts";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
+import { usePanelEscape } from "./quick-ask.tsx";
 import { SignInPage } from "./sign-in/sign-in-page.tsx";
 import { prepareSurface, SurfaceSwitch } from "./surfaces.tsx";
 
@@ -137,6 +138,7 @@ function useFontNotice(isWanted: boolean): void {
 function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
   const { t } = useI18n();
   useFontNotice(surface === "main");
+  usePanelEscape(surface === "quick-ask");
   useSavingMadeFiles();
   const { data, isLoading, error } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
   if (isLoading && !data) return <div className="h-screen bg-background" />;
