@@ -45,6 +45,8 @@ export function paintFace(
   fill: Fill,
   side: FaceSide,
 ): void {
+  // What has no colour has no shade, either.
+  if (fill.fillType === "none") return;
   const trace = () => traceFace(context, corners);
   fillArea(context, fill, boundsOf(corners), scale, rotation, trace);
   const shade = shades[side];

@@ -96,3 +96,11 @@ test("a surface has the colours of the steps that it passes", () => {
   });
   expect([...found]).toEqual(expect.arrayContaining(["255 0 0", "0 0 255"]));
 });
+
+test("a solid without a colour leaves no shade", () => {
+  const series = [testSeries([1], { fill: { fillType: "none" } })];
+  const pie: Partial<ChartModel> = { chartType: "pie", categories: ["a"], view3D, series };
+  const { pixel } = paint({ ...pie, varyColors: false }, 1, 0, threeDRenderer);
+  const down = Array.from({ length: 290 }, (_, y) => pixel(200, y + 5).join(" "));
+  expect(new Set(down).size).toBe(1);
+});
