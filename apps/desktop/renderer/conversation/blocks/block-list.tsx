@@ -103,7 +103,7 @@ function blockWithPlace(blocks: readonly MessageBlock[]): MessageBlock | undefin
     (block) =>
       block.type === "text" &&
       !block.billingNotice &&
-      !block.previewOf &&
+      !isPreview(block) &&
       !block.streaming &&
       findMapsDestination(block.text) !== null,
   );
@@ -117,6 +117,10 @@ function picturesFrom(blocks: readonly MessageBlock[], start: number): readonly 
     pictures.push(picture);
   }
   return pictures;
+}
+
+function isPreview({ previewOf }: { readonly previewOf?: string | null }): boolean {
+  return typeof previewOf === "string";
 }
 
 interface MessageBlockProps extends BlockContext {
@@ -151,7 +155,7 @@ export function MessageBlockView({
         <MessageProse
           content={block.text}
           variant={variant}
-          streaming={block.streaming === true || block.previewOf !== undefined}
+          streaming={block.streaming === true || isPreview(block)}
           currentWorkspaceId={currentWorkspaceId}
           onNavigateLink={onNavigateLink}
           onOpenImage={rows.onOpenFile}
@@ -212,7 +216,7 @@ export function MessageBlockView({
         <GenerativeUiCard
           spec={block.spec}
           id={block.id}
-          streaming={block.previewOf !== undefined}
+          streaming={isPreview(block)}
           htmlSrc={htmlSrc}
           currentWorkspaceId={currentWorkspaceId}
           onNavigateLink={onNavigateLink}

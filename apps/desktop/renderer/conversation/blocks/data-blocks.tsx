@@ -252,7 +252,7 @@ export function ImageBlockView({ block }: { readonly block: BlockOf<"image"> }) 
       <div
         className={mergeClassNames(
           "relative flex items-center justify-center bg-linear-to-br",
-          tints[tint],
+          tints[tint] ?? tints.slate,
         )}
         style={{ aspectRatio: `${width} / ${height}` }}
       >

@@ -16,7 +16,7 @@ export function WebLink({
   readonly className?: string;
   readonly children: ReactNode;
 }) {
-  if (!/^https?:/i.test(url)) return children;
+  if (!/^https?:/i.test(url)) return <span className={className}>{children}</span>;
   return (
     <a
       href={rewriteMapSearchLink(url)}

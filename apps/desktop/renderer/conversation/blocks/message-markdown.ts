@@ -3,10 +3,10 @@
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 
 /** The fence is longer than any run of backticks in the code. */
-export function fencedCode(code: string, language = ""): string {
+export function fencedCode(code: string, language?: string | null): string {
   const longest = Math.max(2, ...[...code.matchAll(/`+/g)].map(([run]) => run.length));
   const fence = "`".repeat(longest + 1);
-  return `${fence}${language}\n${code}\n${fence}`;
+  return `${fence}${language ?? ""}\n${code}\n${fence}`;
 }
 
 function tableRow(cells: readonly string[]): string {

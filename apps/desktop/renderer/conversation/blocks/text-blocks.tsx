@@ -28,7 +28,7 @@ export function QuoteBlockView({ block }: { readonly block: BlockOf<"quote"> }) 
     <figure className="flex gap-2.5 border-input border-l-2 pl-3">
       <Quote className="mt-1 size-4 shrink-0 text-faint-foreground" />
       <div>
-        <blockquote className="italic">"{block.text}"</blockquote>
+        <blockquote className="whitespace-pre-line italic">"{block.text}"</blockquote>
         {block.attribution && (
           <figcaption className="mt-1 text-muted-foreground text-ui">
             — {block.attribution}
