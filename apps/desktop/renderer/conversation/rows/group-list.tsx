@@ -121,7 +121,7 @@ export function GroupMessageList({
   const replyTo = useLatest(({ id, sender, content }: GroupMessage) =>
     onReply({
       message_id: id,
-      sender_name: sender.name,
+      sender_name: sender.name || t("settings.chat.group_former_member"),
       sender_kind: sender.kind === "agent" ? "agent" : "member",
       excerpt: cutText(messagePreviewText(content), 80),
     }),

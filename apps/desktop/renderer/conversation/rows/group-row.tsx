@@ -56,12 +56,12 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   const clockTime = useClockTime();
   const errorText = useTurnErrorText();
   const { sender } = message;
-  if (message.system_event)
-    return <MemberJoinedRow message={message} event={message.system_event} flush={!prev} />;
-  const name = sender.name || t("settings.chat.group_former_member");
-  const isTurnStart =
-    !prev || Boolean(prev.system_event) || groupSenderKey(prev.sender) !== groupSenderKey(sender);
   const flush = !prev || Boolean(prev.system_event);
+  if (message.system_event)
+    return <MemberJoinedRow message={message} event={message.system_event} flush={flush} />;
+  const formerMember = t("settings.chat.group_former_member");
+  const name = sender.name || formerMember;
+  const isTurnStart = flush || groupSenderKey(prev.sender) !== groupSenderKey(sender);
   const { onToggleReaction } = rows;
   const reacts = message.reactions && onToggleReaction;
   const canOpenThread = onOpenThread && !message.thread_root_id;
@@ -112,7 +112,8 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
           >
             <Reply className="size-3.5 shrink-0" />
             <span className="truncate">
-              {quoted.sender.name}: {cutText(errorText(quoted.content, quoted.error), 80)}
+              {quoted.sender.name || formerMember}:{" "}
+              {cutText(errorText(quoted.content, quoted.error), 80)}
             </span>
           </button>
         )}

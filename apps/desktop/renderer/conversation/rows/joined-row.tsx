@@ -45,7 +45,7 @@ export function MemberJoinedRow({ message, event, flush }: MemberJoinedRowProps)
       data-message-id={message.id}
       data-system-event="member_joined"
       className={mergeClassNames(
-        "flex gap-3 text-muted-foreground text-ui",
+        "flex gap-3 pb-3 text-muted-foreground text-ui",
         rowGap(flush ? "flush" : "group-turn"),
       )}
     >

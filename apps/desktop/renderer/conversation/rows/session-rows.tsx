@@ -309,7 +309,7 @@ export const SystemMessageRow = memo(function SystemMessageRow({
       role="group"
       aria-label={t("settings.threads.aria_system_event")}
       className={mergeClassNames(
-        "flex flex-col items-center gap-2",
+        "flex flex-col items-center gap-2 pb-3",
         rowGap(flush ? "flush" : "dm-turn"),
       )}
     >
