@@ -42,6 +42,19 @@ test("a multiple of the line adds to a picture what it adds to text", () => {
   expect(double?.advancePt).toBeCloseTo(72 + (text?.advancePt ?? 0));
 });
 
+test("a picture beside ruby makes its own line higher, and no other", () => {
+  const ruby = `<w:r><w:ruby><w:rt>${run("とう")}</w:rt><w:rubyBase>${run("東")}</w:rubyBase></w:ruby></w:r>`;
+  const text = run("漢".repeat(100));
+  const [plain, pictured] = paragraphsOf(
+    paragraph(ruby + text),
+    paragraph(ruby + text + pictureInText(1) + text),
+  );
+  const ownPt = plain?.lines[0]?.advancePt ?? 0;
+  const heights = pictured?.lines.map(({ advancePt }) => advancePt) ?? [];
+  expect(heights).toEqual([ownPt, heights[1], ownPt]);
+  expect(heights[1]).toBeGreaterThanOrEqual(72);
+});
+
 test("a high label raises the first line of its paragraph only", () => {
   const long = run("word ".repeat(60));
   const [plain, item] = paragraphsOf(paragraph(long), paragraph(long, listed));

@@ -1,6 +1,7 @@
 // How far each line moves the next one down. Besides its own text, a first line has the
 // paragraph's label to hold, and lines with ruby are all as high as the highest.
 
+import { greatest } from "../text/extremes.ts";
 import {
   hasLinePitchGrid,
   lineBoxHeight,
@@ -9,6 +10,7 @@ import {
 import { resolveSpecifiedTextLineBox } from "../text/line-heights/specified-line-box.ts";
 import type { MeasuredLine } from "../text/lines/line-records.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
+import type { MeasuredSegment } from "../text/segments/segment-records.ts";
 import type { LinesRequest } from "./lines-request.ts";
 import type { MarkerLineBox } from "./numbering-marker-geometry.ts";
 
@@ -26,29 +28,50 @@ export function allocateLineAdvances(
   lines: readonly MeasuredLine[],
   request: LinesRequest,
 ): LineAdvances {
-  const uniformRubyAdvancePt = uniformRubyAdvance(lines, request);
+  const pictured = picturedRows(lines, request);
+  const uniformRubyAdvancePt = uniformRubyAdvance(lines, pictured, request);
   const row = lines[0]?.physicalLineIndex;
   const advanced = lines.map((line, index) => {
     const isFirstRow = line.physicalLineIndex === row;
     const layout = isFirstRow && index > 0 ? besidePictureBullet(line, lines[0]!, request) : line;
     const labelled = withLabel(layout, index, isFirstRow, request);
     if (labelled) return labelled;
-    const advancePt = uniformRubyAdvancePt || advanceOf(layout, isFirstRow, request);
-    return { layout, advancePt };
+    const isOwnHeight = uniformRubyAdvancePt === 0 || pictured.has(line.physicalLineIndex);
+    const ownPt = isOwnHeight ? advanceOf(layout, isFirstRow, request) : 0;
+    return { layout, advancePt: Math.max(uniformRubyAdvancePt, ownPt) };
   });
   return { advanced, uniformRubyAdvancePt };
 }
 
 function uniformRubyAdvance(
   lines: readonly MeasuredLine[],
+  pictured: ReadonlySet<number>,
   { context, continuation }: LinesRequest,
 ): number {
   const { lineSpacing, grid, hasRuby, hasEastAsianText: eastAsian } = context;
   if (!hasRuby) return 0;
-  const heights = lines.map(({ ascent, descent, intendedSingle }) =>
-    lineBoxHeight({ ascent, descent, intendedSingle, hasRuby, eastAsian }, lineSpacing, grid),
-  );
-  return Math.max(onGrid(Math.max(...heights), grid), continuation?.uniformRubyAdvancePt ?? 0);
+  const heights = lines
+    .filter(({ physicalLineIndex }) => !pictured.has(physicalLineIndex))
+    .map(({ ascent, descent, intendedSingle }) =>
+      lineBoxHeight({ ascent, descent, intendedSingle, hasRuby, eastAsian }, lineSpacing, grid),
+    );
+  const knownPt = continuation?.uniformRubyAdvancePt ?? 0;
+  return heights.length === 0 ? knownPt : Math.max(onGrid(greatest(heights), grid), knownPt);
+}
+
+/** Beside ruby, a picture makes its own line higher, on both sides of a float, and no other. */
+function picturedRows(
+  lines: readonly MeasuredLine[],
+  { context }: LinesRequest,
+): ReadonlySet<number> {
+  const rows = new Set<number>();
+  if (!context.hasRuby) return rows;
+  for (const { segments, physicalLineIndex } of lines) {
+    const isPicture = (segment: MeasuredSegment) =>
+      segment.kind === "picture" && !segment.anchor && segment.content !== "marker";
+    if (segments.some(isPicture)) rows.add(physicalLineIndex);
+  }
+  return rows;
 }
 
 function onGrid(heightPt: number, grid: LinesRequest["context"]["grid"]): number {
@@ -165,7 +188,8 @@ function advanceOf(
   const gridCountSingle = holdsBullet
     ? Math.max(line.gridCountSingle, ascent + descent)
     : line.gridCountSingle;
-  const advancePt = lineBoxHeight({ ...line, gridCountSingle, hasRuby: false }, lineSpacing, grid);
+  const { hasRuby } = request.context;
+  const advancePt = lineBoxHeight({ ...line, gridCountSingle, hasRuby }, lineSpacing, grid);
   const isNatural = !lineSpacing || lineSpacing.rule === "auto";
   if (!hasLinePitchGrid(grid) || !isNatural || ascent + descent < intendedSingle) return advancePt;
   const isPicturesHeight = line.segments.some(
