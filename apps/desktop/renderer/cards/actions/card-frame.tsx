@@ -16,13 +16,13 @@ interface CardFrameProps {
 
 export function CardFrame({ icon, title, hint, children }: CardFrameProps) {
   return (
-    <section className="flex w-full max-w-[500px] flex-wrap gap-3 rounded-xl border bg-card p-4 text-ui">
+    <section className="wrap-anywhere flex w-full max-w-[500px] flex-wrap gap-3 rounded-xl border bg-card p-4 text-ui">
       <span className="flex size-9 shrink-0 items-center justify-center rounded-lg bg-muted text-muted-foreground [&_svg]:size-4.5">
         {icon}
       </span>
       <div className="flex min-w-0 grow basis-56 flex-col gap-2.5">
         <div className="flex min-w-0 flex-col gap-0.5">
-          <h2 className="break-words font-medium text-sm">{title}</h2>
+          <h2 className="font-medium text-sm">{title}</h2>
           {typeof hint === "string" ? <p className="text-muted-foreground">{hint}</p> : hint}
         </div>
         {children}

@@ -29,7 +29,7 @@ export function UiButton({ node, env }: ButtonProps) {
 const variantOf = ({ variant }: UiNodeOf<"button">) =>
   variant === "secondary" ? "outline" : "default";
 
-const ownWidth = "w-fit max-w-full";
+const ownSize = "h-auto min-h-8 w-fit max-w-full whitespace-normal py-1";
 
 const isDisabled = ({ disabled }: UiNodeOf<"button">, scope: UiState) =>
   disabled !== undefined && uiCondition(disabled, scope);
@@ -46,7 +46,7 @@ function SetButton({ node, env }: ButtonProps) {
   };
   return (
     <Button
-      className={ownWidth}
+      className={ownSize}
       variant={variantOf(node)}
       disabled={isDisabled(node, env.scope)}
       onClick={assign}
@@ -87,7 +87,7 @@ function SendButton({ node, env }: ButtonProps) {
   };
   return (
     <Button
-      className={ownWidth}
+      className={ownSize}
       variant={variantOf(node)}
       disabled={!send || streaming || busy || isDisabled(node, scope)}
       title={send ? undefined : text("ui_send_unavailable")}

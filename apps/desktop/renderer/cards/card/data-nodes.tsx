@@ -23,7 +23,7 @@ export function StatNode({ node, env }: StatProps) {
       </p>
       <p
         className={mergeClassNames(
-          "break-words font-semibold text-xl tabular-nums",
+          "font-semibold text-xl tabular-nums",
           UI_TONE_TEXT[node.tone ?? "default"],
         )}
       >
@@ -49,7 +49,7 @@ export function TableNode({ node, env }: TableProps) {
   };
   return (
     <div className="overflow-x-auto">
-      <table className="w-full border-collapse">
+      <table className="w-full border-collapse break-words">
         <thead>
           <tr className="border-b text-muted-foreground text-xs">
             {node.columns.map((column, index) => (
@@ -168,7 +168,9 @@ export function ProgressNode({ node, env }: ProgressProps) {
     <div>
       <div className="mb-1 flex justify-between gap-3">
         <span className="truncate">{label}</span>
-        <span className="text-muted-foreground tabular-nums">{formatUiNumber(percent, 0)}%</span>
+        <span className="shrink-0 text-muted-foreground tabular-nums">
+          {formatUiNumber(percent, 0)}%
+        </span>
       </div>
       <div
         role="progressbar"

@@ -134,3 +134,20 @@ test("A chart draws its series, and a card of nothing says so", async () => {
     .element(page.getByText("This interactive content could not be displayed."))
     .toBeVisible();
 });
+
+test("A word longer than the card goes on in the next line", async () => {
+  const word = "unbreakable".repeat(30);
+  const children = [
+    { type: "heading", text: word },
+    { type: "row", children: [{ type: "badge", text: word }] },
+    { type: "choice", bind: "word", options: [word, "short"] },
+    { type: "checklist", title: word, items: [word] },
+    { type: "timeline", items: [{ title: word, detail: word }] },
+    { type: "progress", value: "50", label: word },
+    { type: "button", label: word, action: "send" },
+  ];
+  show({ spec: { state: { word }, children }, id: "card-9" });
+  await expect.element(button(word)).toBeVisible();
+  const { scrollWidth, clientWidth } = document.documentElement;
+  expect(scrollWidth).toBe(clientWidth);
+});

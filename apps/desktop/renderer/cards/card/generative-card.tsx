@@ -83,7 +83,7 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps
   return (
     <div
       className={mergeClassNames(
-        "@container flex w-full flex-col gap-3 rounded-xl border bg-card p-4 text-ui",
+        "wrap-anywhere @container flex w-full flex-col gap-3 rounded-xl border bg-card p-4 text-ui",
         streaming && "animate-appear",
       )}
     >
@@ -127,7 +127,7 @@ function SubmittedCard({ nodes, env }: SubmittedCardProps) {
   const [open, setOpen] = useState(false);
   const title = fillTemplate(firstUiTitle(nodes) ?? "", env.scope);
   return (
-    <div className="@container w-full rounded-xl border bg-card text-ui">
+    <div className="wrap-anywhere @container w-full rounded-xl border bg-card text-ui">
       <button
         type="button"
         aria-expanded={open}

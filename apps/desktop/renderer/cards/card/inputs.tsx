@@ -141,7 +141,7 @@ export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
           <label
             // biome-ignore lint/suspicious/noArrayIndexKey: two options may have one value
             key={index}
-            className="flex h-7 items-center rounded-full border border-input px-3 hover:bg-muted has-checked:border-primary has-checked:bg-primary-soft has-checked:font-medium has-focus-visible:ring-2 has-focus-visible:ring-ring/40"
+            className="flex min-h-7 items-center rounded-[0.875rem] border border-input px-3 py-0.5 hover:bg-muted has-checked:border-primary has-checked:bg-primary-soft has-checked:font-medium has-focus-visible:ring-2 has-focus-visible:ring-ring/40"
           >
             <input
               type="radio"
