@@ -21,6 +21,10 @@ const table = (rows: string, columns = 1) =>
 const floating = (rows: string, place = 'w:vertAnchor="text"') =>
   table(rows).replace("<w:tblGrid>", `<w:tblPr><w:tblpPr ${place}/></w:tblPr><w:tblGrid>`);
 const cornerPicture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page");
+const wholePage = cornerPicture.replaceAll("914400", "9144000");
+const tallPicture = anchoredPicture("<wp:wrapTopAndBottom/>")
+  .replaceAll("914400", "9144000")
+  .replace('"paragraph"', '"line"');
 const far = '<w:spacing w:before="30000"/>';
 const frame = '<w:framePr w:w="900" w:wrap="around" w:vAnchor="text" w:hAnchor="text" w:y="1"/>';
 const spaced = '<w:spacing w:before="200" w:after="120"/>';
@@ -104,7 +108,13 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
   ],
   [
     "a picture that takes the whole page, in a paragraph with text",
-    text("a", 90, cornerPicture.replaceAll("914400", "9144000")) + text("z", 9) + section(one),
+    text("a", 90, wholePage) + text("z", 9) + section(one),
+    pictureFiles,
+    [...named("a", 90), ...named("z", 9)],
+  ],
+  [
+    "a picture that takes the whole page, below the first lines of its paragraph",
+    text("a", 90, tallPicture) + text("z", 9) + section(one),
     pictureFiles,
     [...named("a", 90), ...named("z", 9)],
   ],

@@ -28,9 +28,18 @@ export function placeParagraph(
   const region = regionOf(page);
   const relocates = canRelocate(page);
   const { paragraph: cursor, shownAnchorIds = [] } = begun ?? {};
-  const movedTo = (to: "column" | "page", paragraph = cursor): EntryResult => {
-    const next: TextCursor = { ...begun, kind: "paragraph", ...(paragraph && { paragraph }) };
-    return { kind: "moved", to, ...((begun ?? paragraph) && { cursor: next }) };
+  const movedTo = (
+    to: "column" | "page",
+    paragraph = cursor,
+    shown = shownAnchorIds,
+  ): EntryResult => {
+    const isBegun = paragraph !== undefined || shown.length > 0;
+    const next: TextCursor = {
+      kind: "paragraph",
+      ...(paragraph && { paragraph }),
+      ...(shown.length > 0 && { shownAnchorIds: shown }),
+    };
+    return { kind: "moved", to, ...(isBegun && { cursor: next }) };
   };
   const moved = movedTo("column");
   const isDeferred = (id: string) => page.hints.deferredAnchorIds.has(id);
@@ -105,8 +114,7 @@ export function placeParagraph(
       // Its own objects leave no room for its text, so they have the page to themselves.
       const alone = [...inTheWay, ...layout.lines.slice(0, 1).flatMap(anchorIds)];
       placeNode(session, page, objectsOf(layout, new Set(alone)), 0, flowRegistryDelta);
-      const text: TextCursor = { kind: "paragraph", shownAnchorIds: [...shownAnchorIds, ...alone] };
-      return { kind: "moved", to: "column", cursor: text };
+      return movedTo("column", cursor, [...shownAnchorIds, ...alone]);
     }
   }
   const { widowControl, keepLines } = block;
