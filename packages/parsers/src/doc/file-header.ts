@@ -20,7 +20,6 @@ export const storedList = {
   fonts: 15,
   bookmarkNames: 21,
   bookmarkStarts: 22,
-  bookmarkEnds: 23,
   settings: 31,
   pieces: 33,
   commentAuthors: 36,

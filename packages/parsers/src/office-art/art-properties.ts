@@ -25,7 +25,6 @@ export const artProperty = {
   cropRight: 0x0103,
   /** Counts from 1. */
   picture: 0x0104,
-  pictureName: 0x0105,
   transparentColor: 0x0107,
   contrast: 0x0108,
   brightness: 0x0109,
@@ -68,7 +67,6 @@ export const artProperty = {
   lineJoin: 0x01d6,
   lineCap: 0x01d7,
   lineSwitches: 0x01ff,
-  shadowKind: 0x0200,
   shadowColor: 0x0201,
   shadowOpacity: 0x0204,
   shadowOffsetX: 0x0205,

@@ -11,7 +11,6 @@ export const pptType = {
   notes: 1008,
   environment: 1010,
   listedSlide: 1011,
-  mainMaster: 1016,
   showFacts: 1017,
   linkList: 1033,
   drawingGroup: 1035,
