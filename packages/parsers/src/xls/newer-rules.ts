@@ -8,11 +8,10 @@ import { readScale } from "../xlsx/conditional-formats.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readChange } from "./rule-looks.ts";
+import { comparison, parameterBytes, templateTest } from "./rule-tests.ts";
 import { type Palette, paletteColor, rgbHex } from "./xls-colors.ts";
-import { firstText } from "./xls-formulas.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { RecordReader } from "./xls-records.ts";
-import type { TextEdition } from "./xls-text.ts";
 
 export interface NewerRule {
   readonly rule?: ConditionalRule;
@@ -20,21 +19,19 @@ export interface NewerRule {
   readonly change?: CellChange;
 }
 
-const ruleKind = { scale: 3, bar: 4, icons: 6 } as const;
-const parameterBytes = 16;
+export const ruleKind = { comparison: 1, scale: 3, bar: 4, icons: 6 } as const;
 
 export function readNewerRule(
   reader: RecordReader,
   { edition, palette }: Pick<XlsGlobals, "edition" | "palette">,
 ): NewerRule {
   const kind = reader.u8();
-  reader.skip(1);
-  const [formulaBytes, secondBytes] = [reader.u16(), reader.u16()];
+  const operator = reader.u8();
+  const sizes = [reader.u16(), reader.u16()];
   const lookBytes = reader.u32();
   const look = new RecordReader({ data: reader.bytes(lookBytes), rest: [] });
   if (lookBytes === 0) reader.skip(2);
-  const formula = reader.bytes(formulaBytes);
-  reader.skip(secondBytes);
+  const formulas = sizes.filter(Boolean).map((size) => reader.bytes(size));
   // When the rule is active, and its place among others.
   reader.skip(reader.u16());
   reader.skip(3);
@@ -44,54 +41,11 @@ export function readNewerRule(
   const scale = scaleOf(kind, reader, palette);
   const rule = scale && readScale(scale, new CellColors(plainTheme, undefined));
   if (rule) return { rule };
-  const test = testOf(template, parameters, formula, edition);
+  const test =
+    kind === ruleKind.comparison
+      ? comparison(operator, formulas, edition)
+      : templateTest(template, parameters, formulas[0], edition);
   return test ? { test, change: readChange(look, palette) } : {};
-}
-
-/** What an older rule tests for newer programs, behind the number of that rule. */
-export function readStandIn(
-  reader: RecordReader,
-  formula: Uint8Array,
-  edition: TextEdition,
-): CellTest | undefined {
-  reader.skip(1);
-  const template = reader.u8();
-  reader.skip(3);
-  const hasLook = reader.u8() !== 0;
-  if (hasLook) reader.skip(reader.u32() || 2);
-  return reader.u8() === parameterBytes ? testOf(template, reader, formula, edition) : undefined;
-}
-
-const texts = ["containsText", "notContainsText", "beginsWith", "endsWith"];
-
-function testOf(
-  template: number,
-  parameters: RecordReader,
-  formula: Uint8Array,
-  edition: TextEdition,
-): CellTest | undefined {
-  switch (template) {
-    case 0x05: {
-      const flags = parameters.u8();
-      const [bottom, percent] = [(flags & 0x1) === 0, (flags & 0x2) !== 0];
-      return { kind: "top", rank: parameters.u16(), percent, bottom };
-    }
-    case 0x07:
-    case 0x1b:
-      return { kind: "duplicates", unique: template === 0x07 };
-    case 0x08: {
-      const operator = texts[parameters.u16()];
-      const text = firstText(formula, edition);
-      return operator && text ? { kind: "text", operator, text } : undefined;
-    }
-    case 0x19:
-    case 0x1a:
-    case 0x1d:
-    case 0x1e:
-      return { kind: "average", above: (template & 0x1) !== 0, equal: template > 0x1b };
-    default:
-      return undefined;
-  }
 }
 
 function scaleOf(kind: number, reader: RecordReader, palette: Palette): XmlElement | undefined {

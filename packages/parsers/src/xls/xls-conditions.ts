@@ -9,9 +9,9 @@ import type {
   CellTest,
   ConditionalFormat,
 } from "@orvane/core/models/workbook";
-import { readNewerRule, readStandIn } from "./newer-rules.ts";
+import { readNewerRule, ruleKind } from "./newer-rules.ts";
 import { readChange } from "./rule-looks.ts";
-import { readConstant } from "./xls-formulas.ts";
+import { comparison, readStandIn } from "./rule-tests.ts";
 import type { StoredSheet, XlsGlobals } from "./xls-globals.ts";
 import { RecordReader, recordAt, recordPlaces, recordType } from "./xls-records.ts";
 
@@ -82,7 +82,7 @@ class SheetRules {
         return;
       case recordType.newerRule: {
         reader.skip(newerHeaderBytes);
-        const { rule, test, change } = readNewerRule(reader, this.globals) ?? {};
+        const { rule, test, change } = readNewerRule(reader, this.globals);
         if (rule && this.#hasRoom(this.#ranges)) this.formats.push({ ranges: this.#ranges, rule });
         if (test) this.#add(this.#ranges, test, change);
         return;
@@ -105,21 +105,18 @@ class SheetRules {
   #readRule(reader: RecordReader): void {
     const { edition, palette } = this.globals;
     const kind = reader.u8();
-    const operator = operators[reader.u8()];
+    const operator = reader.u8();
     const sizes = [reader.u16(), reader.u16()];
     const change = readChange(reader, palette);
-    const [formula, ...others] = sizes.filter(Boolean).map((size) => reader.bytes(size));
-    const index = this.#count++;
-    if (!formula) return;
-    if (kind !== comparesCell) {
-      const open = { ranges: this.#ranges, change, formula };
-      if (this.#hasRoom(this.#ranges)) this.#open.set(`${this.#condition} ${index}`, open);
-      return;
+    const formulas = sizes.filter(Boolean).map((size) => reader.bytes(size));
+    const key = `${this.#condition} ${this.#count++}`;
+    const [formula] = formulas;
+    if (kind === ruleKind.comparison) {
+      const test = comparison(operator, formulas, edition);
+      if (test) this.#add(this.#ranges, test, change);
+    } else if (formula && this.#hasRoom(this.#ranges)) {
+      this.#open.set(key, { ranges: this.#ranges, change, formula });
     }
-    const operands = [formula, ...others].map((operand) => readConstant(operand, edition));
-    const known = operands.filter((operand) => operand !== undefined);
-    if (!operator || known.length < operands.length) return;
-    this.#add(this.#ranges, { kind: "compare", operator, operands: known }, change);
   }
 
   /** To a rule that came before, or to the condition of a newer rule that follows. */
@@ -142,15 +139,12 @@ class SheetRules {
   }
 
   #hasRoom(ranges: readonly CellRange[]): boolean {
-    this.#room -= ranges.length;
+    this.#room -= Math.max(1, ranges.length);
     return this.#room > 0;
   }
 }
 
 const newerHeaderBytes = 12;
-const operators = `- between notBetween equal notEqual greaterThan lessThan greaterThanOrEqual
-lessThanOrEqual`.split(/\s+/);
-const comparesCell = 1;
 
 /** Rows and columns count from 0, and the last ones belong to the range. */
 export function readRanges(reader: RecordReader): CellRange[] {
