@@ -114,8 +114,10 @@ test("Activity is read as it was seen, and its mode is kept", async () => {
     has_unread: true,
     unread_count: 2,
   };
-  core.answers["api.request"] = ({ path }: { readonly path: string }) =>
-    path === "/api/app/activity" ? { entries: [entry], snapshot: { upTo: 7 } } : {};
+  core.answers["api.request"] = ({ path, query }: { path: string; query?: { filter: string } }) =>
+    path === "/api/app/activity"
+      ? { entries: query?.filter === "unread" ? [] : [entry], snapshot: { upTo: 7 } }
+      : {};
   await open();
   await page.getByRole("button", { name: "Display mode" }).click();
   await page.getByRole("menuitemradio", { name: "Activity" }).click();
@@ -126,10 +128,24 @@ test("Activity is read as it was seen, and its mode is kept", async () => {
     workspaceId: "w1",
     body: { filter: "all", q: "", snapshot: { upTo: 7 } },
   });
+  await page.getByRole("button", { name: "Activity filter" }).click();
+  await page.getByRole("menuitemradio", { name: "Unread" }).click();
+  await expect.element(page.getByText("All caught up")).toBeVisible();
   remove();
   await open();
   await page.getByText("2 new messages").click();
   await expect.element(page.getByText("Moss was here")).toBeVisible();
+});
+
+test("A list that can't be read says so, and is read again when asked", async () => {
+  const rows = core.answers["inbox.open"];
+  core.answers["inbox.open"] = { ok: false, error: { code: "internal" } };
+  remove = showApplication(core);
+  const again = page.getByRole("complementary").getByRole("button", { name: "Retry" });
+  await expect.element(again).toBeVisible();
+  core.answers["inbox.open"] = rows;
+  await again.click();
+  await expect.element(row("Fern")).toBeVisible();
 });
 
 test("Topics stand by agent and open their conversation", async () => {

@@ -4,7 +4,12 @@ import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-strea
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
-import { useApiQuery, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
+import {
+  type QueryResult,
+  useApiQuery,
+  useCoreCommand,
+  useCoreSelection,
+} from "../../data/hooks.ts";
 import {
   conversationIdOfRow,
   inboxRowKey,
@@ -29,6 +34,7 @@ import {
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { usePanelHotkey } from "../../design/panel-hotkey.ts";
+import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { ActivityList, NoConversations } from "./activity.tsx";
@@ -123,7 +129,11 @@ export function InboxSidebar() {
       </div>
       {mode === "activity" && (
         <div className="min-h-0 grow overflow-y-auto px-2 pb-2">
-          <Activity feed={feed} />
+          {filter === "unread" && feed.data?.entries.length === 0 ? (
+            <EmptyState kind="done" compact />
+          ) : (
+            <Activity feed={feed} />
+          )}
         </div>
       )}
       <nav aria-label={t("settings.chat.nav_members")} className="flex flex-col gap-0.5 px-2 pb-2">
@@ -161,6 +171,7 @@ function InboxList({ byTopic }: { readonly byTopic: boolean }) {
   );
   useConversationKeys(ordered, archivedOpen, current);
   if (byTopic) return <Topics current={current} />;
+  if (inbox.isError) return <Unreadable refetch={inbox.refetch} />;
   return (
     <Conversations
       snapshot={inbox.data}
@@ -173,11 +184,17 @@ function InboxList({ byTopic }: { readonly byTopic: boolean }) {
   );
 }
 
+/** Whoever can't see their conversations shall not think that there are none. */
+function Unreadable({ refetch }: Pick<QueryResult<unknown>, "refetch">) {
+  return <EmptyState kind="failed" compact onRetry={() => void refetch()} />;
+}
+
 function Activity({ feed }: { readonly feed: ReturnType<typeof useActivity> }) {
   const viewer = useWorkspaceIdentity();
   const convStreamId = useCurrentConversation();
   const rightInspector = useWorkbenchState((state) => state.rightInspector);
   const goTo = useGoTo();
+  if (feed.isError) return <Unreadable refetch={feed.refetch} />;
   return (
     <ActivityList
       items={feed.data?.entries ?? []}
@@ -209,10 +226,11 @@ function currentActivity(
 
 function Topics({ current }: { readonly current: CurrentPlace }) {
   const activeWorkspaceId = useWorkspaceId();
-  const { data, isLoading } = useTopicsQuery(activeWorkspaceId);
+  const { data, isLoading, isError, refetch } = useTopicsQuery(activeWorkspaceId);
   const archivedAgentIds = useArchivedAgentIds();
   const openSession = useOpenAgentSession();
   if (isLoading && !data) return <InboxListSkeleton />;
+  if (isError) return <Unreadable refetch={refetch} />;
   if (!data?.sessions.length) return <NoConversations />;
   const isSession = current.convStreamId?.startsWith("session:");
   return (
