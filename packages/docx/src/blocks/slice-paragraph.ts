@@ -47,6 +47,15 @@ export function sliceParagraph(
   };
 }
 
+/** Its own objects that lines keep out of, and what hangs on the first line with them. */
+export function objectsInTheWay(node: ParagraphNode): readonly string[] {
+  const own = new Set(node.anchorFrames.map(({ occurrenceId }) => occurrenceId));
+  const inTheWay = node.exclusions.flatMap(({ anchorOccurrenceId: id }) =>
+    id !== undefined && own.has(id) ? [id] : [],
+  );
+  return inTheWay.length > 0 ? [...inTheWay, ...node.lines.slice(0, 1).flatMap(anchorIds)] : [];
+}
+
 /** Some of the objects that hang on it, without any text. */
 export function objectsOf(node: ParagraphNode, ids: ReadonlySet<string>): ParagraphNode {
   const { shading: _shading, flowBounds, ...others } = node;

@@ -119,6 +119,12 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     [...named("a", 90), ...named("z", 9)],
   ],
   [
+    "a picture in a cell that is longer than the page",
+    table(row(cell(text("a", 90, tallPicture)) + cell(text("b", 90))), 2) + section(one),
+    pictureFiles,
+    [...named("a", 90), ...named("b", 90)],
+  ],
+  [
     "the notes of a frame, and those that its page has no room for",
     text("a", 2, mention(2) + mention(3), frame) + text("z", 9) + section(one),
     { footnotes: note(2, text("m", 200)) + note(3, text("n", 9)) },

@@ -9,6 +9,8 @@ export interface FlowCursor {
   readonly blockIndex: number;
   readonly text?: ParagraphContinuation;
   readonly table?: TableCursor;
+  /** Objects of a paragraph that have taken a whole page and left none to its text. */
+  readonly shownAnchorIds?: readonly string[];
 }
 export interface TableCursor {
   readonly rowIndex: number;

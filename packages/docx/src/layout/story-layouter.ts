@@ -15,6 +15,7 @@ import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
+  ReflowedParagraph,
 } from "../blocks/paragraph-layout-request.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
@@ -22,7 +23,7 @@ import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
-import { sliceParagraph } from "../blocks/slice-paragraph.ts";
+import { objectsInTheWay, objectsOf, sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { holdsPageObjects } from "../blocks/translate-nodes.ts";
 import { sheetOf } from "../blocks/vertical-section.ts";
@@ -410,7 +411,7 @@ export class StoryLayouter {
   #fillParagraph(
     flow: Flow,
     state: FlowState,
-    { blockIndex, text }: FlowCursor,
+    { blockIndex, text, shownAnchorIds = [] }: FlowCursor,
     block: Paragraph,
     room: FlowRoom,
   ): { readonly node?: ParagraphNode; readonly next?: FlowCursor } {
@@ -446,6 +447,7 @@ export class StoryLayouter {
       anchorCollisions: state.collisions,
       anchorFrames: anchorFramesOf(flow),
       ...(early.places.size > 0 && { frozenAnchorFrames: early.places }),
+      ...(shownAnchorIds.length > 0 && { deferredAnchorIds: new Set(shownAnchorIds) }),
       ...(cell && { cell }),
       ...unplaced,
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
@@ -460,13 +462,24 @@ export class StoryLayouter {
     };
     const acquired = paragraphAcquisitionInput(block, own);
     const endPt = state.yPt + room.heightPt;
-    let laidOut = this.#parts.paragraphs.layout(acquired, request, text);
-    const [first] = laidOut.layout.lines;
-    if (room.mustTake && first && !fits(lineEndPt(first), endPt)) {
+    const layOut = (asked: ParagraphLayoutRequest) =>
+      this.#parts.paragraphs.layout(acquired, asked, text);
+    const isPushedOut = ({ layout: { lines } }: ReflowedParagraph) =>
+      lines[0] !== undefined && !fits(lineEndPt(lines[0]), endPt);
+    let laidOut = layOut(request);
+    if (room.mustTake && isPushedOut(laidOut)) {
       // No page has so much space above its first line.
       const placement = { ...request.placement, suppressSpaceBefore: true };
-      laidOut = this.#parts.paragraphs.layout(acquired, { ...request, placement }, text);
+      laidOut = layOut({ ...request, placement });
+      const alone = objectsInTheWay(laidOut.layout);
+      const shown = [...shownAnchorIds, ...alone];
+      const withoutThem = { ...request, placement, deferredAnchorIds: new Set(shown) };
+      if (alone.length > 0 && isPushedOut(laidOut) && !isPushedOut(layOut(withoutThem))) {
+        const node = objectsOf(laidOut.layout, new Set(alone));
+        return { node, next: { blockIndex, ...(text && { text }), shownAnchorIds: shown } };
+      }
     }
+    const left = shownAnchorIds.length > 0 && { shownAnchorIds };
     const { layout, lineEnds } = laidOut;
     const { lines } = layout;
     const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
@@ -474,7 +487,7 @@ export class StoryLayouter {
     const isEmpty = lines.length === 0;
     const hasNoRoom = isEmpty && !fits(markEndPt(layout), endPt);
     if ((count === 0 && !isEmpty) || (hasNoRoom && !room.mustTake))
-      return { next: { blockIndex, ...(text && { text }) } };
+      return { next: { blockIndex, ...(text && { text }), ...left } };
     const isWhole = count === lines.length && !layout.continuation.continuesOnNext;
     const node = isWhole ? layout : sliceParagraph(layout, 0, count);
     const last = node.lines.at(-1);
@@ -485,7 +498,7 @@ export class StoryLayouter {
     state.collisions = [...state.collisions, ...layout.anchorCollisions];
     state.previous = input;
     const next = isWhole ? undefined : lineEnds[count - 1];
-    return { node, ...(next && { next: { blockIndex, text: next } }) };
+    return { node, ...(next && { next: { blockIndex, text: next, ...left } }) };
   }
 
   #own({ scene, options }: Flow): LayoutEnvironment {

@@ -33,8 +33,8 @@ export interface TextCursor {
   readonly kind: "paragraph";
   /** Absent before the first line. */
   readonly paragraph?: ParagraphContinuation;
-  /** Its objects that have a page to themselves. */
-  readonly shownAnchorIds?: readonly string[];
+  /** As in cells and notes. */
+  readonly shownAnchorIds?: FlowCursor["shownAnchorIds"];
 }
 export type EntryCursor =
   | TextCursor
@@ -86,10 +86,7 @@ function rankOf(position: FlowPosition | undefined): Rank {
     case undefined:
       return [entryIndex];
     case "paragraph":
-      // Between the whole paragraph and its rest: the text without its objects.
-      return cursor.paragraph
-        ? [entryIndex, ...rankOfText(cursor.paragraph)]
-        : [entryIndex, 0, 0.5];
+      return [entryIndex, ...rankOfText(cursor.paragraph)];
     case "note":
       return [entryIndex, ...rankOfFlow(cursor.note)];
     case "table": {
@@ -99,14 +96,18 @@ function rankOf(position: FlowPosition | undefined): Rank {
   }
 }
 
-function rankOfText({ boundary }: ParagraphContinuation): Rank {
+/** Between the whole paragraph and its rest stands its text without the objects. */
+function rankOfText(continuation: ParagraphContinuation | undefined): Rank {
+  if (!continuation) return [0, 0.5];
+  const { boundary } = continuation;
   return [boundary.segIndex, boundary.charOffset, boundary.trailingEmptyLine ? 1 : 0];
 }
 
 function rankOfFlow(cursor: FlowCursor | undefined): Rank {
   if (!cursor) return [];
-  const { blockIndex, text, table } = cursor;
-  return [blockIndex, ...(text ? rankOfText(text) : table ? rankOfTable(table) : [])];
+  const { blockIndex, text, table, shownAnchorIds } = cursor;
+  if (table) return [blockIndex, ...rankOfTable(table)];
+  return [blockIndex, ...(text || shownAnchorIds ? rankOfText(text) : [])];
 }
 
 /** Cells of a row go on side by side: what all of them have behind them counts. */

@@ -3,7 +3,12 @@
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
-import { anchorIds, objectsOf, sliceParagraph } from "../blocks/slice-paragraph.ts";
+import {
+  anchorIds,
+  objectsInTheWay,
+  objectsOf,
+  sliceParagraph,
+} from "../blocks/slice-paragraph.ts";
 import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
@@ -109,10 +114,9 @@ export function placeParagraph(
       measurement = measure();
     }
     const { layout, flowRegistryDelta } = measurement;
-    const inTheWay = flowRegistryDelta?.floats.map(({ occurrenceId }) => occurrenceId) ?? [];
-    if (inTheWay.length > 0 && isPushedOut(measurement) && !isPushedOut(measure(inTheWay))) {
+    const alone = objectsInTheWay(layout);
+    if (alone.length > 0 && isPushedOut(measurement) && !isPushedOut(measure(alone))) {
       // Its own objects leave no room for its text, so they have the page to themselves.
-      const alone = [...inTheWay, ...layout.lines.slice(0, 1).flatMap(anchorIds)];
       placeNode(session, page, objectsOf(layout, new Set(alone)), 0, flowRegistryDelta);
       return movedTo("column", cursor, [...shownAnchorIds, ...alone]);
     }
