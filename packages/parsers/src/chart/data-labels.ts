@@ -30,7 +30,7 @@ import { type LabelFacts, labelFieldText } from "./label-facts.ts";
 import { readManualLayout } from "./manual-layout.ts";
 import { readFormatCode } from "./number-formats.ts";
 
-const positions: readonly LabelPosition[] = [
+export const labelPositions: readonly LabelPosition[] = [
   "bestFit",
   "outEnd",
   "inEnd",
@@ -94,7 +94,7 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
     // Beside the value, the format belongs to the value.
     ...(showVal && showPercent && { percentFormatCode: "0%" }),
     separator: child(label, "c:separator")?.text ?? (showPercent && !showVal ? "\n" : ", "),
-    position: choiceValue(label, "c:dLblPos", positions),
+    position: choiceValue(label, "c:dLblPos", labelPositions),
     fontColor: look.color,
     fontSizeHpt: look.fontSizeHpt,
     fontBold: look.bold,

@@ -3,7 +3,7 @@
 // painted.
 
 import type { ChartModel, ChartType } from "@orvane/core/chart/chart-model";
-import type { ChartSeries, DataLabels, LabelPosition } from "@orvane/core/chart/series-model";
+import type { ChartSeries, DataLabels } from "@orvane/core/chart/series-model";
 import { readFill } from "../drawing/fills.ts";
 import {
   attribute,
@@ -18,6 +18,7 @@ import { readChartArea } from "./chart-area.ts";
 import { paintOf, plainLine, readBoxStyle, readOutline, seriesLine } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { asIndex, choiceValue, numberValue, readNumber } from "./chart-values.ts";
+import { labelPositions } from "./data-labels.ts";
 import { readExtendedAxes } from "./extended-axes.ts";
 import {
   type BoxLook,
@@ -176,17 +177,6 @@ function readShareLine(line: XmlElement, index: number, scope: ChartScope): Char
   };
 }
 
-const positions: readonly LabelPosition[] = [
-  "outEnd",
-  "inEnd",
-  "inBase",
-  "ctr",
-  "l",
-  "r",
-  "t",
-  "b",
-];
-
 function readLabels(
   labels: XmlElement | undefined,
   look: ExtendedLook,
@@ -208,7 +198,7 @@ function readLabels(
     showSerName: shows("seriesName"),
     formatCode: (isLinked ? undefined : attribute(format, "formatCode")) || undefined,
     separator: child(labels, "cx:separator")?.text,
-    position: positions.find((position) => position === attribute(labels, "pos")),
+    position: labelPositions.find((position) => position === attribute(labels, "pos")),
     fontSizeHpt: text.fontSizeHpt,
     fontFace: text.fontFace,
     fontBold: text.bold,
