@@ -5,6 +5,7 @@ import { floatLineWindow } from "../text/floats/float-windows.ts";
 import { exactBaselineShare, type LineBoxMetrics } from "../text/line-heights/line-box-height.ts";
 import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
+import { pushedLeadingEdge } from "../text/lines/line-window.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
 import { type AdvancedLine, pictureBulletHeight } from "./line-advances.ts";
 import { type LinesRequest, textBandOf } from "./lines-request.ts";
@@ -153,15 +154,13 @@ function besideFloats(
     heightPt,
   };
   const leadingEdge = (first: NumberingFirstLine): number | undefined => {
-    const { authoredFirstIndentPt: indentPt } = first;
-    const hangPt = Math.min(0, indentPt);
+    const hangPt = Math.min(0, first.authoredFirstIndentPt);
     const startXPt = context.baseRtl ? xPt : xPt + hangPt;
     const label = windowOf(topPt, startXPt, widthPt - hangPt, 0);
     const edgePt = context.baseRtl
       ? widthPt - label.xOffsetPt - label.maximumWidthPt
       : hangPt + label.xOffsetPt;
-    const leadingPt = Math.max(Math.max(0, edgePt) + indentPt, edgePt);
-    return label.topYPt === topPt && leadingPt > indentPt ? leadingPt : undefined;
+    return label.topYPt === topPt ? pushedLeadingEdge(first, edgePt) : undefined;
   };
   const numberingLeadingEdgePt =
     numberingFirstLine && !continuation ? leadingEdge(numberingFirstLine) : undefined;

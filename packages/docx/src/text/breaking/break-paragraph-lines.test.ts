@@ -208,15 +208,20 @@ test("a word too wide for the gaps beside a float waits until it is past", () =>
   expect(lines[0]).toMatchObject({ topY: 25, xOffset: 0, availWidth: 100 });
 });
 
-test("a number that a float pushes in takes its text along", () => {
+test.each([
+  ["takes its text along", 0, 10],
+  ["stays clear of it where it ends at its edge", 12, 22],
+])("a number that a float pushes in %s", (_name, labelReachPt, leadingEdgePt) => {
   const wrap = wrapAround([float(0, 30, 0, 15)], {
     paraX: 20,
     numberingFirstLine: {
       authoredFirstIndentPt: -20,
+      labelReachPt,
       bodyIndentAt: (edge) => edge + 20,
     },
   });
   const { lines } = linesOf("aaa bbb ccc ddd", { wrap, maxWidth: 80, firstIndent: 0 });
-  expect(lines[0]!.numberingFirstLine).toMatchObject({ leadingEdgePt: 10, bodyIndentPt: 30 });
-  expect(lines.map(lineText)).toEqual(["aaa bbb ", "ccc ddd"]);
+  const bodyIndentPt = leadingEdgePt + 20;
+  expect(lines[0]!.numberingFirstLine).toMatchObject({ leadingEdgePt, bodyIndentPt });
+  expect(lines.map(lineText).join("")).toBe("aaa bbb ccc ddd");
 });

@@ -57,6 +57,8 @@ export interface NumberingWindow {
 }
 export interface NumberingFirstLine {
   readonly authoredFirstIndentPt: number;
+  /** How far a right-aligned or centred label reaches back from its edge. */
+  readonly labelReachPt: number;
   readonly columnOriginInsetPt?: number;
   readonly bodyIndentAt: (leadingEdgePt: number) => number;
 }

@@ -6,7 +6,7 @@ import type { LineWindow } from "../floats/float-records.ts";
 import type { SourceBoundary } from "../segments/segment-records.ts";
 import type { Breaker, BreakerState, GapTransaction } from "./breaker-records.ts";
 import { createRunningLine, emptyCurrentLine } from "./breaker-state.ts";
-import type { WrapContext } from "./line-records.ts";
+import type { NumberingFirstLine, WrapContext } from "./line-records.ts";
 import { currentFirstIndent, isInvisible, lineWidthAt } from "./line-widths.ts";
 
 const tolerance = 1e-9;
@@ -301,12 +301,19 @@ function numberingEdges(breaker: Breaker, windowEdge: number) {
   if (!numbering) return undefined;
   const { authoredFirstIndentPt: indent, columnOriginInsetPt: inset } = numbering;
   const leadingEdgePt =
-    inset === undefined
-      ? Math.max(Math.max(0, windowEdge) + indent, windowEdge)
-      : windowEdge + inset + indent;
-  if (inset === undefined && leadingEdgePt <= indent) return undefined;
+    inset === undefined ? pushedLeadingEdge(numbering, windowEdge) : windowEdge + inset + indent;
+  if (leadingEdgePt === undefined) return undefined;
   const bodyIndentPt = Math.max(leadingEdgePt, numbering.bodyIndentAt(leadingEdgePt));
   return { leadingEdgePt, bodyIndentPt, lineStartOffsetPt: bodyIndentPt - windowEdge };
+}
+
+/** Where the label stands clear of a float; undefined where it has room without that. */
+export function pushedLeadingEdge(
+  { authoredFirstIndentPt: indent, labelReachPt }: NumberingFirstLine,
+  windowEdge: number,
+): number | undefined {
+  const edge = Math.max(Math.max(0, windowEdge) + indent, windowEdge);
+  return edge > indent ? Math.max(edge, windowEdge + labelReachPt) : undefined;
 }
 
 /** A number that a float pushes in takes its text along. */

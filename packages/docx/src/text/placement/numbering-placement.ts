@@ -175,6 +175,7 @@ export function planNumberingFirstLine(
   const countsFromColumn = ownFloatsAreUnknown && isPlainNumberedParagraph(paragraph, request);
   return {
     authoredFirstIndentPt: indentFirst,
+    labelReachPt: -(context.numberingMarkerGeometry?.markerShiftPt ?? 0),
     columnOriginInsetPt: countsFromColumn ? context.physicalIndentLeftPt : undefined,
     bodyIndentAt: (leadingEdgePt) =>
       bodyOffsetAt(leadingEdgePt, countsFromColumn ? leadingEdgePt - indentFirst : undefined),
