@@ -335,7 +335,7 @@ function AgentActivityEmpty({ agent }: { readonly agent: AgentRecord }) {
     );
   return (
     <div className="flex flex-col items-start gap-3">
-      <p className="text-muted-foreground">{text("page_activity_empty", { name })}</p>
+      <p className="wrap-anywhere text-muted-foreground">{text("page_activity_empty", { name })}</p>
       <div
         aria-hidden="true"
         className="pointer-events-none w-full select-none rounded-xl border border-dashed p-2 opacity-50"

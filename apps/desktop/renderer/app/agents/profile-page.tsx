@@ -205,7 +205,7 @@ function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
     day: "numeric",
   });
   return (
-    <p className="mt-2 flex flex-wrap items-center gap-x-2 gap-y-1 text-muted-foreground text-xs">
+    <p className="wrap-anywhere mt-2 flex flex-wrap items-center gap-x-2 gap-y-1 text-muted-foreground text-xs">
       {isArchived && <Badge>{text("badge_archived")}</Badge>}
       <Badge>
         <Icon className="size-3" /> {runtime}

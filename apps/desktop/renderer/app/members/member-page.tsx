@@ -38,7 +38,7 @@ export function MemberPage({ userId }: { readonly userId: string }) {
     <article className="mx-auto flex max-w-[760px] flex-col gap-8 px-6 py-10">
       <header className="flex @xl:flex-row flex-col items-center gap-5 @xl:text-left text-center">
         <EntityAvatar kind="person" name={name} src={person.image} size="xl" />
-        <div className="min-w-0 grow">
+        <div className="min-w-0 max-w-full grow">
           <div className="flex flex-wrap items-center @xl:justify-start justify-center gap-2">
             <h1 className="min-w-0 truncate font-semibold text-xl">{name}</h1>
             {isViewer && <RoleBadge label={t("settings.agents.directory_you")} />}

@@ -65,7 +65,7 @@ export function AgentIntro({ agent, record, userName, canWrite, setTextRef }: Ag
           className={record?.archived_at ? "opacity-65 grayscale" : ""}
         />
         <div>
-          <h2 className="font-semibold text-lg">{agent.name}</h2>
+          <h2 className="wrap-anywhere font-semibold text-lg">{agent.name}</h2>
           {summary && <p className="text-muted-foreground">{summary}</p>}
         </div>
         {greeting && <p className="whitespace-pre-wrap text-prose">{greeting}</p>}
