@@ -56,6 +56,17 @@ export function objectsInTheWay(node: ParagraphNode): readonly string[] {
   return inTheWay.length > 0 ? [...inTheWay, ...node.lines.slice(0, 1).flatMap(anchorIds)] : [];
 }
 
+/** Their lines go on elsewhere, so nothing has to make room for them here. */
+export function objectsBehind(
+  { lines, exclusions }: ParagraphNode,
+  lineCount: number,
+): ReadonlySet<string> {
+  const around = new Set(exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
+  if (lineCount === 0 || around.size === 0) return new Set();
+  const behind = lines.slice(lineCount).flatMap(anchorIds);
+  return new Set(behind.filter((id) => around.has(id)));
+}
+
 /** Some of the objects that hang on it, without any text. */
 export function objectsOf(node: ParagraphNode, ids: ReadonlySet<string>): ParagraphNode {
   const { shading: _shading, flowBounds, ...others } = node;

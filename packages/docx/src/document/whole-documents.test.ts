@@ -25,6 +25,7 @@ const wholePage = cornerPicture.replaceAll("914400", "9144000");
 const tallPicture = anchoredPicture("<wp:wrapTopAndBottom/>")
   .replaceAll("914400", "9144000")
   .replace('"paragraph"', '"line"');
+const lastWord = "<w:r><w:t>last;</w:t></w:r>";
 const far = '<w:spacing w:before="30000"/>';
 const frame = '<w:framePr w:w="900" w:wrap="around" w:vAnchor="text" w:hAnchor="text" w:y="1"/>';
 const spaced = '<w:spacing w:before="200" w:after="120"/>';
@@ -123,6 +124,12 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     table(row(cell(text("a", 90, tallPicture)) + cell(text("b", 90))), 2) + section(one),
     pictureFiles,
     [...named("a", 90), ...named("b", 90)],
+  ],
+  [
+    "a picture that is higher than its page, behind other text of its cell",
+    table(row(cell(text("a", 9, tallPicture + lastWord) + text("b", 9)))) + section(one),
+    pictureFiles,
+    [...named("a", 9), "last;", ...named("b", 9)],
   ],
   [
     "the notes of a frame, and those that its page has no room for",

@@ -15,7 +15,6 @@ import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
-  ReflowedParagraph,
 } from "../blocks/paragraph-layout-request.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
@@ -23,11 +22,10 @@ import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
-import { objectsInTheWay, objectsOf, sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { holdsPageObjects } from "../blocks/translate-nodes.ts";
 import { sheetOf } from "../blocks/vertical-section.ts";
-import { fitLines, fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
+import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import {
   endless,
   type FlowCursor,
@@ -54,6 +52,7 @@ import type { Point, Rect } from "../text/rects.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import { BoxStories } from "./box-stories.ts";
 import { CellPlaces } from "./cell-places.ts";
+import { fitParagraph } from "./fit-paragraph.ts";
 import { FrameContents, type LayoutMember } from "./frame-contents.ts";
 import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
@@ -281,6 +280,8 @@ export class StoryLayouter {
       firstFloat = undefined;
     };
     const goOnWith = (cursor: FlowCursor): FlowPart => {
+      // Those that leave no room for any text have the page to themselves.
+      if (room.mustTake && settledCount === 0) return part(cursor);
       laidOut.length = settledCount;
       return part(firstFloat ?? cursor);
     };
@@ -319,7 +320,7 @@ export class StoryLayouter {
           flow,
           state,
           acquired,
-          left,
+          { ...left, mustTake: left.mustTake && laidOut.length === 0 },
           cursor.table,
         );
         if (next && fragment.rows.length === 0) return goOnWith(cursor);
@@ -338,7 +339,15 @@ export class StoryLayouter {
           laidOut.push(framed);
           continue;
         }
-        const { node, next } = this.#fillParagraph(flow, state, cursor, block, left);
+        const isBesideFloats = laidOut.length > settledCount;
+        const { node, next } = this.#fillParagraph(
+          flow,
+          state,
+          cursor,
+          block,
+          left,
+          isBesideFloats,
+        );
         if (node) settle(node);
         if (next) return node ? part(next) : goOnWith(next);
       }
@@ -411,11 +420,13 @@ export class StoryLayouter {
   #fillParagraph(
     flow: Flow,
     state: FlowState,
-    { blockIndex, text, shownAnchorIds = [] }: FlowCursor,
+    cursor: FlowCursor,
     block: Paragraph,
     room: FlowRoom,
+    isBesideFloats = false,
   ): { readonly node?: ParagraphNode; readonly next?: FlowCursor } {
     const { blocks, source, bounds, flowDomainId, context, scene, options, early } = flow;
+    const { blockIndex, text } = cursor;
     const { options: settings } = this.#parts.source;
     const own = { ...source, path: [...source.path, blockIndex] };
     const input = buildParagraphBlockInput(block, own);
@@ -447,7 +458,6 @@ export class StoryLayouter {
       anchorCollisions: state.collisions,
       anchorFrames: anchorFramesOf(flow),
       ...(early.places.size > 0 && { frozenAnchorFrames: early.places }),
-      ...(shownAnchorIds.length > 0 && { deferredAnchorIds: new Set(shownAnchorIds) }),
       ...(cell && { cell }),
       ...unplaced,
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
@@ -462,43 +472,28 @@ export class StoryLayouter {
     };
     const acquired = paragraphAcquisitionInput(block, own);
     const endPt = state.yPt + room.heightPt;
-    const layOut = (asked: ParagraphLayoutRequest) =>
-      this.#parts.paragraphs.layout(acquired, asked, text);
-    const isPushedOut = ({ layout: { lines } }: ReflowedParagraph) =>
-      lines[0] !== undefined && !fits(lineEndPt(lines[0]), endPt);
-    let laidOut = layOut(request);
-    if (room.mustTake && isPushedOut(laidOut)) {
-      // No page has so much space above its first line.
-      const placement = { ...request.placement, suppressSpaceBefore: true };
-      laidOut = layOut({ ...request, placement });
-      const alone = objectsInTheWay(laidOut.layout);
-      const shown = [...shownAnchorIds, ...alone];
-      const withoutThem = { ...request, placement, deferredAnchorIds: new Set(shown) };
-      if (alone.length > 0 && isPushedOut(laidOut) && !isPushedOut(layOut(withoutThem))) {
-        const node = objectsOf(laidOut.layout, new Set(alone));
-        return { node, next: { blockIndex, ...(text && { text }), shownAnchorIds: shown } };
-      }
-    }
-    const left = shownAnchorIds.length > 0 && { shownAnchorIds };
-    const { layout, lineEnds } = laidOut;
-    const { lines } = layout;
-    const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
-    const count = fitLines(layout, beyond < 0 ? lines.length : beyond, input, room);
-    const isEmpty = lines.length === 0;
-    const hasNoRoom = isEmpty && !fits(markEndPt(layout), endPt);
-    if ((count === 0 && !isEmpty) || (hasNoRoom && !room.mustTake))
-      return { next: { blockIndex, ...(text && { text }), ...left } };
-    const isWhole = count === lines.length && !layout.continuation.continuesOnNext;
-    const node = isWhole ? layout : sliceParagraph(layout, 0, count);
+    const { node, next } = fitParagraph(
+      cursor,
+      input,
+      { ...room, endPt, isBesideFloats },
+      ({ suppressSpaceBefore, absentIds }) => {
+        const placement = {
+          ...request.placement,
+          ...(suppressSpaceBefore && { suppressSpaceBefore }),
+        };
+        const changed = { ...request, placement, deferredAnchorIds: absentIds };
+        return this.#parts.paragraphs.layout(acquired, changed, text);
+      },
+    );
+    if (!node) return next ? { next } : {};
     const last = node.lines.at(-1);
     // The space below the last line ends with the room.
     const blockEndPt = startYPt + node.advancePt;
     state.yPt = Math.max(last ? lineEndPt(last) : startYPt, Math.min(blockEndPt, endPt));
-    state.exclusions = layout.exclusions;
-    state.collisions = [...state.collisions, ...layout.anchorCollisions];
+    state.exclusions = node.exclusions;
+    state.collisions = [...state.collisions, ...node.anchorCollisions];
     state.previous = input;
-    const next = isWhole ? undefined : lineEnds[count - 1];
-    return { node, ...(next && { next: { blockIndex, text: next, ...left } }) };
+    return { node, ...(next && { next }) };
   }
 
   #own({ scene, options }: Flow): LayoutEnvironment {

@@ -86,7 +86,7 @@ function rankOf(position: FlowPosition | undefined): Rank {
     case undefined:
       return [entryIndex];
     case "paragraph":
-      return [entryIndex, ...rankOfText(cursor.paragraph)];
+      return [entryIndex, ...rankOfText(cursor.paragraph, cursor.shownAnchorIds)];
     case "note":
       return [entryIndex, ...rankOfFlow(cursor.note)];
     case "table": {
@@ -96,18 +96,20 @@ function rankOf(position: FlowPosition | undefined): Rank {
   }
 }
 
-/** Between the whole paragraph and its rest stands its text without the objects. */
-function rankOfText(continuation: ParagraphContinuation | undefined): Rank {
-  if (!continuation) return [0, 0.5];
-  const { boundary } = continuation;
-  return [boundary.segIndex, boundary.charOffset, boundary.trailingEmptyLine ? 1 : 0];
+/** Text whose objects are shown stands between the same text with them and its rest. */
+function rankOfText(
+  text: ParagraphContinuation | undefined,
+  shownAnchorIds: readonly string[] = [],
+): Rank {
+  const { segIndex = 0, charOffset = 0, trailingEmptyLine = false } = text?.boundary ?? {};
+  return [segIndex, charOffset, trailingEmptyLine ? 1 : 0, shownAnchorIds.length];
 }
 
 function rankOfFlow(cursor: FlowCursor | undefined): Rank {
   if (!cursor) return [];
   const { blockIndex, text, table, shownAnchorIds } = cursor;
   if (table) return [blockIndex, ...rankOfTable(table)];
-  return [blockIndex, ...(text || shownAnchorIds ? rankOfText(text) : [])];
+  return [blockIndex, ...rankOfText(text, shownAnchorIds)];
 }
 
 /** Cells of a row go on side by side: what all of them have behind them counts. */

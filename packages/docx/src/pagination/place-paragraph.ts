@@ -5,6 +5,7 @@ import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import {
   anchorIds,
+  objectsBehind,
   objectsInTheWay,
   objectsOf,
   sliceParagraph,
@@ -128,9 +129,8 @@ export function placeParagraph(
     ...rules,
     ...(leavingLine && { mostLines: leavingLine }),
   });
-  const leaving = floatsBehind(measurement, cut.lineCount);
+  const leaving = objectsBehind(measurement.layout, cut.lineCount);
   if (leaving.size > 0) {
-    // Their lines go on elsewhere, so nothing has to make room for them here.
     measurement = measure(leaving);
     const { lines } = measurement.layout;
     const mostLines = lines.findIndex((line) => anchorIds(line).some((id) => leaving.has(id)));
@@ -206,16 +206,6 @@ function coversOthers(
         overlap(bounds, other.bounds),
     );
   });
-}
-
-function floatsBehind(
-  { layout, flowRegistryDelta }: ParagraphMeasurement,
-  lineCount: number,
-): ReadonlySet<string> {
-  const floats = new Set(flowRegistryDelta?.floats.map(({ occurrenceId }) => occurrenceId));
-  if (lineCount === 0 || floats.size === 0) return new Set();
-  const behind = layout.lines.slice(lineCount).flatMap(anchorIds);
-  return new Set(behind.filter((id) => floats.has(id)));
 }
 
 /** Spaces between two paragraphs overlap, so the second one begins higher up. */
