@@ -28,16 +28,16 @@ export function solidFill(val: string): XmlElement {
 const isAutomatic = 0x1;
 const dashes = ["solid", "dash", "dot", "dashDot", "lgDashDotDot"];
 export const noLine = 5;
-/** From a hair on, which counts as -1. */
-const widths = [3175, 9525, 19_050, 28_575];
+/** From a hair on, which counts as -1, and is as wide as a pixel. */
+const widths = [9525, 9525, 19_050, 28_575];
 
-function lineMarkup(line: ChartNode | undefined): XmlElement | undefined {
+function lineMarkup(line: ChartNode | undefined, isOpen: boolean): XmlElement | undefined {
   const values = valuesOf(line);
   if (!values) return undefined;
   const color = rgbHex(values.u32());
   const pattern = values.u16();
   const width = (values.u16() << 16) >> 16;
-  if (values.u16() & isAutomatic) return undefined;
+  if (isOpen && values.u16() & isAutomatic) return undefined;
   if (pattern === noLine) return element("a:ln", {}, [noFill]);
   return element("a:ln", { w: widths[width + 1] ?? 9525 }, [
     solidFill(color),
@@ -45,7 +45,15 @@ function lineMarkup(line: ChartNode | undefined): XmlElement | undefined {
   ]);
 }
 
-function groundMarkup(owner: ChartNode, colors: ChartSurroundings): XmlElement | undefined {
+/** Of areas, from the third kind on; the first two are none and a plain colour. */
+const patterns = `pct50 pct75 pct25 dkHorz dkVert dkDnDiag dkUpDiag smCheck trellis ltHorz ltVert
+ltDnDiag ltUpDiag smGrid pct30 pct10 pct5`.split(/\s+/);
+
+function groundMarkup(
+  owner: ChartNode,
+  isOpen: boolean,
+  colors: ChartSurroundings,
+): XmlElement | undefined {
   const art = nodeOf(owner, chartType.artFill);
   if (art) {
     const properties = new ArtProperties([...artRecords(wholeData(art.record))]);
@@ -56,24 +64,28 @@ function groundMarkup(owner: ChartNode, colors: ChartSurroundings): XmlElement |
   if (!values) return undefined;
   const [front, back] = [rgbHex(values.u32()), rgbHex(values.u32())];
   const pattern = values.u16();
-  if (values.u16() & isAutomatic) return undefined;
+  if (isOpen && values.u16() & isAutomatic) return undefined;
   if (pattern === 0) return noFill;
   return pattern === 1
     ? solidFill(front)
-    : element("a:pattFill", { prst: "pct50" }, [
+    : element("a:pattFill", { prst: patterns[pattern - 2] ?? "pct50" }, [
         element("a:fgClr", {}, [element("a:srgbClr", { val: front })]),
         element("a:bgClr", {}, [element("a:srgbClr", { val: back })]),
       ]);
 }
 
-/** Of a node that holds formats; `automatic` colours what it leaves open. */
+/**
+ * Of a node that holds formats. Automatic looks are stored as they were last; what belongs to
+ * a series takes the colours of its place from `automatic` instead.
+ */
 export function shapeMarkup(
   owner: ChartNode | undefined,
   colors: ChartSurroundings,
   automatic?: { readonly fill?: string; readonly line?: string },
 ): XmlElement | undefined {
-  const fill = owner && groundMarkup(owner, colors);
-  const line = lineMarkup(nodeOf(owner, chartType.line));
+  const isOpen = automatic !== undefined;
+  const fill = owner && groundMarkup(owner, isOpen, colors);
+  const line = lineMarkup(nodeOf(owner, chartType.line), isOpen);
   const parts = [
     fill ?? (automatic?.fill === undefined ? undefined : solidFill(automatic.fill)),
     line ??

@@ -106,7 +106,7 @@ function pointLooks(formats: readonly ChartNode[], surroundings: ChartSurroundin
       return element("c:dPt", {}, [
         valueElement("c:idx", numberAt(format, 0)),
         pulledOut > 0 ? valueElement("c:explosion", pulledOut) : undefined,
-        shapeMarkup(format, surroundings),
+        shapeMarkup(format, surroundings, {}),
       ]);
     });
 }

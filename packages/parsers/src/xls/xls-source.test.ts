@@ -169,6 +169,11 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
       ...([chartType.chart, []] as const),
       ...[series, series],
       node(chartType.axisGroup, words(0), axis(0), axis(1, scale), group),
+      node(
+        ...([chartType.frame, words(0, 0)] as const),
+        record(chartType.line, [4, 0], ...words(0, 0xffff, 1, 0)),
+        record(chartType.area, [4, 0x0000ff], [4, 0xffffff], ...words(5, 0)),
+      ),
     ),
     record(chartType.storedKind, [2, 1]),
     ...[point(0, 0, 10), point(1, 0, 20), point(0, 1, 30)],
@@ -179,6 +184,8 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
   expect(sheet).toMatchObject({ isChart: true, rows: [] });
   expect(sheet.charts[0]?.chart).toMatchObject({
     ...{ chartType: "clusteredColumn", valMin: 1, valMax: 1000, categories: ["", "May"] },
+    ...{ chartBorderColor: "000000", chartBorderWidthEmu: 9525 },
+    chartFill: { fillType: "pattern", preset: "dkHorz" },
     series: [
       { values: [10, 20], color: "9999FF" },
       { values: [30], color: "993366" },
