@@ -156,3 +156,14 @@ test("text makes room for a thousand objects of its page, and all are shown", ()
   expect(hosts.map(({ anchorCollisions }) => anchorCollisions.length)).toEqual([1000, 0]);
   expect(hosts[0]?.exclusions).toHaveLength(1000);
 });
+
+test("an object that would push its own line off the page goes there with it", () => {
+  const above = `<wp:posOffset>${emu(-60)}</wp:posOffset>`;
+  const object = anchored(72, 72, { text: "" }, ["column", "paragraph", above]);
+  const body = paragraph(run("word ".repeat(80))) + paragraph(run("word ".repeat(70)) + object);
+  const pages = pagesOf(body + section, pictureFiles).map(({ roots }) =>
+    roots.flatMap(({ node }) => (node.kind === "paragraph" ? node : [])),
+  );
+  const counts = pages.map((paragraphs) => paragraphs.flatMap(({ drawings }) => drawings).length);
+  expect(counts).toEqual([0, 1]);
+});

@@ -82,7 +82,9 @@ export function placeParagraph(
     return { kind: "placed" };
   }
 
-  const { risen, leavingLine } = findOverhangingFloats(session, page, measurement);
+  const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measurement);
+  const deferred = measurement.layout.lines.findIndex((line) => anchorIds(line).some(isDeferred));
+  const leavingLine = deferred < 0 ? overhanging : Math.min(deferred, overhanging ?? deferred);
   if (relocates && leavingLine === 0) return moved;
   if (risen.size > 0) {
     scene = { ...scene, frozenAnchorFrames: new Map([...scene.frozenAnchorFrames, ...risen]) };
