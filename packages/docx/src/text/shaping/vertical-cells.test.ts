@@ -1,3 +1,4 @@
+import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { expect, test } from "vitest";
 import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
 
@@ -46,4 +47,15 @@ test("text condensed to nothing takes no room, and none from its neighbours", ()
     [0, true],
     [0, true],
   ]);
+});
+
+test("marks beside each other are as long as a canvas draws them apart", () => {
+  // Browsers set 」「 in the room of one and a half characters.
+  const measureText = (text: string) => ({
+    width: 10 * Array.from(text.replaceAll("\u2060", "")).length - (text.includes("」「") ? 5 : 0),
+  });
+  const canvas = { getContext: () => ({ measureText }) };
+  const owner = { canvas: { ownerDocument: { createElement: () => canvas } } };
+  const measurement = createVerticalGlyphMeasurement(owner as unknown as Context2d);
+  expect(measurement.measureRunInkExtra({ text: "字」「字", font: "10px serif" })).toBe(0);
 });

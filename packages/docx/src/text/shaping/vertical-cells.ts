@@ -9,6 +9,7 @@ import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
 import { measuringScale } from "./canvas-text-measurer.ts";
+import { inFullCells } from "./full-cells.ts";
 import type {
   VerticalCell,
   VerticalGlyphMeasurement,
@@ -83,7 +84,7 @@ function canvasRuler(context: Context2d, prepare: () => void): Ruler {
     prepare();
     context.textAlign = align;
     context.textBaseline = baseline;
-    return context.measureText(text);
+    return context.measureText(inFullCells(text));
   };
   const inkOf = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline): Ink => {
     const metrics = measure(text, align, baseline);
