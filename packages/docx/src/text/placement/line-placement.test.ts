@@ -83,6 +83,17 @@ test("vertical lines turn ideographs upright and let Latin words lie", () => {
   ]);
 });
 
+test("the underline of a tab goes on that of its text, in vertical lines, too", () => {
+  const [line] = retainedLinesOf([textRun("a\tb", { underline: true })], {
+    environment: { verticalCJK: true },
+  });
+  const underlines = line!.placements.flatMap((item) =>
+    item.kind === "text" || item.kind === "tab" ? (item.decorations ?? []) : [],
+  );
+  expect(new Set(underlines.map(({ from }) => from.yPt)).size).toBe(1);
+  expect(underlines.at(-1)!.to.xPt).toBe(41);
+});
+
 test("ideographs of vertical lines that are spread stay in the middle of their cells", () => {
   const [line] = retainedLinesOf("漢字漢字漢字", {
     widthPt: 22,

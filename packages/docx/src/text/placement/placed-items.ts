@@ -181,6 +181,7 @@ export function placeTab(
     measuredWidthPt,
     leader,
     leaderShape,
+    baselineShiftPt,
     retainedGeometry,
   }: RetainedTabSegment,
   xPt: number,
@@ -188,7 +189,7 @@ export function placeTab(
 ): TabPlacement {
   const bounds = { xPt, yPt: line.topPt, widthPt: measuredWidthPt, heightPt: line.advancePt };
   const look = { color: "#000000", isMirrored: underlineOverSide };
-  const origin = { xPt, yPt: line.baselinePt };
+  const origin = { xPt, yPt: line.baselinePt + baselineShiftPt };
   return {
     kind: "tab",
     range,
@@ -196,7 +197,7 @@ export function placeTab(
     bounds,
     advancePt: measuredWidthPt,
     leader,
-    leaderGlyphs: leaderShape && planLeaderGlyphs(bounds, line.baselinePt, leaderShape),
+    leaderGlyphs: leaderShape && planLeaderGlyphs(bounds, origin.yPt, leaderShape),
     decorations: retainedGeometry && decorationsOf(retainedGeometry, origin, measuredWidthPt, look),
   };
 }

@@ -275,6 +275,8 @@ export interface RetainedTabSegment {
   readonly measuredWidthPt: number;
   readonly leader?: PositionTabRun["leader"];
   readonly alignedGapLimitPt?: number;
+  /** From the line's baseline, downwards. */
+  readonly baselineShiftPt: number;
   readonly retainedGeometry?: RetainedTypography;
   readonly leaderShape?: Omit<PositionedGlyph, "origin"> & { readonly advancePt: number };
 }

@@ -3,12 +3,14 @@
 import type { PositionedLine } from "../../blocks/paragraph-line-layout.ts";
 import type { RetainedObjectSegment, RetainedTabSegment } from "../placement/placement-records.ts";
 import { textColorOf } from "../placement/text-colors.ts";
+import { standsVertically } from "../segments/segment-advance.ts";
 import type { MathSegment, PictureSegment, TabSegment } from "../segments/segment-records.ts";
 import { standaloneShapeRequest } from "../shaping/shape-request.ts";
 import type { TextLayoutService, TextRange } from "../shaping/shaping-records.ts";
 import { isVerticalLrPageFrame, type LineAxis } from "./line-baselines.ts";
 import type { RetainedLinesRequest } from "./retained-lines-request.ts";
 import { probeTabUnderline } from "./typography-probes.ts";
+import { middleAbove } from "./vertical-text-ops.ts";
 
 export function retainTab(
   segment: TabSegment,
@@ -23,9 +25,19 @@ export function retainTab(
     measuredWidthPt: segment.measuredWidth,
     leader: segment.leader,
     alignedGapLimitPt: segment.alignedGapLimit,
+    baselineShiftPt: baselineShiftOf(segment, service),
     retainedGeometry: probeTabUnderline(segment, service),
     leaderShape: leaderShapeOf(segment, service),
   };
+}
+
+/** What is drawn along a tab lies on the baseline of the text beside it. */
+function baselineShiftOf(
+  { style, textShapeRequest }: TabSegment,
+  service: TextLayoutService,
+): number {
+  if (!style || !textShapeRequest || !standsVertically({ style })) return 0;
+  return middleAbove(service.shape(standaloneShapeRequest(textShapeRequest, "x")));
 }
 
 function leaderShapeOf(

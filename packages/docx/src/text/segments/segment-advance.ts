@@ -77,7 +77,7 @@ function adjustments(
   return sum;
 }
 
-export function standsVertically({ style }: TextSegment): boolean {
+export function standsVertically({ style }: Pick<TextSegment, "style">): boolean {
   return Boolean(style.verticalRun || style.tateChuYoko || style.verticalFrameRun === "upright");
 }
 
