@@ -226,6 +226,10 @@ test("office documents that a teammate made open, and scroll", {
     const { height } = await app.evaluate<DOMRect>(`${panel}.getBoundingClientRect().toJSON()`);
     await wheel(...(await middleOf(panel)), height);
     await sees(panel, isBlue, (share) => share < 0.02);
+    await app.evaluate(`document.querySelector("#previous").click()`, "view");
+    await reads("1 / 4");
+    await app.evaluate(`document.querySelector("#next").click()`, "view");
+    await reads("2 / 4");
 
     await ask("I need a one-page brief");
     await pressOn(`document.querySelector("[title='launch-brief.docx']")`);

@@ -97,9 +97,10 @@ class OfficeSandboxPage {
 
   private showControls(viewer: UnitViewer): void {
     tellScale(viewer.getScale());
+    const scrollTo = (unit: number) => viewer.scrollToUnit(unit, { behavior: "smooth" });
     const actions = {
-      previous: () => viewer.scrollToUnit(Math.max(0, this.current - 1)),
-      next: () => viewer.scrollToUnit(Math.min(this.total - 1, this.current + 1)),
+      previous: () => scrollTo(Math.max(0, this.current - 1)),
+      next: () => scrollTo(Math.min(this.total - 1, this.current + 1)),
       "zoom-out": () => viewer.zoomOut(),
       "zoom-reset": () => viewer.fitWidth(),
       "zoom-in": () => viewer.zoomIn(),

@@ -105,12 +105,12 @@ export abstract class UnitListViewer<
     if (this.document) this.list.layOut();
   }
 
-  protected get activeComment(): ActiveComment | undefined {
-    return this.list.comments?.active;
+  scrollToUnit(unit: number, options?: ScrollOptions): void {
+    this.list.goTo(unit, options);
   }
 
-  protected scrollToUnit(unit: number, options?: ScrollOptions): void {
-    this.list.goTo(unit, options);
+  protected get activeComment(): ActiveComment | undefined {
+    return this.list.comments?.active;
   }
 
   protected reveal(unit: number, backwards?: boolean): void {

@@ -19,7 +19,7 @@ export interface DocumentViewer {
 
 /** Scrolls through the units of a document, and leaves the controls for it to the page. */
 export interface UnitViewer extends DocumentViewer {
-  scrollToUnit(unit: number): void;
+  scrollToUnit(unit: number, options: ScrollOptions): void;
   getScale(): number;
   zoomIn(): void;
   zoomOut(): void;
@@ -84,7 +84,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
       ]);
       prepare(documentWorker);
       return (host, { onVisibleUnit, onScaleChange }, { texts, password }) => {
-        const viewer = new DocxScrollViewer(host, {
+        return new DocxScrollViewer(host, {
           ...commonOptions,
           password,
           errorPlaceholder: { title: texts.get("failed") ?? "" },
@@ -92,9 +92,6 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           onVisiblePageChange: onVisibleUnit,
           onScaleChange,
           onError: (error) => console.warn("[OfficeSandbox] docx render error:", error),
-        });
-        return Object.assign(viewer, {
-          scrollToUnit: (page: number) => viewer.scrollToPage(page, { behavior: "smooth" }),
         });
       };
     },
@@ -109,7 +106,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
       ]);
       prepare(presentationWorkers);
       return (host, { onVisibleUnit, onScaleChange }, { texts, password }) => {
-        const viewer = new PptxScrollViewer(host, {
+        return new PptxScrollViewer(host, {
           ...commonOptions,
           password,
           errorPlaceholder: { title: texts.get("failed") ?? "" },
@@ -118,9 +115,6 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           onVisibleSlideChange: onVisibleUnit,
           onScaleChange,
           onError: (error) => console.warn("[OfficeSandbox] pptx render error:", error),
-        });
-        return Object.assign(viewer, {
-          scrollToUnit: (slide: number) => viewer.scrollToSlide(slide, { behavior: "smooth" }),
         });
       };
     },
