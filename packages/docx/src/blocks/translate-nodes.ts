@@ -86,6 +86,7 @@ function mover(dx: number, dy: number) {
     ...line,
     from: point(line.from),
     to: point(line.to),
+    ...(line.path && { path: line.path.map(point) }),
   });
   const base = <N extends { flowBounds: Rect; inkBounds: Rect; clipBounds?: Rect }>(
     node: N,
@@ -105,6 +106,12 @@ function mover(dx: number, dy: number) {
           origin: point(item.origin),
           highlightBounds: rect(item.highlightBounds),
           decorations: item.decorations.map(decoration),
+          ...(item.ruby && {
+            ruby: {
+              ...item.ruby,
+              paintOps: item.ruby.paintOps.map((op) => ({ ...op, origin: point(op.origin) })),
+            },
+          }),
           ...(item.emphasisGlyphs && {
             emphasisGlyphs: item.emphasisGlyphs.map((glyph) => ({
               ...glyph,
