@@ -1,7 +1,7 @@
 // The outline of a shape that is no preset, in the language of the older vector markup,
 // which says the same with letters: lists of points, what to do with them, and formulas.
 
-import type { VmlOutline } from "../docx/vml/vml-path.ts";
+import type { VmlOutline, VmlSpace } from "../docx/vml/vml-path.ts";
 import { type ArtProperties, artProperty } from "./art-properties.ts";
 
 const usualSize = 21_600;
@@ -11,21 +11,27 @@ const formulaMark = 0x80000000;
 /** Undefined for a shape that has no points, or no room for them, as some programs write. */
 export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
   const points = properties.list(artProperty.points, 8).map(readPoint);
-  if (points.length === 0) return undefined;
+  const space = spaceOf(properties);
+  if (points.length === 0 || !space) return undefined;
+  return {
+    path: pathOf(properties, points),
+    formulas: properties.list(artProperty.formulas, 8).map(formulaOf),
+    adjustments: Array.from(
+      { length: mostAdjustments },
+      (_, index) => properties.signed(artProperty.firstAdjustment + index) ?? 0,
+    ),
+    space,
+  };
+}
+
+/** The coordinates that an outline runs over; nothing where they leave it no room. */
+export function spaceOf(properties: ArtProperties): VmlSpace | undefined {
   const side = (property: number, usual: number) => properties.signed(property) ?? usual;
   const x = side(artProperty.spaceLeft, 0);
   const y = side(artProperty.spaceTop, 0);
   const width = side(artProperty.spaceRight, usualSize) - x;
   const height = side(artProperty.spaceBottom, usualSize) - y;
-  if (width <= 0 || height <= 0) return undefined;
-  return {
-    path: pathOf(properties, points),
-    formulas: properties.list(artProperty.formulas, 8).map(formulaOf),
-    adjustments: Array.from({ length: mostAdjustments }, (_, index) =>
-      side(artProperty.firstAdjustment + index, 0),
-    ),
-    space: { x, y, width, height },
-  };
+  return width > 0 && height > 0 ? { x, y, width, height } : undefined;
 }
 
 function readPoint(point: DataView): string {

@@ -132,3 +132,27 @@ test("a gradient runs through all the colours that are listed", () => {
     "a:gs pos=100000(a:srgbClr val=0000FF)",
   ]);
 });
+
+const arrow: readonly Uint8Array[] = [property(0x147, 10_800), property(0x148, 2_700)];
+
+test.each([
+  ["a trapezoid is narrow below", 8, [], "0,0 100,0 75,100 25,100"],
+  [
+    ...(["the head of an arrow takes its share of the width", 13] as const),
+    ...([arrow, "0,12.5 50,12.5 50,0 100,50 50,100 50,87.5 0,87.5"] as const),
+  ],
+  [
+    ...(["an arrow downwards is one to the right, turned", 67, []] as const),
+    "25,0 25,75 0,75 50,100 100,75 75,75 75,0",
+  ],
+])("%s", (_name, kind, stated, expected) => {
+  const page = shape(0, 0);
+  const own = shape(kind, stated.length, ...stated);
+  const drawing = first(record(artType.drawing, 1, record(artType.shapeGroup, 0, page, own)));
+  const [outline] = lookMarkup(readArtShapes(drawing)[0]!, surroundings);
+  const points = outline!.children
+    .find(({ name }) => name === "a:pathLst")!
+    .children[0]!.children.flatMap(({ children }) => children)
+    .map(({ attributes }) => ["x", "y"].map((side) => Number(attributes.get(side)) / 1000).join());
+  expect(points.join(" ")).toBe(expected);
+});

@@ -1,0 +1,153 @@
+// Presets whose older form differs from the newer one of the same name: their handles move by
+// shares of width and height, each for itself, where newer ones keep the shorter side in mind.
+
+import type { VmlOutline } from "../docx/vml/vml-path.ts";
+import { spaceOf } from "./art-path.ts";
+import { type ArtProperties, artProperty } from "./art-properties.ts";
+
+interface OlderOutline {
+  /** Corners, by letters: `a` to `d` are adjust values, `A` to `D` as far from the other side. */
+  readonly corners: string;
+  /** Where text stands. */
+  readonly text: string;
+  readonly usual: readonly number[];
+}
+
+const leftArrow: OlderOutline = {
+  corners: "W,b a,b a,0 0,M a,W a,B W,B",
+  text: "s,b W,B",
+  usual: [5_400, 5_400],
+};
+const rightArrow: OlderOutline = {
+  corners: "0,b a,b a,0 W,M a,W a,B 0,B",
+  text: "0,b r,B",
+  usual: [16_200, 5_400],
+};
+const leftCallout: OlderOutline = {
+  corners: "0,M c,b c,d a,d a,0 W,0 W,W a,W a,D c,D c,B",
+  text: "a,0 W,W",
+  usual: [7_200, 5_400, 3_600, 8_100],
+};
+const rightCallout: OlderOutline = {
+  corners: "0,0 a,0 a,d c,d c,b W,M c,B c,D a,D a,W 0,W",
+  text: "0,0 a,W",
+  usual: [14_400, 5_400, 18_000, 8_100],
+};
+const sideCallout: OlderOutline = {
+  corners: "0,M c,b c,d a,d a,0 A,0 A,d C,d C,b W,M C,B C,D A,D A,W a,W a,D c,D c,B",
+  text: "a,0 A,W",
+  usual: [5_400, 5_400, 2_700, 8_100],
+};
+
+const outlines: Readonly<Record<number, OlderOutline>> = {
+  7: { corners: "a,0 W,0 A,W 0,W", text: "h,0 H,W", usual: [5_400] },
+  8: { corners: "0,0 W,0 A,W a,W", text: "h,0 H,W", usual: [5_400] },
+  9: { corners: "a,0 A,0 W,M A,W a,W 0,M", text: "h,h H,H", usual: [5_400] },
+  13: rightArrow,
+  15: { corners: "0,0 a,0 W,M a,W 0,W", text: "0,0 a,W", usual: [16_200] },
+  55: { corners: "0,0 a,0 W,M a,W 0,W A,M", text: "A,0 a,W", usual: [16_200] },
+  66: leftArrow,
+  67: turned(rightArrow),
+  68: turned(leftArrow),
+  69: {
+    corners: "0,M a,0 a,b A,b A,0 W,M A,W A,B a,B a,W",
+    text: "s,b S,B",
+    usual: [4_320, 5_400],
+  },
+  70: {
+    corners: "M,0 W,b A,b A,B W,B M,W 0,B a,B a,b 0,b",
+    text: "a,b A,B",
+    usual: [5_400, 4_320],
+  },
+  76: {
+    corners:
+      "0,M c,a c,b b,b b,c a,c M,0 A,c B,c B,b C,b C,a W,M C,A C,B B,B B,C A,C M,W a,C b,C b,B c,B c,A",
+    text: "c,b C,B",
+    usual: [6_480, 8_640, 4_320],
+  },
+  77: leftCallout,
+  78: rightCallout,
+  79: turned(leftCallout),
+  80: turned(rightCallout),
+  81: sideCallout,
+  82: turned(sideCallout),
+  94: { corners: "0,b a,b a,0 W,M a,W a,B 0,B n,M", text: "n,b r,B", usual: [16_200, 5_400] },
+};
+
+/** Across where it was down. */
+function turned({ corners, text, usual }: OlderOutline): OlderOutline {
+  const swap = (places: string) => places.replace(/(\w+),(\w+)/g, "$2,$1");
+  return { corners: swap(corners), text: swap(text), usual };
+}
+
+const side = 21_600;
+const wholeSpace = { x: 0, y: 0, width: side, height: side };
+
+/** What each letter stands for, as a formula over those before it. */
+const letters: readonly (readonly [letter: string, formula: string])[] = [
+  ["a", "val #0"],
+  ["A", "sum width 0 @0"],
+  ["b", "val #1"],
+  ["B", "sum width 0 @2"],
+  ["c", "val #2"],
+  ["C", "sum width 0 @4"],
+  ["d", "val #3"],
+  ["D", "sum width 0 @6"],
+  ["h", "prod @0 1 2"],
+  ["H", "sum width 0 @8"],
+  // Where the head of an arrow is as wide as its shaft, to the right and to the left.
+  ["-", "prod @1 @2 10800"],
+  ["r", "sum @0 @10 0"],
+  ["-", "prod @0 @2 10800"],
+  ["s", "sum @0 0 @12"],
+  ["S", "sum width 0 @13"],
+  ["n", "sum @1 0 @10"],
+];
+const formulas = letters.map(([, formula]) => formula);
+const places = new Map([
+  ...letters.map(([letter], index) => [letter, `@${index}`] as const),
+  ...([
+    ["0", "0"],
+    ["M", `${side / 2}`],
+    ["W", `${side}`],
+  ] as const),
+]);
+
+const arcKind = 19;
+
+/** Nothing for presets that look alike in both. */
+export function olderOutlineOf(kind: number, properties: ArtProperties): VmlOutline | undefined {
+  if (kind === arcKind) return arcOf(properties);
+  const outline = outlines[kind];
+  if (!outline) return undefined;
+  const written = (text: string) => text.split(/[ ,]/).map((letter) => places.get(letter) ?? "0");
+  const [x, y, ...others] = written(outline.corners);
+  return {
+    path: `m${x},${y}l${others.join(",")}xe`,
+    textRects: written(outline.text).join(","),
+    formulas,
+    adjustments: adjustmentsOf(properties, outline.usual),
+    space: wholeSpace,
+  };
+}
+
+function adjustmentsOf(properties: ArtProperties, usual: readonly number[]): readonly number[] {
+  return usual.map((value, index) => {
+    return properties.signed(artProperty.firstAdjustment + index) ?? value;
+  });
+}
+
+/** A quarter of an ellipse, from one angle to another; its room is filled to the centre. */
+function arcOf(properties: ArtProperties): VmlOutline {
+  const arc = `wr-${side},0,${side},${2 * side},@0,@2,@3,@5`;
+  return {
+    path: `${arc}l0,${side}xnse${arc}nfe`,
+    formulas: [0, 1].flatMap((angle) => [
+      `cos ${side} #${angle}`,
+      `sin ${side} #${angle}`,
+      `sum ${side} @${angle * 3 + 1} 0`,
+    ]),
+    adjustments: adjustmentsOf(properties, [-90 * 65_536, 0]),
+    space: spaceOf(properties) ?? wholeSpace,
+  };
+}
