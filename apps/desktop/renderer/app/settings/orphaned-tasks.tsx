@@ -4,6 +4,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
+import { useScheduleText } from "../scheduled/schedule-text.ts";
 
 /** Tasks whose owners have left: nothing runs them any more. */
 export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
@@ -19,6 +20,7 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
     t("settings.scheduled.orphaned_delete_failed"),
   );
   const text = useTextsFrom("settings.scheduled.orphaned_");
+  const scheduleText = useScheduleText();
   const [asked, setAsked] = useState<string | null>(null);
   const tasks = data?.tasks ?? [];
   if (!isAdmin || tasks.length === 0) return null;
@@ -34,7 +36,7 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
             <div className="flex items-center justify-between gap-3">
               <span className="min-w-0">
                 <b className="font-medium">{agent}</b>
-                {` · ${text("owner", { name: owner ?? text("owner_unknown") })} · ${schedule}`}
+                {` · ${text("owner", { name: owner ?? text("owner_unknown") })} · ${scheduleText(schedule)}`}
               </span>
               <Button size="sm" variant="outline" onClick={() => setAsked(id)}>
                 {text("delete")}

@@ -67,3 +67,25 @@ test("The workspace can't be left behind by mistake", async () => {
   await vi.waitFor(() => expect(changes()).toHaveLength(1));
   await expect.element(question).toBeVisible();
 });
+
+test("What somebody who left had planned can be read, and deleted", async () => {
+  const left = {
+    id: "t1",
+    agent_callsign: "Fern",
+    owner_name: null,
+    schedule: "0 9 * * 1",
+    prompt: "Count the apples",
+  };
+  core.answers["api.request"] = ({ path }: { readonly path: string }) =>
+    path.startsWith("/api/app/scheduled-tasks") ? { tasks: [left] } : {};
+  await page.getByRole("button", { name: "General" }).click();
+  const task = page.getByRole("listitem").filter({ hasText: "Count the apples" });
+  await expect
+    .element(task)
+    .toHaveTextContent("Fern · was a deleted account's · Every Monday at 9:00");
+  await task.getByRole("button", { name: "Delete" }).click();
+  const question = page.getByRole("dialog", { name: "Delete this task?" });
+  await question.getByRole("button", { name: "Delete" }).click();
+  await expect.element(question).not.toBeInTheDocument();
+  expect(changes()).toMatchObject([{ method: "DELETE", path: "/api/app/scheduled-tasks/t1" }]);
+});
