@@ -23,6 +23,7 @@ import type {
 import type { DrawingCommand } from "./drawing-command.ts";
 import type { AnchorLayer, AnchorOccurrenceLayout, DrawingNode } from "./drawing-node.ts";
 import { type AnchoredMember, type AnchoredRun, wrapExclusion } from "./object-wrap.ts";
+import { seenFromText } from "./seen-from-text.ts";
 import { planShapePaint } from "./shape-paint.ts";
 import { placeIn } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
@@ -162,10 +163,8 @@ function layoutObject(
     },
     textBoxIds: textBoxes.map((box) => box.id),
   };
-  // The text of cells and notes never meets what stands elsewhere on the page.
-  const isElsewhere = request.isUnplaced && ownership.verticalOwnership === "page";
-  const exclusion =
-    isElsewhere || !isInTheWay ? undefined : wrapExclusion(request.id, ordered, settled, ownership);
+  const seen = isInTheWay ? seenFromText(settled, ownership, request) : undefined;
+  const exclusion = seen && wrapExclusion(request.id, ordered, seen, ownership);
   const diagnostics = [
     ...(isInTheWay || wrap.kind === "none" ? [] : [reportOf("Text covers an object", request)]),
     ...(exclusion?.problem

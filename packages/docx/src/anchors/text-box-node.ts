@@ -7,6 +7,7 @@ import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { Rect } from "../text/rects.ts";
+import type { TextPlace } from "./seen-from-text.ts";
 
 export interface TextBoxNode extends NodeBase {
   readonly kind: "textbox";
@@ -45,6 +46,5 @@ export interface TextBoxStoryRequest {
   readonly noWrap?: true;
   /** Whatever the direction of the lines around the shape. */
   readonly isUpright?: true;
-  /** Where on its page the shape comes to stand is known only later. */
-  readonly isUnplaced?: true;
+  readonly unplaced?: TextPlace["unplaced"];
 }

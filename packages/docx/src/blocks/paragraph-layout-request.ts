@@ -2,6 +2,7 @@
 // all ask with this record. Absent members have no effect.
 
 import type { AnchorCollision, PageAnchorFrames } from "../anchors/anchor-records.ts";
+import type { TextPlace } from "../anchors/seen-from-text.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { Point, Rect } from "../text/rects.ts";
@@ -13,7 +14,7 @@ import type { StorySource } from "./story-source.ts";
 
 export type LayoutEnvironment = TextEnvironment;
 
-export interface ParagraphLayoutRequest {
+export interface ParagraphLayoutRequest extends TextPlace {
   readonly id: string;
   readonly source: StorySource;
   readonly flowDomainId: string;
@@ -30,8 +31,6 @@ export interface ParagraphLayoutRequest {
   readonly columnStartXPt?: number;
   /** The table cell around the paragraph; how high it is depends on what it holds. */
   readonly cell?: Rect;
-  /** Where on its page the text stands is known only later: notes rise with their number. */
-  readonly isUnplaced?: true;
   /** By occurrence: where an earlier pass left the object. */
   readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;
   /** Objects whose lines belong to the next column or page. */

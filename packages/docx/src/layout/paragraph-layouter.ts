@@ -102,9 +102,10 @@ function hasSameObjects(
     frozenAnchorFrames: frozen,
     deferredAnchorIds: deferred,
     cell,
+    cellPt,
   }: ParagraphLayoutRequest) => {
     const places = ownIds.map((id) => (deferred?.has(id) ? "deferred" : frozen?.get(id)));
-    return JSON.stringify([anchorFrames, anchorCollisions, cell, places]);
+    return JSON.stringify([anchorFrames, anchorCollisions, cell, cellPt, places]);
   };
   return surroundings(before) === surroundings(request);
 }

@@ -79,7 +79,7 @@ export interface StoryLayouterParts {
 interface FlowOptions
   extends Pick<
     StoryLayoutRequest,
-    "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt" | "isUnplaced"
+    "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt" | "unplaced"
   > {
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
@@ -437,8 +437,8 @@ export class StoryLayouter {
       const gapPt = paragraphGap(spacesOf(previous), spacesOf(input), additiveParagraphGap);
       startYPt -= previous.spaceAfterPt + input.spaceBeforePt - gapPt;
     }
-    const { cell, noWrap, bandTranslationPt: originPt } = options;
-    const unplaced = (options.isUnplaced || options.note) && ({ isUnplaced: true } as const);
+    const { cell, cellPt, noWrap, bandTranslationPt: originPt } = options;
+    const unplaced = options.unplaced ?? (options.note && "down");
     const request: ParagraphLayoutRequest = {
       id: sourceKey(own),
       source: own,
@@ -459,9 +459,10 @@ export class StoryLayouter {
       anchorFrames: anchorFramesOf(flow),
       ...(early.places.size > 0 && { frozenAnchorFrames: early.places }),
       ...(cell && { cell }),
-      ...unplaced,
+      ...(unplaced && { unplaced }),
+      ...(cellPt && { cellPt }),
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
-        this.layoutBox({ ...story, ...unplaced }, scene, originPt),
+        this.layoutBox({ ...story, unplaced }, scene, originPt),
       paragraphBorderEdges: paragraphBorderEdgesOf(
         blocks[blockIndex - 1],
         block,
@@ -526,7 +527,7 @@ export class StoryLayouter {
     const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: 0 };
     const flowDomainId = sourceKey(source);
     const options: FlowOptions = {
-      isUnplaced: true,
+      unplaced: "anywhere",
       isUpright,
       cell: { ...bounds, heightPt },
       cellPt: this.#cellPlaces.of(flowDomainId),
@@ -570,7 +571,7 @@ function floatTable(
   const place = {
     column: { ...bounds, yPt },
     frames,
-    isUnplaced: options.isUnplaced,
+    unplaced: options.unplaced,
     cellPt: options.cellPt,
   };
   return floatInStory(acquired.table, position, fragment, place);

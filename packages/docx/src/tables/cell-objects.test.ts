@@ -76,6 +76,13 @@ test.each([
   expect(coveredIn(page!)).toEqual([]);
 });
 
+test.each(["page", "column"])("text of a cell flows around a picture by its %s", (frame) => {
+  const beside = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', frame, false);
+  const text = paragraph("word ".repeat(40), beside);
+  const [page] = pagesOf(table(text) + section, pictureFiles);
+  expect(coveredIn(page!)).toEqual([]);
+});
+
 test.each<[string, (content: string) => Parameters<typeof pagesOf>]>([
   ["a cell", (content) => [`${table(content)}${section}`, pictureFiles]],
   ["a header", (content) => inStory("header", content)],

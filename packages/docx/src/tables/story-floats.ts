@@ -3,6 +3,7 @@
 
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { AnchorOwnership, PageAnchorFrames } from "../anchors/anchor-records.ts";
+import { seenFromText, type TextPlace } from "../anchors/seen-from-text.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
@@ -12,15 +13,11 @@ import type { Point, Rect } from "../text/rects.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
-export interface StoryPlace {
+export interface StoryPlace extends TextPlace {
   /** From the height that the story has reached. */
   readonly column: Rect;
   /** In the coordinates of the story; a cell has those of its page. */
   readonly frames: PageAnchorFrames;
-  /** Where on its page the text stands is known only later. */
-  readonly isUnplaced: true | undefined;
-  /** Of the cell's text on the page, as far as it is known. */
-  readonly cellPt?: Point | undefined;
 }
 
 export interface StoryFloat {
@@ -33,7 +30,7 @@ export function floatInStory(
   table: Table,
   position: TablePosition,
   laidOut: TableNode,
-  { column, frames, isUnplaced, cellPt }: StoryPlace,
+  { column, frames, ...place }: StoryPlace,
 ): StoryFloat {
   const { flowBounds: from, source } = laidOut;
   const location = { availableBounds: column, cursorPt: column };
@@ -44,17 +41,9 @@ export function floatInStory(
     verticalOwnership: position.vertAnchor === "text" ? "host" : "page",
   };
   const node = { ...moved, ownership };
-  const isOnPage = Object.values(ownership).includes("page");
-  if (isUnplaced && isOnPage && !cellPt) return { node, exclusions: [] };
-  const around = withDistances(moved.flowBounds, position);
-  const { horizontalOwnership, verticalOwnership } = ownership;
-  const bounds = cellPt
-    ? {
-        ...around,
-        xPt: around.xPt - (horizontalOwnership === "page" ? cellPt.xPt : 0),
-        yPt: around.yPt - (verticalOwnership === "page" ? cellPt.yPt : 0),
-      }
-    : around;
+  const bounds = seenFromText(withDistances(moved.flowBounds, position), ownership, place);
+  if (!bounds) return { node, exclusions: [] };
+  const { verticalOwnership } = ownership;
   const wrap = position.standsAlone ? "topAndBottom" : "square";
   const id = `table:${sourceKey(source)}`;
   return {
@@ -64,8 +53,8 @@ export function floatInStory(
 }
 
 /**
- * Where cells came to stand that hold a table placed by the page: from the corner of their text,
- * by the name of their flow.
+ * Where cells came to stand that hold something placed by the page: from the corner of their
+ * text, by the name of their flow.
  */
 export function cellsWithPageFloats(
   blocks: readonly BlockNode[],
@@ -78,11 +67,17 @@ export function cellsWithPageFloats(
     if (verticalText) return [];
     const within = cellsWithPageFloats(placed.map(({ layout }) => layout));
     const isFloat = ({ layout }: PlacedBlock) =>
-      layout.kind === "table" && Object.values(layout.ownership ?? {}).includes("page");
+      layout.kind === "table"
+        ? isOnPage(layout.ownership)
+        : layout.drawings.some(({ anchorLayer }) => isOnPage(anchorLayer));
     const text = placed.find(({ layout }) => layout.kind === "paragraph");
     if (!text || !placed.some(isFloat)) return within;
     const { flowDomainId, flowBounds } = text.layout;
     const place = { xPt: flowBounds.xPt, yPt: flowBounds.yPt - text.offsetPt };
     return [...within, [flowDomainId, place] as const];
   });
+}
+
+function isOnPage(anchor: AnchorOwnership | undefined): boolean {
+  return anchor?.horizontalOwnership === "page" || anchor?.verticalOwnership === "page";
 }
