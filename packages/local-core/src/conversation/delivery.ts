@@ -83,6 +83,7 @@ export function attachmentBlock(file: FileRow): MessageBlock {
     name: file.name,
     url: fileUrl(file),
     size: sizeText(file.size),
+    sizeBytes: file.size,
     ...(isImage(file) && { kind: "image" }),
   };
 }

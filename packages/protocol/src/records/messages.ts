@@ -44,7 +44,9 @@ export type MessageBlock =
       readonly name: string;
       readonly url?: string;
       readonly kind?: string;
+      /** As text, for messages from before `sizeBytes`. */
       readonly size: string;
+      readonly sizeBytes?: number;
     }
   | NoticeBlock
   | {

@@ -264,8 +264,10 @@ function Routed(props: PreviewProps) {
       return <Player kind={kind} file={file} />;
     case "image":
       return <ImageZoomViewer src={file.url} alt={file.name} />;
-    case "none":
-      return <UnsupportedPreview {...{ file, onOpenDefaultApp, onSaveAs }} reason="unsupported" />;
+    case "none": {
+      const reason = file.sizeBytes === 0 ? "empty" : "unsupported";
+      return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs }} />;
+    }
   }
 }
 

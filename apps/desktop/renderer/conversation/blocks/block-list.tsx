@@ -65,7 +65,9 @@ export function MessageBlockList({
         <ImageGrid
           key={index}
           images={pictures}
-          onOpenImage={({ url, name }) => onOpenFile({ url, name, kind: "image" })}
+          onOpenImage={({ url, name, sizeBytes }) =>
+            onOpenFile({ url, name, kind: "image", sizeBytes })
+          }
         />,
       );
       index += pictures.length - 1;

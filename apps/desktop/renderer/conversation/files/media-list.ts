@@ -90,6 +90,7 @@ function mediaSource(message: MessageRecord): MediaSource {
                 url: block.url,
                 name: block.name,
                 ...(block.kind === "image" && { kind: block.kind }),
+                ...(block.sizeBytes !== undefined && { size_bytes: block.sizeBytes }),
               },
             ]
           : [],

@@ -25,26 +25,20 @@ function blockFile({ url = "", name, kind }: Omit<AttachmentBlock, "type">) {
 export function pictureOfBlock(block: MessageBlock | undefined): GridImage | undefined {
   if (block?.type !== "attachment" || !block.url) return undefined;
   const file = blockFile(block);
-  return isPicture(file) ? { url: file.url, name: file.name } : undefined;
+  const { sizeBytes } = block;
+  return isPicture(file) ? { url: file.url, name: file.name, sizeBytes } : undefined;
 }
 
 interface AttachmentBlockProps {
   readonly block: Omit<AttachmentBlock, "type">;
   readonly variant: "agent" | "human";
-  readonly sizeBytes?: number | undefined;
   readonly onOpen?: OpenFile | undefined;
   readonly onDownload?: ((file: AttachmentOpenRequest) => void) | undefined;
 }
 
-export function AttachmentBlockView({
-  block,
-  variant,
-  sizeBytes,
-  onOpen,
-  onDownload,
-}: AttachmentBlockProps) {
+export function AttachmentBlockView({ block, variant, onOpen, onDownload }: AttachmentBlockProps) {
   const [busy, setBusy] = useState(false);
-  const { name, size: sizeLabel } = block;
+  const { name, size: sizeLabel, sizeBytes } = block;
   if (!block.url) return <FileChip name={name} sizeBytes={sizeBytes} sizeLabel={sizeLabel} />;
 
   const { url, mimeType } = blockFile(block);

@@ -352,9 +352,8 @@ function GroupFiles({ message, rows }: Pick<GroupPartProps, "message" | "rows">)
       {files.map(({ url, name, size }) => (
         <AttachmentBlockView
           key={url}
-          block={{ name, url, size: "" }}
+          block={{ name, url, size: "", sizeBytes: size }}
           variant="agent"
-          sizeBytes={size}
           onOpen={rows.onOpenFile}
           onDownload={rows.onDownloadFile}
         />
