@@ -201,6 +201,10 @@ test("the parts of a justified line are stretched by their own gaps", () => {
   ]);
 });
 
+test("a word before a mark that begins no line goes along with it, and stays whole", () => {
+  expect(linesOf("aaa bbb ー漢", { maxWidth: 40 }).texts).toEqual(["aaa ", "bbb ー漢"]);
+});
+
 test("a word too wide for the gaps beside a float waits until it is past", () => {
   const wrap = wrapAround([float(30, 70, 0, 25)]);
   const { lines, texts } = linesOf("incomprehensible a b", { wrap });

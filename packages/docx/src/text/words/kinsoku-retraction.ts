@@ -3,12 +3,14 @@
 // an item and an offset in its text; 0 is the place before the item.
 
 import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/grapheme-clusters";
+import { isUnspacedCharacter } from "@orvane/core/text/line-breaks";
 import { addToLine } from "../lines/add-to-line.ts";
 import type { Breaker, LinePosition, Retraction, SegmentQueue } from "../lines/breaker-records.ts";
 import { createRunningLine, emptyCurrentLine } from "../lines/breaker-state.ts";
 import { isInvisible } from "../lines/line-widths.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { isNoBreakOffset, sliceSegment } from "../segments/slice-segment.ts";
+import { isFreeCharacter } from "../shaping/text-classes.ts";
 
 const nothing: Retraction = { kind: "none" };
 /** No grapheme that matters is longer. */
@@ -80,6 +82,7 @@ function findKinsokuRetractPoint(
 ): LinePosition | undefined {
   const { lineStartForbidden, lineEndForbidden } = request.kinsoku;
   const { currentLine } = state;
+  let insideWord: LinePosition | undefined;
   let position: LinePosition | undefined = endOf(currentLine);
   if (isLeading) position = positionBefore(currentLine, position);
   while (position && position.index >= state.kinsokuBlockedLength) {
@@ -94,13 +97,26 @@ function findKinsokuRetractPoint(
     if (isAcceptable) {
       const hasContent =
         position.offset > 0 || currentLine.slice(0, position.index).some((it) => !isInvisible(it));
-      if (hasContent) return position;
-      break;
+      if (!hasContent) break;
+      if (request.breaksWords || !standsInsideWord(before, after)) return position;
+      insideWord ??= position;
     }
     position = positionBefore(currentLine, position);
   }
+  // A line without any other place is one long word.
+  if (insideWord) return insideWord;
   state.kinsokuBlockedLength = currentLine.length;
   return undefined;
+}
+
+/** Of a script that parts its words by spaces. */
+function standsInsideWord(before: number | undefined, after: number): boolean {
+  return before !== undefined && [before, after].every(isWordCharacter);
+}
+
+function isWordCharacter(codePoint: number): boolean {
+  if (isFreeCharacter(codePoint) || isUnspacedCharacter(codePoint)) return false;
+  return /[\p{L}\p{M}\p{N}]/u.test(String.fromCodePoint(codePoint));
 }
 
 function retractAtPoint(breaker: Breaker, { index, offset }: LinePosition): Retraction {
