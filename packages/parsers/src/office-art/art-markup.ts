@@ -180,7 +180,8 @@ function patternMarkup(picture: LinkedPicture, front: XmlElement, back: XmlEleme
     const colors = [element("a:fgClr", {}, [front]), element("a:bgClr", {}, [back])];
     return element("a:pattFill", { prst }, colors);
   }
-  const inColors = element("a:duotone", {}, [front, back]);
+  // The first colour is that of black, which lies behind the dots.
+  const inColors = element("a:duotone", {}, [back, front]);
   const blip = element("a:blip", { "r:embed": picture.link }, [inColors]);
   return element("a:blipFill", {}, [blip, element("a:tile")]);
 }

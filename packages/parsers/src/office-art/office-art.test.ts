@@ -86,7 +86,7 @@ test("names patterns by their dots, and keeps others in the colours of the shape
       numbers(4, 0, 32, 0, 0, 2, 0),
     ]);
     const colors = numbers(4, 0, 0xffffff);
-    return joinBytes([header, colors, ...rows.map((row) => numbers(4, ~row & 0xff))]);
+    return joinBytes([header, colors, ...rows.map((row) => numbers(4, row))]);
   };
   const fillWith = (...rows: readonly number[]) => {
     const [picture] = readPictureList(
@@ -110,7 +110,7 @@ test("names patterns by their dots, and keeps others in the colours of the shape
     `a:pattFill prst=dnDiag(a:fgClr(${colors[0]}) a:bgClr(${colors[1]}))`,
   );
   expect(fillWith(0xff, 0x81, 0x81, 0x81, 0x81, 0x81, 0x81, 0xff)).toBe(
-    `a:blipFill(a:blip r:embed=dots(a:duotone(${colors.join(" ")})) a:tile)`,
+    `a:blipFill(a:blip r:embed=dots(a:duotone(${colors.toReversed().join(" ")})) a:tile)`,
   );
 });
 

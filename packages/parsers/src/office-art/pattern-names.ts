@@ -1,4 +1,4 @@
-// Patterns are pictures of eight by eight dots here, black on white, and go by name in newer
+// Patterns are pictures of eight by eight dots here, white on black, and go by name in newer
 // files. Where a pattern begins makes no difference.
 
 import { presetPatterns } from "@orvane/core/drawingml/preset-patterns";
@@ -22,7 +22,7 @@ export function patternNameOf({ mimeType, storedBytes, read }: ArtPicture): stri
   const isInverted = bytes[54]! > bytes[58]!;
   const rows = Array.from({ length: side }, (_, row) => {
     const dots = bytes[62 + row * 4]!;
-    return isInverted ? dots : ~dots & 0xff;
+    return isInverted ? ~dots & 0xff : dots;
   });
   names ??= new Map(
     Array.from(presetPatterns, ([name, { foreground }]) => [keyOf([...foreground]), name]),
