@@ -25,6 +25,13 @@ test.each([
   ["no match runs into the next passage", ["one", "¶one"], "e¶", []],
   ["every passage is searched", ["one", "¶one"], "one", ["one 0:0-3", "one 1:1-4"]],
   ["blanks match each other", ["a\u00a0\t", "b"], "a b", ["a\u00a0\tb 0:0-3 1:0-1"]],
+  [
+    "a blank that begins a match is as long as it gets",
+    ["a  \tb b"],
+    " b",
+    ["  \tb 0:1-5", " b 0:5-7"],
+  ],
+  ["a row of blanks is gone through once", [`${" ".repeat(300_000)}x`], " y", []],
   ["signs of patterns are signs", ["1+1 (a|b)"], "+1 (a|b)", ["+1 (a|b) 0:1-9"]],
   ["letters whose small form is longer keep their place", ["İİx"], "X", ["x 0:2-3"]],
 ])("%s", (_name, runs, query, matches) => {

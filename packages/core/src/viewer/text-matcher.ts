@@ -45,7 +45,9 @@ export function findTextMatches<Run extends TextRun>(
 }
 
 function queryPattern(query: string): string {
-  return query.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&").replace(/\s+/g, "\\s+");
+  const pattern = query.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&").replace(/\s+/g, "\\s+");
+  // Tried from each blank of a long row, a match would cost the square of its length.
+  return pattern.startsWith("\\s") ? `(?<!\\s)${pattern}` : pattern;
 }
 
 function matchPassage(

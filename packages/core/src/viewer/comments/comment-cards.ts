@@ -43,12 +43,16 @@ export function buildCommentCards(
   margin.replaceChildren(stack);
   margin.onscroll = onScroll ?? null;
 
-  let bottom = 0;
-  for (const { occurrenceKey, preferredTop } of inOrder(threads)) {
+  const placed = inOrder(threads).map(({ occurrenceKey, preferredTop }) => {
     const card = cards.get(occurrenceKey)!;
+    return { card, preferredTop, height: card.offsetHeight };
+  });
+  let bottom = 0;
+  // Measured between these, each card would have all of them laid out again.
+  for (const { card, preferredTop, height } of placed) {
     const top = Math.max(preferredTop / zoom, bottom);
     card.style.top = `${top}px`;
-    bottom = top + card.offsetHeight + cardGap;
+    bottom = top + height + cardGap;
   }
   stack.style.height = `${bottom}px`;
   // The reader stays where they were among the cards.

@@ -26,12 +26,18 @@ export function buildCommentThreads<Comment extends CommentRecord>(
   const byId = new Map(comments.map((comment) => [comment.id, comment]));
   const threads = new Map<Comment, Comment[]>();
   for (const comment of comments) if (comment.parentId === undefined) threads.set(comment, []);
+  /** Of answers; nothing for those that answer each other in a circle. */
+  const roots = new Map<Comment, Comment | undefined>();
   for (const comment of comments) {
-    let root: Comment | undefined = comment;
-    // As many steps as there are comments, in case they answer each other in a circle.
-    for (let step = 0; root?.parentId !== undefined && step < comments.length; step++) {
-      root = byId.get(root.parentId);
+    const path: Comment[] = [];
+    let above: Comment | undefined = comment;
+    while (above?.parentId !== undefined && !roots.has(above)) {
+      roots.set(above, undefined);
+      path.push(above);
+      above = byId.get(above.parentId);
     }
+    const root = above?.parentId === undefined ? above : roots.get(above);
+    for (const answer of path) roots.set(answer, root);
     if (root && root !== comment) threads.get(root)?.push(comment);
   }
   return Array.from(threads, ([root, replies]) => ({ root, replies }));
