@@ -41,9 +41,9 @@ interface PlacedBlock {
   readonly order: ReadingOrder;
 }
 
-interface AnchoredDrawing {
+interface PlacedDrawing {
   readonly drawing: DrawingNode;
-  readonly paragraph: ParagraphNode;
+  readonly textBoxes: readonly TextBoxNode[];
   readonly frame: PaintFrame;
 }
 
@@ -114,7 +114,7 @@ class PageWalk {
   }
 
   #paragraph(paragraph: ParagraphNode, outer: PaintFrame): void {
-    const { shading, lines, lineNumbers, borders, drawings, clipBounds } = paragraph;
+    const { shading, lines, lineNumbers, borders, clipBounds } = paragraph;
     const ground = shading ? { ...outer, ground: colorToCss(shading.color) } : outer;
     const frame = clipBounds ? clipped(ground, clipBounds) : ground;
     const visitor = this.#visitor;
@@ -124,8 +124,8 @@ class PageWalk {
     for (const line of lines)
       visitor.placements?.(line.placements, { paragraph, line, readingOrder }, frame);
     if (borders.length > 0) visitor.borders?.(borders, frame);
-    for (const drawing of drawings)
-      if (!drawing.anchorLayer) this.#drawing({ drawing, paragraph, frame });
+    for (const one of drawingsOf(paragraph, frame))
+      if (!one.drawing.anchorLayer) this.#drawing(one);
   }
 
   #table({ rows, borders }: TableNode, frame: PaintFrame): void {
@@ -144,7 +144,7 @@ class PageWalk {
     if (borders.length > 0) this.#visitor.borders?.(borders, frame);
   }
 
-  #drawing({ drawing, paragraph, frame }: AnchoredDrawing): void {
+  #drawing({ drawing, textBoxes, frame }: PlacedDrawing): void {
     const { commands, upright } = drawing;
     if (upright) {
       const { transform, bounds: flowBounds } = upright;
@@ -152,10 +152,7 @@ class PageWalk {
     } else {
       this.#visitor.drawing?.(drawing, frame);
     }
-    for (const id of drawing.textBoxIds) {
-      const box = paragraph.textBoxes.find((one) => one.id === id);
-      if (box) this.#textBox(box, frame);
-    }
+    for (const box of textBoxes) this.#textBox(box, frame);
   }
 
   #textBox(
@@ -196,12 +193,19 @@ function turned(frame: PaintFrame, transform: Affine): PaintFrame {
   return { ...frame, pointToPage: multiply(frame.pointToPage, transform) };
 }
 
-function anchoredDrawings(node: BlockNode, frame: PaintFrame): AnchoredDrawing[] {
-  if (node.kind === "paragraph") {
-    return node.drawings.flatMap((drawing) =>
-      drawing.anchorLayer ? [{ drawing, paragraph: node, frame }] : [],
-    );
-  }
+function drawingsOf({ drawings, textBoxes }: ParagraphNode, frame: PaintFrame): PlacedDrawing[] {
+  if (drawings.length === 0) return [];
+  const boxes = new Map(textBoxes.map((box) => [box.id, box]));
+  return drawings.map((drawing) => ({
+    drawing,
+    textBoxes: drawing.textBoxIds.flatMap((id) => boxes.get(id) ?? []),
+    frame,
+  }));
+}
+
+function anchoredDrawings(node: BlockNode, frame: PaintFrame): PlacedDrawing[] {
+  if (node.kind === "paragraph")
+    return drawingsOf(node, frame).filter(({ drawing }) => drawing.anchorLayer);
   return node.rows.flatMap(({ cells }) =>
     cells.flatMap(({ blocks, verticalText }) => {
       const inner = verticalText ? turned(frame, verticalText.transform) : frame;
@@ -210,10 +214,10 @@ function anchoredDrawings(node: BlockNode, frame: PaintFrame): AnchoredDrawing[]
   );
 }
 
-function heightOf({ drawing }: AnchoredDrawing): number {
+function heightOf({ drawing }: PlacedDrawing): number {
   return drawing.anchorLayer?.relativeHeight ?? 0;
 }
 
-function orderOf({ drawing }: AnchoredDrawing): number {
+function orderOf({ drawing }: PlacedDrawing): number {
   return drawing.anchorLayer?.sourceOrder ?? 0;
 }
