@@ -327,6 +327,20 @@ test("a model that remembers less is told less, in parts that it can read", asyn
   expect(server.requests.length - asked).toBeLessThan(8);
 });
 
+test("a group gets no card that waits for an answer", async () => {
+  const group = core.core.store.value<string>("SELECT id FROM groups");
+  const button = { type: "button", label: "Book", action: "send" };
+  const form = using("show_card", { ui: { children: [{ type: "row", children: [button] }] } });
+  const before = server.requests.length;
+  server.answers = [form, { text: "Who comes?" }];
+  await core.send(workspaceId, `group:${group}`, "@Milo lunch?");
+  await core.until(() => server.requests.length === before + 2, 20_000);
+  expect(server.requests.at(-1)!.messages.at(-1)?.content).toContain("ask in words");
+  expect(await ask(form, { text: "Who comes?" })).toContainEqual(
+    expect.objectContaining({ type: "ui" }),
+  );
+});
+
 test("what an agent is taught shows on its profile, and what a group tells it stays there", async () => {
   const note = { path: "people.md", content: "- Mo likes short answers." };
   await ask(using("remember", note), { text: "Noted." }, { text: "Yes." });

@@ -82,7 +82,7 @@ export const spreadsheetAnswer: Answer = () => {
 /** Fewer people buy at a higher price; what comes in has its peak in between. */
 const buyers = (price: string) => `900 * exp(-${price} / 18)`;
 
-export const priceAnswer: Answer = () => ({
+export const priceAnswer: Answer = ({ inGroup }) => ({
   text: `**$18 brings in the most**, and anything between $15 and $22 is about as good. So pick the one that's easiest to say.
 
 | Price | Customers | Revenue a month |
@@ -122,7 +122,10 @@ Move the price below to see the rest. These are sample numbers, too: trust the s
         title: "Revenue by price",
         plot: { from: 5, to: 40, step: 1, lines: [{ name: "Revenue", y: `x * ${buyers("x")}` }] },
       },
-      { type: "button", label: `Go with \${{price}}`, action: "send", include: ["price"] },
+      // In a group, a card only shows.
+      ...(inGroup
+        ? []
+        : [{ type: "button", label: `Go with \${{price}}`, action: "send", include: ["price"] }]),
     ],
   },
 });

@@ -3,7 +3,7 @@
 
 import { extname } from "node:path";
 import type { Tool } from "@orvane/model-servers";
-import { hasVisibleUiContent } from "@orvane/protocol/cards/spec/contents";
+import { hasVisibleUiContent, uiSendsAnswers } from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { DOCUMENT_TYPE, type DocumentBlock, textDocument } from "../../office/document.ts";
@@ -17,11 +17,17 @@ import { type Input, list, listOf, record, text } from "./tool-schema.ts";
 const MOST_FILES = 10;
 
 export class MadeThings {
+  readonly #isForGroup: boolean;
   #files: readonly MadeFile[] = [];
   #card: unknown;
   scheduled: Reply["task"];
   /** Whom the work was handed on to. */
   readonly notices: NoticeBlock[] = [];
+
+  /** The cards in a group only show: nobody answers them. */
+  constructor(isForGroup: boolean) {
+    this.#isForGroup = isForGroup;
+  }
 
   get reply(): Pick<Reply, "files" | "card" | "task"> {
     return {
@@ -141,6 +147,8 @@ export class MadeThings {
             return `The card is not shown. Mend this and send it whole again:\n${errors.join("\n")}`;
           if (!hasVisibleUiContent(spec))
             return "The card is not shown: nothing of it can be seen.";
+          if (this.#isForGroup && uiSendsAnswers(spec.children))
+            return "The card is not shown: in a group, nobody can send from it. Leave out what sends, and ask in words.";
           this.#card = spec;
           return "The card is shown below your answer.";
         },

@@ -27,7 +27,7 @@ export class ModelTools {
   readonly #task: Task;
   readonly #sheet: Sheet;
   readonly #draft: AnswerDraft;
-  readonly made = new MadeThings();
+  readonly made: MadeThings;
   #steps = 0;
   /** The step that its question tells of; both would say the same. */
   #askedStep: string | undefined;
@@ -37,6 +37,7 @@ export class ModelTools {
     this.#task = task;
     this.#sheet = sheet;
     this.#draft = draft;
+    this.made = new MadeThings(task.place.conversation.kind === "group");
   }
 
   offered(): readonly Tool[] {

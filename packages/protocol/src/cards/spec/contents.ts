@@ -40,6 +40,16 @@ function showsSomething(node: UiNode): boolean {
   }
 }
 
+/** Whether something in it answers its agent. */
+export function uiSendsAnswers(nodes: readonly UiNode[]): boolean {
+  return nodes.some(
+    (node) =>
+      (node.type === "button" && node.action === "send") ||
+      (node.type === "checklist" && node.send === true) ||
+      childLists(node).some(uiSendsAnswers),
+  );
+}
+
 /** Asked of what the agent sent: a card with a route shows its own map. */
 export function specHasRoute(value: unknown): boolean {
   if (Array.isArray(value)) return value.some(specHasRoute);
