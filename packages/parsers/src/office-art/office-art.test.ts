@@ -6,6 +6,7 @@ import { lookMarkup } from "./art-markup.ts";
 import { readPictureList } from "./art-pictures.ts";
 import { artRecords, artType } from "./art-records.ts";
 import { readArtShapes } from "./art-shapes.ts";
+import { bodyMarkup } from "./shape-parts.ts";
 
 const numbers = (size: 2 | 4, ...values: readonly number[]) => {
   const bytes = new Uint8Array(values.length * size);
@@ -155,4 +156,12 @@ test.each([
     .children[0]!.children.flatMap(({ children }) => children)
     .map(({ attributes }) => ["x", "y"].map((side) => Number(attributes.get(side)) / 1000).join());
   expect(points.join(" ")).toBe(expected);
+});
+
+test("text that is centred as a whole stands between both sides as well", () => {
+  const page = shape(0, 0);
+  const own = shape(1, 1, property(0x87, 4));
+  const drawing = first(record(artType.drawing, 1, record(artType.shapeGroup, 0, page, own)));
+  const { attributes } = bodyMarkup("a:bodyPr", readArtShapes(drawing)[0]!.properties);
+  expect([attributes.get("anchor"), attributes.get("anchorCtr")]).toEqual(["ctr", "1"]);
 });

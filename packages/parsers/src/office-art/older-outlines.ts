@@ -44,7 +44,7 @@ const outlines: Readonly<Record<number, OlderOutline>> = {
   8: { corners: "0,0 W,0 A,W a,W", text: "h,0 H,W", usual: [5_400] },
   9: { corners: "a,0 A,0 W,M A,W a,W 0,M", text: "h,h H,H", usual: [5_400] },
   13: rightArrow,
-  15: { corners: "0,0 a,0 W,M a,W 0,W", text: "0,0 a,W", usual: [16_200] },
+  15: { corners: "0,0 a,0 W,M a,W 0,W", text: "0,0 m,W", usual: [16_200] },
   55: { corners: "0,0 a,0 W,M a,W 0,W A,M", text: "A,0 a,W", usual: [16_200] },
   66: leftArrow,
   67: turned(rightArrow),
@@ -102,6 +102,7 @@ const letters: readonly (readonly [letter: string, formula: string])[] = [
   ["s", "sum @0 0 @12"],
   ["S", "sum width 0 @13"],
   ["n", "sum @1 0 @10"],
+  ["m", "mid @0 width"],
 ];
 const formulas = letters.map(([, formula]) => formula);
 const places = new Map([

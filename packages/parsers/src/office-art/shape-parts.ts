@@ -73,13 +73,18 @@ export function pictureParts(
 }
 
 const flows = [undefined, "vert", "vert270", "vert", undefined, "vert"];
-const anchors = ["t", "ctr", "b", "t", "ctr", "b"];
+const anchors = ["t", "ctr", "b"];
+/** From here on, the text also stands in the middle between both sides, as wide as it is. */
+const firstCentred = 3;
+const lastCentred = 5;
 const noWrap = 2;
 const usualInsets = { side: 91_440, top: 45_720 };
 
 /** An `a:bodyPr` or `wps:bodyPr`. */
 export function bodyMarkup(name: string, properties: ArtProperties): XmlElement {
   const inset = (property: number, usual: number) => properties.number(property) ?? usual;
+  const anchor = properties.number(artProperty.textAnchor) ?? 0;
+  const isCentred = anchor >= firstCentred && anchor <= lastCentred;
   return element(
     name,
     {
@@ -88,7 +93,8 @@ export function bodyMarkup(name: string, properties: ArtProperties): XmlElement 
       rIns: inset(artProperty.textRight, usualInsets.side),
       bIns: inset(artProperty.textBottom, usualInsets.top),
       vert: flows[properties.number(artProperty.textFlow) ?? 0],
-      anchor: anchors[properties.number(artProperty.textAnchor) ?? 0],
+      anchor: anchors[isCentred ? anchor - firstCentred : anchor],
+      anchorCtr: isCentred || undefined,
       wrap: properties.number(artProperty.textWrap) === noWrap ? "none" : undefined,
     },
     properties.isOn(artSwitch.fitsShapeToText) ? [element("a:spAutoFit")] : [],
