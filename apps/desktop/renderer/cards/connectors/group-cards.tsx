@@ -33,29 +33,31 @@ export function GroupConnectorCards({
   const own = approvals.length + requests.length;
   if (own + computers.length === 0) return null;
   return (
-    <div className="flex max-h-[45%] shrink-0 flex-col gap-2 overflow-y-auto border-t px-4 py-3">
-      {computers.map((approval) => (
-        <ComputerApprovalCard key={approval.id} approval={approval} workspaceId={workspaceId} />
-      ))}
-      {own > 0 && (
-        <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
-      )}
-      {approvals.map((approval) => (
-        <ConnectorApprovalCard
-          key={approval.id}
-          approval={approval}
-          workspaceId={workspaceId}
-          onOpenFile={onOpenFile}
-        />
-      ))}
-      {requests.map((request) => (
-        <ConnectorRequestCard
-          key={request.id}
-          request={request}
-          groupName={groupName}
-          workspaceId={workspaceId}
-        />
-      ))}
+    <div className="max-h-[45%] shrink-0 overflow-y-auto border-t py-3">
+      <div className="mx-auto flex w-full max-w-[800px] flex-col gap-2 px-5">
+        {computers.map((approval) => (
+          <ComputerApprovalCard key={approval.id} approval={approval} workspaceId={workspaceId} />
+        ))}
+        {own > 0 && (
+          <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
+        )}
+        {approvals.map((approval) => (
+          <ConnectorApprovalCard
+            key={approval.id}
+            approval={approval}
+            workspaceId={workspaceId}
+            onOpenFile={onOpenFile}
+          />
+        ))}
+        {requests.map((request) => (
+          <ConnectorRequestCard
+            key={request.id}
+            request={request}
+            groupName={groupName}
+            workspaceId={workspaceId}
+          />
+        ))}
+      </div>
     </div>
   );
 }
