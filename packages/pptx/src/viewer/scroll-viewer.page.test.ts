@@ -151,6 +151,16 @@ test("a sound plays where it lies, until its slide has scrolled away", async () 
   expect(container.querySelector("button")).not.toBeNull();
 });
 
+test("a film that cannot be played says so in its place", async () => {
+  const film = { ...sound, mediaPath: "film.wmv" };
+  await open([{ elements: [film] }], { mode: "main", enableMediaPlayback: true });
+  const button = container.querySelector("button")!;
+  await userEvent.click(button);
+  await expect.poll(() => button.textContent).toBe("⚠");
+  expect(onError).toHaveBeenCalledOnce();
+  onError.mockReset();
+});
+
 test("a clicked element is outlined where its slide shows it", async () => {
   await open(tenSlides, { mode: "main", enableElementSelection: true });
   await userEvent.click(container.querySelector('[data-slide-index="1"] span')!);

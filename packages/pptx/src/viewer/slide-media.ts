@@ -46,7 +46,8 @@ export class SlideMedia {
     button.addEventListener("click", () => {
       button.disabled = true;
       this.#play(element, path, button).catch((error) => {
-        button.disabled = false;
+        if (isUnplayable(error)) showWarning(button);
+        else button.disabled = false;
         if (!this.#isDestroyed) this.#onError(error);
       });
     });
@@ -99,4 +100,21 @@ export class SlideMedia {
     URL.revokeObjectURL(this.#addresses.get(player) ?? "");
     this.#addresses.delete(player);
   }
+}
+
+/** Nobody can play the file; other failures may pass. */
+function isUnplayable(error: unknown): boolean {
+  return error instanceof DOMException && error.name === "NotSupportedError";
+}
+
+/** Takes the place of the painted play button, and leaves the poster. */
+function showWarning(button: HTMLElement): void {
+  const sign = button.ownerDocument.createElement("span");
+  sign.textContent = "⚠";
+  sign.style.cssText =
+    "display:grid;place-items:center;margin:auto;border-radius:50%;background:#f7f7f8;" +
+    "color:#b23b3b;width:min(66px,62cqmin);height:min(66px,62cqmin);font-size:min(36px,34cqmin)";
+  button.style.containerType = "size";
+  button.style.cursor = "default";
+  button.append(sign);
 }

@@ -1,5 +1,5 @@
 // Serves a deck whose file is the list of its slides, as JSON. Where there is none, it
-// fails. Every medium is a short silence.
+// fails. The medium `sound.wav` is a short silence; others hold nothing of use.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
@@ -32,10 +32,14 @@ function silence(): Uint8Array<ArrayBuffer> {
   return wave;
 }
 
+function readMedium(path: string): Uint8Array<ArrayBuffer> {
+  return path === "sound.wav" ? silence() : new Uint8Array(9);
+}
+
 serveSource("pptx", (bytes) => {
   const slides: (Slide | null)[] = JSON.parse(new TextDecoder().decode(bytes));
   return {
-    file: { usage: noResourceUsage, beginOperation() {}, read: silence },
+    file: { usage: noResourceUsage, beginOperation() {}, read: readMedium },
     readFrame: (): DeckBootstrap => ({
       slideCount: slides.length,
       slideWidth: 9_144_000,
