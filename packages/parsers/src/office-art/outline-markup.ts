@@ -1,0 +1,93 @@
+// The outline of a shape, told in the markup of newer drawings.
+
+import type { TextRect } from "@orvane/core/models/word-drawings";
+import { readVmlPath } from "../docx/vml/vml-path.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { readArtPath } from "./art-path.ts";
+import { type ArtProperties, artProperty } from "./art-properties.ts";
+import type { ArtShape } from "./art-shapes.ts";
+import { olderOutlineOf } from "./older-outlines.ts";
+import { firstTextKind, lastTextKind, presetNameOf } from "./preset-names.ts";
+
+export const fullShare = 100_000;
+
+/** An `a:prstGeom`, or an `a:custGeom` where newer files have none like it. */
+export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
+  const isWordArt = kind >= firstTextKind && kind <= lastTextKind;
+  const preset = isWordArt ? "rect" : presetNameOf(kind);
+  const path = preset === undefined ? readArtPath(properties) : olderOutlineOf(kind, properties);
+  if (!path) {
+    const guides = adjustmentsOf(kind, properties).map((value, index, all) =>
+      element("a:gd", {
+        name: all.length > 1 ? `adj${index + 1}` : "adj",
+        fmla: `val ${Math.round(value)}`,
+      }),
+    );
+    return element("a:prstGeom", { prst: preset ?? "rect" }, [element("a:avLst", {}, guides)]);
+  }
+  const { subpaths, subpathPaint, vmlTextRects } = readVmlPath(path);
+  const point = (x: number, y: number) =>
+    element("a:pt", { x: Math.round(x * fullShare), y: Math.round(y * fullShare) });
+  const paths = subpaths.map((commands, index) =>
+    element(
+      "a:path",
+      {
+        ...{ w: fullShare, h: fullShare },
+        fill: subpathPaint?.[index]?.fill,
+        stroke: subpathPaint?.[index]?.stroke,
+      },
+      commands.flatMap((command): XmlElement[] => {
+        switch (command.cmd) {
+          case "moveTo":
+            return [element("a:moveTo", {}, [point(command.x, command.y)])];
+          case "lineTo":
+            return [element("a:lnTo", {}, [point(command.x, command.y)])];
+          case "cubicTo": {
+            const { x1, y1, x2, y2, x, y } = command;
+            return [element("a:cubicBezTo", {}, [point(x1, y1), point(x2, y2), point(x, y)])];
+          }
+          case "close":
+            return [element("a:close")];
+          default:
+            return [];
+        }
+      }),
+    ),
+  );
+  return element("a:custGeom", {}, [
+    ...(vmlTextRects?.[0] ? textRectMarkup(vmlTextRects[0]) : []),
+    element("a:pathLst", {}, paths),
+  ]);
+}
+
+/** Its sides are shares of the shape, whose size is known to guides alone. */
+function textRectMarkup({ l, t, r, b }: TextRect): XmlElement[] {
+  const guide = (name: string, length: string, share: number) =>
+    element("a:gd", { name, fmla: `*/ ${length} ${Math.round(share * fullShare)} ${fullShare}` });
+  return [
+    element("a:gdLst", {}, [
+      ...[guide("left", "w", l), guide("top", "h", t)],
+      ...[guide("right", "w", r), guide("bottom", "h", b)],
+    ]),
+    element("a:rect", { l: "left", t: "top", r: "right", b: "bottom" }),
+  ];
+}
+
+const coordinates = 21_600;
+const callouts: ReadonlySet<number> = new Set([61, 62, 63, 106]);
+const usualTip = { x: 1_350, y: 25_920 };
+/** Their one value is a share of the shape in both markups. */
+const sharing: ReadonlySet<number> = new Set([2, 5, 10, 11, 16, 21, 23, 34, 38, 84, 183, 184]);
+
+/** Where both markups mean the same; other shapes take their usual form. */
+function adjustmentsOf(kind: number, properties: ArtProperties): readonly number[] {
+  const value = (index: number) => properties.signed(artProperty.firstAdjustment + index);
+  const first = value(0);
+  const share = (coordinate: number) => (coordinate / coordinates) * fullShare;
+  if (callouts.has(kind)) {
+    const tip = [first ?? usualTip.x, value(1) ?? usualTip.y];
+    return tip.map((coordinate) => share(coordinate) - fullShare / 2);
+  }
+  return sharing.has(kind) && first !== undefined ? [share(first)] : [];
+}
