@@ -1,6 +1,6 @@
-// Reads .doc files.
+// For .doc files.
 
 import { DocSource } from "@orvane/parsers/doc/doc-source";
-import { serveSource } from "@orvane/parsers/source/serve-source";
+import { serveWordDocument } from "./serve-word-document.ts";
 
-serveSource("docx", (bytes, limits) => new DocSource(bytes, limits));
+serveWordDocument((bytes, limits) => new DocSource(bytes, limits));

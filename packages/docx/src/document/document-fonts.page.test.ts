@@ -6,6 +6,7 @@ import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test, vi } from "vitest";
 import { DocxDocument } from "./docx-document.ts";
+import { onPage } from "./on-page.fixture.ts";
 
 const font = ({ ascent }: { readonly ascent: number }) => {
   const { advance, descent, inkUp, inkDown } = ROUTE_SENTINELS[0];
@@ -24,11 +25,13 @@ test("a document's faces leave the page with it, and when it cannot be opened", 
         "word/own.odttf": unscrambleFont(font({ ascent: 716 }), key)!,
       },
     }).slice().buffer;
-  const opened = await DocxDocument.load(file());
+  const opened = await DocxDocument.load(file(), onPage);
   expect(ownFaces()).toBe(1);
   opened.destroy();
   expect(ownFaces()).toBe(0);
-  await expect(DocxDocument.load(file(), { regionalFormat: "no tag" })).rejects.toThrow();
+  await expect(
+    DocxDocument.load(file(), { ...onPage, regionalFormat: "no tag" }),
+  ).rejects.toThrow();
   await expect.poll(ownFaces).toBe(0);
 });
 
@@ -40,13 +43,12 @@ test("lines are as high as the Windows heights in the file of a source's font", 
   // A busy machine may take its time.
   vi.spyOn(AbortSignal, "timeout").mockImplementation(() => new AbortController().signal);
   const source = fontFiles({ faces: [{ family: "Far Face", data: data.buffer }] });
-  const opened = await DocxDocument.load(documentFile(body).slice().buffer, { fonts: [source] });
-  const [root] = opened.pageAt(0)!.roots;
-  const node = root?.node;
-  expect(node?.kind === "paragraph" && node.lines[0]?.advancePt).toBeCloseTo(
-    ((3000 + 204) / 1024) * 10,
-    1,
-  );
+  const opened = await DocxDocument.load(documentFile(body).slice().buffer, {
+    ...onPage,
+    fonts: [source],
+  });
+  const [run] = await opened.collectPageRuns(0);
+  expect(run?.bounds.heightPt).toBeCloseTo(((3000 + 204) / 1024) * 10, 1);
   opened.destroy();
   vi.restoreAllMocks();
 });

@@ -2,7 +2,7 @@
 // if the document did not have it.
 
 import { loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
-import type { DocModel, EmbeddedFont } from "@orvane/core/models/word-document";
+import type { EmbeddedFont } from "@orvane/core/models/word-document";
 import { faceLineMetricRecord } from "../text/shaping/face-metric-records.ts";
 import type { RegisteredFace } from "../text/shaping/font-routes.ts";
 import type { FontMetricRecord } from "../text/shaping/shaping-records.ts";
@@ -15,9 +15,12 @@ export interface DocumentFonts {
   readonly metrics: readonly FontMetricRecord[];
 }
 
+/** From the document's file. */
+export type ReadFont = (font: EmbeddedFont) => Promise<ArrayBuffer>;
+
 export async function loadDocumentFonts(
-  { embeddedFonts = [] }: DocModel,
-  readFont: (font: EmbeddedFont) => Promise<ArrayBuffer>,
+  embeddedFonts: readonly EmbeddedFont[],
+  readFont: ReadFont,
 ): Promise<DocumentFonts> {
   const loaded: FontFace[] = [];
   const faces: RegisteredFace[] = [];

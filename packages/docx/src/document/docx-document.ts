@@ -1,42 +1,75 @@
-// A loaded document. It is laid out in the background, and its first pages can be shown
-// while the others are still to come. Lengths are points.
+// A loaded document, as its page knows it. It is laid out and painted in a worker, or on the
+// page where that cannot be; its first pages can be shown while the others are still to come.
+// Lengths are points.
 
-import { preloadClassicChartRenderer } from "@orvane/core/chart/classic-chart-loader";
 import { asError } from "@orvane/core/errors/coded-errors";
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
-import type { FindFaceNames } from "@orvane/core/fonts/face-names";
-import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
-import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
-import type { Comment, Note } from "@orvane/core/models/word-document";
+import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
+import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
+import type { Comment } from "@orvane/core/models/word-document";
+import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import {
   type LayoutCallbacks,
   LayoutPublications,
   tellOfLayout,
 } from "@orvane/core/source/layout-publications";
+import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
+import { PaintQueue } from "@orvane/core/worker/paint-queue";
 import {
+  type LoadMode,
   type ResourceMetrics,
   ResourceMetricsRecorder,
+  type ResourceOptions,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
-import { type ResourcePolicy, scaleInternalLimit } from "@orvane/core/worker/resource-policy";
-import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { resolveViewerMode, type ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
+import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
+import { readPackage } from "@orvane/parsers/protection/read-package";
 import type { DocumentView } from "../layout/layout-source.ts";
-import { openLayoutSession } from "../layout/open-session.ts";
-import { MOST_PAGES, paginateDocument } from "../pagination/paginate-document.ts";
-import type { PictureSources } from "../paint/page-pictures.ts";
-import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+import type { PageRun } from "../paint/page-runs.ts";
 import type { Point } from "../text/rects.ts";
-import { isOfficeFace } from "../text/shaping/font-routes.ts";
 import { elementContextAt, type PageElementContext } from "../viewer/page-context.ts";
-import { type CommentAnchors, resolveCommentAnchors } from "./comment-anchors.ts";
-import { inSlices } from "./in-slices.ts";
-import { layOutInSlices } from "./lay-out-in-slices.ts";
-import { type OpenDocument, type OpenDocumentOptions, openDocument } from "./open-document.ts";
-import { PageKeeper, type StoredPage } from "./page-keeper.ts";
-import { findRevisedRuns, type RevisedRuns } from "./revised-runs.ts";
+import type { CommentAnchors } from "./comment-anchors.ts";
+import type {
+  DocumentCalls,
+  DocumentFacts,
+  DocumentNotes,
+  PageFacts,
+  PageNews,
+  PaintedPage,
+  PaintRequest,
+} from "./document-calls.ts";
+import {
+  type DocumentHost,
+  type HostedDocument,
+  type HostSetup,
+  openInWorker,
+  openOnPage,
+} from "./document-host.ts";
+import { PageFonts } from "./page-fonts.ts";
+import { type PageRecord, readSentPage } from "./page-record.ts";
+import type { RevisedRuns } from "./revised-runs.ts";
 
-export interface DocxLoadOptions extends OpenDocumentOptions, LayoutCallbacks {
+export interface DocxLoadOptions extends ResourceOptions, ViewerModeOptions, LayoutCallbacks {
+  /** Of a protected file. */
+  readonly password?: string | undefined;
+  /** How long the worker may be silent when it has something to answer. */
+  readonly workerTimeoutMs?: number | undefined;
+  readonly regionalFormat?: string | undefined;
+  /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
+  readonly fonts?: readonly FontSourceDescriptor[] | undefined;
+  /** Of ideographs in text that names no language; by default that of the document. */
+  readonly cjkFallback?: CjkLanguage | undefined;
+  /** By default a footnote may begin on the page that mentions it, and end on the next. */
+  readonly allowFootnoteContinuation?: boolean | undefined;
+  /** For fields that show today's date. */
+  readonly currentDate?: Date | undefined;
+  /** By default they are shown where the author left them visible. */
+  readonly showTrackedChanges?: boolean | undefined;
+  /** Readers of other formats; the first that claims a file gets it. */
+  readonly legacyDoc?: ModelSource<"docx"> | undefined;
+  readonly odt?: ModelSource<"docx"> | undefined;
   /** The document is loaded when its first page is there; the others follow. */
   readonly progressiveLayout?: boolean;
   /** Turned off, the layout answers nobody before it is done. */
@@ -49,6 +82,20 @@ export interface ViewChange {
   readonly currentDate?: Date;
 }
 
+/** With what viewers ask about the page. */
+export interface ShownPage extends PaintedPage {
+  readonly record: PageRecord;
+}
+
+export const documentWorker = new WorkerAhead(
+  () => new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" }),
+);
+
+/** Of workers, over one piece of work. */
+const mostDownfalls = 2;
+/** Far more than are in sight. */
+const mostRecords = 20;
+
 export class DocxDocument {
   readonly publications = new LayoutPublications();
   /** The layout fails as a whole. */
@@ -56,20 +103,28 @@ export class DocxDocument {
     () => "document",
     () => 0,
   );
-  readonly #opened: OpenDocument;
   readonly #recorder: ResourceMetricsRecorder;
-  readonly #pictures: PictureSources;
-  readonly #keeper: PageKeeper;
-  readonly #mostPages: number;
-  readonly #restsInLayout: boolean;
-  #view: DocumentView;
+  readonly #setup: HostSetup;
+  readonly #startHost: (setup: HostSetup) => DocumentHost;
+  readonly #paints: PaintQueue<number, PaintRequest, ShownPage | undefined, DocumentHost>;
+  /** Of pages that were seen last; the newest stands last. */
+  readonly #records = new Map<PageFacts, PageRecord>();
+  #host: DocumentHost;
+  #comments: readonly Comment[] = [];
+  #view: DocumentView = { currentDateMs: 0, showTrackedChanges: false };
   #commentAnchors: CommentAnchors = new Map();
-  #revisedRuns: ReadonlyMap<string, readonly RevisedRuns[]> | undefined;
-  /** Raised by whatever makes a running layout pointless. */
-  #layoutTurn = 0;
-  #pages: readonly StoredPage[] = [];
+  #revisions: Promise<ReadonlyMap<string, readonly RevisedRuns[]>> | undefined;
+  /** The number of the last that was asked for. */
+  #layout = 0;
+  #pages: readonly PageFacts[] = [];
   #isComplete = false;
   #layoutFailure: Error | undefined;
+  /** Ends with the layout that was asked for last. */
+  #laidOut: Promise<void> | undefined;
+  #hasGoneDown = false;
+  /** It brings down every host. */
+  #isGivenUp = false;
+  #isClosed = false;
 
   /** The signal ends the loading, and does nothing to a loaded document. */
   static async load(
@@ -78,64 +133,91 @@ export class DocxDocument {
     signal?: AbortSignal,
   ): Promise<DocxDocument> {
     const { policy, onResourceMetrics, debug } = resolveResourceOptions(options);
+    const mode = resolveViewerMode(options);
     const recorder = new ResourceMetricsRecorder({
       enabled: true,
       format: "docx",
-      mode: "main",
+      mode,
       policy,
       onMetrics: onResourceMetrics,
       emitToConsole: debug,
     });
     let document: DocxDocument | undefined;
+    const close = () => document?.destroy();
+    signal?.addEventListener("abort", close);
     try {
-      const opened = await openDocument(source, options, policy, recorder, signal);
-      const opening = new DocxDocument(opened, recorder, options, policy);
-      document = opening;
+      const { legacyDoc, odt, regionalFormat, cjkFallback } = options;
+      const settings = {
+        regionalFormat: resolveRegionalFormat(regionalFormat),
+        cjkFallback,
+        keepsFootnotesWhole: options.allowFootnoteContinuation === false,
+        internalLimitScale: policy.internalLimitScale,
+        restsInLayout: options.sliceLayout ?? true,
+      };
+      const bytes = await readPackage(source, options.password, signal);
+      recorder.setSourceBytes(bytes.byteLength);
+      const otherFormat = selectModelSource([legacyDoc, odt], new Uint8Array(bytes));
+      recorder.checkpoint("container ready");
       signal?.throwIfAborted();
+      const opening = new DocxDocument(recorder, mode, {
+        ...{ ...options, settings, limits: policy, timeoutMs: options.workerTimeoutMs },
+        // Kept for another worker, outside of the page's memory.
+        file: new Blob([bytes]),
+        fonts: new PageFonts(options.fonts),
+        startWorker: () => otherFormat?.startWorker() ?? documentWorker.take(),
+        onUsage: (usage) => recorder.observeUsage(usage),
+      });
+      document = opening;
+      const { parseError } = await opening.#open(options);
       tellOfLayout(opening, () => opening.pageCount, options);
-      void opening.#layOut();
+      opening.#beginLayout();
       const { begun, ended } = opening.publications;
       // One that cannot be read has a page that says so.
-      const isReadable = opened.source.document.parseError === undefined;
-      const isThere = isReadable && (options.progressiveLayout ? begun : ended);
-      await Promise.race([isThere, rejectOnAbort(signal)]);
+      if (parseError === undefined) await (options.progressiveLayout ? begun : ended);
+      signal?.throwIfAborted();
       recorder.checkpoint("model and layout ready");
       recorder.succeed({ pages: opening.pageCount });
       return opening;
     } catch (error) {
       document?.destroy();
       recorder.fail(error);
+      // Whoever calls it off is told so, and not that the worker went.
+      signal?.throwIfAborted();
       throw error;
+    } finally {
+      signal?.removeEventListener("abort", close);
     }
   }
 
   private constructor(
-    opened: OpenDocument,
     recorder: ResourceMetricsRecorder,
-    { tiff, threeD, regionMap, chartEx, sliceLayout = true }: DocxLoadOptions,
-    { internalLimitScale }: ResourcePolicy,
+    mode: LoadMode,
+    setup: Omit<HostSetup, "onPages">,
   ) {
-    this.#restsInLayout = sliceLayout;
-    this.#mostPages = scaleInternalLimit(MOST_PAGES, internalLimitScale);
-    this.#opened = opened;
     this.#recorder = recorder;
-    this.#view = opened.view;
-    const { source, formulas, fetchImage, regionalFormat } = opened;
-    const { resources } = source;
-    const renderers = { threeD, regionMap, chartEx };
-    const regular = opened.fonts.faces.filter(
-      (face) => face.weight === 400 && face.style === "normal" && !isOfficeFace(face),
-    );
-    const ownNames = regular.map(
-      (face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily] as const,
-    );
-    const faceNames: FindFaceNames = async (needs) =>
-      new Map([...(await opened.sourceFonts.faceNames(needs)), ...ownNames]);
-    const loading = { fetchImage, regionalFormat, faceNames, ...renderers, ...(tiff && { tiff }) };
-    this.#pictures = { resources, formulas, ...loading };
-    const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
-    if (hasCharts) preloadClassicChartRenderer();
-    this.#keeper = new PageKeeper(() => this.#commentAnchors);
+    this.#setup = { ...setup, onPages: (news) => this.#onPages(news) };
+    this.#startHost = mode === "worker" ? openInWorker : openOnPage;
+    this.#host = this.#startHost(this.#setup);
+    this.#paints = new PaintQueue({
+      refusal: "The page cannot be painted",
+      worker: () => {
+        this.#recover();
+        return this.#host;
+      },
+      paint: async (_host, { id, unit: page, request }) => {
+        const calls = await this.#ready();
+        const [painted, record] = await Promise.all([
+          calls.paint({ ...request, id, page }),
+          this.readPage(page),
+        ]);
+        return painted && record && { ...painted, record };
+      },
+      giveUp: (id) =>
+        this.#host.opened.then(
+          ({ calls }) => calls.giveUp(id),
+          () => {},
+        ),
+    });
   }
 
   /** Grows until the layout is complete. */
@@ -156,13 +238,8 @@ export class DocxDocument {
     return this.publications.ended;
   }
 
-  pageAt(index: number): LaidOutPage | undefined {
-    const stored = this.#pages[index];
-    return stored && this.#keeper.open(stored);
-  }
-
   /** Another record when the page has changed, as page counts do. */
-  pageSize(index: number): Pick<StoredPage, "widthPt" | "heightPt"> | undefined {
+  pageSize(index: number): Pick<PageFacts, "widthPt" | "heightPt"> | undefined {
     return this.#pages[index];
   }
 
@@ -170,10 +247,47 @@ export class DocxDocument {
     return this.partFailureLog.list;
   }
 
+  /** Nothing when the paint was overtaken, or there is no such page. */
+  paintPage(
+    index: number,
+    request: PaintRequest,
+    isCurrent: () => boolean,
+  ): Promise<ShownPage | undefined> {
+    return this.#paints.paint(index, request, isCurrent);
+  }
+
+  /** What is known of a page that was painted lately. */
+  recordOf(index: number): PageRecord | undefined {
+    const facts = this.#pages[index];
+    return facts && this.#records.get(facts);
+  }
+
+  async readPage(index: number): Promise<PageRecord | undefined> {
+    const facts = this.#pages[index];
+    if (!facts) return undefined;
+    const sent = this.#records.has(facts) ? undefined : await (await this.#ready()).readPage(index);
+    const record = sent ? readSentPage(sent) : this.#records.get(facts);
+    if (!record) return undefined;
+    this.#records.delete(facts);
+    this.#records.set(facts, record);
+    for (const oldest of this.#records.keys()) {
+      if (this.#records.size <= mostRecords) break;
+      this.#records.delete(oldest);
+    }
+    return record;
+  }
+
   /** The text of a page as it is painted. */
   async collectPageRuns(index: number): Promise<readonly PageRun[]> {
-    const page = this.pageAt(index);
-    return page ? collectPageRuns(page) : [];
+    return (await this.readPage(index))?.runs ?? [];
+  }
+
+  /** The same for searches, which read every page: most of it has no place. */
+  async readText(index: number): Promise<readonly PageRun[]> {
+    const known = this.recordOf(index);
+    if (known) return known.runs;
+    const sent = await (await this.#ready()).readText(index);
+    return sent ? readSentPage(sent).runs : [];
   }
 
   /** The uppermost element at a point of a page. */
@@ -182,7 +296,7 @@ export class DocxDocument {
     point: Point,
     options?: SelectionContextOptions,
   ): Promise<PageElementContext | undefined> {
-    const page = this.pageAt(index);
+    const page = await this.readPage(index);
     return page && elementContextAt(page, index, point, options);
   }
 
@@ -191,30 +305,26 @@ export class DocxDocument {
   }
 
   get comments(): readonly Comment[] {
-    return this.#opened.source.document.comments ?? [];
+    return this.#comments;
   }
 
   get commentAnchorRanges(): CommentAnchors {
     return this.#commentAnchors;
   }
 
-  /** By the key of their paragraph's source. */
-  get revisedRuns(): ReadonlyMap<string, readonly RevisedRuns[]> {
-    this.#revisedRuns ??= findRevisedRuns(this.#opened.source.document);
-    return this.#revisedRuns;
-  }
-
-  get footnotes(): readonly Note[] {
-    return this.#opened.source.document.footnotes ?? [];
-  }
-
-  get endnotes(): readonly Note[] {
-    return this.#opened.source.document.endnotes ?? [];
-  }
-
   /** The first page on which something is seen of what the comment is about. */
   getCommentPage(id: string): number | undefined {
     return this.#pageWhere(({ comments }) => comments.includes(id));
+  }
+
+  /** By the key of their paragraph's source. */
+  readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>> {
+    this.#revisions ??= this.#ready().then((calls) => calls.readRevisions());
+    return this.#revisions;
+  }
+
+  async readNotes(): Promise<DocumentNotes> {
+    return (await this.#ready()).readNotes();
   }
 
   get view(): DocumentView {
@@ -234,14 +344,9 @@ export class DocxDocument {
     if (!isSame) {
       this.#view = next;
       this.publications.restart();
-      void this.#layOut();
+      this.#beginLayout();
     }
     await this.waitUntilLayoutComplete();
-  }
-
-  /** What paints the pictures of its pages. */
-  get pictures(): PictureSources {
-    return this.#pictures;
   }
 
   getResourceMetrics(): ResourceMetrics | undefined {
@@ -249,42 +354,39 @@ export class DocxDocument {
   }
 
   destroy(): void {
-    this.#layoutTurn++;
-    this.#opened.reader.close();
-    releaseRegisteredFaces(this.#opened.fonts.loaded);
-    this.#opened.sourceFonts.release();
+    this.#isClosed = true;
+    this.#paints.close();
+    this.#host.stop(new Error("The document is closed"));
+    this.#setup.fonts.release();
     this.publications.close();
     this.partFailureLog.close();
   }
 
+  async #open({ currentDate = new Date(), ...options }: DocxLoadOptions): Promise<DocumentFacts> {
+    const facts = await this.#withHost(async (opened) => opened.facts);
+    const { showTrackedChanges = facts.showsRevisions } = options;
+    this.#view = { currentDateMs: currentDate.getTime(), showTrackedChanges };
+    this.#comments = facts.comments;
+    return facts;
+  }
+
+  #beginLayout(): void {
+    this.#laidOut = this.#layOut();
+  }
+
   async #layOut(): Promise<void> {
-    const turn = ++this.#layoutTurn;
-    const isWanted = () => turn === this.#layoutTurn;
-    const { source } = this.#opened;
+    const layout = ++this.#layout;
+    const isWanted = () => layout === this.#layout && !this.#isClosed;
     this.#isComplete = false;
     this.#layoutFailure = undefined;
     try {
-      const { parseError } = source.document;
-      if (parseError !== undefined) throw new Error(parseError);
-      const { showTrackedChanges } = this.#view;
-      const anchors = await inSlices(resolveCommentAnchors(source.document, showTrackedChanges));
-      if (!isWanted()) return;
-      this.#commentAnchors = anchors;
-      const openPass = openLayoutSession(source, this.#view);
-      const walk = paginateDocument(openPass, source.pageFields, this.#mostPages);
-      const layout = await layOutInSlices(walk, {
-        store: (page) => this.#keeper.store(page),
-        isWanted,
-        rests: this.#restsInLayout,
-        onPages: (pages) => this.#publish(pages, false),
+      await this.#withHost(async ({ facts: { parseError }, calls }) => {
+        if (parseError !== undefined) throw new Error(parseError);
+        if (!isWanted()) return;
         // Whoever reads the last page stays there when the document is laid out again.
-        announceFrom: Math.max(1, this.pageCount),
+        const announceFrom = Math.max(1, this.pageCount);
+        await calls.layOut({ layout, view: this.#view, announceFrom });
       });
-      if (!layout) return;
-      const failure = layout.diagnostics.find(({ severity }) => severity === "error");
-      this.#keeper.keepOnly(layout.pages);
-      this.#publish(layout.pages, !failure);
-      if (failure) throw new Error(failure.message);
     } catch (failure) {
       if (!isWanted()) return;
       const error = asError(failure);
@@ -294,20 +396,51 @@ export class DocxDocument {
     }
   }
 
-  #publish(pages: readonly StoredPage[], complete: boolean): void {
-    this.#pages = pages;
-    this.#isComplete = complete;
-    this.publications.publish({ exact: complete, complete });
+  /** One that goes down is replaced, and the work begins anew. */
+  async #withHost<Result>(work: (document: HostedDocument) => Promise<Result>): Promise<Result> {
+    for (let downfalls = 0; ; ) {
+      if (this.#host.isStopped && !this.#isClosed) {
+        this.#hasGoneDown = true;
+        this.#isGivenUp = false;
+        this.#host.stop(new Error("The document is opened anew"));
+        this.#host = this.#startHost(this.#setup);
+      }
+      const host = this.#host;
+      try {
+        return await work(await host.opened);
+      } catch (error) {
+        if (!host.isStopped || this.#isClosed) throw error;
+        downfalls += 1;
+        this.#isGivenUp = downfalls === mostDownfalls;
+        if (this.#isGivenUp) throw error;
+      }
+    }
   }
 
-  #pageWhere(holds: (page: StoredPage) => boolean): number | undefined {
+  /** Another host takes the place of one that went down, and lays out the document again. */
+  #recover(): void {
+    if (!this.#host.isStopped || this.#isClosed || this.#isGivenUp) return;
+    this.publications.restart();
+    this.#beginLayout();
+  }
+
+  async #ready(): Promise<DocumentCalls> {
+    this.#recover();
+    // With nobody else at work it is plain who brings the host down.
+    if (this.#hasGoneDown) await this.#laidOut;
+    return (await this.#host.opened).calls;
+  }
+
+  #onPages({ layout, from, pages, isComplete, commentAnchors }: PageNews): void {
+    if (layout !== this.#layout) return;
+    this.#commentAnchors = commentAnchors ?? this.#commentAnchors;
+    this.#pages = [...this.#pages.slice(0, from), ...pages];
+    this.#isComplete = isComplete;
+    this.publications.publish({ exact: isComplete, complete: isComplete });
+  }
+
+  #pageWhere(holds: (page: PageFacts) => boolean): number | undefined {
     const page = this.#pages.findIndex(holds);
     return page < 0 ? undefined : page;
   }
-}
-
-function rejectOnAbort(signal: AbortSignal | undefined): Promise<never> {
-  return new Promise((_, reject) => {
-    signal?.addEventListener("abort", () => reject(signal.reason), { once: true });
-  });
 }

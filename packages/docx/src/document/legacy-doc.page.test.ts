@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
 import { DocxDocument } from "./docx-document.ts";
 import { legacyDoc } from "./legacy-doc.ts";
+import { onPage, patient } from "./on-page.fixture.ts";
 
 const plan = new URL("../../../parsers/src/doc/fixtures/plan.doc", import.meta.url).href;
 const locked = new URL("../../../parsers/src/protection/fixtures/mixed.doc", import.meta.url).href;
 
-test("a .doc is told by its content, and is laid out with its pictures", async () => {
-  const document = await DocxDocument.load(plan, { legacyDoc });
+test("a .doc is told by its content, and is laid out with its pictures", patient, async () => {
+  const document = await DocxDocument.load(plan, { ...patient, legacyDoc });
   await document.waitUntilLayoutComplete();
   expect(document.pageCount).toBe(3);
   expect(document.comments).toMatchObject([{ author: "Ann Lee" }]);
@@ -14,7 +15,7 @@ test("a .doc is told by its content, and is laid out with its pictures", async (
 });
 
 test("a protected .doc asks for its password", async () => {
-  const open = (password?: string) => DocxDocument.load(locked, { legacyDoc, password });
+  const open = (password?: string) => DocxDocument.load(locked, { ...onPage, legacyDoc, password });
   await expect(open()).rejects.toMatchObject({ code: "encrypted" });
   await expect(open("grün 8")).rejects.toMatchObject({ code: "invalid-password" });
   const document = await open("grün 7");

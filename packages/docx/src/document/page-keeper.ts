@@ -5,14 +5,12 @@ import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
 import { bookmarksOf } from "../layout/page-facts.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
+import type { PageFacts } from "./document-calls.ts";
 
 /** A page takes up to a megabyte. */
 const MOST_KEPT = 300;
 
-export interface StoredPage extends Pick<LaidOutPage, "widthPt" | "heightPt"> {
-  readonly bookmarks: readonly string[];
-  /** Of which something is seen that they are about. */
-  readonly comments: readonly string[];
+export interface StoredPage extends PageFacts {
   layOutAgain(): LaidOutPage;
 }
 

@@ -1,13 +1,13 @@
-// Reads .docx files.
+// For .docx files.
 
 import { DocxSource } from "@orvane/parsers/docx/docx-source";
 import { unreadableDocument } from "@orvane/parsers/docx/unreadable-document";
 import { OfficePackage } from "@orvane/parsers/package/office-package";
 import { NotOoxmlError } from "@orvane/parsers/package/parser-limits";
 import { isDamage } from "@orvane/parsers/source/coded-failure";
-import { serveSource } from "@orvane/parsers/source/serve-source";
+import { serveWordDocument } from "./serve-word-document.ts";
 
-serveSource("docx", (bytes, limits) => {
+serveWordDocument((bytes, limits) => {
   const file = new OfficePackage(bytes, limits);
   try {
     return new DocxSource(file);

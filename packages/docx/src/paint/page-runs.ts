@@ -11,6 +11,9 @@ import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
+/** One record for all of its runs on a page. */
+export type RunParagraph = Pick<ParagraphNode, "id" | "paragraphId" | "source" | "continuation">;
+
 export interface PageRun {
   readonly text: string;
   /** A canvas font, in points. */
@@ -29,29 +32,22 @@ export interface PageRun {
   readonly pointToPage: PaintFrame["pointToPage"];
   readonly clusterBoxes: readonly ClusterBox[];
   readonly hyperlink?: RetainedText["hyperlink"];
-  readonly paragraph: ParagraphNode;
+  readonly paragraph: RunParagraph;
   /** The author broke the line after it. */
   readonly endsLine?: boolean;
   /** Of the paragraph's runs in the document, the one that the text comes from. */
   readonly sourceRunIndex?: number | undefined;
 }
 
-const collected = new WeakMap<LaidOutPage, readonly PageRun[]>();
-
 /** In reading order. */
 export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
-  let runs = collected.get(page);
-  if (!runs) {
-    runs = collect(page);
-    collected.set(page, runs);
-  }
-  return runs;
-}
-
-function collect(page: LaidOutPage): PageRun[] {
   const runs: { run: PageRun; order: number }[] = [];
+  const paragraphs = new Map<ParagraphNode, RunParagraph>();
   const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
-    const { paragraph, line, readingOrder: order } = context;
+    const { paragraph: node, line, readingOrder: order } = context;
+    const { id, paragraphId, source, continuation } = node;
+    const paragraph = paragraphs.get(node) ?? { id, paragraphId, source, continuation };
+    paragraphs.set(node, paragraph);
     const earlier = runs.length;
     const { pointToPage } = frame;
     const add = (run: Omit<PageRun, "pointToPage" | "paragraph" | "visibleBounds">) => {

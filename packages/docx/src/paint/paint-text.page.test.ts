@@ -1,5 +1,6 @@
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
+import { onPage } from "../document/on-page.fixture.ts";
 import { DocxViewer } from "../viewer/docx-viewer.ts";
 
 test("white letters are seen by their outline or shadow, or by light and shade", async () => {
@@ -13,7 +14,7 @@ test("white letters are seen by their outline or shadow, or by light and shade",
   const white = '<w:color w:val="FFFFFF"/><w:sz w:val="72"/>';
   const lines = looks.map((look) => paragraph(run("Title", white + look)));
   const canvas = document.createElement("canvas");
-  const viewer = new DocxViewer(canvas, { width: 600, dpr: 1 });
+  const viewer = new DocxViewer(canvas, { ...onPage, width: 600, dpr: 1 });
   await viewer.load(documentFile(lines.join("")).slice().buffer);
   const { width, height } = canvas;
   const pixels = canvas.getContext("2d")!.getImageData(0, 0, width, height).data;

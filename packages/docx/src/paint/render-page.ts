@@ -19,21 +19,23 @@ export interface RenderPageOptions extends Pick<PagePaintOptions, "defaultTextCo
   readonly pictures: PictureSources;
 }
 
+/** False when the paint was overtaken. */
 export async function renderDocumentPage(
   canvas: PaintCanvas,
   page: LaidOutPage,
   { width, height, dpr, pictures, defaultTextColor, ...options }: RenderPageOptions,
-): Promise<void> {
+): Promise<boolean> {
   const { area = { x: 0, y: 0, width, height } } = options;
   const isCurrent = beginPaint(canvas);
   const frame = frameCanvas(area, dpr);
   const cssPerPt = width / page.widthPt;
   const pointToPixel = multiply(frame.toPixels, scaling(cssPerPt, cssPerPt));
-  await withImageLease(pictures.fetchImage, pictures.imageResources, async () => {
+  return withImageLease(pictures.fetchImage, pictures.imageResources, async () => {
     const resources = await preparePageResources(page, frame.density * cssPerPt, pictures);
-    if (!isCurrent()) return;
+    if (!isCurrent()) return false;
     const { onFailure } = pictures;
     const painting = { pointToPixel, resources, defaultTextColor, onFailure };
     paintPage(page, openCanvas(canvas, frame), painting);
+    return true;
   });
 }

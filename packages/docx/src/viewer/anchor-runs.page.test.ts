@@ -1,6 +1,7 @@
 import { documentFile, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { DocxDocument } from "../document/docx-document.ts";
+import { onPage } from "../document/on-page.fixture.ts";
 import {
   resolveCommentAnchorRuns,
   resolveDocxCommentThreads,
@@ -16,19 +17,24 @@ test("whoever lists comments and changes learns what of a page they are about", 
     <w:r><w:commentReference w:id="3"/></w:r><w:ins w:id="9" w:author="Ann">${run("added")}</w:ins></w:p>`;
   const comments = `<w:comment w:id="3" w:author="Ann"><w:p>${run("Why?")}</w:p></w:comment>`;
   const file = documentFile(body, { comments }).slice().buffer;
-  const opened = await DocxDocument.load(file, { showTrackedChanges: true });
+  const opened = await DocxDocument.load(file, { ...onPage, showTrackedChanges: true });
   expect(resolveDocxCommentThreads(opened)).toMatchObject([{ root: { id: "3" }, replies: [] }]);
-  expect(texts(resolveCommentAnchorRuns(opened, 0).get("3"))).toBe("the comment");
-  const [[revision, runs] = []] = resolveRevisionAnchorRuns(opened, 0);
+  expect(texts((await resolveCommentAnchorRuns(opened, 0)).get("3"))).toBe("the comment");
+  const [[revision, runs] = []] = await resolveRevisionAnchorRuns(opened, 0);
   expect([revision, texts(runs)]).toEqual([{ kind: "insertion", author: "Ann" }, "added"]);
-  expect(resolveCommentAnchorRuns(opened, 7).size).toBe(0);
+  expect((await resolveCommentAnchorRuns(opened, 7)).size).toBe(0);
   opened.destroy();
 });
 
 test("text without a colour has the viewer's, and other text its own", async () => {
   const canvas = document.createElement("canvas");
   document.body.append(canvas);
-  const viewer = new DocxViewer(canvas, { width: 200, dpr: 1, defaultTextColor: "lime" });
+  const viewer = new DocxViewer(canvas, {
+    ...onPage,
+    width: 200,
+    dpr: 1,
+    defaultTextColor: "lime",
+  });
   const size = `<w:sectPr><w:pgSz w:w="3000" w:h="3000"/><w:pgMar w:top="0" w:left="0" w:right="0"/></w:sectPr>`;
   const body = `<w:p>${run("██")}</w:p><w:p>${run("██", '<w:color w:val="FF0000"/>')}</w:p>${size}`;
   await viewer.load(documentFile(body).slice().buffer);

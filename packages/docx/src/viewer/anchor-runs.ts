@@ -10,7 +10,7 @@ import {
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { RunRange } from "../document/comment-anchors.ts";
 import type { DocxDocument } from "../document/docx-document.ts";
-import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+import type { PageRun } from "../paint/page-runs.ts";
 
 /** In the order of the document, each with its answers. */
 export function resolveDocxCommentThreads({
@@ -23,32 +23,28 @@ export function resolveDocxCommentThreads({
 export function resolveCommentAnchorRuns(
   document: DocxDocument,
   pageIndex: number,
-): ReadonlyMap<string, readonly PageRun[]> {
-  return anchoredRuns(
-    document,
-    pageIndex,
-    document.commentAnchorRanges,
-    ({ commentId }) => commentId,
-  );
+): Promise<ReadonlyMap<string, readonly PageRun[]>> {
+  const anchors = document.commentAnchorRanges;
+  return anchoredRuns(document, pageIndex, anchors, ({ commentId }) => commentId);
 }
 
 /** Deleted text is there while the document shows its changes. */
-export function resolveRevisionAnchorRuns(
+export async function resolveRevisionAnchorRuns(
   document: DocxDocument,
   pageIndex: number,
-): ReadonlyMap<Revision, readonly PageRun[]> {
-  return anchoredRuns(document, pageIndex, document.revisedRuns, ({ revision }) => revision);
+): Promise<ReadonlyMap<Revision, readonly PageRun[]>> {
+  const revised = await document.readRevisions();
+  return anchoredRuns(document, pageIndex, revised, ({ revision }) => revision);
 }
 
-function anchoredRuns<Anchor extends RunRange, Subject>(
+async function anchoredRuns<Anchor extends RunRange, Subject>(
   document: DocxDocument,
   pageIndex: number,
   anchors: ReadonlyMap<string, readonly Anchor[]>,
   subjectOf: (anchor: Anchor) => Subject,
-): ReadonlyMap<Subject, readonly PageRun[]> {
-  const page = document.pageAt(pageIndex);
+): Promise<ReadonlyMap<Subject, readonly PageRun[]>> {
   const found = new Map<Subject, PageRun[]>();
-  for (const run of page ? collectPageRuns(page) : []) {
+  for (const run of await document.collectPageRuns(pageIndex)) {
     const { paragraph, sourceRunIndex = -1 } = run;
     for (const anchor of anchors.get(sourceKey(paragraph.source)) ?? []) {
       if (sourceRunIndex < anchor.start || sourceRunIndex >= anchor.end) continue;

@@ -23,7 +23,7 @@ import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comments";
 import type { DocxDocument } from "../document/docx-document.ts";
-import { type CommentArea, commentAreas } from "../paint/comment-areas.ts";
+import type { CommentArea } from "../paint/comment-areas.ts";
 import { resolveDocxCommentThreads } from "./anchor-runs.ts";
 import { commentText, isShownThread } from "./page-comments.ts";
 
@@ -48,12 +48,12 @@ export function buildDocxCommentMargin(
   document: DocxDocument,
   { showsMarkers, cardWidth, includeResolved, ...look }: CommentLook,
 ): CommentGeometry | undefined {
-  const page = document.pageAt(unit);
-  if (!page || !markerLayer) return undefined;
+  const size = document.pageSize(unit);
+  const areas = document.recordOf(unit)?.comments;
+  if (!size || !areas || !markerLayer) return undefined;
   installCommentUiStyles(wrapper.ownerDocument);
   const { clientWidth, clientHeight } = wrapper;
-  const pixelsPerPt = clientWidth / page.widthPt;
-  const areas = commentAreas(page, document.commentAnchorRanges);
+  const pixelsPerPt = clientWidth / size.widthPt;
   const threads = resolveDocxCommentThreads(document)
     .filter(({ root }) => isShownThread(root, includeResolved) && areas.has(root.id))
     .map(({ root, replies }) => ({

@@ -1,5 +1,6 @@
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { onPage } from "../document/on-page.fixture.ts";
 import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
 
 let container: HTMLElement;
@@ -13,7 +14,13 @@ beforeEach(() => {
   container = document.createElement("div");
   container.style.cssText = "position:fixed;inset:0 auto auto 0;width:655px;height:300px";
   document.body.append(container);
-  const common = { enableTextSelection: true, dpr: 1, paddingLeft: 20, paddingRight: 20 };
+  const common = {
+    ...onPage,
+    enableTextSelection: true,
+    dpr: 1,
+    paddingLeft: 20,
+    paddingRight: 20,
+  };
   viewer = new DocxScrollViewer(container, { ...common, onError, onVisiblePageChange });
 });
 
@@ -129,7 +136,12 @@ test("a comment stands beside what it is about, with its answers, and can be gon
       `<w:comment w:id="${id}" w:author="Ann"><w:p><w:r><w:t>Comment ${id}</w:t></w:r></w:p></w:comment>`,
   );
   viewer.destroy();
-  viewer = new DocxScrollViewer(container, { dpr: 1, comments: { connectors: {} }, onError });
+  viewer = new DocxScrollViewer(container, {
+    ...onPage,
+    dpr: 1,
+    comments: { connectors: {} },
+    onError,
+  });
   const body = `${about(0, "first")}${pageBreak}${text("filler")}${pageBreak}${about(1, "third")}${size}`;
   await viewer.load(documentFile(body, { comments: comments.join("") }).slice().buffer);
   expect(await viewer.goToComment("7")).toBe(false);
@@ -170,7 +182,7 @@ test("a link leads to where its target stands, also within a long paragraph", as
 test("a page that is zoomed far costs little more than what is seen of it, which is sharp", async () => {
   viewer.destroy();
   const [dpr, zoom] = [4, 4];
-  viewer = new DocxScrollViewer(container, { dpr, onError });
+  viewer = new DocxScrollViewer(container, { ...onPage, dpr, onError });
   await open(paragraph(run("mm ".repeat(200)), '<w:shd w:val="clear" w:fill="FFFF00"/>'));
   viewer.setScale(zoom);
   const canvases = () => [...container.querySelectorAll("canvas")];
@@ -201,7 +213,9 @@ test("a page that is zoomed far costs little more than what is seen of it, which
 test("a document that is damaged as a whole has a page that says so", async () => {
   const errorPlaceholder = vi.fn(() => ({ title: "Damaged" }));
   viewer.destroy();
-  viewer = new DocxScrollViewer(container, { dpr: 1, onLayoutComplete: onError, errorPlaceholder });
+  viewer = new DocxScrollViewer(container, {
+    ...{ ...onPage, dpr: 1, onLayoutComplete: onError, errorPlaceholder },
+  });
   await open("<w:p>");
   expect([viewer.pageCount, container.querySelectorAll("canvas").length]).toEqual([1, 1]);
   const message = expect.stringContaining("word/document.xml");

@@ -6,7 +6,6 @@ import type { UnitListOptions } from "@orvane/core/viewer/unit-list";
 import { UnitListViewer } from "@orvane/core/viewer/unit-list-viewer";
 import type { ScrollOptions } from "@orvane/core/viewer/viewport-navigator";
 import type { DocxDocument } from "../document/docx-document.ts";
-import { commentAreas } from "../paint/comment-areas.ts";
 import { commentText } from "./page-comments.ts";
 import type { PageSelectionContext } from "./page-context.ts";
 import { PageFormat, type PageTypes, type PageViewerOptions, pixelsPerPt } from "./page-format.ts";
@@ -80,10 +79,10 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
       if (navigation !== this.#navigation || document !== this.document) return false;
       page = document.getCommentPage(commentId);
     }
-    const shown = page === undefined ? undefined : document.pageAt(page);
-    const [area] =
-      (shown && commentAreas(shown, document.commentAnchorRanges).get(commentId)) ?? [];
-    if (page === undefined || !area) return false;
+    if (page === undefined) return false;
+    const [area] = (await document.readPage(page))?.comments.get(commentId) ?? [];
+    this.assertAlive();
+    if (!area || navigation !== this.#navigation || document !== this.document) return false;
     const { xPt, yPt, widthPt, heightPt } = area.rect;
     const x = (xPt + widthPt / 2) * pixelsPerPt;
     this.list.goToPoint(page, x, (yPt + heightPt / 2) * pixelsPerPt, options);

@@ -1,5 +1,6 @@
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test, vi } from "vitest";
+import { onPage } from "../document/on-page.fixture.ts";
 import { DocxViewer } from "./docx-viewer.ts";
 
 test("one page is shown at a time, also one that is still to come", async () => {
@@ -9,7 +10,7 @@ test("one page is shown at a time, also one that is still to come", async () => 
   document.body.append(container);
   const onPageChange = vi.fn();
   const options = { width: 300, dpr: 1, enableTextSelection: true, progressiveLayout: true };
-  const viewer = new DocxViewer(canvas, { ...options, onPageChange });
+  const viewer = new DocxViewer(canvas, { ...onPage, ...options, onPageChange });
   const pages = Array.from({ length: 40 }, (_, page) => {
     const pageBreak = page > 0 ? `<w:r><w:br w:type="page"/></w:r>` : "";
     return `<w:p>${pageBreak}<w:r><w:t>Page ${page}</w:t></w:r></w:p>`;
@@ -43,7 +44,7 @@ test("bent text is painted once, and found where it was written", async () => {
   container.append(canvas);
   document.body.append(container);
   const size = `<w:sectPr><w:pgSz w:w="6000" w:h="3000"/><w:pgMar w:top="0" w:right="0" w:bottom="0" w:left="0"/></w:sectPr>`;
-  const viewer = new DocxViewer(canvas, { width: 300, dpr: 1 });
+  const viewer = new DocxViewer(canvas, { ...onPage, width: 300, dpr: 1 });
   await viewer.load(documentFile(paragraph(box) + size).slice().buffer);
   const isRed = (x: number, y: number) => {
     const [red = 0, green = 0] = canvas.getContext("2d")!.getImageData(x, y, 1, 1).data;
@@ -66,7 +67,12 @@ test("letters that are squeezed are selected where they are painted", async () =
   const canvas = document.createElement("canvas");
   container.append(canvas);
   document.body.append(container);
-  const viewer = new DocxViewer(canvas, { width: 800, dpr: 1, enableTextSelection: true });
+  const viewer = new DocxViewer(canvas, {
+    ...onPage,
+    width: 800,
+    dpr: 1,
+    enableTextSelection: true,
+  });
   const squeezed = run("i".repeat(41), '<w:w w:val="50"/>');
   await viewer.load(documentFile(paragraph(squeezed + run("iiiii"))).slice().buffer);
   const spans = [...container.querySelectorAll("[data-overlay=text] span")];

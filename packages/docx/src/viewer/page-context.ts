@@ -1,17 +1,22 @@
 // What of a document the reader has selected: text, or an element that was clicked. Places
 // are points from the corner of the page.
 
+import { invert, transformPoint } from "@orvane/core/canvas/affine";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import type { OutlineRect } from "@orvane/core/viewer/element-layer";
 import type { StorySource } from "../blocks/story-source.ts";
+import type { PageRecord } from "../document/page-record.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import { elementAt, type PageElement } from "../paint/element-at.ts";
+import type { ElementArea } from "../paint/page-elements.ts";
+import type { PaintClip } from "../paint/page-visitor.ts";
 import type { Point } from "../text/rects.ts";
 import { selectionSurface } from "./page-layers.ts";
 
-export interface PageElementContext extends PageElement {
+export interface PageElementContext extends Pick<ElementArea, "elementType" | "bounds" | "source"> {
   readonly kind: "element";
   readonly pageIndex: number;
+  /** Of a paragraph. */
+  readonly text: string;
 }
 
 export interface TextPlace {
@@ -73,15 +78,35 @@ function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
 
 const maxElementContextCharacters = 4000;
 
+/** The uppermost element that is seen at the point. */
 export function elementContextAt(
-  page: LaidOutPage,
+  { elements, runs }: PageRecord,
   pageIndex: number,
   point: Point,
   { maxTextCharacters = maxElementContextCharacters }: SelectionContextOptions = {},
 ): PageElementContext | undefined {
-  const element = elementAt(page, point);
+  const element = elements.findLast(({ within }) => within.every((clip) => isIn(clip, point)));
   if (!element) return undefined;
-  return { kind: "element", pageIndex, ...element, text: element.text.slice(0, maxTextCharacters) };
+  const { elementType, bounds, source, paragraphId } = element;
+  const text = runs
+    .filter(({ paragraph }) => paragraph.id === paragraphId)
+    .map((run) => run.text)
+    .join("")
+    .slice(0, maxTextCharacters);
+  return { kind: "element", pageIndex, elementType, bounds, source, text };
+}
+
+function isIn({ pointToPage, rects }: PaintClip, { xPt, yPt }: Point): boolean {
+  const back = invert(pointToPage);
+  if (!back) return false;
+  const { x, y } = transformPoint(back, { x: xPt, y: yPt });
+  return rects.some(
+    (rect) =>
+      x >= rect.xPt &&
+      x <= rect.xPt + rect.widthPt &&
+      y >= rect.yPt &&
+      y <= rect.yPt + rect.heightPt,
+  );
 }
 
 /** Nothing when the element lies on another page. */

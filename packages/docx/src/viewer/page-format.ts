@@ -1,7 +1,11 @@
 // Text documents, as the viewers of documents see them: how pages are painted, searched,
 // selected and commented.
 
+import { frameCanvas, showPicture } from "@orvane/core/canvas/canvas-size";
+import { beginPaint } from "@orvane/core/canvas/paint-turns";
+import { WasmTrapError } from "@orvane/core/errors/coded-errors";
 import type { PartFailure } from "@orvane/core/errors/part-failure-log";
+import { decodeWorkerError } from "@orvane/core/errors/worker-error-decoder";
 import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
 import type {
   DocumentFormat,
@@ -17,10 +21,10 @@ import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { TextMatch } from "@orvane/core/viewer/text-matcher";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
-import { DocxDocument, type DocxLoadOptions } from "../document/docx-document.ts";
-import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+import type { PaintRequest } from "../document/document-calls.ts";
+import { DocxDocument, type DocxLoadOptions, type ShownPage } from "../document/docx-document.ts";
+import type { PageRun } from "../paint/page-runs.ts";
 import { paintDocumentError } from "../paint/paint-document-error.ts";
-import { type RenderPageOptions, renderDocumentPage } from "../paint/render-page.ts";
 import { pageCommentFormat } from "./page-comments.ts";
 import {
   elementContextAt,
@@ -48,7 +52,7 @@ export interface PageTypes extends FormatTypes {
 export interface PageViewerOptions
   extends DocxLoadOptions,
     DocumentViewerOptions<PageTypes>,
-    Pick<RenderPageOptions, "defaultTextColor"> {}
+    Pick<PaintRequest, "defaultTextColor"> {}
 
 /** At zoom 1. */
 export const pixelsPerPt = 4 / 3;
@@ -101,20 +105,30 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     onFailure: (error: unknown) => void,
   ): Promise<void> {
     const { errorPlaceholder, imageResources, defaultTextColor } = this.#options;
-    if (content instanceof Error) {
-      await paintDocumentError(canvas, content, { width, height, dpr, area, errorPlaceholder });
-      return;
+    const isCurrent = beginPaint(canvas);
+    const size = { width, height, dpr, area };
+    const paintFailure = (failure: Error) =>
+      paintDocumentError(canvas, failure, { ...size, errorPlaceholder });
+    if (content instanceof Error) return paintFailure(content);
+    const request = { ...size, imageResources, defaultTextColor };
+    let painted: ShownPage | undefined;
+    try {
+      painted = await document.paintPage(unit, request, isCurrent);
+    } catch (error) {
+      if (!(error instanceof WasmTrapError) || !isCurrent()) throw error;
+      onFailure(error);
+      return paintFailure(error);
     }
-    const page = document.pageAt(unit);
-    if (!page) return;
-    const pictures = { ...document.pictures, imageResources, onFailure };
-    const options = { width, height, dpr, area, pictures, defaultTextColor };
-    await renderDocumentPage(canvas, page, options);
-    if (onRun) for (const run of collectPageRuns(page)) onRun(run);
+    if (!painted) return;
+    const { picture, record, failures } = painted;
+    if (isCurrent()) showPicture(canvas, frameCanvas(area, dpr), picture);
+    picture.close();
+    if (onRun) for (const run of record.runs) onRun(run);
+    for (const failure of failures) onFailure(decodeWorkerError(failure));
   }
 
   collectRuns(document: DocxDocument, unit: number): Promise<readonly PageRun[]> {
-    return document.collectPageRuns(unit);
+    return document.readText(unit);
   }
 
   startsPassage(previous: PageRun, run: PageRun): boolean {
@@ -178,10 +192,10 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     x: number,
     y: number,
   ): PageElementContext | undefined {
-    const page = document.pageAt(unit);
-    if (!page) return undefined;
-    const point = { xPt: x * page.widthPt, yPt: y * page.heightPt };
-    return elementContextAt(page, unit, point);
+    const { widthPt, heightPt } = pageSize(document, unit);
+    const point = { xPt: x * widthPt, yPt: y * heightPt };
+    const page = document.recordOf(unit);
+    return page && elementContextAt(page, unit, point);
   }
 
   outline(document: DocxDocument, page: number, element: PageElementContext) {

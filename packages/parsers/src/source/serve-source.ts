@@ -35,10 +35,22 @@ export type SourceCalls<Place, Limits> = {
 /** Records repeat what a file says once, so a small one can make a document without end. */
 const mostLetters = 1024 * 1024 * 1024;
 
+export type OpenSource<Frame, Place, Piece, Limits> = (
+  bytes: Uint8Array,
+  limits: Limits,
+) => DocumentSource<Frame, Place, Piece>;
+
 export function serveSource<Frame, Place, Piece, Limits extends ResourcePolicy>(
   format: DocumentFormat,
-  open: (bytes: Uint8Array, limits: Limits) => DocumentSource<Frame, Place, Piece>,
+  open: OpenSource<Frame, Place, Piece, Limits>,
 ): void {
+  serveDocument(sourceCalls(format, open));
+}
+
+export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
+  format: DocumentFormat,
+  open: OpenSource<Frame, Place, Piece, Limits>,
+): SourceCalls<Place, Limits> {
   let source: DocumentSource<Frame, Place, Piece> | undefined;
   let reading: { readonly number: number; readonly pieces: Iterator<Piece> } | undefined;
   let letters = 0;
@@ -71,7 +83,7 @@ export function serveSource<Frame, Place, Piece, Limits extends ResourcePolicy>(
       return run(source);
     });
 
-  serveDocument<SourceCalls<Place, Limits>>({
+  return {
     open({ file, limits }) {
       limit = mostLetters * limits.internalLimitScale;
       return guard("open", () => {
@@ -95,5 +107,5 @@ export function serveSource<Frame, Place, Piece, Limits extends ResourcePolicy>(
         const signs = () => opened.writtenSigns?.() ?? everySign;
         return ownBuffer(prepareDocumentFont(stored, signs, fontKey));
       }),
-  });
+  };
 }

@@ -27,7 +27,7 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
   #open: OpenFile<Frame, Place, Limits>;
   #readings = 0;
 
-  constructor(file: ArrayBuffer, options: SourceReaderOptions<Limits>) {
+  constructor(file: ArrayBuffer | Blob, options: SourceReaderOptions<Limits>) {
     this.#options = options;
     this.#open = this.#openFile(file);
     this.#file = new Blob([file]);

@@ -80,7 +80,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
       const [{ DocxScrollViewer }, { legacyDoc }, { documentWorker }] = await Promise.all([
         import("@orvane/docx"),
         import("@orvane/docx/document/legacy-doc"),
-        import("@orvane/docx/document/open-document"),
+        import("@orvane/docx/document/docx-document"),
       ]);
       prepare(documentWorker);
       return (host, { onVisibleUnit, onScaleChange }, { texts, password }) => {

@@ -8,7 +8,6 @@ import {
 } from "@orvane/core/fonts/native-route-probe";
 import type { DocModel } from "@orvane/core/models/word-document";
 import { createCanvasTextMeasurer, estimatingTextMeasurer } from "./canvas-text-measurer.ts";
-import { createLineHeightProbe } from "./face-line-probes.ts";
 import { createFontRouteResolver, type FontRouteSources, routeCanvasFont } from "./font-routes.ts";
 import {
   type FontTableSource,
@@ -18,7 +17,12 @@ import {
 } from "./font-strings.ts";
 import { traceGlyphContours } from "./glyph-contours.ts";
 import { createGlyphDrawProbe } from "./glyph-draw-probe.ts";
-import type { FontMetrics, ResolvedFace, TextLayoutService } from "./shaping-records.ts";
+import type {
+  FontMetrics,
+  ResolvedFace,
+  TextLayoutService,
+  TextMeasurer,
+} from "./shaping-records.ts";
 import { createTextLayoutService, type SymbolFontReader } from "./text-layout-service.ts";
 
 export type TextSource = FontTableSource & Pick<DocModel, "cjkLanguage">;
@@ -26,8 +30,8 @@ export type TextSource = FontTableSource & Pick<DocModel, "cjkLanguage">;
 export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> {
   /** For measuring only, with nobody else setting its font. Without it widths are estimates. */
   readonly context?: Context2d;
-  /** The page's own, which knows how far apart the lines of a font stand. */
-  readonly document?: Document;
+  /** No canvas tells how far apart lines stand. */
+  readonly lineHeightRatio?: TextMeasurer["lineHeightRatio"];
   readonly fontMetrics?: FontMetrics;
   /** Puts fetched faces into a CSS list of families. */
   readonly rewriteFamilies?: (families: string) => string;
@@ -38,7 +42,7 @@ export function createCanvasTextService(
   source: TextSource,
   {
     context,
-    document,
+    lineHeightRatio,
     fontMetrics,
     rewriteFamilies = (families) => families,
     symbolProbe,
@@ -51,7 +55,7 @@ export function createCanvasTextService(
       ? createCanvasTextMeasurer({
           context,
           namedFamiliesDraw: createGlyphDrawProbe(context),
-          lineHeightRatio: document && createLineHeightProbe(document),
+          lineHeightRatio,
         })
       : estimatingTextMeasurer,
     fonts: createFontRouteResolver({

@@ -8,7 +8,7 @@ import { routeCanvasFont } from "./font-routes.ts";
 import type { MeasureRequest, TextMeasurer } from "./shaping-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
 
-type LineRequest = Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">;
+export type LineRequest = Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">;
 
 const smallSize = 200;
 const largeSize = 1000;
@@ -18,16 +18,23 @@ const sameRatio = 0.012;
 export function createLineHeightProbe(document: Document): TextMeasurer["lineHeightRatio"] {
   const known = new Map<string, number | undefined>();
   return (request) => {
-    const { fontRoute, weight, style } = request;
-    const sample = sampleOf(request.text);
-    if (sample === undefined) return undefined;
-    const key = `${fontRoute.familyList}|${weight}|${style}|${sample}`;
+    const sample = sampleLine(request);
+    if (!sample) return undefined;
+    const { key, line } = sample;
     if (!known.has(key)) {
-      const ratio = measureRatio(document, { ...request, text: sample });
-      known.set(key, ratio && ratio * (1 + extraOf(sample, fontRoute.familyList)));
+      const ratio = measureRatio(document, line);
+      known.set(key, ratio && ratio * (1 + extraOf(line.text, line.fontRoute.familyList)));
     }
     return known.get(key);
   };
+}
+
+/** A line that stands for all that are as high; there is none for text without ink. */
+export function sampleLine({ text, fontRoute, weight, style }: LineRequest) {
+  const sample = sampleCharacter(text);
+  if (sample === undefined) return undefined;
+  const line: LineRequest = { text: sample, fontRoute, weight, style };
+  return { key: `${fontRoute.familyList}|${weight}|${style}|${sample}`, line };
 }
 
 /** East Asian faces have air above their lines, but not those that merely stand in for one. */
@@ -38,7 +45,7 @@ function extraOf(sample: string, familyList: string): number {
 }
 
 /** One character for each font that the text may come from. */
-function sampleOf(text: string): string | undefined {
+export function sampleCharacter(text: string): string | undefined {
   const [character] = text.trimStart();
   if (character === undefined) return undefined;
   if (/[\uac00-\ud7ff]/.test(character)) return "가";

@@ -1,0 +1,116 @@
+// Where a document is laid out and painted: in its worker, or on the page.
+
+import { followFaces } from "@orvane/core/fonts/face-registry";
+import { defaultSvgDecoder } from "@orvane/core/image/svg-picture";
+import type { DocumentPiece } from "@orvane/core/models/document-pieces";
+import { DocumentWorker } from "@orvane/core/worker/document-worker";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import type { ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
+import type { WordFrame } from "@orvane/parsers/docx/docx-source";
+import { SourceReader } from "@orvane/parsers/source/source-reader";
+import { createLineHeightProbe } from "../text/shaping/face-line-probes.ts";
+import type {
+  DocumentCalls,
+  DocumentFacts,
+  DocumentSettings,
+  PageCalls,
+  WorkerCalls,
+  WorkerHelp,
+} from "./document-calls.ts";
+import type { PageFonts } from "./page-fonts.ts";
+
+export interface HostedDocument {
+  readonly facts: DocumentFacts;
+  readonly calls: DocumentCalls;
+}
+
+export interface DocumentHost {
+  readonly opened: Promise<HostedDocument>;
+  /** It has gone down, or was stopped. */
+  readonly isStopped: boolean;
+  stop(reason: Error): void;
+}
+
+export interface HostSetup
+  extends Omit<ViewerModeOptions, "mode">,
+    Pick<PageCalls, "onUsage" | "onPages"> {
+  readonly file: Blob;
+  readonly limits: ResourcePolicy;
+  readonly settings: DocumentSettings;
+  readonly fonts: PageFonts;
+  startWorker(): Worker;
+  /** The longest silence of the worker while an answer is due. */
+  readonly timeoutMs: number | undefined;
+}
+
+export function openInWorker(setup: HostSetup): DocumentHost {
+  const { file, limits, settings, fonts, math, tiff, timeoutMs, onUsage, onPages } = setup;
+  const lineHeight = createLineHeightProbe(document);
+  const pageCalls: PageCalls & WorkerHelp = {
+    ...{ onUsage, onPages },
+    findFonts: (query) => fonts.find(query, (font) => worker.call("readFont", font)),
+    findFaceNames: (needs) => fonts.faceNames(needs),
+    onSignOfLife() {},
+    measureLines: (lines) => lines.map(lineHeight),
+    decodeSvg: ({ part, target }) => defaultSvgDecoder(part, target),
+  };
+  const worker = new DocumentWorker<WorkerCalls>(setup.startWorker(), { timeoutMs, pageCalls });
+  const stopFollowing = followFaces(document.fonts, {
+    add: (face) => worker.tell("addFace", face),
+    remove: (id) => worker.tell("removeFace", id),
+  });
+  const order = { hasMath: math !== undefined, hasTiff: tiff !== undefined };
+  const facts = worker.call("openDocument", { file, limits, settings, ...order });
+  const calls: DocumentCalls = {
+    layOut: (layout) => worker.call("layOut", layout),
+    paint: (paint) => worker.call("paint", paint),
+    giveUp: (paint) => worker.tell("giveUp", paint),
+    readPage: (page) => worker.call("readPage", page),
+    readText: (page) => worker.call("readText", page),
+    readNotes: () => worker.call("readNotes", undefined),
+    readRevisions: () => worker.call("readRevisions", undefined),
+  };
+  return {
+    opened: facts.then((known) => ({ facts: known, calls })),
+    get isStopped() {
+      return worker.isStopped;
+    },
+    stop(reason) {
+      stopFollowing();
+      worker.stop(reason);
+    },
+  };
+}
+
+/** The file is read in a worker all the same. */
+export function openOnPage(setup: HostSetup): DocumentHost {
+  const { file, limits, settings, fonts, onUsage, onPages, math, tiff } = setup;
+  const { threeD, regionMap, chartEx } = setup;
+  const reader = new SourceReader<WordFrame, void, DocumentPiece>(file, { ...setup, limits });
+  const stopping = new AbortController();
+  const { signal } = stopping;
+  const open = async (): Promise<HostedDocument> => {
+    const { DocumentCore } = await import("./document-core.ts");
+    const core = await DocumentCore.open(reader, settings, {
+      ...{ math, tiff, threeD, regionMap, chartEx, signal },
+      lineHeightRatio: createLineHeightProbe(document),
+      page: {
+        ...{ onUsage, onPages },
+        findFonts: (query) => fonts.find(query, (font) => reader.readFont(font)),
+        findFaceNames: (needs) => fonts.faceNames(needs),
+      },
+    });
+    signal.addEventListener("abort", () => core.close());
+    return { facts: core.facts, calls: core };
+  };
+  return {
+    opened: open(),
+    get isStopped() {
+      return signal.aborted;
+    },
+    stop(reason) {
+      reader.close();
+      stopping.abort(reason);
+    },
+  };
+}

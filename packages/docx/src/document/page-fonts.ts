@@ -1,0 +1,88 @@
+// The fonts of one document, which only a page can find: those that its file brings along,
+// those of the machine, and those of its sources. They leave the page with the document.
+
+import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
+import type { FaceNames } from "@orvane/core/fonts/face-names";
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
+import { findInstalledFonts, type OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
+import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
+import { type SourceFaceNames, SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
+import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
+import type { EmbeddedFont } from "@orvane/core/models/word-document";
+import { faceLineMetricRecord } from "../text/shaping/face-metric-records.ts";
+import type { RegisteredFace } from "../text/shaping/font-routes.ts";
+import type { FontMetricRecord } from "../text/shaping/shaping-records.ts";
+import { loadDocumentFonts, type ReadFont } from "./document-fonts.ts";
+
+export interface FontQuery {
+  readonly embedded: readonly EmbeddedFont[];
+  readonly installed: readonly OfficeFontRequest[];
+  readonly needs: readonly FontNeed[];
+  /** Of ideographs whose text does not say it. */
+  readonly cjkLanguage: CjkLanguage | undefined;
+}
+
+export interface FoundFonts extends SourceFaceNames {
+  readonly faces: readonly RegisteredFace[];
+  /** What their files say about the height of lines. */
+  readonly metrics: readonly FontMetricRecord[];
+}
+
+export class PageFonts {
+  readonly #sources: SourceFonts;
+  readonly #held: FontFace[] = [];
+  #isReleased = false;
+
+  constructor(fonts: unknown) {
+    this.#sources = new SourceFonts(fonts);
+  }
+
+  async find(query: FontQuery, readFont: ReadFont): Promise<FoundFonts> {
+    const { embedded, installed, needs, cjkLanguage } = query;
+    const [own, local] = await Promise.all([
+      loadDocumentFonts(embedded, readFont).then((fonts) => {
+        this.#hold(fonts.loaded);
+        return fonts;
+      }),
+      findInstalledFonts(installed).then(({ faces, routes }) => {
+        this.#hold(faces);
+        return routes;
+      }),
+      probeNativeRouteSentinels(document.fonts),
+      // The page tells how far apart their lines stand, and lays text over the pictures.
+      loadStandInFonts(needs),
+      this.#sources.ensure(needs, cjkLanguage),
+    ]);
+    const localFaces = Array.from(local.values(), ({ family, ...route }) => ({
+      ...route,
+      resolvedFamily: family,
+    }));
+    const { names, fallbackNames, faces, metrics } = this.#sources;
+    const sourceMetrics = metrics.flatMap(({ face, metrics: tables }) => {
+      const { resolvedFamily: family, weight, style } = face;
+      return faceLineMetricRecord({ family, weight, style }, tables) ?? [];
+    });
+    return {
+      ...{ names, fallbackNames },
+      faces: [...own.faces, ...localFaces, ...faces],
+      metrics: [...own.metrics, ...sourceMetrics],
+    };
+  }
+
+  /** Of its sources, for text outside the document's own. */
+  faceNames(needs: readonly FontNeed[]): Promise<FaceNames> {
+    return this.#sources.faceNames(needs);
+  }
+
+  release(): void {
+    this.#isReleased = true;
+    releaseRegisteredFaces(this.#held.splice(0));
+    this.#sources.release();
+  }
+
+  /** Some come after the document has been closed. */
+  #hold(faces: readonly FontFace[]): void {
+    if (this.#isReleased) releaseRegisteredFaces(faces);
+    else this.#held.push(...faces);
+  }
+}

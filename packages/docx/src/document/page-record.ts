@@ -1,0 +1,85 @@
+// All that viewers ask about a page, besides its picture. It leaves the worker as JSON, which
+// pages read several times as quickly as cloned records; what many runs share is written once,
+// and the letters, of which there are thousands, are mere numbers.
+
+import type { Affine } from "@orvane/core/canvas/affine";
+import type { CommentArea } from "../paint/comment-areas.ts";
+import type { ElementArea } from "../paint/page-elements.ts";
+import type { PageRun, RunParagraph } from "../paint/page-runs.ts";
+import type { Rect } from "../text/rects.ts";
+
+export interface PageRecord {
+  readonly runs: readonly PageRun[];
+  /** The uppermost stands last. */
+  readonly elements: readonly ElementArea[];
+  /** Of which something is seen that they are about. */
+  readonly comments: ReadonlyMap<string, readonly CommentArea[]>;
+}
+
+export interface SentPage {
+  /** Of a `SentRecord`. */
+  readonly record: string;
+  /** Five numbers for each, in the order of `ClusterBox`. */
+  readonly letters: ArrayBuffer;
+}
+
+export interface SentRecord {
+  readonly paragraphs: readonly RunParagraph[];
+  readonly fonts: readonly string[];
+  readonly transforms: readonly Affine[];
+  readonly runs: readonly SentRun[];
+  readonly elements: readonly ElementArea[];
+  readonly comments: readonly (readonly [id: string, areas: readonly CommentArea[]])[];
+}
+
+type Shared = "paragraph" | "font" | "pointToPage" | "clusterBoxes";
+type Place = "bounds" | "textBounds";
+
+/** What runs share, by its place in the lists of the record. */
+export interface SentRun extends Omit<PageRun, Shared | Place> {
+  /** Absent where nobody asks for the place. */
+  readonly bounds: Rect | undefined;
+  readonly textBounds: Rect | undefined;
+  readonly paragraph: number;
+  readonly font: number;
+  readonly pointToPage: number;
+  readonly letters: number;
+}
+
+const nowhere: Rect = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };
+
+export function readSentPage({ record, letters }: SentPage): PageRecord {
+  const sent: SentRecord = JSON.parse(record);
+  const { paragraphs, fonts, transforms } = sent;
+  const numbers = new Float32Array(letters);
+  let at = 0;
+  const next = () => numbers[at++]!;
+  const readLetters = (count: number) => {
+    const boxes: PageRun["clusterBoxes"][number][] = [];
+    while (boxes.length < count) {
+      const [start, end, xPt, widthPt] = [next(), next(), next(), next()];
+      boxes.push({ start, end, xPt, widthPt, rtl: next() === 1 });
+    }
+    return boxes;
+  };
+  const runs = sent.runs.map(
+    (run): PageRun => ({
+      text: run.text,
+      letterSpacingPt: run.letterSpacingPt,
+      scaleX: run.scaleX,
+      kerning: run.kerning,
+      direction: run.direction,
+      bounds: run.bounds ?? nowhere,
+      textBounds: run.textBounds ?? nowhere,
+      visibleBounds: run.visibleBounds,
+      hyperlink: run.hyperlink,
+      endsLine: run.endsLine,
+      sourceRunIndex: run.sourceRunIndex,
+      paragraph: paragraphs[run.paragraph]!,
+      font: fonts[run.font]!,
+      pointToPage: transforms[run.pointToPage]!,
+      clusterBoxes: readLetters(run.letters),
+    }),
+  );
+  return { runs, elements: sent.elements, comments: new Map(sent.comments) };
+}

@@ -1,0 +1,84 @@
+// Writes what viewers ask about a page; see `readSentPage`.
+
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { commentAreas } from "../paint/comment-areas.ts";
+import { collectElements } from "../paint/page-elements.ts";
+import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+import type { CommentAnchors } from "./comment-anchors.ts";
+import type { SentPage, SentRecord, SentRun } from "./page-record.ts";
+
+export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
+  const elements = collectElements(page);
+  const comments = [...commentAreas(page, anchors)];
+  return new PageWriter().write(collectPageRuns(page), { elements, comments });
+}
+
+/** For searches, which look at thousands of pages: places only of what is cut off. */
+export function sendText(page: LaidOutPage): SentPage {
+  const writer = new PageWriter((run) => run.visibleBounds !== undefined);
+  return writer.write(collectPageRuns(page), { elements: [], comments: [] });
+}
+
+class PageWriter {
+  readonly #isPlaced: (run: PageRun) => boolean;
+  readonly #letters: number[] = [];
+  readonly #paragraphs = new Places<PageRun["paragraph"]>();
+  readonly #fonts = new Places<string>();
+  readonly #transforms = new Places<PageRun["pointToPage"]>();
+
+  constructor(isPlaced: (run: PageRun) => boolean = () => true) {
+    this.#isPlaced = isPlaced;
+  }
+
+  write(runs: readonly PageRun[], rest: Pick<SentRecord, "elements" | "comments">): SentPage {
+    const sent = runs.map((run) => this.#run(run));
+    const record: SentRecord = {
+      paragraphs: this.#paragraphs.list,
+      fonts: this.#fonts.list,
+      transforms: this.#transforms.list,
+      runs: sent,
+      ...rest,
+    };
+    return { record: JSON.stringify(record), letters: new Float32Array(this.#letters).buffer };
+  }
+
+  #run(run: PageRun): SentRun {
+    const isPlaced = this.#isPlaced(run);
+    const letters = isPlaced ? run.clusterBoxes : [];
+    for (const { start, end, xPt, widthPt, rtl } of letters)
+      this.#letters.push(start, end, xPt, widthPt, rtl ? 1 : 0);
+    // One literal with all its members is made several times faster than a copy.
+    return {
+      text: run.text,
+      letterSpacingPt: run.letterSpacingPt,
+      scaleX: run.scaleX,
+      kerning: run.kerning,
+      direction: run.direction,
+      bounds: isPlaced ? run.bounds : undefined,
+      textBounds: isPlaced ? run.textBounds : undefined,
+      visibleBounds: run.visibleBounds,
+      hyperlink: run.hyperlink,
+      endsLine: run.endsLine,
+      sourceRunIndex: run.sourceRunIndex,
+      paragraph: this.#paragraphs.placeOf(run.paragraph),
+      font: this.#fonts.placeOf(run.font),
+      pointToPage: this.#transforms.placeOf(run.pointToPage),
+      letters: letters.length,
+    };
+  }
+}
+
+/** Each value once, in the order in which they come. */
+class Places<Value> {
+  readonly #places = new Map<Value, number>();
+
+  get list(): readonly Value[] {
+    return [...this.#places.keys()];
+  }
+
+  placeOf(value: Value): number {
+    const place = this.#places.get(value) ?? this.#places.size;
+    this.#places.set(value, place);
+    return place;
+  }
+}

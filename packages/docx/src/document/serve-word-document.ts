@@ -1,0 +1,74 @@
+// What a document's worker does: it reads the file, and lays out and paints it as well, unless
+// the page does that itself. All that this takes is fetched apart: not every page asks for it.
+
+import { MirroredFaces } from "@orvane/core/fonts/mirrored-faces";
+import type { DocumentPiece } from "@orvane/core/models/document-pieces";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { serveDocument } from "@orvane/core/worker/serve-document";
+import type { WordFrame } from "@orvane/parsers/docx/docx-source";
+import { type OpenSource, sourceCalls } from "@orvane/parsers/source/serve-source";
+import type { PageCalls, WorkerCalls, WorkerHelp } from "./document-calls.ts";
+import type { DocumentCore } from "./document-core.ts";
+
+const signOfLifeMs = 2000;
+/** A worker that is asked for nothing so soon was started ahead. */
+const idleMs = 20;
+
+export function serveWordDocument(
+  open: OpenSource<WordFrame, void, DocumentPiece, ResourcePolicy>,
+): void {
+  const source = sourceCalls("docx", open);
+  const faces = new MirroredFaces();
+  let core: DocumentCore | undefined;
+  let isAsked = false;
+  const opened = (): DocumentCore => {
+    if (!core) throw new Error("No document is open");
+    return core;
+  };
+  const page = serveDocument<WorkerCalls, PageCalls & WorkerHelp>({
+    ...source,
+    addFace: (face) => faces.add(face),
+    removeFace: (id) => faces.remove(id),
+    open(order) {
+      isAsked = true;
+      return source.open(order);
+    },
+    openDocument: (order) =>
+      withSignsOfLife(async () => {
+        isAsked = true;
+        const { openBeside } = await import("./open-beside.ts");
+        core = await openBeside(order, source, faces, page);
+        return core.facts;
+      }),
+    layOut: (order) => withSignsOfLife(() => opened().layOut(order)),
+    paint: async (order) => {
+      await faces.loaded();
+      return opened().paint(order);
+    },
+    giveUp: (paint) => opened().giveUp(paint),
+    readPage: (index) => opened().readPage(index),
+    readText: (index) => opened().readText(index),
+    readNotes: () => opened().readNotes(),
+    readRevisions: () => opened().readRevisions(),
+  });
+
+  /** Whoever hears nothing for long takes a worker for stuck. */
+  async function withSignsOfLife<Result>(work: () => Promise<Result>): Promise<Result> {
+    const timer = setInterval(() => void page.call("onSignOfLife", undefined), signOfLifeMs);
+    try {
+      return await work();
+    } finally {
+      clearInterval(timer);
+    }
+  }
+
+  async function prepare(): Promise<void> {
+    if (isAsked) return;
+    const modules = [import("./warm-up.ts"), import("./open-beside.ts")] as const;
+    const [{ warmUp }] = await Promise.all(modules);
+    if (!isAsked) await warmUp();
+  }
+  setTimeout(() => {
+    prepare().catch((error) => console.warn("[ooxml] the worker is not warmed up:", error));
+  }, idleMs);
+}

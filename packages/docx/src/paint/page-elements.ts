@@ -1,0 +1,55 @@
+// The pictures, charts, formulas, drawings and lines of text that a page shows, from the lowest
+// to the uppermost, for whoever asks what lies at a point.
+
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { type Rect, transformedBounds } from "../text/rects.ts";
+import type { PaintClip, PaintFrame } from "./page-visitor.ts";
+import { walkPage } from "./walk-page.ts";
+
+export interface ElementArea {
+  readonly elementType: "paragraph" | "drawing" | "image" | "chart" | "math";
+  /** On the page; a line has those of its paragraph. */
+  readonly bounds: Rect;
+  /** Of the paragraph that holds it. */
+  readonly source?: StorySource | undefined;
+  /** Of a line of text, the paragraph's. */
+  readonly paragraphId?: string;
+  /** A point of the element lies in each of them. */
+  readonly within: readonly PaintClip[];
+}
+
+export function collectElements(page: LaidOutPage): readonly ElementArea[] {
+  const elements: ElementArea[] = [];
+  const add = (
+    elementType: ElementArea["elementType"],
+    rect: Rect,
+    { pointToPage, clips }: PaintFrame,
+    paragraph?: ParagraphNode,
+  ) => {
+    const bounds = transformedBounds(rect, pointToPage);
+    const within = [{ pointToPage, rects: [rect] }, ...clips];
+    elements.push({ elementType, bounds, source: paragraph?.source, within });
+  };
+  walkPage(page, {
+    placements: (placements, { paragraph, line }, frame) => {
+      const { flowBounds, source, id: paragraphId } = paragraph;
+      const { pointToPage, clips } = frame;
+      const bounds = transformedBounds(flowBounds, pointToPage);
+      // Of a paragraph, only its lines are in the way of what lies below.
+      const lines = [line.bounds, flowBounds].map((rect) => ({ pointToPage, rects: [rect] }));
+      const within = [...lines, ...clips];
+      elements.push({ elementType: "paragraph", bounds, source, paragraphId, within });
+      for (const item of placements) {
+        if (item.kind !== "resource") continue;
+        const type = item.resourceKind === "picture-bullet" ? "image" : item.resourceKind;
+        add(type, item.bounds, frame, paragraph);
+      }
+    },
+    drawing: ({ flowBounds }, frame) => {
+      if (flowBounds) add("drawing", flowBounds, frame);
+    },
+  });
+  return elements;
+}
