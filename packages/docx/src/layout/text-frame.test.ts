@@ -44,6 +44,20 @@ test.each<[string, string, readonly [number, number], readonly [number, number]]
 });
 
 test.each([
+  ["that are aligned to its other side", '<w:jc w:val="right"/>', 30],
+  ["that run from right to left", "<w:bidi/>", 30],
+  ["between indents", '<w:ind w:left="200" w:right="100"/><w:jc w:val="center"/>', 45],
+])("a frame is as wide as its lines, also those %s", (_name, look, widthPt) => {
+  const framed = `<w:p><w:pPr><w:framePr w:wrap="around" w:vAnchor="text" w:hAnchor="margin" w:y="1"/>${look}</w:pPr><w:r><w:t>framed</w:t></w:r></w:p>`;
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const [frame, text] = pagesOf(`${framed}<w:p><w:r><w:t>text</w:t></w:r></w:p>${section}`)[0]!
+    .roots;
+  expect(frame?.node.flowBounds).toMatchObject({ xPt: 20, widthPt });
+  const [line] = text?.node.kind === "paragraph" ? text.node.lines : [];
+  expect(line?.placements[0]?.bounds).toMatchObject({ xPt: 20 + widthPt, yPt: 20 });
+});
+
+test.each([
   ["an offset from the text", 'w:vAnchor="text" w:y="9000"', 0],
   ["an offset on the page", 'w:vAnchor="page" w:y="9000"', 0],
   ["its own space above", 'w:vAnchor="text" w:y="1"', 2800],

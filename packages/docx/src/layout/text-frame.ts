@@ -3,7 +3,7 @@
 // finds its own place in it.
 
 import type { FramePr } from "@orvane/core/models/word-text";
-import type { FrameGroup } from "../blocks/frame-groups.ts";
+import type { FrameGroup, FrameMember } from "../blocks/frame-groups.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import { mostOf } from "../tables/column-limits.ts";
@@ -11,7 +11,7 @@ import type { FloatRegistryEntry, FrameFloat } from "../tables/float-registry.ts
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import { type Point, type Rect, unionBounds } from "../text/rects.ts";
 import type { FrameContent } from "./frame-contents.ts";
 import type { ParagraphMeasurement } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
@@ -37,7 +37,12 @@ export function measureFrameMember(
 ): ParagraphMeasurement | undefined {
   const { framePr, members } = group;
   const columnPt = location.availableBounds.widthPt;
-  const widthPt = framePr.w ?? Math.max(1, mostOf(contentAt(columnPt).nodes, inkWidthPt));
+  const widthPt =
+    framePr.w ??
+    Math.max(
+      1,
+      mostOf(contentAt(columnPt).nodes, (node, at) => textWidthPt(node, members[at])),
+    );
   const { nodes, topsPt, heightPt: linesPt } = contentAt(widthPt);
   // The space below a drop cap would keep one more line away from the margin.
   const trailingPt = framePr.dropCap === "none" ? 0 : (members.at(-1)?.paragraph.spaceAfter ?? 0);
@@ -69,12 +74,15 @@ export function measureFrameMember(
   };
 }
 
-/** How far its lines reach, when nothing makes them wider. */
-function inkWidthPt({ lines, flowBounds }: ParagraphNode): number {
-  const ends = lines.flatMap(({ placements }) =>
-    placements.map(({ bounds }) => bounds.xPt + bounds.widthPt),
-  );
-  return Math.max(0, ...ends) - flowBounds.xPt;
+/** What the longest line needs, whichever side it is aligned to. */
+function textWidthPt({ lines }: ParagraphNode, member: FrameMember | undefined): number {
+  const { indentLeft = 0, indentRight = 0, indentFirst = 0 } = member?.paragraph ?? {};
+  const longestPt = mostOf(lines, ({ placements }, at) => {
+    if (placements.length === 0) return 0;
+    const { widthPt } = unionBounds(placements.map(({ bounds }) => bounds));
+    return widthPt + (at === 0 ? indentFirst : 0);
+  });
+  return longestPt + indentLeft + indentRight;
 }
 
 function frameBox(

@@ -111,6 +111,9 @@ export function sumOf<T>(items: readonly T[], lengthOf: (item: T) => number): nu
 }
 
 /** 0 when none is longer. Tables have more cells than a function takes arguments. */
-export function mostOf<T>(items: readonly T[], lengthOf: (item: T) => number): number {
-  return items.reduce((most, item) => Math.max(most, lengthOf(item)), 0);
+export function mostOf<T>(
+  items: readonly T[],
+  lengthOf: (item: T, index: number) => number,
+): number {
+  return items.reduce((most, item, index) => Math.max(most, lengthOf(item, index)), 0);
 }
