@@ -29,6 +29,20 @@ test("a picture behind the footer lies below all text, and the footer is still r
   expect(collectPageRuns(page!).map(({ text }) => text)).toEqual(["header", "body", "footer"]);
 });
 
+test("the line between columns runs below what stands over them, and above what lies behind", () => {
+  const picture = anchoredPicture("<wp:wrapNone/>");
+  const behind = picture.replace('Doc="0', 'Doc="1');
+  const columns = '<w:sectPr><w:cols w:num="2" w:sep="1"/></w:sectPr>';
+  const [page] = pagesOf(paragraph(run("text") + picture + behind) + columns, pictureFiles);
+  const painted: string[] = [];
+  walkPage(page!, {
+    drawing: () => painted.push("picture"),
+    borders: () => painted.push("line"),
+    placements: () => painted.push("text"),
+  });
+  expect(painted).toEqual(["picture", "line", "text", "picture"]);
+});
+
 test("letters without a colour can be read on whatever is behind them", () => {
   const box = (name: string, fill: string, letters = "") => `<w:r><w:drawing><wp:inline>
     <wp:extent cx="914400" cy="914400"/><a:graphic><a:graphicData><wps:wsp><wps:spPr>

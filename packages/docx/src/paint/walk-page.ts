@@ -80,14 +80,18 @@ class PageWalk {
         const own = roots.filter((root) => root.layer === layer);
         return own.map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage), order }));
       });
-      this.#blocks(blocks);
+      const isText = layers.includes("body");
+      this.#blocks(blocks, () => {
+        if (!isText) return;
+        for (const { line, pointToPage } of rules)
+          this.#visitor.borders?.([line], rootFrame(pointToPage));
+      });
     }
-    for (const { line, pointToPage } of rules)
-      this.#visitor.borders?.([line], rootFrame(pointToPage));
     if (border?.zOrder === "front") paintBorder();
   }
 
-  #blocks(blocks: readonly PlacedBlock[]): void {
+  /** `paintRules` adds the lines between the blocks, which objects before the text cover. */
+  #blocks(blocks: readonly PlacedBlock[], paintRules?: () => void): void {
     const anchored = blocks
       .flatMap(({ node, frame, order }) =>
         anchoredDrawings(node, frame).map((one) => ({ ...one, order })),
@@ -101,6 +105,7 @@ class PageWalk {
       }
     };
     paint(true);
+    paintRules?.();
     for (const { node, frame, order } of blocks) {
       this.#readingOrder = order;
       this.#node(node, frame);
