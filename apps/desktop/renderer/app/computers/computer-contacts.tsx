@@ -1,10 +1,10 @@
 // The workspace's agents that work on a computer.
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { Plus, TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import { localAgentIssue } from "../../conversation/panes/local-agent.tsx";
+import { LOCAL_DEFAULT_MODEL, localAgentIssue } from "../../conversation/panes/local-agent.tsx";
 import type { Page } from "../../data/store/place.ts";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
@@ -63,6 +63,7 @@ export function ComputerContacts({ computer, assigned }: ComputerContactsProps) 
           <AssignedAgentCard
             key={agent.id}
             agent={agent}
+            programs={capabilities.agents}
             issue={isOnline ? localAgentIssue(agent, [computer])?.kind : undefined}
             onOpen={() => leaveFor({ kind: "agent-detail", agentId: agent.id })}
           />
@@ -75,13 +76,19 @@ export function ComputerContacts({ computer, assigned }: ComputerContactsProps) 
 
 interface AssignedAgentCardProps {
   readonly agent: AgentRecord;
+  readonly programs: readonly LocalAgentProgram[];
   readonly issue: string | undefined;
   readonly onOpen: () => void;
 }
 
-function AssignedAgentCard({ agent, issue, onOpen }: AssignedAgentCardProps) {
+function AssignedAgentCard({ agent, programs, issue, onOpen }: AssignedAgentCardProps) {
   const text = useNamespacedT("settings.computers");
   const { callsign, avatar, local_agent_driver: driver, model } = agent;
+  const program = programs.find(({ id }) => id === driver);
+  const modelName =
+    model === LOCAL_DEFAULT_MODEL
+      ? text("default_model")
+      : program?.models.find(({ id }) => id === model)?.name;
   return (
     <button
       type="button"
@@ -106,7 +113,7 @@ function AssignedAgentCard({ agent, issue, onOpen }: AssignedAgentCardProps) {
         </span>
       )}
       <span className="line-clamp-2 text-muted-foreground text-xs">
-        {[driver, model].filter(Boolean).join(" · ")}
+        {[program?.name ?? driver, modelName ?? model].filter(Boolean).join(" · ")}
       </span>
     </button>
   );

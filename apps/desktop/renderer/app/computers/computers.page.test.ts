@@ -178,20 +178,19 @@ test("What is wrong with programs is told, and one in use can't be removed", asy
     program("Codex", { error: "exit 1", models: [] }),
     program("Adapter", { custom: true, error: "slow" }),
   ];
+  const scout = {
+    id: "a1",
+    callsign: "Scout",
+    avatar: null,
+    runtime_kind: "local",
+    local_runtime_id: "oak",
+    local_agent_driver: "adapter",
+    model: "gone",
+    archived_at: 1,
+    can: { edit: true, talk: false },
+  };
   core.answers["agents.get"] = {
-    agents: [
-      {
-        id: "a1",
-        callsign: "Scout",
-        avatar: null,
-        runtime_kind: "local",
-        local_runtime_id: "oak",
-        local_agent_driver: "adapter",
-        model: "gone",
-        archived_at: 1,
-        can: { edit: true, talk: false },
-      },
-    ],
+    agents: [scout, { ...scout, id: "a2", callsign: "Ranger", model: "__default__" }],
   };
   service["POST /api/app/computers/oak/refresh"] = { computer: computer("oak", { agents }) };
   await openComputer(computer("oak", { agents }));
@@ -203,6 +202,8 @@ test("What is wrong with programs is told, and one in use can't be removed", asy
   await page.getByRole("button", { name: "Detect again" }).first().click();
   await expect.element(page.getByText(/^Refreshed, but 2 local agent/)).toBeVisible();
   await page.getByRole("tab", { name: "Contacts" }).click();
+  const ranger = page.getByRole("button", { name: "Ranger" });
+  await expect.element(ranger).toHaveTextContent("Adapter · Use local default model");
   await page.getByRole("button", { name: /Scout.*Model unavailable/ }).click();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
