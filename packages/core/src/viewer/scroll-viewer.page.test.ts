@@ -98,15 +98,15 @@ test("wheel zoom keeps the point under the pointer, and paints once it rests", a
   expect(onScaleChange).not.toHaveBeenCalled();
 
   // Out, which centres the unit, and in until it is wider than the host.
-  for (const deltaY of [60, 60, -200, -50]) {
+  for (const deltaY of [60, 60, -200, -200, -200, -10]) {
     const [x, y] = shareUnderPointer();
     expect(wheel({ deltaY, ctrlKey: true })).toBe(true);
     const [nowX, nowY] = shareUnderPointer();
     expect(nowY).toBeCloseTo(y!, 2);
-    if (viewer!.list.zoom.scale > 1) expect(nowX).toBeCloseTo(x!, 2);
+    if (viewer!.list.zoom.scale > 1.1) expect(nowX).toBeCloseTo(x!, 2);
     expect(slot.canvas.getBoundingClientRect().width).toBeCloseTo(960 * viewer!.list.zoom.scale, 0);
   }
-  expect(onScaleChange).toHaveBeenCalledTimes(4);
+  expect(onScaleChange).toHaveBeenCalledTimes(6);
   expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([]);
   await expect.poll(() => isSettled(viewer!)).toBe(true);
   expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([

@@ -206,7 +206,7 @@ export class ZoomController {
     const { scrollHost } = this.#hooks;
     const { left, top } = scrollHost.getBoundingClientRect();
     const { deltaY, deltaMode } = event;
-    const scale = wheelZoomStep(this.getScale(), deltaY, deltaMode, scrollHost.clientHeight);
+    const scale = wheelZoomStep(this.getScale(), deltaY, deltaMode);
     this.setScale(scale, { x: event.clientX - left, y: event.clientY - top });
   }
 

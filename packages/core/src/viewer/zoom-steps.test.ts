@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fitZoom, wheelZoomStep } from "./zoom-steps.ts";
+import { fitZoom, wheelZoomStep, zoomInStep, zoomOutStep } from "./zoom-steps.ts";
 
 const sizes = { contentWidth: 100, contentHeight: 200, containerWidth: 50, containerHeight: 80 };
 
@@ -12,9 +12,16 @@ test.each([
   expect(fitZoom({ ...sizes, ...change }, fit)).toBe(zoom);
 });
 
-test("a wheel that counts lines or pages zooms as far as one that counts pixels", () => {
-  const step = wheelZoomStep(1, 800, 0, 800);
-  expect(step).toBeCloseTo(Math.exp(-2));
-  expect(wheelZoomStep(1, 50, 1, 800)).toBe(step);
-  expect(wheelZoomStep(1, 1, 2, 800)).toBe(step);
+test("fingers that move apart to twice their distance zoom by two", () => {
+  const moves = Array.from({ length: 10 }, () => -10 * Math.log(2));
+  expect(moves.reduce((zoom, delta) => wheelZoomStep(zoom, delta, 0), 1)).toBeCloseTo(2);
+});
+
+test.each([
+  ["pixels", 120, 0],
+  ["lines", 3, 1],
+  ["pages", 1, 2],
+])("a notch of a wheel that counts %s is a step", (_name, delta, deltaMode) => {
+  expect(wheelZoomStep(1, delta, deltaMode)).toBe(zoomOutStep(1));
+  expect(wheelZoomStep(1, -delta, deltaMode)).toBe(zoomInStep(1));
 });

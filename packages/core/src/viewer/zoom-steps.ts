@@ -1,9 +1,8 @@
 // Zoom arithmetic. Zoom 1 is a unit's natural size.
 
 const zoomStep = 1.25;
-/** Pixels of wheel travel that zoom by the factor e. */
-const wheelTravel = 400;
-const lineHeight = 16;
+/** Pixels by the factor e: so browsers tell what two fingers do on a touchpad. */
+const pinchTravel = 100;
 
 export function clampZoom(zoom: number, min: number, max: number): number {
   return Math.min(Math.max(zoom, min), max);
@@ -17,15 +16,10 @@ export function zoomOutStep(zoom: number, minimum = 0): number {
   return Math.max(zoom / zoomStep, minimum);
 }
 
-/** Lines and pages of `WheelEvent.deltaMode` count as so many pixels. */
-export function wheelZoomStep(
-  zoom: number,
-  delta: number,
-  deltaMode: number,
-  viewportHeight: number,
-): number {
-  const unit = [1, lineHeight, viewportHeight][deltaMode] ?? 1;
-  return zoom * Math.exp((-delta * unit) / wheelTravel);
+/** Follows a pinch exactly. Each notch of a wheel, however it is counted, is a step. */
+export function wheelZoomStep(zoom: number, delta: number, deltaMode: number): number {
+  const travel = deltaMode === 0 ? delta / pinchTravel : delta;
+  return zoom * clampZoom(Math.exp(-travel), 1 / zoomStep, zoomStep);
 }
 
 export type ZoomFit = "width" | "page";

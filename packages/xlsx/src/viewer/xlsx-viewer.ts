@@ -267,7 +267,7 @@ export class XlsxViewer {
     if (!event.ctrlKey && !event.metaKey) return;
     event.preventDefault();
     const { deltaY, deltaMode } = event;
-    this.setZoom(wheelZoomStep(this.#zoom, deltaY, deltaMode, this.#scrollHost.clientHeight));
+    this.setZoom(wheelZoomStep(this.#zoom, deltaY, deltaMode));
   }
 
   #pick(event: PointerEvent, extends_: boolean): void {
