@@ -8,7 +8,11 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { ComputerPlatformIcon, ComputerStateDot } from "../computers/computer-identity.tsx";
+import {
+  ComputerPlatformIcon,
+  ComputerStateDot,
+  computerSystem,
+} from "../computers/computer-identity.tsx";
 import { useAgentText } from "./models.ts";
 
 export type RuntimeKind = "cloud" | "local";
@@ -148,7 +152,7 @@ interface ComputerRowProps {
 function ComputerRow({ computer, selected, disabled, onSelect }: ComputerRowProps) {
   const { t } = useI18n();
   const text = useAgentText();
-  const { name, hostname, platform, arch, logo_url, capabilities } = computer;
+  const { name, hostname, platform, logo_url, capabilities } = computer;
   const shownName = name || hostname || text("create.runtime_unnamed");
   const found = capabilities.agents.length;
   return (
@@ -172,7 +176,7 @@ function ComputerRow({ computer, selected, disabled, onSelect }: ComputerRowProp
       <span className="min-w-0 grow">
         <span className="block truncate font-medium">{shownName}</span>
         <span className="block truncate text-muted-foreground text-xs">
-          {[platform, arch].filter(Boolean).join(" · ") || t("settings.computers.unknown_system")}
+          {computerSystem(t, computer)}
         </span>
       </span>
       {found > 0 && <Badge>{t("settings.computers.ready_short", { count: found })}</Badge>}
