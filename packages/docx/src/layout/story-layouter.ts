@@ -301,12 +301,8 @@ export class StoryLayouter {
         const asked = { table: block, source, widthPt, scene, context, originPt };
         const acquired = this.#tables.acquire(asked);
         const position = cursor.table ? undefined : placeInStory(block, context);
-        const float = position && floatTable(flow, state, acquired, position);
-        const neededPt = float
-          ? Math.max(float.node.flowBounds.heightPt, objectsEndPt(float.node) - state.yPt)
-          : 0;
-        // What no page can hold has to be cut, and stands in the text.
-        if (float && fits(neededPt, room.freshHeightPt)) {
+        const float = position && floatTable(flow, state, acquired, position, room);
+        if (float) {
           firstFloat ??= cursor;
           state.exclusions = [...state.exclusions, ...float.exclusions];
           const { id: occurrenceId, flowBounds } = float.node;
@@ -559,20 +555,24 @@ function anchorFramesOf({ bounds, scene, options }: Flow): PageAnchorFrames {
   return cell ? frames : { ...frames, column: { ...frames.column, xPt, widthPt } };
 }
 
+/** Undefined for one that no page can hold: it has to be cut, and stands in the text. */
 function floatTable(
   flow: Flow,
   { yPt }: FlowState,
   acquired: AcquiredTable,
   position: TablePosition,
-): StoryFloat {
+  { freshHeightPt }: FlowRoom,
+): StoryFloat | undefined {
   const { bounds, flowDomainId, options } = flow;
-  const { fragment } = cutTable(acquired, { ...endless, flowDomainId, origin: { ...bounds, yPt } });
+  const room = { heightPt: freshHeightPt, freshHeightPt, mustTake: true };
+  const place = { flowDomainId, origin: { ...bounds, yPt } };
+  const { fragment, next } = cutTable(acquired, { ...room, ...place });
+  if (next) return undefined;
   const frames = anchorFramesOf(flow);
-  const place = {
-    column: { ...bounds, yPt },
-    frames,
-    unplaced: options.unplaced,
-    cellPt: options.cellPt,
-  };
-  return floatInStory(acquired.table, position, fragment, place);
+  const { unplaced, cellPt } = options;
+  const column = { ...bounds, yPt };
+  const text = { column, frames, unplaced, cellPt };
+  const float = floatInStory(acquired.table, position, fragment, text);
+  const neededPt = Math.max(float.node.flowBounds.heightPt, objectsEndPt(float.node) - yPt);
+  return fits(neededPt, freshHeightPt) ? float : undefined;
 }
