@@ -1,7 +1,7 @@
 // Zoom arithmetic. Zoom 1 is a unit's natural size.
 
 const zoomStep = 1.25;
-/** Pixels by the factor e: so browsers tell what two fingers do on a touchpad. */
+/** Pixels to a factor of e: the measure in which browsers report a pinch on a touchpad. */
 const pinchTravel = 100;
 
 export function clampZoom(zoom: number, min: number, max: number): number {

@@ -137,6 +137,7 @@ export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewe
     this.assertAlive();
     const previous = this.#slides.hiddenMode;
     if (mode === previous) return;
+    this.#navigation++;
     if (mode === "skip" || previous === "skip") this.finder.clear();
     this.#slides.hiddenMode = mode;
     const { document: deck } = this;
