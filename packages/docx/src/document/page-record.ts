@@ -43,7 +43,8 @@ export interface SentRun extends Omit<PageRun, Shared | Place> {
   readonly paragraph: number;
   readonly font: number;
   readonly pointToPage: number;
-  readonly letters: number;
+  /** Their number; those that stand side by side in a vertical line are few, and come here. */
+  readonly letters: number | PageRun["clusterBoxes"];
 }
 
 const nowhere: Rect = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };
@@ -54,7 +55,7 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
   const numbers = new Float32Array(letters);
   let at = 0;
   const next = () => numbers[at++]!;
-  const readLetters = (count: number) => {
+  const readLetters = (count: number): PageRun["clusterBoxes"] => {
     const boxes: PageRun["clusterBoxes"][number][] = [];
     while (boxes.length < count) {
       const [start, end, xPt, widthPt] = [next(), next(), next(), next()];
@@ -78,7 +79,7 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
       paragraph: paragraphs[run.paragraph]!,
       font: fonts[run.font]!,
       pointToPage: transforms[run.pointToPage]!,
-      clusterBoxes: readLetters(run.letters),
+      clusterBoxes: typeof run.letters === "number" ? readLetters(run.letters) : run.letters,
     }),
   );
   return { runs, elements: sent.elements, comments: new Map(sent.comments) };

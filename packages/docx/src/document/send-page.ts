@@ -44,9 +44,12 @@ class PageWriter {
 
   #run(run: PageRun): SentRun {
     const isPlaced = this.#isPlaced(run);
-    const letters = isPlaced ? run.clusterBoxes : [];
-    for (const { start, end, xPt, widthPt, rtl } of letters)
-      this.#letters.push(start, end, xPt, widthPt, rtl ? 1 : 0);
+    const boxes = isPlaced ? run.clusterBoxes : [];
+    const standsAcross = boxes[0]?.crossPt !== undefined;
+    if (!standsAcross) {
+      for (const { start, end, xPt, widthPt, rtl } of boxes)
+        this.#letters.push(start, end, xPt, widthPt, rtl ? 1 : 0);
+    }
     // One literal with all its members is made several times faster than a copy.
     return {
       text: run.text,
@@ -63,7 +66,7 @@ class PageWriter {
       paragraph: this.#paragraphs.placeOf(run.paragraph),
       font: this.#fonts.placeOf(run.font),
       pointToPage: this.#transforms.placeOf(run.pointToPage),
-      letters: letters.length,
+      letters: standsAcross ? boxes : boxes.length,
     };
   }
 }

@@ -1,0 +1,21 @@
+import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { collectPageRuns } from "../paint/page-runs.ts";
+import { pagesOf } from "./laid-out-pages.fixture.ts";
+import { readSentPage } from "./page-record.ts";
+import { sendPage } from "./send-page.ts";
+
+test("what leaves the worker comes to the page whole, down to digits side by side", () => {
+  const digits = run("12", '<w:eastAsianLayout w:vert="1"/>');
+  const section = '<w:sectPr><w:textDirection w:val="tbRl"/></w:sectPr>';
+  const [page] = pagesOf(paragraph(run("国", "<w:b/>") + digits + run("אב ab")) + section);
+  const runs = collectPageRuns(page!);
+  const places = runs.flatMap(({ clusterBoxes }) => clusterBoxes.map(({ crossPt }) => crossPt));
+  expect(places).toContainEqual(expect.any(Number));
+  const read = readSentPage(sendPage(page!, new Map()));
+  const rounded = (value: unknown) =>
+    JSON.parse(
+      JSON.stringify(value, (_key, one) => (typeof one === "number" ? Math.round(one * 100) : one)),
+    );
+  expect(rounded(read.runs)).toEqual(rounded(runs));
+});
