@@ -178,7 +178,10 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     highlights: readonly FindHighlight[],
   ): void {
     const { findHighlightColors } = this.#options;
-    buildDocxHighlightLayer(layer, pageSize(document, unit), runs, highlights, findHighlightColors);
+    // A search reads texts without their places, which are known once the page is painted.
+    const shown = document.recordOf(unit)?.runs ?? runs;
+    const size = pageSize(document, unit);
+    buildDocxHighlightLayer(layer, size, shown, highlights, findHighlightColors);
   }
 
   findTarget(document: DocxDocument, link: DocumentLink): LinkTarget<DocumentLink> {
