@@ -299,6 +299,8 @@ export type Run =
 export interface BreakRun {
   readonly type: "break";
   readonly breakType: "line" | "page" | "column";
+  /** The next line begins below the objects that the text flows around. */
+  readonly clearsObjects?: boolean;
   readonly revision?: Revision;
 }
 

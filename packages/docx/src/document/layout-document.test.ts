@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import { layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 
 const texts = (pages: readonly LaidOutPage[]) =>
   pages.map(({ roots }) => roots.map(({ node }) => textOf(node)));
@@ -136,4 +137,14 @@ test("a document that is cut off at the limit says so", () => {
   for (; !step.done; step = walk.next()) if (step.value) pages += 1;
   expect(pages).toBe(3);
   expect(step.value).toMatchObject([{ severity: "error" }]);
+});
+
+test("text goes on below a picture where a line break says so", () => {
+  const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>');
+  const beside = `<w:r><w:t>beside</w:t><w:br w:type="textWrapping" w:clear="all"/></w:r>`;
+  const tall = page().replace("2400", "6000");
+  const body = `<w:p>${picture}${beside}<w:r><w:t>below</w:t></w:r></w:p>${tall}`;
+  const [{ node } = {}] = pagesOf(body, pictureFiles)[0]!.roots;
+  const lines = node?.kind === "paragraph" ? node.lines : [];
+  expect(lines.map(({ bounds }) => bounds.yPt)).toEqual([20, 92]);
 });

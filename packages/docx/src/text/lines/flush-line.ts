@@ -64,7 +64,9 @@ export function flush(breaker: Breaker, end: LineEnd = {}): void {
   if (request.wrap) advanceAmongFloats(breaker, !endsWithBreak && consumedEnd !== undefined);
   emptyCurrentLine(state);
   state.isFirst = false;
-  startLine(breaker, lineHeadRequirement(breaker, consumedEnd));
+  // Only below the floats there is room for a whole line.
+  const clearPt = end.lineBreak?.clearsObjects ? request.maxWidth : 0;
+  startLine(breaker, Math.max(clearPt, lineHeadRequirement(breaker, consumedEnd)));
 }
 
 /** Spaces give up what the line's last word was taken in for. */

@@ -2,6 +2,7 @@
 // tabs, breaks and the objects among them. Nothing is measured yet; what is settled is
 // how each piece is set, and where between them a line may end.
 
+import type { BreakRun } from "@orvane/core/models/word-text";
 import type { ParagraphRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { addAutoSpace, keepSpacesAfterMarks } from "./auto-space.ts";
@@ -109,7 +110,7 @@ function objectSegments(
       return [];
     case "break":
       if (run.breakType !== "line") return [];
-      return [breakSegment(cutBeside())];
+      return [breakSegment(cutBeside(), run)];
     case "ptab": {
       const { alignment, relativeTo, leader, fontSize } = run;
       return [tabSegment(cutBeside(fontSize), { leader, ptab: { alignment, relativeTo } })];
@@ -127,7 +128,7 @@ function objectSegments(
   }
 }
 
-function breakSegment(cut: CutRun): MeasuredSegment {
+function breakSegment(cut: CutRun, { clearsObjects }: BreakRun): MeasuredSegment {
   const { fontSize } = cut.format.style;
   const [metricProbe] = metricProbes(cut);
   return {
@@ -136,5 +137,6 @@ function breakSegment(cut: CutRun): MeasuredSegment {
     measuredWidth: 0,
     sourceRunIndex: cut.runIndex,
     ...(metricProbe && { metricProbe }),
+    ...(clearsObjects && { clearsObjects }),
   };
 }

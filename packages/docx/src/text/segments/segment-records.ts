@@ -313,6 +313,7 @@ export interface BreakSegment extends SegmentBase {
   readonly fontSize: number;
   /** The font around the break, which gives an empty line its height. */
   readonly metricProbe?: TextSegment;
+  readonly clearsObjects?: boolean;
 }
 
 export interface PictureSegment

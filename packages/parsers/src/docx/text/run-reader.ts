@@ -109,7 +109,9 @@ class RunReader {
         return;
       case "w:br": {
         const breakType = oneOf(attribute(element, "w:type"), ["page", "column"]) ?? "line";
-        this.add({ type: "break", breakType, revision });
+        const clear = oneOf(attribute(element, "w:clear"), ["left", "right", "all"]);
+        const clearsObjects = breakType === "line" && clear !== undefined;
+        this.add({ type: "break", breakType, ...(clearsObjects && { clearsObjects }), revision });
         return;
       }
       case "w:cr":
