@@ -8,21 +8,21 @@ const LEAP_YEAR = 2000;
 export function useScheduleText(): (schedule: string) => string {
   const { t, formatDateTime, formatList } = useI18n();
   const everyFew = (schedule: string) => {
-    const [, minutes] = /^\*\/(\d{1,2}) \* \* \* \*$/.exec(schedule) ?? [];
+    const [, minutes] = /^\*\/([2-9]|[1-9]\d) \* \* \* \*$/.exec(schedule) ?? [];
     // Others start anew at the full hour.
     if (minutes && 60 % Number(minutes) === 0) return t("desktop.schedule.minutes", { minutes });
-    const [, hours] = /^0 \*\/(\d{1,2}) \* \* \*$/.exec(schedule) ?? [];
+    const [, hours] = /^0 \*\/([2-9]|[1-9]\d) \* \* \*$/.exec(schedule) ?? [];
     if (hours && 24 % Number(hours) === 0) return t("desktop.schedule.hours", { hours });
     return undefined;
   };
   return (schedule) => {
     const [, minute = "", hour = "", day = "", month = "", weekdays = ""] =
-      /^(\d{1,2}) (\d{1,2}|\*) (\d{1,2}|\*) (\d{1,2}|\*) (\*|1-5|[0-6](?:,[0-6])*)$/.exec(
+      /^(\d{1,2}) (\d{1,2}|\*(?:\/1)?) (\d{1,2}|\*) (\d{1,2}|\*) (\*|1-5|[0-6](?:,[0-6])*)$/.exec(
         schedule,
       ) ?? [];
     if (minute === "") return everyFew(schedule) ?? schedule;
     const isDaily = day === "*" && month === "*";
-    if (hour === "*") {
+    if (hour.startsWith("*")) {
       return isDaily && weekdays === "*" ? t("desktop.schedule.hourly") : schedule;
     }
     const time = `${hour}:${minute.padStart(2, "0")}`;

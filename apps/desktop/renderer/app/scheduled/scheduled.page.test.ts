@@ -139,6 +139,7 @@ test("Schedules stand in words", async () => {
     "*/30 * * * *": "Every 30 minutes",
     "0 */6 * * *": "Every 6 hours",
     "15 * * * *": "Every hour",
+    "0 */1 * * *": "Every hour",
     "5 9 * * *": "Every day at 9:05",
     "0 9 * * 1-5": "Every weekday at 9:00",
     "0 9 * * 1,4": "Every Monday and Thursday at 9:00",
