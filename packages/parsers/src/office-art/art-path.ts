@@ -18,7 +18,7 @@ export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
     formulas: properties.list(artProperty.formulas, 8).map(formulaOf),
     adjustments: Array.from(
       { length: mostAdjustments },
-      (_, index) => properties.signed(artProperty.firstAdjustment + index) ?? 0,
+      (_, index) => properties.adjustment(index) ?? 0,
     ),
     space,
   };

@@ -162,6 +162,11 @@ export class ArtProperties {
     return value === undefined ? undefined : value | 0;
   }
 
+  /** How far a handle of the outline was moved; counts from 0. */
+  adjustment(index: number): number | undefined {
+    return this.signed(artProperty.firstAdjustment + index);
+  }
+
   /** Stored in 65,536ths. */
   fraction(property: number): number | undefined {
     const value = this.signed(property);

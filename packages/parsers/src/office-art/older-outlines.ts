@@ -3,7 +3,7 @@
 
 import type { VmlOutline } from "../docx/vml/vml-path.ts";
 import { spaceOf } from "./art-path.ts";
-import { type ArtProperties, artProperty } from "./art-properties.ts";
+import type { ArtProperties } from "./art-properties.ts";
 
 interface OlderOutline {
   /** Corners, by letters: `a` to `d` are adjust values, `A` to `D` as far from the other side. */
@@ -133,9 +133,7 @@ export function olderOutlineOf(kind: number, properties: ArtProperties): VmlOutl
 }
 
 function adjustmentsOf(properties: ArtProperties, usual: readonly number[]): readonly number[] {
-  return usual.map((value, index) => {
-    return properties.signed(artProperty.firstAdjustment + index) ?? value;
-  });
+  return usual.map((value, index) => properties.adjustment(index) ?? value);
 }
 
 /** A quarter of an ellipse, from one angle to another; its room is filled to the centre. */

@@ -5,7 +5,7 @@ import { readVmlPath } from "../docx/vml/vml-path.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readArtPath } from "./art-path.ts";
-import { type ArtProperties, artProperty } from "./art-properties.ts";
+import type { ArtProperties } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
 import { olderOutlineOf } from "./older-outlines.ts";
 import { firstTextKind, lastTextKind, presetNameOf } from "./preset-names.ts";
@@ -82,11 +82,10 @@ const sharing: ReadonlySet<number> = new Set([2, 5, 10, 11, 16, 21, 23, 34, 38, 
 
 /** Where both markups mean the same; other shapes take their usual form. */
 function adjustmentsOf(kind: number, properties: ArtProperties): readonly number[] {
-  const value = (index: number) => properties.signed(artProperty.firstAdjustment + index);
-  const first = value(0);
+  const first = properties.adjustment(0);
   const share = (coordinate: number) => (coordinate / coordinates) * fullShare;
   if (callouts.has(kind)) {
-    const tip = [first ?? usualTip.x, value(1) ?? usualTip.y];
+    const tip = [first ?? usualTip.x, properties.adjustment(1) ?? usualTip.y];
     return tip.map((coordinate) => share(coordinate) - fullShare / 2);
   }
   return sharing.has(kind) && first !== undefined ? [share(first)] : [];

@@ -50,9 +50,7 @@ const usualFirst: Readonly<Record<string, number>> = {
  * is how far a wave leans, or the radius inside.
  */
 function adjustOf(preset: string, properties: ArtProperties): readonly number[] {
-  const [stated, other] = [0, 1].map((index) =>
-    properties.signed(artProperty.firstAdjustment + index),
-  );
+  const [stated, other] = [properties.adjustment(0), properties.adjustment(1)];
   const share = (length: number) => (length / fullSide) * fullShare;
   const turn = (angle: number) => ((angle / 65_536 + 360) % 360) * 60_000;
   const isRound = /Arch|Circle|Button/.test(preset);

@@ -83,7 +83,7 @@ class SheetRules {
       case recordType.newerRule: {
         reader.skip(newerHeaderBytes);
         const { rule, test, change } = readNewerRule(reader, this.globals);
-        if (rule && this.#hasRoom(this.#ranges)) this.formats.push({ ranges: this.#ranges, rule });
+        if (rule && this.#takeRoom(this.#ranges)) this.formats.push({ ranges: this.#ranges, rule });
         if (test) this.#add(this.#ranges, test, change);
         return;
       }
@@ -99,7 +99,7 @@ class SheetRules {
     this.#count = 0;
     reader.skip(8);
     this.#ranges = readRanges(reader);
-    if (this.#hasRoom(this.#ranges)) this.#rangesOf.set(this.#condition, this.#ranges);
+    if (this.#takeRoom(this.#ranges)) this.#rangesOf.set(this.#condition, this.#ranges);
   }
 
   #readRule(reader: RecordReader): void {
@@ -114,7 +114,7 @@ class SheetRules {
     if (kind === ruleKind.comparison) {
       const test = comparison(operator, formulas, edition);
       if (test) this.#add(this.#ranges, test, change);
-    } else if (formula && this.#hasRoom(this.#ranges)) {
+    } else if (formula && this.#takeRoom(this.#ranges)) {
       this.#open.set(key, { ranges: this.#ranges, change, formula });
     }
   }
@@ -133,12 +133,12 @@ class SheetRules {
   }
 
   #add(ranges: readonly CellRange[], test: CellTest, change: CellChange = {}): void {
-    if (!this.#hasRoom(ranges)) return;
+    if (!this.#takeRoom(ranges)) return;
     const dxfId = this.changes.push(change) - 1;
     this.formats.push({ ranges, rule: { ...test, dxfId } });
   }
 
-  #hasRoom(ranges: readonly CellRange[]): boolean {
+  #takeRoom(ranges: readonly CellRange[]): boolean {
     this.#room -= Math.max(1, ranges.length);
     return this.#room > 0;
   }

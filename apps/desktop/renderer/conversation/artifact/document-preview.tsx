@@ -67,9 +67,9 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
 
 function reasonOf({ tooLarge, status }: PreviewFetchFailure) {
   if (tooLarge) return "too_large";
+  if (status === 404) return "missing";
   // Of an empty file there is no first byte.
-  const reasons = { 404: "missing", 416: "empty" } as const;
-  return reasons[status as keyof typeof reasons] ?? "unsupported";
+  return status === 416 ? "empty" : "unsupported";
 }
 
 /** Asks for one byte, whose answer tells the size of the whole. */
