@@ -111,10 +111,14 @@ function layoutObject(
   const ordered = members.toSorted(
     (one, other) => (one.anchor.group?.sourceIndex ?? 0) - (other.anchor.group?.sourceIndex ?? 0),
   );
-  const { anchor, index: sourceOrder } = ordered[0]!;
+  const { anchor: authored, index: sourceOrder } = ordered[0]!;
+  // A share of the height means that of the page, however high the cell is.
+  const pagePt = request.anchorFrames?.page.heightPt ?? 0;
+  const anchor = withOwnSize(authored, anchorFrames(authored, request, measured, host, pagePt));
   const { occurrenceId, behavior, wrap } = anchor;
   const { lineIndex: hostLineIndex } = host;
-  const frames = anchorFrames(anchor, request, measured, host);
+  const cellPt = Math.max(request.cell?.heightPt ?? 0, anchor.extent.heightPt);
+  const frames = anchorFrames(anchor, request, measured, host, cellPt);
   const found = resolvePlace(anchor, frames);
   if ("problem" in found) {
     const diagnostics = [reportOf("An object has no place on its page", request, found.problem)];
@@ -134,9 +138,8 @@ function layoutObject(
   if (fitted && !isSameSize(fitted, settled)) {
     // A box that has grown with its text is aligned by its new size.
     const { widthPt, heightPt } = fitted;
-    const { relativeSize: _authored, ...grown } = anchor;
     const extent = { ...anchor.extent, widthPt, heightPt };
-    const grownPlace = resolvePlace({ ...grown, extent }, frames);
+    const grownPlace = resolvePlace({ ...anchor, extent }, frames);
     if (!("problem" in grownPlace)) place = grownPlace;
     settled = settle(place.frame, anchor, request, frames, others);
     painted = paintMembers(ordered, settled, request);
@@ -236,6 +239,7 @@ function anchorFrames(
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
   { line, character }: AnchorHost,
+  cellHeightPt: number,
 ): AnchorFrames {
   const { placement } = request;
   const cell = cellOf(request, behavior);
@@ -245,13 +249,25 @@ function anchorFrames(
   const paragraph: Rect = { xPt, yPt, widthPt, heightPt };
   const own = { page: paragraph, margin: paragraph, column: paragraph, pageParity: "odd" } as const;
   const page: PageAnchorFrames = request.anchorFrames ?? own;
-  const box = cell && { ...cell, heightPt: Math.max(cell.heightPt, extent.heightPt) };
+  const box = cell && { ...cell, heightPt: cellHeightPt };
   const { columnStartXPt } = request;
   const isFromStart = columnStartXPt !== undefined && horizontal.choice.kind === "offset";
   const column = isFromStart ? { ...page.column, xPt: columnStartXPt } : page.column;
-  const outer = box ? { ...page, page: box, margin: box, column: box } : { ...page, column };
+  const noBands = { headerPt: 0, footerPt: 0 };
+  const outer = box
+    ? { ...page, page: box, margin: box, column: box, pageBandDistances: noBands }
+    : { ...page, column };
   const frames = { ...outer, paragraph, line, character };
   return page.standUp ? uprightFrames(frames, extent.widthPt, page.standUp) : frames;
+}
+
+function withOwnSize(anchor: AnchorAcquisition, frames: AnchorFrames): AnchorAcquisition {
+  const { relativeSize, extent } = anchor;
+  if (!relativeSize) return anchor;
+  const { width, height } = relativeSize;
+  const widthPt = relativeLength("horizontal", width, frames) ?? extent.widthPt;
+  const heightPt = relativeLength("vertical", height, frames) ?? extent.heightPt;
+  return { ...anchor, extent: { ...extent, widthPt, heightPt } };
 }
 
 interface ResolvedPlace {
@@ -264,9 +280,8 @@ function resolvePlace(
   anchor: AnchorAcquisition,
   frames: AnchorFrames,
 ): ResolvedPlace | { readonly problem: AnchorProblem } {
-  const { extent, relativeSize, simplePosition } = anchor;
-  const widthPt = relativeLength("horizontal", relativeSize?.width, frames) ?? extent.widthPt;
-  const heightPt = relativeLength("vertical", relativeSize?.height, frames) ?? extent.heightPt;
+  const { simplePosition } = anchor;
+  const { widthPt, heightPt } = anchor.extent;
   if (simplePosition.enabled) {
     const axis = { relativeFrom: "page", referenceFrame: "page" } as const;
     const { xPt = 0, yPt = 0 } = simplePosition;

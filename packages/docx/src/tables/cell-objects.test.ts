@@ -96,6 +96,16 @@ test.each<[string, (content: string) => Parameters<typeof pagesOf>]>([
   expect(coveredIn(page!)).toEqual([]);
 });
 
+test("a share of the page's height is the same in a cell", () => {
+  const share =
+    '<wp14:sizeRelV relativeFrom="page"><wp14:pctHeight>25000</wp14:pctHeight></wp14:sizeRelV>';
+  const picture = anchoredPicture("<wp:wrapNone/>").replace("</wp:anchor>", `${share}</wp:anchor>`);
+  const heights = [paragraph("a", picture), table(paragraph("a", picture))].map(
+    (content) => pictureOn(pagesOf(content + section, pictureFiles)[0]!)?.heightPt,
+  );
+  expect(heights).toEqual([50, 50]);
+});
+
 const box = (place: string) =>
   `<w:p><w:r><w:pict><v:rect style="position:absolute;width:80pt;height:40pt;${place}"><v:textbox><w:txbxContent>${paragraph("", anchoredPicture("<wp:wrapNone/>", "page"))}</w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`;
 const [byPage, ofCell] = ["mso-position-vertical-relative:page", "mso-position-vertical:bottom"];

@@ -21,6 +21,7 @@ const namespaces = Object.entries({
   c: `${openXml}/drawingml/2006/chart`,
   pic: `${openXml}/drawingml/2006/picture`,
   wp: `${openXml}/drawingml/2006/wordprocessingDrawing`,
+  wp14: `${office}/word/2010/wordprocessingDrawing`,
   mc: `${openXml}/markup-compatibility/2006`,
   wps: `${office}/word/2010/wordprocessingShape`,
   wpg: `${office}/word/2010/wordprocessingGroup`,
