@@ -404,7 +404,10 @@ export class StoryLayouter {
     );
     const added = framed?.flowRegistryDelta?.floats ?? [];
     state.floats = [...floats, ...added];
-    state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(added)];
+    const { wrap, vAnchor } = frame.framePr;
+    // Text of a footer ignores what its page holds, unless it is asked to flow around it.
+    const isIgnored = flow.source.story === "footer" && wrap === "none" && vAnchor !== "text";
+    if (!isIgnored) state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(added)];
     if (!framed) return undefined;
     const { layout, placement } = framed;
     return {

@@ -43,6 +43,18 @@ test.each<[string, string, readonly [number, number], readonly [number, number]]
   expect(places).toEqual([first, second]);
 });
 
+test("text of a footer keeps its place where a frame of the page asks for no room", () => {
+  const place = 'w:wrap="none" w:vAnchor="page" w:hAnchor="page" w:x="200" w:y="3600"';
+  const footer = `<w:p><w:pPr><w:framePr ${place}/></w:pPr><w:r><w:t>7</w:t></w:r></w:p><w:p><w:r><w:t>text</w:t></w:r></w:p>`;
+  const [first] = pagesOf(`<w:p/>${page}`, {
+    links: ["f footer footer.xml"],
+    files: { "word/footer.xml": part("w:ftr", footer) },
+  });
+  const { node, pointToPage } = first!.roots.at(-1)!;
+  const [line] = node.kind === "paragraph" ? node.lines : [];
+  expect(line!.bounds.yPt + pointToPage.f).toBe(180);
+});
+
 test.each([
   ["that are aligned to its other side", '<w:jc w:val="right"/>', 30],
   ["that run from right to left", "<w:bidi/>", 30],
