@@ -70,6 +70,30 @@ test.each([
 });
 
 test.each([
+  ["in the text", "drop", "", 20],
+  ["in the text that runs from right to left", "drop", "<w:bidi/>", 175],
+  ["in the margin", "margin", "", 15],
+  ["in the margin of text that runs from right to left", "margin", "<w:bidi/>", 180],
+])("a drop cap stands %s", (_name, place, look, xPt) => {
+  const anchor = place === "margin" ? "page" : "text";
+  const letter = `<w:p><w:pPr><w:framePr w:dropCap="${place}" w:lines="2" w:wrap="around" w:vAnchor="text" w:hAnchor="${anchor}"/>${look}</w:pPr><w:r><w:t>O</w:t></w:r></w:p>`;
+  const text = `<w:p><w:pPr>${look}</w:pPr><w:r><w:t>nce</w:t></w:r></w:p>`;
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const [frame] = pagesOf(letter + text + section)[0]!.roots;
+  expect(frame?.node.flowBounds).toMatchObject({ xPt, widthPt: 5 });
+});
+
+test("as many lines stand beside a drop cap as it says, though they are lower than it", () => {
+  const frame = `<w:framePr w:dropCap="drop" w:lines="2" w:wrap="around" w:vAnchor="text" w:hAnchor="text"/><w:spacing w:line="440" w:lineRule="exact"/>`;
+  const letter = `<w:p><w:pPr>${frame}</w:pPr><w:r><w:t>O</w:t></w:r></w:p>`;
+  const text = `<w:p><w:r><w:t>${"word ".repeat(24)}</w:t></w:r></w:p>`;
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const node = pagesOf(letter + text + section)[0]!.roots[1]?.node;
+  const lines = node?.kind === "paragraph" ? node.lines : [];
+  expect(lines.map(({ placements }) => placements[0]?.bounds.xPt)).toEqual([25, 25, 20, 20]);
+});
+
+test.each([
   ["an offset from the text", 'w:vAnchor="text" w:y="9000"', 0],
   ["an offset on the page", 'w:vAnchor="page" w:y="9000"', 0],
   ["its own space above", 'w:vAnchor="text" w:y="1"', 2800],

@@ -51,7 +51,7 @@ export function measureFrameMember(
   if (contentPt > pageHeight - Math.abs(marginTop) - Math.abs(marginBottom)) return undefined;
   const { h = 0 } = framePr;
   const heightPt = Math.max(h, contentPt);
-  const wanted = frameBox(framePr, widthPt, heightPt, location);
+  const wanted = frameBox(group, widthPt, heightPt, location);
   const frame = {
     ...wanted,
     ...(location.frozen?.get(frameKey(group)) ?? clearOfOthers(group, wanted, location)),
@@ -86,7 +86,7 @@ function textWidthPt({ lines }: ParagraphNode, member: FrameMember | undefined):
 }
 
 function frameBox(
-  frame: FramePr,
+  { framePr: frame, members }: FrameGroup,
   widthPt: number,
   heightPt: number,
   { availableBounds, cursorPt, section, pageIndex, originPt }: FramePlace,
@@ -94,20 +94,24 @@ function frameBox(
   const page = pageAnchorFrames(section, undefined, pageIndex);
   const frames = originPt ? anchorFramesFrom(page, originPt) : page;
   const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
-  const across = frame.hAnchor === "text" ? text : frames[frame.hAnchor];
+  // Wherever it is anchored, a drop cap stands where its text begins.
+  const isDropCap = frame.dropCap !== "none";
+  const across = isDropCap || frame.hAnchor === "text" ? text : frames[frame.hAnchor];
+  const xAlign = isDropCap && members[0]?.paragraph.bidi ? "right" : frame.xAlign;
   const down = frame.vAnchor === "text" ? text : frames[frame.vAnchor];
   const aligned = (align: FramePr["xAlign"] | FramePr["yAlign"], offsetPt = 0, restPt: number) => {
     if (align === undefined || align === "inline") return offsetPt;
     const shares = { leading: 0, center: 0.5, trailing: 1 };
     return shares[alignedSide(align, page.pageParity)] * restPt;
   };
-  const hangs = frame.dropCap === "margin" ? widthPt + (frame.hSpace ?? 0) : 0;
+  const marginPt = frame.dropCap === "margin" ? widthPt + (frame.hSpace ?? 0) : 0;
+  const hangPt = xAlign === "right" ? marginPt : -marginPt;
   // An offset may lead off the page, where nobody could read the frame.
   const endPt =
     down === text ? text.yPt + frames.margin.heightPt : frames.page.yPt + frames.page.heightPt;
   const lowestPt = Math.max(down.yPt, endPt - heightPt);
   return {
-    xPt: across.xPt - hangs + aligned(frame.xAlign, frame.x, across.widthPt - widthPt),
+    xPt: across.xPt + hangPt + aligned(xAlign, frame.x, across.widthPt - widthPt),
     yPt: Math.min(lowestPt, down.yPt + aligned(frame.yAlign, frame.y, down.heightPt - heightPt)),
     widthPt,
     heightPt,
@@ -138,7 +142,10 @@ function frameKey({ id }: FrameGroup): string {
 }
 
 function frameFloat(group: FrameGroup, bounds: Rect): FrameFloat {
-  const { hSpace = 0, vSpace = 0, wrap } = group.framePr;
+  const { hSpace = 0, vSpace = 0, wrap, dropCap, lines = 1 } = group.framePr;
+  // A drop cap is as high as its lines were in the author's fonts. Here they may be lower, and
+  // the line after them still begins below it.
+  const sparePt = dropCap === "none" ? 0 : bounds.heightPt / Math.max(1, lines) / 2;
   return {
     kind: "frame",
     occurrenceId: frameKey(group),
@@ -148,7 +155,7 @@ function frameFloat(group: FrameGroup, bounds: Rect): FrameFloat {
       xPt: bounds.xPt - hSpace,
       yPt: bounds.yPt - vSpace,
       widthPt: bounds.widthPt + 2 * hSpace,
-      heightPt: bounds.heightPt + 2 * vSpace,
+      heightPt: bounds.heightPt - sparePt + 2 * vSpace,
     },
   };
 }
