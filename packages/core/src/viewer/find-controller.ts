@@ -2,6 +2,7 @@
 // runs of a unit are collected when a search first needs them; renders replace them with
 // the ones that were painted.
 
+import { pauses } from "../next-task.ts";
 import {
   type FindOptions,
   findTextMatches,
@@ -105,7 +106,15 @@ export class FindController<Run extends TextRun, Location> {
       // What a render has brought meanwhile is what the reader sees.
       if (!this.#runs.has(unit)) this.#runs.set(unit, collected);
     }
-    this.#matches = units.flatMap((unit) => this.#matchUnit(unit, query, options));
+    const matches: UnitMatch[] = [];
+    const pause = pauses();
+    for (const unit of units) {
+      for (const match of this.#matchUnit(unit, query, options)) matches.push(match);
+      const rest = pause();
+      if (rest) await rest;
+      if (generation !== this.#generation) return [];
+    }
+    this.#matches = matches;
     this.#activeIndex = -1;
     return this.matches;
   }
