@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+import { walkPage } from "../paint/walk-page.ts";
 import { transformedBounds } from "../text/rects.ts";
 
 /** 300 by 200 points, with margins of 20. */
@@ -166,4 +167,25 @@ test("an object that would push its own line off the page goes there with it", (
   );
   const counts = pages.map((paragraphs) => paragraphs.flatMap(({ drawings }) => drawings).length);
   expect(counts).toEqual([0, 1]);
+});
+
+test.each([
+  ["a page", (content: string) => content],
+  [
+    "a cell",
+    (content: string) =>
+      `<w:tbl><w:tblGrid><w:gridCol w:w="5200"/></w:tblGrid><w:tr><w:tc>${content}</w:tc></w:tr></w:tbl>`,
+  ],
+])("wherever the text of %s is cut, a wide object in it is shown once", (_name, documentOf) => {
+  const object = anchored(216, 72, { text: "" }, ["column", "paragraph", inPlace]);
+  const text = paragraph(run("word ".repeat(9)) + object + run("word ".repeat(60)));
+  const low = section.replace('w:h="4000"', 'w:h="1800"');
+  for (const size of [section, low]) {
+    for (let above = 0; above < 16; above++) {
+      let shown = 0;
+      const pages = pagesOf(documentOf(lines(above) + text) + size, pictureFiles);
+      for (const page of pages) walkPage(page, { drawing: () => shown++ });
+      expect([above, shown]).toEqual([above, 1]);
+    }
+  }
 });

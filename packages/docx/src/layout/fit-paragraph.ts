@@ -60,11 +60,16 @@ export function fitParagraph(
   let count = countOf(laidOut);
   const leaving = objectsBehind(laidOut.layout, count);
   if (leaving.size > 0) {
-    laidOut = without(leaving);
-    const { lines } = laidOut.layout;
+    const left = without(leaving);
+    const { lines } = left.layout;
     const mostLines = lines.findIndex((line) => anchorIds(line).some((id) => leaving.has(id)));
-    count = countOf(laidOut);
-    if (mostLines > 0) count = Math.min(count, mostLines);
+    // Their own line has come up to the first one, and cannot stay without them.
+    if (mostLines === 0 && !mustTake) return { next: cursor };
+    if (mostLines !== 0) {
+      laidOut = left;
+      count = countOf(laidOut);
+      if (mostLines > 0) count = Math.min(count, mostLines);
+    }
   }
   const { layout, lineEnds } = laidOut;
   const { lines } = layout;

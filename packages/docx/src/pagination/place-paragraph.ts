@@ -133,13 +133,18 @@ export function placeParagraph(
   });
   const leaving = objectsBehind(measurement.layout, cut.lineCount);
   if (leaving.size > 0) {
-    measurement = measure(leaving);
-    const { lines } = measurement.layout;
+    const without = measure(leaving);
+    const { lines } = without.layout;
     const mostLines = lines.findIndex((line) => anchorIds(line).some((id) => leaving.has(id)));
-    cut = cutParagraph(session, page, measurement, {
-      ...rules,
-      ...(mostLines > 0 && { mostLines }),
-    });
+    // Their own line has come up to the first one, and cannot stay without them.
+    if (mostLines === 0 && relocates) return moved;
+    if (mostLines !== 0) {
+      measurement = without;
+      cut = cutParagraph(session, page, measurement, {
+        ...rules,
+        ...(mostLines > 0 && { mostLines }),
+      });
+    }
   }
   const { lineCount, notes } = cut;
   const { layout, blockExtentPt, lineEnds, flowRegistryDelta } = measurement;
