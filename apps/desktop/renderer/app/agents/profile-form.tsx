@@ -53,9 +53,10 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
     if (outcome.kind === "invalid") return;
     const { changes } = outcome;
     if (!(await update.execute({ id: agent.id, workspaceId, body: changes })).ok) return;
-    const noLimit = changes.monthly_budget_credits === null && { hasLimit: false, limit: "" };
-    const kept = { ...draft, ...noLimit };
-    setDraft(kept);
+    const noLimit = { hasLimit: false, limit: "" };
+    const kept = changes.monthly_budget_credits === null ? { ...draft, ...noLimit } : draft;
+    // Another picture may have been chosen meanwhile.
+    setDraft(({ avatar, avatarReady }) => ({ ...kept, avatar, avatarReady }));
     setSaved(kept);
     toast.success(text("profile_saved"));
     onSaved?.();

@@ -157,14 +157,21 @@ test("Another model is chosen by its vendor, and sent without what stayed", asyn
   expect(changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
 });
 
-test("What was saved can be left without a question", async () => {
+test("What was saved can be left without a question, but not what was chosen meanwhile", async () => {
   await openFern();
   await page.getByRole("button", { name: "Message" }).click();
   await page.getByRole("button", { name: "More", exact: true }).click();
   await page.getByRole("menuitem", { name: "Settings" }).click();
-  await page.getByRole("textbox", { name: "Tagline" }).fill(" Grows more ");
+  const tagline = page.getByRole("textbox", { name: "Tagline" });
+  await tagline.fill(" Grows more ");
+  const release = core.hold("api.request");
   await page.getByRole("button", { name: "Save profile" }).click();
-  await expect.element(page.getByText("Profile saved")).toBeVisible();
+  await page.getByRole("radio", { name: "Image" }).click();
+  release();
+  await expect.element(tagline).toBeEnabled();
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Keep Writing" }).click();
+  await page.getByRole("radio", { name: "Generated" }).click();
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
