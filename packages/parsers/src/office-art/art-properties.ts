@@ -73,7 +73,6 @@ export const artProperty = {
   shadowOffsetY: 0x0206,
   shadowSwitches: 0x023f,
   name: 0x0380,
-  description: 0x0381,
   wrapPoints: 0x0383,
   wrapLeft: 0x0384,
   wrapTop: 0x0385,
