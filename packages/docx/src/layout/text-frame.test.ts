@@ -70,13 +70,13 @@ test.each([
 });
 
 test.each([
-  ["in the text", "drop", "", 20],
-  ["in the text that runs from right to left", "drop", "<w:bidi/>", 175],
-  ["in the margin", "margin", "", 15],
-  ["in the margin of text that runs from right to left", "margin", "<w:bidi/>", 180],
+  ["in the text", 'drop" w:hAnchor="text', "", 20],
+  ["in the text that runs from right to left", 'drop" w:hAnchor="text', "<w:bidi/>", 175],
+  ["in the margin", 'margin" w:hAnchor="page', "", 15],
+  ["in the other margin", 'margin" w:hAnchor="page', "<w:bidi/>", 180],
+  ["at its own place on the page", 'margin" w:hAnchor="page" w:x="200', "", 10],
 ])("a drop cap stands %s", (_name, place, look, xPt) => {
-  const anchor = place === "margin" ? "page" : "text";
-  const letter = `<w:p><w:pPr><w:framePr w:dropCap="${place}" w:lines="2" w:wrap="around" w:vAnchor="text" w:hAnchor="${anchor}"/>${look}</w:pPr><w:r><w:t>O</w:t></w:r></w:p>`;
+  const letter = `<w:p><w:pPr><w:framePr w:dropCap="${place}" w:lines="2" w:wrap="around" w:vAnchor="text"/>${look}</w:pPr><w:r><w:t>O</w:t></w:r></w:p>`;
   const text = `<w:p><w:pPr>${look}</w:pPr><w:r><w:t>nce</w:t></w:r></w:p>`;
   const section = page.replace(/<w:footerReference.*?>/, "");
   const [frame] = pagesOf(letter + text + section)[0]!.roots;
@@ -91,6 +91,18 @@ test("as many lines stand beside a drop cap as it says, though they are lower th
   const node = pagesOf(letter + text + section)[0]!.roots[1]?.node;
   const lines = node?.kind === "paragraph" ? node.lines : [];
   expect(lines.map(({ placements }) => placements[0]?.bounds.xPt)).toEqual([25, 25, 20, 20]);
+});
+
+test("frames below each other stay there, though the space below the text of one is longer", () => {
+  const framed = (y: number) =>
+    `<w:p><w:pPr><w:framePr w:w="1000" w:wrap="around" w:vAnchor="page" w:hAnchor="page" w:x="400" w:y="${y}"/><w:spacing w:after="200"/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>`;
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const [pageOfFrames] = pagesOf(`${framed(1000)}${framed(1240)}<w:p/>${section}`);
+  const places = pageOfFrames!.roots.map(({ node: { flowBounds } }) => flowBounds);
+  expect(places.slice(0, 2)).toMatchObject([
+    { xPt: 20, yPt: 50 },
+    { xPt: 20, yPt: 62 },
+  ]);
 });
 
 test.each([

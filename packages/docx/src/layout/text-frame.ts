@@ -44,17 +44,21 @@ export function measureFrameMember(
       mostOf(contentAt(columnPt).nodes, (node, at) => textWidthPt(node, members[at])),
     );
   const { nodes, topsPt, heightPt: linesPt } = contentAt(widthPt);
+  const trailingPt = members.at(-1)?.paragraph.spaceAfter ?? 0;
+  const textPt = linesPt - trailingPt;
   // The space below a drop cap would keep one more line away from the margin.
-  const trailingPt = framePr.dropCap === "none" ? 0 : (members.at(-1)?.paragraph.spaceAfter ?? 0);
-  const contentPt = linesPt - trailingPt;
+  const contentPt = framePr.dropCap === "none" ? linesPt : textPt;
   const { pageHeight, marginTop, marginBottom } = location.section.geometry;
   if (contentPt > pageHeight - Math.abs(marginTop) - Math.abs(marginBottom)) return undefined;
   const { h = 0 } = framePr;
   const heightPt = Math.max(h, contentPt);
+  /** Others may stand in the space below its text. */
+  const coveredPt = Math.max(h, textPt);
   const wanted = frameBox(group, widthPt, heightPt, location);
   const frame = {
     ...wanted,
-    ...(location.frozen?.get(frameKey(group)) ?? clearOfOthers(group, wanted, location)),
+    ...(location.frozen?.get(frameKey(group)) ??
+      clearOfOthers(group, { ...wanted, heightPt: coveredPt }, location)),
   };
 
   const own = members.findIndex(({ index }) => index === ownIndex);
@@ -69,7 +73,7 @@ export function measureFrameMember(
       framePt: frame.yPt + frame.heightPt - location.cursorPt.yPt,
     }),
     ...(own === 0 && {
-      flowRegistryDelta: { floats: [frameFloat(group, frame)], drawingCollisions: [] },
+      flowRegistryDelta: { floats: [frameFloat(group, frame, coveredPt)], drawingCollisions: [] },
     }),
   };
 }
@@ -94,17 +98,17 @@ function frameBox(
   const page = pageAnchorFrames(section, undefined, pageIndex);
   const frames = originPt ? anchorFramesFrom(page, originPt) : page;
   const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
-  // Wherever it is anchored, a drop cap stands where its text begins.
-  const isDropCap = frame.dropCap !== "none";
-  const across = isDropCap || frame.hAnchor === "text" ? text : frames[frame.hAnchor];
-  const xAlign = isDropCap && members[0]?.paragraph.bidi ? "right" : frame.xAlign;
+  // Wherever it is anchored, a drop cap without a place of its own stands where its text begins.
+  const opensText = frame.dropCap !== "none" && frame.x === undefined;
+  const across = opensText || frame.hAnchor === "text" ? text : frames[frame.hAnchor];
+  const xAlign = opensText && members[0]?.paragraph.bidi ? "right" : frame.xAlign;
   const down = frame.vAnchor === "text" ? text : frames[frame.vAnchor];
   const aligned = (align: FramePr["xAlign"] | FramePr["yAlign"], offsetPt = 0, restPt: number) => {
     if (align === undefined || align === "inline") return offsetPt;
     const shares = { leading: 0, center: 0.5, trailing: 1 };
     return shares[alignedSide(align, page.pageParity)] * restPt;
   };
-  const marginPt = frame.dropCap === "margin" ? widthPt + (frame.hSpace ?? 0) : 0;
+  const marginPt = opensText && frame.dropCap === "margin" ? widthPt + (frame.hSpace ?? 0) : 0;
   const hangPt = xAlign === "right" ? marginPt : -marginPt;
   // An offset may lead off the page, where nobody could read the frame.
   const endPt =
@@ -141,7 +145,7 @@ function frameKey({ id }: FrameGroup): string {
   return `frame:${id}`;
 }
 
-function frameFloat(group: FrameGroup, bounds: Rect): FrameFloat {
+function frameFloat(group: FrameGroup, bounds: Rect, coveredPt: number): FrameFloat {
   const { hSpace = 0, vSpace = 0, wrap, dropCap, lines = 1 } = group.framePr;
   // A drop cap is as high as its lines were in the author's fonts. Here they may be lower, and
   // the line after them still begins below it.
@@ -150,7 +154,7 @@ function frameFloat(group: FrameGroup, bounds: Rect): FrameFloat {
     kind: "frame",
     occurrenceId: frameKey(group),
     exclusionMode: wrap === "none" || wrap === "notBeside" ? "topAndBottom" : "square",
-    bounds,
+    bounds: { ...bounds, heightPt: coveredPt },
     exclusionBounds: {
       xPt: bounds.xPt - hSpace,
       yPt: bounds.yPt - vSpace,
