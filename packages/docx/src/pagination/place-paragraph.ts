@@ -168,7 +168,7 @@ export function placeParagraph(
 }
 
 /** Whether lines are kept together also depends on what an empty page offers. */
-export function neededDepthPt(page: PageDraft, { keepLines }: ParagraphBlockInput): number {
+function neededDepthPt(page: PageDraft, { keepLines }: ParagraphBlockInput): number {
   return keepLines ? Math.max(roomIn(page), page.freshRoomPt) : Math.max(0, roomIn(page));
 }
 

@@ -3,7 +3,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 
-export const iconSide = 16;
+const iconSide = 16;
 const middle = iconSide / 2;
 
 type Icon = (context: Context2d) => void;

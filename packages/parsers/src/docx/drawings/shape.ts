@@ -3,7 +3,7 @@
 
 import type { Fill, Line } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
-import type { ShapeRun, ShapeText } from "@orvane/core/models/word-drawings";
+import type { ShapeEdge, ShapeRun, ShapeText } from "@orvane/core/models/word-drawings";
 import { opaqueHex, readColor } from "../../drawing/colours.ts";
 import { readFrame } from "../../drawing/frames.ts";
 import { readCustomGeometry, readPreset } from "../../drawing/geometry.ts";
@@ -93,18 +93,7 @@ export function readGeometry(properties: XmlElement | undefined): Geometry {
 
 type Stroke = Pick<
   ShapeRun,
-  | "stroke"
-  | "strokeWidth"
-  | "strokeDash"
-  | "strokeCustomDash"
-  | "strokeCap"
-  | "strokeJoin"
-  | "strokeMiterLimit"
-  | "strokeCompound"
-  | "strokeAlignment"
-  | "strokeFill"
-  | "headEnd"
-  | "tailEnd"
+  Exclude<keyof ShapeEdge, "side"> | "strokeAlignment" | "headEnd" | "tailEnd"
 >;
 
 export function strokeFields(line: Line | null): Stroke | undefined {
