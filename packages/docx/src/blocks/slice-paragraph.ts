@@ -89,7 +89,7 @@ function drawingsOf(
   return { drawings, textBoxes: textBoxes.filter(({ id }) => boxIds.has(id)) };
 }
 
-export function fragmentBorderBox(
+function fragmentBorderBox(
   { shading, borders, inkBounds }: ParagraphNode,
   lines: readonly RetainedLine[],
   offsetYPt: number,

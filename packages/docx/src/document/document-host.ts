@@ -84,9 +84,9 @@ export function openInWorker(setup: HostSetup): DocumentHost {
 
 /** The file is read in a worker all the same. */
 export function openOnPage(setup: HostSetup): DocumentHost {
-  const { file, limits, settings, fonts, onUsage, onPages, math, tiff } = setup;
+  const { file, settings, fonts, onUsage, onPages, math, tiff } = setup;
   const { threeD, regionMap, chartEx } = setup;
-  const reader = new SourceReader<WordFrame, void, DocumentPiece>(file, { ...setup, limits });
+  const reader = new SourceReader<WordFrame, void, DocumentPiece>(file, setup);
   const stopping = new AbortController();
   const { signal } = stopping;
   const open = async (): Promise<HostedDocument> => {

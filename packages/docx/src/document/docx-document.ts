@@ -210,7 +210,9 @@ export class DocxDocument {
           calls.paint({ ...request, id, page }),
           this.readPage(page),
         ]);
-        return painted && record && { ...painted, record };
+        if (painted && record && !this.#isClosed) return { ...painted, record };
+        painted?.picture.close();
+        return undefined;
       },
       giveUp: (id) =>
         this.#host.opened.then(

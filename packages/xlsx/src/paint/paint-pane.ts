@@ -167,13 +167,8 @@ export class PanePainter {
     const [across, down] = [width - side - 2 * iconGap, height - side - 2 * iconGap];
     const part = hidesValue ? (parts[format.alignH ?? ""] ?? 0) : 0;
     const left = x + iconGap + Math.max(0, across * part);
-    paintIcon(
-      this.#context,
-      icon,
-      left,
-      y + iconGap + down * (parts[format.alignV ?? ""] ?? 1),
-      side,
-    );
+    const top = y + iconGap + down * (parts[format.alignV ?? ""] ?? 1);
+    paintIcon(this.#context, icon, left, top, side);
   }
 
   #fill({ x, y, width, height }: Area, { patternType, fgColor, bgColor }: CellFill): void {
@@ -209,9 +204,8 @@ export class PanePainter {
     if (!cell || !text) return;
     const area = this.#areaOf({ startRow, startCol, ...end });
     const look = this.#lookAt(startRow, startCol, cell);
-    paintCellText(this.#context, text, look, {
-      ...{ ...besideIcon(area, look), roomLeft: 0, roomRight: 0 },
-    });
+    const room = { ...besideIcon(area, look), roomLeft: 0, roomRight: 0 };
+    paintCellText(this.#context, text, look, room);
   }
 
   #textOf(cell: SheetCell | undefined): CellText | undefined {
