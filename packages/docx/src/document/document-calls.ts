@@ -137,7 +137,7 @@ export type WorkerHelp = {
   /** Long work goes on. */
   onSignOfLife(): void;
   /** How far apart they stand, per em; nothing where nobody can tell. */
-  measureLines(lines: readonly LineRequest[]): readonly (number | undefined)[];
+  measureLines(lines: readonly LineRequest[]): Promise<readonly (number | undefined)[]>;
   decodeSvg(picture: {
     readonly part: Blob;
     readonly target: Parameters<SvgDecoder>[1];

@@ -3,6 +3,7 @@
 import { followFaces } from "@orvane/core/fonts/face-registry";
 import { defaultSvgDecoder } from "@orvane/core/image/svg-picture";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
+import { pauses } from "@orvane/core/next-task";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import type { ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
@@ -51,7 +52,16 @@ export function openInWorker(setup: HostSetup): DocumentHost {
     findFonts: (query) => fonts.find(query, (font) => worker.call("readFont", font)),
     findFaceNames: (needs) => fonts.faceNames(needs),
     onSignOfLife() {},
-    measureLines: (lines) => lines.map(lineHeight),
+    async measureLines(lines) {
+      const heights: ReturnType<typeof lineHeight>[] = [];
+      const pause = pauses();
+      for (const line of lines) {
+        heights.push(lineHeight(line));
+        const rest = pause();
+        if (rest) await rest;
+      }
+      return heights;
+    },
     decodeSvg: ({ part, target }) => defaultSvgDecoder(part, target),
   };
   const worker = new DocumentWorker<WorkerCalls>(setup.startWorker(), { timeoutMs, pageCalls });
