@@ -5,6 +5,7 @@ import type { Point } from "@orvane/core/canvas/affine";
 import type { Subpath } from "@orvane/core/drawingml/drawing-records";
 import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
 import { attribute, type XmlElement } from "../../xml/xml-element.ts";
+import { amountOf } from "./style-text.ts";
 
 const pointAttributes: Readonly<Record<string, readonly string[]>> = {
   "v:line": ["from", "to"],
@@ -21,7 +22,7 @@ export function drawnBox(shape: XmlElement, read: (coordinate: string) => number
 }
 
 export function drawnPath(shape: XmlElement): Subpath | undefined {
-  const points = drawnPoints(shape, Number.parseFloat);
+  const points = drawnPoints(shape, amountOf);
   const { x: left, y: top, w, h } = boundsOf(points);
   const [first, ...others] = points.map(({ x, y }) => ({
     x: (x - left) / (w || 1),
@@ -48,7 +49,7 @@ function drawnPoints(shape: XmlElement, read: (coordinate: string) => number): P
     (attribute(shape, name) ?? "0,0")
       .trim()
       .split(/\s*,\s*|\s+/)
-      .map((text) => read(text) || 0),
+      .map(read),
   );
   return Array.from({ length: Math.floor(values.length / 2) }, (_, index) => ({
     x: values[2 * index] ?? 0,

@@ -168,6 +168,13 @@ test("spreads the members of a group over its frame", () => {
   ]);
 });
 
+test("members that stand nowhere stand at the start of their group", () => {
+  const [frame] =
+    framesOf(`<v:group coordsize="100,100" style="position:absolute;width:100pt;height:100pt">
+    <v:rect style="left:1e999;top:50;width:50;height:50;rotation:1e999"/></v:group>`);
+  expect(frame).toMatchObject({ offsetXPt: 0, offsetYPt: 50, rotationDeg: 0 });
+});
+
 test("turns a group with its members", () => {
   const [frame] =
     framesOf(`<v:group coordsize="200,100" style="position:absolute;width:200pt;height:100pt;rotation:90;flip:x">

@@ -14,7 +14,7 @@ import { childFrame, type DrawingPlace, type Member } from "../drawings/graphic.
 import type { DrawingSize } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
 import { drawnBox } from "./drawn-points.ts";
-import { lengthOf, readStyleText, type StyleText, turnOf } from "./style-text.ts";
+import { amountOf, lengthOf, readStyleText, type StyleText, turnOf } from "./style-text.ts";
 import { readVmlAnchor } from "./vml-anchor.ts";
 import { isTrue, type VmlSource } from "./vml-look.ts";
 import { readVmlShape, vmlSpace } from "./vml-shape.ts";
@@ -123,10 +123,9 @@ function readGroup({ shape: group }: VmlSource, story: Story, placement: Placeme
 
 function memberFrame(shape: XmlElement): Frame {
   const style = readStyleText(attribute(shape, "style"));
-  const numberOf = (text: string | undefined) => Number.parseFloat(text ?? "") || 0;
   const [x = 0, y = 0, width = 0, height = 0] = ["left", "top", "width", "height"].map((name) =>
-    numberOf(style.get(name)),
+    amountOf(style.get(name)),
   );
   const stated = { x, y, width: Math.max(0, width), height: Math.max(0, height) };
-  return { ...(drawnBox(shape, numberOf) ?? stated), ...turnOf(style) };
+  return { ...(drawnBox(shape, amountOf) ?? stated), ...turnOf(style) };
 }

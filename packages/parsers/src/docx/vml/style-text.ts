@@ -16,9 +16,17 @@ export function readStyleText(text: string | undefined): StyleText {
   );
 }
 
+const mostAmount = 1e9;
+
+/** Whatever unit stands behind it; none where nobody could draw it. */
+export function amountOf(text: string | undefined): number {
+  const amount = Number.parseFloat(text ?? "");
+  return Math.abs(amount) < mostAmount ? amount : 0;
+}
+
 /** Degrees, or 65,536ths of one with "fd" behind them. */
 export function angleOf(text: string | undefined): number {
-  const angle = (Number.parseFloat(text ?? "") || 0) / (text?.endsWith("fd") ? 65_536 : 1);
+  const angle = amountOf(text) / (text?.endsWith("fd") ? 65_536 : 1);
   return ((angle % 360) + 360) % 360;
 }
 

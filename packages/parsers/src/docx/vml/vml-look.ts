@@ -16,7 +16,7 @@ import type { PictureFinder } from "../../drawing/drawing-context.ts";
 import { focusedRamp } from "../../drawing/focused-ramp.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import { oneOf } from "../word-values.ts";
-import { lengthOf } from "./style-text.ts";
+import { amountOf, lengthOf } from "./style-text.ts";
 
 /** A shape, and the type that it goes by. */
 export interface VmlSource {
@@ -259,7 +259,7 @@ export function readPen(
     ...readDash(attribute(element, "dashstyle")?.toLowerCase() ?? ""),
     strokeCap: cap === "round" || cap === "square" ? cap : undefined,
     strokeJoin: oneOf(attribute(element, "joinstyle"), ["round", "bevel", "miter"]) ?? "round",
-    strokeMiterLimit: Number(attribute(element, "miterlimit")) || undefined,
+    strokeMiterLimit: amountOf(attribute(element, "miterlimit")) || undefined,
     strokeCompound: style && compounds[style],
   };
 }
