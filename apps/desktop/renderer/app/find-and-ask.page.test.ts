@@ -63,7 +63,8 @@ test("A conversation that comes late leaves the focus to the dialog in front of 
   await expect.element(field).toHaveFocus();
   release();
   await expect.element(page.getByText("Moss was here")).toBeInTheDocument();
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  // What appears takes the focus, if at all, before the next picture of the page.
+  await new Promise(requestAnimationFrame);
   await expect.element(field).toHaveFocus();
 });
 
