@@ -67,6 +67,11 @@ export function objectsBehind(
   return new Set(behind.filter((id) => around.has(id)));
 }
 
+/** The first line on which one of the objects hangs; -1 when none does. */
+export function lineWith({ lines }: ParagraphNode, isWanted: (id: string) => boolean): number {
+  return lines.findIndex((line) => anchorIds(line).some(isWanted));
+}
+
 /** Some of the objects that hang on it, without any text. */
 export function objectsOf(node: ParagraphNode, ids: ReadonlySet<string>): ParagraphNode {
   const { shading: _shading, flowBounds, ...others } = node;

@@ -4,7 +4,7 @@
 import type { ReflowedParagraph } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import {
-  anchorIds,
+  lineWith,
   objectsBehind,
   objectsInTheWay,
   objectsOf,
@@ -60,13 +60,12 @@ export function fitParagraph(
   let count = countOf(laidOut);
   const leaving = objectsBehind(laidOut.layout, count);
   if (leaving.size > 0) {
-    const left = without(leaving);
-    const { lines } = left.layout;
-    const mostLines = lines.findIndex((line) => anchorIds(line).some((id) => leaving.has(id)));
+    const again = without(leaving);
+    const mostLines = lineWith(again.layout, (id) => leaving.has(id));
     // Their own line has come up to the first one, and cannot stay without them.
     if (mostLines === 0 && !mustTake) return { next: cursor };
     if (mostLines !== 0) {
-      laidOut = left;
+      laidOut = again;
       count = countOf(laidOut);
       if (mostLines > 0) count = Math.min(count, mostLines);
     }

@@ -4,7 +4,7 @@ import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import {
-  anchorIds,
+  lineWith,
   objectsBehind,
   objectsInTheWay,
   objectsOf,
@@ -83,7 +83,7 @@ export function placeParagraph(
   }
 
   const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measurement);
-  const deferred = measurement.layout.lines.findIndex((line) => anchorIds(line).some(isDeferred));
+  const deferred = lineWith(measurement.layout, isDeferred);
   const leavingLine = deferred < 0 ? overhanging : Math.min(deferred, overhanging ?? deferred);
   if (relocates && leavingLine === 0) return moved;
   if (risen.size > 0) {
@@ -134,8 +134,7 @@ export function placeParagraph(
   const leaving = objectsBehind(measurement.layout, cut.lineCount);
   if (leaving.size > 0) {
     const without = measure(leaving);
-    const { lines } = without.layout;
-    const mostLines = lines.findIndex((line) => anchorIds(line).some((id) => leaving.has(id)));
+    const mostLines = lineWith(without.layout, (id) => leaving.has(id));
     // Their own line has come up to the first one, and cannot stay without them.
     if (mostLines === 0 && relocates) return moved;
     if (mostLines !== 0) {
