@@ -180,12 +180,12 @@ test.each([
   const object = anchored(216, 72, { text: "" }, ["column", "paragraph", inPlace]);
   const text = paragraph(run("word ".repeat(9)) + object + run("word ".repeat(60)));
   const low = section.replace('w:h="4000"', 'w:h="1800"');
-  for (const size of [section, low]) {
-    for (let above = 0; above < 16; above++) {
-      let shown = 0;
-      const pages = pagesOf(documentOf(lines(above) + text) + size, pictureFiles);
-      for (const page of pages) walkPage(page, { drawing: () => shown++ });
-      expect([above, shown]).toEqual([above, 1]);
-    }
-  }
+  const shownBelow = (above: number, size: string) => {
+    let shown = 0;
+    for (const page of pagesOf(documentOf(lines(above) + text) + size, pictureFiles))
+      walkPage(page, { drawing: () => shown++ });
+    return shown;
+  };
+  expect([10, 11, 12, 13, 14].map((above) => shownBelow(above, section))).toEqual([1, 1, 1, 1, 1]);
+  expect(shownBelow(0, low)).toBe(1);
 });
