@@ -113,7 +113,7 @@ export class DocxDocument {
   #comments: readonly Comment[] = [];
   #view: DocumentView = { currentDateMs: 0, showTrackedChanges: false };
   #commentAnchors: CommentAnchors = new Map();
-  #revisions: Promise<ReadonlyMap<string, readonly RevisedRuns[]>> | undefined;
+  #revisions: ReadonlyMap<string, readonly RevisedRuns[]> | undefined;
   /** The number of the last that was asked for. */
   #layout = 0;
   #pages: readonly PageFacts[] = [];
@@ -320,8 +320,8 @@ export class DocxDocument {
   }
 
   /** By the key of their paragraph's source. */
-  readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>> {
-    this.#revisions ??= this.#ready().then((calls) => calls.readRevisions());
+  async readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>> {
+    this.#revisions ??= await (await this.#ready()).readRevisions();
     return this.#revisions;
   }
 
