@@ -47,26 +47,6 @@ export function sliceParagraph(
   };
 }
 
-/** Its own objects that lines keep out of, and what hangs on the first line with them. */
-export function objectsInTheWay(node: ParagraphNode): readonly string[] {
-  const own = new Set(node.anchorFrames.map(({ occurrenceId }) => occurrenceId));
-  const inTheWay = node.exclusions.flatMap(({ anchorOccurrenceId: id }) =>
-    id !== undefined && own.has(id) ? [id] : [],
-  );
-  return inTheWay.length > 0 ? [...inTheWay, ...node.lines.slice(0, 1).flatMap(anchorIds)] : [];
-}
-
-/** Their lines go on elsewhere, so nothing has to make room for them here. */
-export function objectsBehind(
-  { lines, exclusions }: ParagraphNode,
-  lineCount: number,
-): ReadonlySet<string> {
-  const around = new Set(exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
-  if (lineCount === 0 || around.size === 0) return new Set();
-  const behind = lines.slice(lineCount).flatMap(anchorIds);
-  return new Set(behind.filter((id) => around.has(id)));
-}
-
 /** The first line on which one of the objects hangs; -1 when none does. */
 export function lineWith({ lines }: ParagraphNode, isWanted: (id: string) => boolean): number {
   return lines.findIndex((line) => anchorIds(line).some(isWanted));

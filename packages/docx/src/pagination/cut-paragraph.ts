@@ -18,7 +18,7 @@ export interface ParagraphCut {
 
 export interface CutRules extends LineRules, Pick<FlowRoom, "freshHeightPt" | "mustTake"> {
   /** The others belong further on anyhow. */
-  readonly mostLines?: number;
+  readonly mostLines: number;
 }
 
 export function cutParagraph(

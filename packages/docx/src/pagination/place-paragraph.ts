@@ -3,17 +3,12 @@
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
-import {
-  lineWith,
-  objectsBehind,
-  objectsInTheWay,
-  objectsOf,
-  sliceParagraph,
-} from "../blocks/slice-paragraph.ts";
+import { lineWith, sliceParagraph } from "../blocks/slice-paragraph.ts";
+import { cutWithObjects, isPushedOut, objectsAlone } from "../flow/cut-with-objects.ts";
 import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
-import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
+import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
-import { cutParagraph } from "./cut-paragraph.ts";
+import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import type { TextCursor } from "./flow-position.ts";
 import { keepChainFits } from "./keep-with-next.ts";
 import { notesTopAbove } from "./note-stack.ts";
@@ -24,6 +19,17 @@ import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./pag
 import { placeNode } from "./place-node.ts";
 import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
 
+/** What is measured, and how. */
+interface AskedParagraph {
+  readonly session: LayoutSession;
+  readonly page: PageDraft;
+  readonly block: ParagraphBlockInput;
+  readonly begun: TextCursor | undefined;
+  /** That of the page, with objects that have risen. */
+  readonly scene: PageScene;
+  readonly suppressSpaceBefore: boolean;
+}
+
 export function placeParagraph(
   session: LayoutSession,
   page: PageDraft,
@@ -31,55 +37,23 @@ export function placeParagraph(
   entryIndex: number,
   begun?: TextCursor,
 ): EntryResult {
-  const region = regionOf(page);
   const relocates = canRelocate(page);
-  const { paragraph: cursor, shownAnchorIds = [] } = begun ?? {};
-  const movedTo = (
-    to: "column" | "page",
-    paragraph = cursor,
-    shown = shownAnchorIds,
-  ): EntryResult => {
-    const isBegun = paragraph !== undefined || shown.length > 0;
-    const next: TextCursor = {
-      kind: "paragraph",
-      ...(paragraph && { paragraph }),
-      ...(shown.length > 0 && { shownAnchorIds: shown }),
-    };
-    return { kind: "moved", to, ...(isBegun && { cursor: next }) };
-  };
-  const moved = movedTo("column");
+  const moved = movedTo("column", begun);
   const isDeferred = (id: string) => page.hints.deferredAnchorIds.has(id);
   if (relocates && block.pageOwnedAnchorOccurrenceIds.some(isDeferred)) return moved;
-  if (!cursor) region.cursorPt = startPt(session, page, block);
-  let suppressSpaceBefore = cursor !== undefined || opensWithoutSpace(session, page, block);
-  let { scene } = page;
-  const measure = (leavingAnchorIds: Iterable<string> = []) =>
-    session.measureParagraph(
-      {
-        input: block,
-        location: locationOf(page),
-        depthPt: neededDepthPt(page, block),
-        suppressSpaceBefore,
-        ...(cursor && { cursor }),
-        deferredAnchorIds: new Set([...shownAnchorIds, ...leavingAnchorIds]),
-      },
-      scene,
-    );
-  let measurement = measure();
+  const goesOn = begun?.paragraph !== undefined;
+  if (!goesOn) regionOf(page).cursorPt = startPt(session, page, block);
+  const suppressSpaceBefore = goesOn || opensWithoutSpace(session, page, block);
+  const { scene } = page;
+  let asked: AskedParagraph = { session, page, block, begun, scene, suppressSpaceBefore };
+  let measurement = measure(asked);
   const isKept = block.keepNext || measurement.placement !== undefined;
-  if (!cursor && isKept && relocates && !keepChainFits(session, page, entryIndex, measurement))
+  if (!goesOn && isKept && relocates && !keepChainFits(session, page, entryIndex, measurement))
     return moved;
   if (measurement.placement) {
     if (relocates && (holdsDeferred(page, measurement) || coversOthers(page, measurement)))
       return moved;
-    const { layout, blockExtentPt, placement, flowRegistryDelta, framePt = 0 } = measurement;
-    placeNode(session, page, layout, blockExtentPt, flowRegistryDelta, placement);
-    const noteIds = unplacedNotes(page, noteIdsOfLines(layout.lines));
-    const textEndPt = region.cursorPt + framePt;
-    const notes =
-      noteIds.length > 0 && planNotes(session, page, noteIds, textEndPt, { mayOwe: true });
-    if (notes) placeNotes(page, notes);
-    return { kind: "placed" };
+    return placeFrame(session, page, measurement);
   }
 
   const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measurement);
@@ -87,67 +61,115 @@ export function placeParagraph(
   const leavingLine = deferred < 0 ? overhanging : Math.min(deferred, overhanging ?? deferred);
   if (relocates && leavingLine === 0) return moved;
   if (risen.size > 0) {
-    scene = { ...scene, frozenAnchorFrames: new Map([...scene.frozenAnchorFrames, ...risen]) };
-    measurement = measure();
+    const frozenAnchorFrames = new Map([...scene.frozenAnchorFrames, ...risen]);
+    asked = { ...asked, scene: { ...scene, frozenAnchorFrames } };
+    measurement = measure(asked);
   }
+  return measurement.layout.lines.length > 0
+    ? placeText(asked, measurement, leavingLine)
+    : placeMark(asked, measurement, entryIndex);
+}
 
-  if (measurement.layout.lines.length === 0) {
-    const { layout, blockExtentPt, flowRegistryDelta } = measurement;
-    // An empty end may hang over where a new page or section begins anyway.
-    const hangs = block.inkless && endsPage(session, entryIndex);
-    if (relocates && !hangs && !fits(markEndPt(layout), columnBottomPt(page))) return moved;
-    placeNode(
-      session,
-      page,
-      layout,
-      Math.min(blockExtentPt, Math.max(0, roomIn(page))),
-      flowRegistryDelta,
-    );
-    page.previousParagraph = block;
-    return { kind: "placed" };
-  }
-  const isPushedOut = ({ layout: { lines } }: ParagraphMeasurement) =>
-    lines[0] !== undefined && !fits(lineEndPt(lines[0]), columnBottomPt(page));
-  if (!relocates && isPushedOut(measurement)) {
-    // A float of later text leaves no room for a single line: that one has to move on.
-    if (page.hints.earlyFloats.length > 0) return movedTo("page");
-    if (!suppressSpaceBefore) {
-      // No page has so much space above its first line.
-      suppressSpaceBefore = true;
-      measurement = measure();
-    }
-    const { layout, flowRegistryDelta } = measurement;
-    const alone = objectsInTheWay(layout);
-    if (alone.length > 0 && isPushedOut(measurement) && !isPushedOut(measure(alone))) {
-      // Its own objects leave no room for its text, so they have the page to themselves.
-      placeNode(session, page, objectsOf(layout, new Set(alone)), 0, flowRegistryDelta);
-      return movedTo("column", cursor, [...shownAnchorIds, ...alone]);
-    }
-  }
+function movedTo(to: "column" | "page", cursor: TextCursor | undefined): EntryResult {
+  return { kind: "moved", to, ...(cursor && { cursor }) };
+}
+
+function measure(
+  { session, page, block, begun, scene, suppressSpaceBefore }: AskedParagraph,
+  leavingIds: Iterable<string> = [],
+): ParagraphMeasurement {
+  const { paragraph: cursor, shownAnchorIds = [] } = begun ?? {};
+  return session.measureParagraph(
+    {
+      input: block,
+      location: locationOf(page),
+      depthPt: neededDepthPt(page, block),
+      suppressSpaceBefore,
+      ...(cursor && { cursor }),
+      deferredAnchorIds: new Set([...shownAnchorIds, ...leavingIds]),
+    },
+    scene,
+  );
+}
+
+function placeFrame(
+  session: LayoutSession,
+  page: PageDraft,
+  measurement: ParagraphMeasurement,
+): EntryResult {
+  const { layout, blockExtentPt, flowRegistryDelta, placement, framePt = 0 } = measurement;
+  placeNode(session, page, layout, blockExtentPt, flowRegistryDelta, placement);
+  const noteIds = unplacedNotes(page, noteIdsOfLines(layout.lines));
+  const textEndPt = regionOf(page).cursorPt + framePt;
+  const notes =
+    noteIds.length > 0 && planNotes(session, page, noteIds, textEndPt, { mayOwe: true });
+  if (notes) placeNotes(page, notes);
+  return { kind: "placed" };
+}
+
+/** A paragraph without any line of text. */
+function placeMark(
+  { session, page, block, begun }: AskedParagraph,
+  { layout, blockExtentPt, flowRegistryDelta }: ParagraphMeasurement,
+  entryIndex: number,
+): EntryResult {
+  // An empty end may hang over where a new page or section begins anyway.
+  const hangs = block.inkless && endsPage(session, entryIndex);
+  if (canRelocate(page) && !hangs && !fits(markEndPt(layout), columnBottomPt(page)))
+    return movedTo("column", begun);
+  const extentPt = Math.min(blockExtentPt, Math.max(0, roomIn(page)));
+  placeNode(session, page, layout, extentPt, flowRegistryDelta);
+  page.previousParagraph = block;
+  return { kind: "placed" };
+}
+
+/** As much of it as has room, or the objects that leave it none. */
+function placeText(
+  asked: AskedParagraph,
+  measured: ParagraphMeasurement,
+  leavingLine: number | undefined,
+): EntryResult {
+  const { session, page, begun } = asked;
+  const endPt = columnBottomPt(page);
+  if (canRelocate(page) || !isPushedOut(measured, endPt))
+    return placeFittingLines(asked, measured, leavingLine);
+  // A float of later text leaves no room for a single line: that one has to move on.
+  if (page.hints.earlyFloats.length > 0) return movedTo("page", begun);
+  // No page has so much space above its first line.
+  const atTop = { ...asked, suppressSpaceBefore: true };
+  const measurement = measure(atTop);
+  const alone = objectsAlone(measurement, endPt, (ids) => measure(atTop, ids));
+  if (!alone) return placeFittingLines(atTop, measurement, leavingLine);
+  placeNode(session, page, alone.node, 0, measurement.flowRegistryDelta);
+  const shownAnchorIds = [...(begun?.shownAnchorIds ?? []), ...alone.ids];
+  return movedTo("column", { ...begun, kind: "paragraph", shownAnchorIds });
+}
+
+function placeFittingLines(
+  asked: AskedParagraph,
+  measured: ParagraphMeasurement,
+  leavingLine: number | undefined,
+): EntryResult {
+  const { session, page, block, begun } = asked;
   const { widowControl, keepLines } = block;
-  const { freshRoomPt: freshHeightPt } = page;
-  const rules = { widowControl, keepLines, freshHeightPt, mustTake: !relocates };
-  let cut = cutParagraph(session, page, measurement, {
-    ...rules,
-    ...(leavingLine && { mostLines: leavingLine }),
-  });
-  const leaving = objectsBehind(measurement.layout, cut.lineCount);
-  if (leaving.size > 0) {
-    const without = measure(leaving);
-    const mostLines = lineWith(without.layout, (id) => leaving.has(id));
-    // Their own line has come up to the first one, and cannot stay without them.
-    if (mostLines === 0 && relocates) return moved;
-    if (mostLines !== 0) {
-      measurement = without;
-      cut = cutParagraph(session, page, measurement, {
-        ...rules,
-        ...(mostLines > 0 && { mostLines }),
-      });
-    }
-  }
-  const { lineCount, notes } = cut;
-  const { layout, blockExtentPt, lineEnds, flowRegistryDelta } = measurement;
-  if (lineCount === 0) return moved;
+  const mustTake = !canRelocate(page);
+  const rules = { widowControl, keepLines, freshHeightPt: page.freshRoomPt, mustTake };
+  // A first line that has no better place stays, and others with it.
+  const cut = (
+    measurement: ParagraphMeasurement,
+    mostLines = leavingLine || Number.POSITIVE_INFINITY,
+  ) => ({ measurement, ...cutParagraph(session, page, measurement, { ...rules, mostLines }) });
+  const part = cutWithObjects(measured, mustTake, (ids) => measure(asked, ids), cut);
+  if (!part || part.lineCount === 0) return movedTo("column", begun);
+  return placeLines(asked, part.measurement, part);
+}
+
+function placeLines(
+  { session, page, block, begun }: AskedParagraph,
+  { layout, blockExtentPt, lineEnds, flowRegistryDelta }: ParagraphMeasurement,
+  { lineCount, notes }: ParagraphCut,
+): EntryResult {
+  const region = regionOf(page);
   const isWhole = lineCount === layout.lines.length && !layout.continuation.continuesOnNext;
   const node = isWhole ? layout : sliceParagraph(layout, 0, lineCount);
   const last = node.lines.at(-1)!;
@@ -160,8 +182,8 @@ export function placeParagraph(
     ? region.cursorPt + blockExtentPt
     : last.bounds.yPt + last.advancePt;
   placeNode(session, page, node, extentPt, flowRegistryDelta);
-  const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
-  if (next) return movedTo("column", next);
+  const paragraph = isWhole ? undefined : lineEnds?.[lineCount - 1];
+  if (paragraph) return movedTo("column", { ...begun, kind: "paragraph", paragraph });
   page.previousParagraph = block;
   return { kind: "placed" };
 }
