@@ -227,6 +227,12 @@ test.each([
   expect(stops.join(", ")).toBe(expected);
 });
 
+test("a gradient with an angle that nobody could draw runs as if it had none", () => {
+  const [shape] = runsOf(`<v:rect style="width:1in;height:1in">
+    <v:fill type="gradient" angle="1e999"/></v:rect>`);
+  expect(shape).toMatchObject({ fill: { angle: 90 } });
+});
+
 const space = { x: 0, y: 0, width: 100, height: 100 };
 
 test.each([

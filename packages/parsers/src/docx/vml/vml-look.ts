@@ -149,7 +149,7 @@ function readGradient(
   opacity: number,
   isRadial: boolean,
 ): Fill {
-  const angle = Number(attribute(element, "angle") ?? 0) || 0;
+  const angle = amountOf(attribute(element, "angle"));
   const focus = vmlFraction(attribute(element, "focus")) ?? 0;
   const stops = focusedRamp(readRamp(element, color, opacity), focus, angle);
   return {
