@@ -4,7 +4,8 @@
 import type { VmlOutline, VmlSpace } from "../docx/vml/vml-path.ts";
 import { type ArtProperties, artProperty } from "./art-properties.ts";
 
-const usualSize = 21_600;
+/** Of the space that an outline runs over, where a shape states none. */
+export const usualSide = 21_600;
 const mostAdjustments = 10;
 const formulaMark = 0x80000000;
 
@@ -29,8 +30,8 @@ export function spaceOf(properties: ArtProperties): VmlSpace | undefined {
   const side = (property: number, usual: number) => properties.signed(property) ?? usual;
   const x = side(artProperty.spaceLeft, 0);
   const y = side(artProperty.spaceTop, 0);
-  const width = side(artProperty.spaceRight, usualSize) - x;
-  const height = side(artProperty.spaceBottom, usualSize) - y;
+  const width = side(artProperty.spaceRight, usualSide) - x;
+  const height = side(artProperty.spaceBottom, usualSide) - y;
   return width > 0 && height > 0 ? { x, y, width, height } : undefined;
 }
 

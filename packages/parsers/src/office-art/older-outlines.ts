@@ -2,7 +2,7 @@
 // shares of width and height, each for itself, where newer ones keep the shorter side in mind.
 
 import type { VmlOutline } from "../docx/vml/vml-path.ts";
-import { spaceOf } from "./art-path.ts";
+import { spaceOf, usualSide } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
 
 interface OlderOutline {
@@ -80,8 +80,7 @@ function turned({ corners, text, usual }: OlderOutline): OlderOutline {
   return { corners: swap(corners), text: swap(text), usual };
 }
 
-const side = 21_600;
-const wholeSpace = { x: 0, y: 0, width: side, height: side };
+const wholeSpace = { x: 0, y: 0, width: usualSide, height: usualSide };
 
 /** What each letter stands for, as a formula over those before it. */
 const letters: readonly (readonly [letter: string, formula: string])[] = [
@@ -109,8 +108,8 @@ const places = new Map([
   ...letters.map(([letter], index) => [letter, `@${index}`] as const),
   ...([
     ["0", "0"],
-    ["M", `${side / 2}`],
-    ["W", `${side}`],
+    ["M", `${usualSide / 2}`],
+    ["W", `${usualSide}`],
   ] as const),
 ]);
 
@@ -138,13 +137,13 @@ function adjustmentsOf(properties: ArtProperties, usual: readonly number[]): rea
 
 /** A quarter of an ellipse, from one angle to another; its room is filled to the centre. */
 function arcOf(properties: ArtProperties): VmlOutline {
-  const arc = `wr-${side},0,${side},${2 * side},@0,@2,@3,@5`;
+  const arc = `wr-${usualSide},0,${usualSide},${2 * usualSide},@0,@2,@3,@5`;
   return {
-    path: `${arc}l0,${side}xnse${arc}nfe`,
+    path: `${arc}l0,${usualSide}xnse${arc}nfe`,
     formulas: [0, 1].flatMap((angle) => [
-      `cos ${side} #${angle}`,
-      `sin ${side} #${angle}`,
-      `sum ${side} @${angle * 3 + 1} 0`,
+      `cos ${usualSide} #${angle}`,
+      `sin ${usualSide} #${angle}`,
+      `sum ${usualSide} @${angle * 3 + 1} 0`,
     ]),
     adjustments: adjustmentsOf(properties, [-90 * 65_536, 0]),
     space: spaceOf(properties) ?? wholeSpace,

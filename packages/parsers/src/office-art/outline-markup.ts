@@ -4,18 +4,22 @@ import type { TextRect } from "@orvane/core/models/word-drawings";
 import { readVmlPath } from "../docx/vml/vml-path.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { readArtPath } from "./art-path.ts";
+import { readArtPath, usualSide } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
 import { olderOutlineOf } from "./older-outlines.ts";
-import { firstTextKind, lastTextKind, presetNameOf } from "./preset-names.ts";
+import { isTextKind, presetNameOf } from "./preset-names.ts";
 
 export const fullShare = 100_000;
 
+/** A length in the usual space of an outline, as newer files count it. */
+export function shareOf(length: number): number {
+  return (length / usualSide) * fullShare;
+}
+
 /** An `a:prstGeom`, or an `a:custGeom` where newer files have none like it. */
 export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
-  const isWordArt = kind >= firstTextKind && kind <= lastTextKind;
-  const preset = isWordArt ? "rect" : presetNameOf(kind);
+  const preset = isTextKind(kind) ? "rect" : presetNameOf(kind);
   const path = preset === undefined ? readArtPath(properties) : olderOutlineOf(kind, properties);
   if (!path) {
     const guides = adjustmentsOf(kind, properties).map((value, index, all) =>
@@ -74,7 +78,6 @@ function textRectMarkup({ l, t, r, b }: TextRect): XmlElement[] {
   ];
 }
 
-const coordinates = 21_600;
 const callouts: ReadonlySet<number> = new Set([61, 62, 63, 106]);
 const usualTip = { x: 1_350, y: 25_920 };
 /** Their one value is a share of the shape in both markups. */
@@ -83,10 +86,9 @@ const sharing: ReadonlySet<number> = new Set([2, 5, 10, 11, 16, 21, 23, 34, 38, 
 /** Where both markups mean the same; other shapes take their usual form. */
 function adjustmentsOf(kind: number, properties: ArtProperties): readonly number[] {
   const first = properties.adjustment(0);
-  const share = (coordinate: number) => (coordinate / coordinates) * fullShare;
   if (callouts.has(kind)) {
     const tip = [first ?? usualTip.x, properties.adjustment(1) ?? usualTip.y];
-    return tip.map((coordinate) => share(coordinate) - fullShare / 2);
+    return tip.map((coordinate) => shareOf(coordinate) - fullShare / 2);
   }
-  return sharing.has(kind) && first !== undefined ? [share(first)] : [];
+  return sharing.has(kind) && first !== undefined ? [shareOf(first)] : [];
 }

@@ -23,8 +23,9 @@ actionButtonHome actionButtonHelp actionButtonInformation actionButtonForwardNex
 actionButtonMovie rect rect`.split(/\s+/);
 
 /** Word art stretches its text along one of these; its own ground is never painted. */
-export const firstTextKind = 136;
-export const lastTextKind = 175;
+export function isTextKind(kind: number): boolean {
+  return kind >= 136 && kind <= 175;
+}
 
 /** Undefined for a shape with an outline of its own. */
 export function presetNameOf(kind: number): string | undefined {

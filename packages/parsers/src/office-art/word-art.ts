@@ -5,7 +5,8 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
-import { firstTextKind, lastTextKind, presetNameOf } from "./preset-names.ts";
+import { fullShare, shareOf } from "./outline-markup.ts";
+import { isTextKind, presetNameOf } from "./preset-names.ts";
 
 export interface WordArt {
   readonly text: string;
@@ -24,7 +25,7 @@ const usualSize = 36;
 export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined {
   const text = properties.text(artProperty.wordArtText);
   const preset = presetNameOf(kind);
-  if (!text || !preset || kind < firstTextKind || kind > lastTextKind) return undefined;
+  if (!text || !preset || !isTextKind(kind)) return undefined;
   return {
     ...{ text, preset, adjust: adjustOf(preset, properties) },
     typeface: properties.text(artProperty.wordArtFont),
@@ -34,8 +35,6 @@ export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined
   };
 }
 
-const fullSide = 21_600;
-const fullShare = 100_000;
 const halfTurn = 180 * 60_000;
 
 /** Of the shapes that have a second value, which may be stated alone. */
@@ -51,14 +50,13 @@ const usualFirst: Readonly<Record<string, number>> = {
  */
 function adjustOf(preset: string, properties: ArtProperties): readonly number[] {
   const [stated, other] = [properties.adjustment(0), properties.adjustment(1)];
-  const share = (length: number) => (length / fullSide) * fullShare;
   const turn = (angle: number) => ((angle / 65_536 + 360) % 360) * 60_000;
   const isRound = /Arch|Circle|Button/.test(preset);
-  const first = stated === undefined ? undefined : isRound ? turn(stated) : share(stated);
+  const first = stated === undefined ? undefined : isRound ? turn(stated) : shareOf(stated);
   if (other === undefined) return first === undefined ? [] : [first];
   return [
     first ?? usualFirst[preset] ?? 0,
-    isRound ? 2 * share(other) : share(other) - fullShare / 2,
+    isRound ? 2 * shareOf(other) : shareOf(other) - fullShare / 2,
   ];
 }
 
