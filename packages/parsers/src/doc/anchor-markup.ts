@@ -42,12 +42,18 @@ export function axesOf({ shape, frame, flags }: AnchoredShape): readonly [ShapeA
   const { horizontalFrame, horizontalPlace, verticalFrame, verticalPlace } = artProperty;
   return [
     axis(
-      ...([horizontalFrames, horizontalPlaces, [horizontalFrame, horizontalPlace]] as const),
-      ...([(flags >> 1) & 3, frame.left] as const),
+      horizontalFrames,
+      horizontalPlaces,
+      [horizontalFrame, horizontalPlace],
+      (flags >> 1) & 3,
+      frame.left,
     ),
     axis(
-      ...([verticalFrames, verticalPlaces, [verticalFrame, verticalPlace]] as const),
-      ...([(flags >> 3) & 3, frame.top] as const),
+      verticalFrames,
+      verticalPlaces,
+      [verticalFrame, verticalPlace],
+      (flags >> 3) & 3,
+      frame.top,
     ),
   ];
 }

@@ -46,28 +46,28 @@ function readRule(element: XmlElement, colors: CellColors): ConditionalRule | un
 
 /** Of an `x:colorScale`, `x:dataBar` or `x:iconSet`. */
 export function readScale(scale: XmlElement, colors: CellColors): ConditionalRule | undefined {
-  const points = childrenOf(scale, "x:cfvo").map(readPoint);
+  const stated = childrenOf(scale, "x:cfvo");
+  const points = stated.map(readPoint).filter((point) => point !== undefined);
+  if (points.length < stated.length) return undefined;
   const hidesValue = booleanAttribute(scale, "showValue") === false;
   if (scale.name === "x:iconSet") {
-    const known = points.filter((point) => point !== undefined);
-    if (known.length < points.length) return undefined;
     return {
-      ...{ kind: "icons", points: known },
+      ...{ kind: "icons", points },
       set: attribute(scale, "iconSet") ?? "3TrafficLights1",
       ...(booleanAttribute(scale, "reverse") && { isReversed: true }),
       ...(hidesValue && { hidesValue }),
     };
   }
   const shades = childrenOf(scale, "x:color").map((color) => colors.read(color) ?? "000000");
-  const [from, to] = points;
-  if (!from || !to || points.some((point) => point === undefined)) return undefined;
   if (scale.name === "x:dataBar") {
+    const [from, to] = points;
+    if (!from || !to) return undefined;
     const color = shades[0] ?? "638EC6";
     return { kind: "bar", from, to, color, ...(hidesValue && { hidesValue }) };
   }
   const stops = points.flatMap((point, at) => {
     const color = shades[at];
-    return point && color ? [{ ...point, color }] : [];
+    return color ? [{ ...point, color }] : [];
   });
   return stops.length > 1 ? { kind: "scale", stops } : undefined;
 }
