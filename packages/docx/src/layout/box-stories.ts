@@ -63,7 +63,6 @@ function hasSameLines(one: BoxPlace, other: BoxPlace): boolean {
 function isSamePlace(one: BoxPlace, other: BoxPlace): boolean {
   return (
     (other.request.unplaced || isSamePoint(one.request.bounds, other.request.bounds)) &&
-    one.originPt?.xPt === other.originPt?.xPt &&
-    one.originPt?.yPt === other.originPt?.yPt
+    isSamePoint(one.originPt, other.originPt)
   );
 }

@@ -25,10 +25,9 @@ export class CellPlaces {
   settle<Result>(layOut: () => Result, blocksOf: (result: Result) => readonly BlockNode[]): Result {
     for (let tries = 1; ; tries += 1) {
       const result = layOut();
-      const moved = cellsWithPageFloats(blocksOf(result)).filter(([name, place]) => {
-        const before = this.#places.get(name);
-        return !before || !isSamePoint(before, place);
-      });
+      const moved = cellsWithPageFloats(blocksOf(result)).filter(
+        ([name, place]) => !isSamePoint(this.#places.get(name), place),
+      );
       if (moved.length === 0 || tries === MOST_TRIES) return result;
       for (const [name, place] of moved) this.#places.set(name, place);
       this.#moves += 1;

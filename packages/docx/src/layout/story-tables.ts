@@ -19,7 +19,7 @@ import {
   tableGeometry,
 } from "../tables/acquire-table.ts";
 import { reachesPage } from "../tables/reaches-page.ts";
-import type { Point } from "../text/rects.ts";
+import { isSamePoint, type Point } from "../text/rects.ts";
 import type { CellPlaces } from "./cell-places.ts";
 import type { PageScene } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
@@ -123,8 +123,7 @@ function isSamePlace(one: AskedTable, other: AskedTable): boolean {
     one.scene.pageIndex === other.scene.pageIndex &&
     one.scene.section === other.scene.section &&
     one.widthPt === other.widthPt &&
-    one.originPt?.xPt === other.originPt?.xPt &&
-    one.originPt?.yPt === other.originPt?.yPt
+    isSamePoint(one.originPt, other.originPt)
   );
 }
 

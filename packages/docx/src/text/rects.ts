@@ -15,8 +15,8 @@ export interface Rect {
   readonly heightPt: number;
 }
 
-export function isSamePoint(one: Point, other: Point): boolean {
-  return one.xPt === other.xPt && one.yPt === other.yPt;
+export function isSamePoint(one: Point | undefined, other: Point | undefined): boolean {
+  return one?.xPt === other?.xPt && one?.yPt === other?.yPt;
 }
 
 /** The smallest rectangle around all of them; there has to be one. */
