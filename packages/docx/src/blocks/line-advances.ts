@@ -9,8 +9,8 @@ import {
 } from "../text/line-heights/line-box-height.ts";
 import { resolveSpecifiedTextLineBox } from "../text/line-heights/specified-line-box.ts";
 import type { MeasuredLine } from "../text/lines/line-records.ts";
+import { isInlineObject } from "../text/retained/line-baselines.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
-import type { MeasuredSegment } from "../text/segments/segment-records.ts";
 import type { LinesRequest } from "./lines-request.ts";
 import type { MarkerLineBox } from "./numbering-marker-geometry.ts";
 
@@ -67,9 +67,7 @@ function picturedRows(
   const rows = new Set<number>();
   if (!context.hasRuby) return rows;
   for (const { segments, physicalLineIndex } of lines) {
-    const isPicture = (segment: MeasuredSegment) =>
-      segment.kind === "picture" && !segment.anchor && segment.content !== "marker";
-    if (segments.some(isPicture)) rows.add(physicalLineIndex);
+    if (segments.some((segment) => isInlineObject(segment))) rows.add(physicalLineIndex);
   }
   return rows;
 }

@@ -65,7 +65,7 @@ export function lineAxis(line: PositionedLine, request: RetainedLinesRequest): L
   };
 }
 
-function isInlineObject(segment: MeasuredSegment, countsCharts: boolean): boolean {
+export function isInlineObject(segment: MeasuredSegment, countsCharts = true): boolean {
   if (segment.kind !== "picture" || segment.anchor || segment.content === "marker") return false;
   return segment.content !== "chart" || countsCharts;
 }
