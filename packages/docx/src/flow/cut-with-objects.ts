@@ -22,11 +22,11 @@ export function objectsAlone(
   measured: Measured,
   endPt: number,
   measureWithout: MeasureWithout<Measured>,
-): { readonly node: ParagraphNode; readonly ids: readonly string[] } | undefined {
+): { readonly node: ParagraphNode; readonly ids: ReadonlySet<string> } | undefined {
   const ids = objectsInTheWay(measured.layout);
-  if (ids.length === 0 || !isPushedOut(measured, endPt)) return undefined;
+  if (ids.size === 0 || !isPushedOut(measured, endPt)) return undefined;
   if (isPushedOut(measureWithout(ids), endPt)) return undefined;
-  return { node: objectsOf(measured.layout, new Set(ids)), ids };
+  return { node: objectsOf(measured.layout, ids), ids };
 }
 
 /**
@@ -50,12 +50,12 @@ export function cutWithObjects<M extends Measured, C extends { readonly lineCoun
 }
 
 /** Its own objects that lines keep out of, and what hangs on the first line with them. */
-function objectsInTheWay({ anchorFrames, exclusions, lines }: ParagraphNode): readonly string[] {
+function objectsInTheWay({ anchorFrames, exclusions, lines }: ParagraphNode): ReadonlySet<string> {
   const own = new Set(anchorFrames.map(({ occurrenceId }) => occurrenceId));
   const inTheWay = exclusions.flatMap(({ anchorOccurrenceId: id }) =>
     id !== undefined && own.has(id) ? [id] : [],
   );
-  return inTheWay.length > 0 ? [...inTheWay, ...lines.slice(0, 1).flatMap(anchorIds)] : [];
+  return new Set(inTheWay.length > 0 ? [...inTheWay, ...lines.slice(0, 1).flatMap(anchorIds)] : []);
 }
 
 /** Their lines go on elsewhere, so nothing has to make room for them here. */

@@ -45,7 +45,7 @@ export function fitParagraph(
     if (room.isBesideFloats && isPushedOut(laidOut, endPt)) return { next: cursor };
     const alone = objectsAlone(laidOut, endPt, measure);
     if (alone) {
-      const shownAnchorIds = [...shownIds, ...new Set(alone.ids)];
+      const shownAnchorIds = [...shownIds, ...alone.ids];
       return { node: alone.node, next: { ...cursor, shownAnchorIds } };
     }
   }
