@@ -8,6 +8,7 @@ import { cutWithObjects, isPushedOut, objectsAlone } from "../flow/cut-with-obje
 import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
+import { greatest } from "../text/extremes.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import type { TextCursor } from "./flow-position.ts";
 import { keepChainFits } from "./keep-with-next.ts";
@@ -259,7 +260,7 @@ function textEndPt({ nodes, contentTopPt }: PageDraft): number {
     const last = node.kind === "paragraph" ? node.lines.at(-1) : undefined;
     return last ? lineEndPt(last) : node.kind === "table" ? yPt + heightPt : yPt;
   });
-  return Math.max(contentTopPt, ...ends);
+  return greatest([contentTopPt, ...ends]);
 }
 
 function endsPage({ input }: LayoutSession, entryIndex: number): boolean {
