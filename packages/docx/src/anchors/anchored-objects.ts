@@ -113,12 +113,15 @@ function layoutObject(
   );
   const { anchor: authored, index: sourceOrder } = ordered[0]!;
   // A share of the height means that of the page, however high the cell is.
-  const pagePt = request.anchorFrames?.page.heightPt ?? 0;
-  const anchor = withOwnSize(authored, anchorFrames(authored, request, measured, host, pagePt));
+  const pageHeightPt = request.anchorFrames?.page.heightPt ?? 0;
+  const anchor = withOwnSize(
+    authored,
+    anchorFrames(authored, request, measured, host, pageHeightPt),
+  );
   const { occurrenceId, behavior, wrap } = anchor;
   const { lineIndex: hostLineIndex } = host;
-  const cellPt = Math.max(request.cell?.heightPt ?? 0, anchor.extent.heightPt);
-  const frames = anchorFrames(anchor, request, measured, host, cellPt);
+  const cellHeightPt = Math.max(request.cell?.heightPt ?? 0, anchor.extent.heightPt);
+  const frames = anchorFrames(anchor, request, measured, host, cellHeightPt);
   const found = resolvePlace(anchor, frames);
   if ("problem" in found) {
     const diagnostics = [reportOf("An object has no place on its page", request, found.problem)];
@@ -126,12 +129,6 @@ function layoutObject(
     return { result, textBoxes: [], hostLineIndex, diagnostics };
   }
   let place = found;
-  const isInCell = cellOf(request, behavior) !== undefined;
-  const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
-  const ownership: AnchorOwnership = {
-    horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
-    verticalOwnership: isOwn(place.vertical) ? "host" : "page",
-  };
   let settled = settle(place.frame, anchor, request, frames, others);
   let painted = paintMembers(ordered, settled, request);
   const fitted = anchor.group ? undefined : painted.textBoxes[0]?.flowBounds;
@@ -145,6 +142,12 @@ function layoutObject(
     painted = paintMembers(ordered, settled, request);
   }
   const { commands, textBoxes } = painted;
+  const isInCell = cellOf(request, behavior) !== undefined;
+  const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
+  const ownership: AnchorOwnership = {
+    horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
+    verticalOwnership: isOwn(place.vertical) ? "host" : "page",
+  };
   const id = `${request.id}:anchor-drawing:${occurrenceId}`;
   const drawing: DrawingNode = {
     kind: "drawing",

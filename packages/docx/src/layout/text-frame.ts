@@ -52,7 +52,7 @@ export function measureFrameMember(
   if (contentPt > pageHeight - Math.abs(marginTop) - Math.abs(marginBottom)) return undefined;
   const { h = 0 } = framePr;
   const heightPt = Math.max(h, contentPt);
-  /** Others may stand in the space below its text. */
+  // Others may stand in the space below its text.
   const coveredPt = Math.max(h, textPt);
   const wanted = frameBox(group, widthPt, heightPt, location);
   const frame = {
