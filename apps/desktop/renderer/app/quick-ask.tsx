@@ -14,6 +14,7 @@ import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
 import { BodyTextarea } from "../design/input.tsx";
 import { formatChord, isComposingEvent } from "../design/keys.ts";
+import { isUnusedEscape } from "../design/panel-escape.ts";
 import { SelectField } from "../design/select.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 
@@ -33,9 +34,7 @@ export function usePanelEscape(isPanel: boolean): void {
   useEffect(() => {
     if (!isPanel) return undefined;
     const hide = (event: globalThis.KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented || isComposingEvent(event)) return;
-      // An open list has its own use for the key.
-      if (document.querySelector("[data-popup-open]")) return;
+      if (!isUnusedEscape(event)) return;
       event.preventDefault();
       void toggle({});
     };

@@ -1,13 +1,17 @@
-import type { KeyboardEvent } from "react";
+import type { KeyboardEvent as ReactKeyboardEvent } from "react";
 import { isComposingEvent } from "./keys.ts";
 
-/** Whether Escape may close a side panel: nothing else has a use for the key. */
-export function isFreeEscape(event: KeyboardEvent): boolean {
+/** Escape, for which nothing that is open or being typed has a use of its own. */
+export function isUnusedEscape(event: KeyboardEvent): boolean {
   return (
     event.key === "Escape" &&
     !event.defaultPrevented &&
-    !isComposingEvent(event.nativeEvent) &&
-    !getSelection()?.toString() &&
+    !isComposingEvent(event) &&
     !document.querySelector("[data-popup-open]")
   );
+}
+
+/** Whether Escape may close a side panel: selected text would be let go first. */
+export function isFreeEscape({ nativeEvent }: ReactKeyboardEvent): boolean {
+  return isUnusedEscape(nativeEvent) && !getSelection()?.toString();
 }

@@ -34,15 +34,11 @@ const code = /(```|~~~)[\s\S]*?(?:\1|$)|`[^`\n]+`/g;
 const mapLink =
   /https?:\/\/(?:(?:www|maps)\.)?google\.[a-z]{2,3}(?:\.[a-z]{2})?\/maps\/(?:dir|search)\/\?/gi;
 
-/** Map pages take no longer ones. */
-const LONGEST_LINK = 2048;
-
 /** The place of the first map link that names one, outside code. */
 export function findMapsDestination(text: string): string | null {
   const prose = text.replace(code, " ");
   for (const { index } of prose.matchAll(mapLink)) {
-    const from = Math.max(0, index - 2);
-    const address = urlAtPosition(prose.slice(from, index + LONGEST_LINK), index - from);
+    const address = urlAtPosition(prose, index);
     if (!address || !URL.canParse(address)) continue;
     const { searchParams } = new URL(address);
     const place = (searchParams.get("destination") ?? searchParams.get("query"))?.trim();
@@ -51,19 +47,23 @@ export function findMapsDestination(text: string): string | null {
   return null;
 }
 
+/** Map pages take no longer ones. */
+const LONGEST_LINK = 2048;
+
 /** A link as a reader would end it: without the punctuation of its sentence. */
 export function urlAtPosition(text: string, position: number): string | null {
+  const start = text.slice(position, position + LONGEST_LINK);
   return text.slice(position - 2, position) === "]("
-    ? linkTarget(text, position)
-    : withoutTrailingMarks(/^[^\s<]*/.exec(text.slice(position))?.[0] ?? "");
+    ? linkTarget(start)
+    : withoutTrailingMarks(/^[^\s<]*/.exec(start)?.[0] ?? "");
 }
 
-function linkTarget(text: string, position: number): string | null {
+function linkTarget(text: string): string | null {
   let open = 0;
-  for (let at = position; at < text.length; at += 1) {
+  for (let at = 0; at < text.length; at += 1) {
     const character = text.charAt(at);
     if (/\s/.test(character)) return null;
-    if (character === ")" && open === 0) return text.slice(position, at);
+    if (character === ")" && open === 0) return text.slice(0, at);
     if (character === "(") open += 1;
     if (character === ")") open -= 1;
   }

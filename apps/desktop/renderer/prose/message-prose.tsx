@@ -34,7 +34,7 @@ import { useProseTexts } from "./prose-texts.ts";
 import { markdownSteps } from "./sparse-tables.ts";
 import { TableHeading } from "./table-heading.tsx";
 import { TaskListCheckbox } from "./task-checkbox.tsx";
-import { stepsOfPeople } from "./written-lines.ts";
+import { writtenLineSteps } from "./written-lines.ts";
 import "./message-prose.css";
 
 export interface MessageProseProps extends MessageProseActions {
@@ -218,7 +218,7 @@ const DrawnPassage = memo(
         parseIncompleteMarkdown
         plugins={plugins}
         remarkPlugins={markdownSteps}
-        {...(variant === "human" && { rehypePlugins: stepsOfPeople })}
+        {...(variant === "human" && { rehypePlugins: writtenLineSteps })}
         lineNumbers={variant !== "human"}
         linkSafety={linkSafety}
         controls={controls}

@@ -27,4 +27,4 @@ function endLines(parent: Root | Element): void {
   });
 }
 
-export const stepsOfPeople = [...Object.values(defaultRehypePlugins), () => endLines];
+export const writtenLineSteps = [...Object.values(defaultRehypePlugins), () => endLines];
