@@ -30,7 +30,8 @@ export interface TextArea {
 
 /** Other fonts than the author's may be wider: so much narrower a number may become. */
 const leastSqueeze = 0.8;
-const pixelsPerPoint = 4 / 3;
+/** At zoom 1. */
+export const pixelsPerPoint = 4 / 3;
 
 export function paintCellText(
   context: Context2d,

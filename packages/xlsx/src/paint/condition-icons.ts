@@ -64,15 +64,13 @@ function together(...parts: readonly Icon[]): Icon {
 function arrow(color: string, degrees: number): Icon {
   const upwards = filled(
     color,
-    ...([
-      [8, 1],
-      [14, 7.5],
-      [10.5, 7.5],
-      [10.5, 15],
-      [5.5, 15],
-      [5.5, 7.5],
-      [2, 7.5],
-    ] as const),
+    [8, 1],
+    [14, 7.5],
+    [10.5, 7.5],
+    [10.5, 15],
+    [5.5, 15],
+    [5.5, 7.5],
+    [2, 7.5],
   );
   return (context) => {
     context.save();

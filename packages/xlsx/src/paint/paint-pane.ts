@@ -8,7 +8,7 @@ import { covers } from "../sheet/cell-ranges.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, styleAt } from "../sheet/open-sheet.ts";
 import type { Pane } from "../sheet/sheet-window.ts";
-import { paintCellText } from "./cell-text.ts";
+import { paintCellText, pixelsPerPoint } from "./cell-text.ts";
 import { paintIcon } from "./condition-icons.ts";
 
 const gridColor = "#e2e2e2";
@@ -318,7 +318,6 @@ export class PanePainter {
 }
 
 const iconGap = 1;
-const pixelsPerPoint = 4 / 3;
 /** Of the free room, how much lies before an icon. */
 const parts: Readonly<Record<string, number>> = { left: 0, top: 0, center: 0.5, right: 1 };
 

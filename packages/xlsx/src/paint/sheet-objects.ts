@@ -17,6 +17,7 @@ import {
 } from "@orvane/core/image/unavailable-picture";
 import type { SheetAnchor, SheetChart, SheetImage } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
+import { pixelsPerPoint } from "./cell-text.ts";
 import { KeptPictures } from "./kept-pictures.ts";
 
 interface Area {
@@ -45,7 +46,6 @@ interface FillingChart {
 }
 
 const emuPerPixel = 9525;
-const pixelsPerPoint = 4 / 3;
 
 export class SheetObjects {
   readonly #hooks: SheetObjectsHooks;
