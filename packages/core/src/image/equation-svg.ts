@@ -4,7 +4,7 @@
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import { pauses } from "../next-task.ts";
-import { type Brush, OutlineCollector } from "./outline-collector.ts";
+import { type DrawingContext, OutlineCollector } from "./outline-collector.ts";
 
 export interface EquationSvg {
   readonly svg: string;
@@ -16,7 +16,7 @@ export interface EquationSvg {
 
 interface PaintState {
   /** What "currentColor" means. */
-  readonly color: Brush["fillStyle"];
+  readonly color: DrawingContext["fillStyle"];
   readonly fill: boolean;
   readonly stroke: boolean;
   readonly strokeWidth: number;
@@ -111,7 +111,7 @@ export function drawMathSvg(
   context.restore();
 }
 
-function paintTags(context: Brush, tags: readonly Tag[]): void {
+function paintTags(context: DrawingContext, tags: readonly Tag[]): void {
   const { fillStyle: color } = context;
   context.strokeStyle = color;
 
@@ -179,7 +179,11 @@ function numberOf(attributes: Attributes, name: string, absent = 0): number {
   return Number.isFinite(value) ? value : absent;
 }
 
-function applyAttributes(context: Brush, attributes: Attributes, state: PaintState): PaintState {
+function applyAttributes(
+  context: DrawingContext,
+  attributes: Attributes,
+  state: PaintState,
+): PaintState {
   const [fill, stroke] = ["fill", "stroke"].map((name) => {
     const paint = attributes.get(name);
     return paint === "currentColor" ? state.color : paint;
@@ -197,7 +201,7 @@ function applyAttributes(context: Brush, attributes: Attributes, state: PaintSta
   };
 }
 
-function applyTransform(context: Brush, transform: string): void {
+function applyTransform(context: DrawingContext, transform: string): void {
   for (const [, kind, list] of transform.matchAll(/([a-z]+)\s*\(([^)]*)\)/gi)) {
     const [a = 0, b, c = 0, d = 0, e = 0, f = 0] = numbersOf(list);
     if (kind === "translate") context.translate(a, b ?? 0);
@@ -208,7 +212,7 @@ function applyTransform(context: Brush, transform: string): void {
 }
 
 /** Only the part within its frame shows. */
-function enterInnerPicture(context: Brush, attributes: Attributes): void {
+function enterInnerPicture(context: DrawingContext, attributes: Attributes): void {
   const [width, height] = [numberOf(attributes, "width"), numberOf(attributes, "height")];
   const [left = 0, top = 0, across = width, down = height] = numbersOf(attributes.get("viewBox"));
   context.translate(numberOf(attributes, "x"), numberOf(attributes, "y"));
@@ -246,7 +250,7 @@ function glyphOf(description: string): Path2D {
 }
 
 function paintOutline(
-  context: Brush,
+  context: DrawingContext,
   attributes: Attributes,
   inherited: PaintState,
   path: Path2D | undefined,
@@ -271,7 +275,7 @@ function paintOutline(
 }
 
 function paintText(
-  context: Brush,
+  context: DrawingContext,
   attributes: Attributes,
   inherited: PaintState,
   content: string,

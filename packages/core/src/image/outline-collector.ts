@@ -10,7 +10,7 @@ import {
   translation,
 } from "../canvas/affine.ts";
 
-export type Brush = Pick<
+export type DrawingContext = Pick<
   CanvasRenderingContext2D,
   | "save"
   | "restore"
@@ -34,16 +34,16 @@ export type Brush = Pick<
 
 const givenColor = "currentColor";
 
-export class OutlineCollector implements Brush {
-  fillStyle: Brush["fillStyle"] = givenColor;
-  strokeStyle: Brush["strokeStyle"] = givenColor;
+export class OutlineCollector implements DrawingContext {
+  fillStyle: DrawingContext["fillStyle"] = givenColor;
+  strokeStyle: DrawingContext["strokeStyle"] = givenColor;
   lineWidth = 1;
   font = "";
-  textBaseline: Brush["textBaseline"] = "alphabetic";
+  textBaseline: DrawingContext["textBaseline"] = "alphabetic";
   readonly #letters = new Path2D();
   /** Apart from the letters: where both run around an area in opposite ways, it stays empty. */
   readonly #bars = new Path2D();
-  readonly #saved: { matrix: Affine; fillStyle: Brush["fillStyle"] }[] = [];
+  readonly #saved: { matrix: Affine; fillStyle: DrawingContext["fillStyle"] }[] = [];
   #matrix = identity;
   #rects: Path2D | undefined;
   #isPlain = true;
