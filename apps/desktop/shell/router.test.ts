@@ -10,7 +10,6 @@ beforeEach(() => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-const event = (topic: string, kind = "changed", payload = {}) => ({ rev: 1, topic, kind, payload });
 const heard = (page: MemoryPage) =>
   page.sent
     .filter(({ channel }) => channel === "core:event")
@@ -33,16 +32,16 @@ test.each([
 });
 
 test("events go only to pages that asked for their topic", async () => {
-  const { openMain, windowManager, events, host } = createTestShell();
+  const { openMain, windowManager, emit, host } = createTestShell();
   const main = openMain().page;
   windowManager.openOrFocusDetached({ targetKey: "group:g", workspaceId: "w", route: "/" });
   const other = host.opened[1]!.page;
-  const tooLong = "x".repeat(201);
+  const tooLong = `conv:${"x".repeat(196)}` as const;
   await main.call("core:subscribe", [["settings", 7, tooLong]]);
-  for (const topic of ["settings", tooLong, "auth"])
-    events.handle(event(topic, "changed", { topic }));
+  for (const topic of ["settings", tooLong, "auth"] as const)
+    emit(topic, "appearance_changed", { topic });
   await main.call("core:unsubscribe", [["settings"]]);
-  events.handle(event("settings"));
+  emit("settings", "appearance_changed");
   expect(heard(main)).toEqual([{ topic: "settings" }]);
   expect(heard(other)).toEqual([]);
 });
@@ -71,10 +70,10 @@ test("the latest navigation waits for a page that loads, also when it loads agai
 });
 
 test("a failing step of the shell hides no event from the pages", async () => {
-  const { openMain, events } = createTestShell();
+  const { openMain, emit } = createTestShell();
   const { page } = openMain();
   await page.call("core:subscribe", [["shell"]]);
-  events.handle(event("shell", "shell_updated", { workspaces: "broken" }));
+  emit("shell", "shell_updated", { workspaces: "broken" });
   expect(heard(page)).toHaveLength(1);
 });
 

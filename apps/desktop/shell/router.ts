@@ -3,13 +3,9 @@
 
 import { randomUUID } from "node:crypto";
 import type { ArtifactPlacement } from "@orvane/protocol/bridge";
+import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { ShellCommands, ShellQueries } from "@orvane/protocol/core-operations";
-import {
-  type CallerContext,
-  type CoreResult,
-  type DomainEvent,
-  TOPIC_LIMIT,
-} from "@orvane/protocol/core-protocol";
+import { type CallerContext, type CoreResult, TOPIC_LIMIT } from "@orvane/protocol/core-protocol";
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { Page, PageCall, WindowHost } from "../platform/host.ts";
 import { HostFile } from "../platform/host-file.ts";

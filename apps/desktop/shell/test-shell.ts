@@ -1,6 +1,7 @@
 // The shell's managers on a window host in memory, with a core that records what it
 // is asked and answers as the test says.
 
+import type { CoreEventKind, CoreTopic, DomainEvent } from "@orvane/protocol/core-events";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { MemoryHost } from "../platform/memory-host.ts";
 import { ArtifactSandboxPool, type PdfDownload } from "./artifacts/view-pool.ts";
@@ -110,11 +111,14 @@ export function createTestShell({
   const desktop = joinDesktop(managers, pages, { name: "Orvane", website: "https://orvane.app" });
   desktop.showTray();
 
+  /** What the core tells, with as much of the payload as the test is about. */
+  const emit = (topic: CoreTopic, kind: CoreEventKind, payload: object = {}) =>
+    events.handle({ rev: 1, topic, kind, payload } as DomainEvent);
   const openMain = () => {
     windowManager.openOrFocusMain();
     const window = host.opened.find(({ page }) => windowManager.kernelWindowId(page) === "main");
     if (!window) throw new Error("No main window");
     return window;
   };
-  return { ...managers, ...pages, links, downloads, asked, told, dataDir, openMain };
+  return { ...managers, ...pages, links, downloads, asked, told, dataDir, emit, openMain };
 }

@@ -2,10 +2,8 @@ import { expect, test } from "vitest";
 import { createTestShell } from "./test-shell.ts";
 
 const linked = (state: string, install_state = "running", workspace_id = "w") => ({
-  rev: 1,
-  topic: "host",
-  kind: "host_status_changed",
-  payload: { install_state, workspace_link: { workspace_id, state } },
+  install_state,
+  workspace_link: { workspace_id, state },
 });
 
 test("the tray tells how this computer is linked to a workspace that people know", async () => {
@@ -16,19 +14,19 @@ test("the tray tells how this computer is linked to a workspace that people know
       shell: { workspaces: [{ id: "w", name: "Studio", unread: true }] },
     },
   };
-  const { events, host } = createTestShell({ answers });
-  const status = () => host.trayMenu?.find(({ enabled }) => enabled === false)?.label;
-  expect(status()).toBe("Local Computer Settings…");
+  const { emit, host } = createTestShell({ answers });
+  const shown = () => host.trayMenu?.find(({ enabled }) => enabled === false)?.label;
+  expect(shown()).toBe("Local Computer Settings…");
   await new Promise(setImmediate);
-  expect(status()).toBeUndefined();
+  expect(shown()).toBeUndefined();
   const lines = [
     linked("linked"),
     linked("connecting"),
     linked("linked", "stopped"),
     linked("linked", "running", "foreign"),
-  ].map((event) => {
-    events.handle(event);
-    return status();
+  ].map((status) => {
+    emit("host", "host_status_changed", status);
+    return shown();
   });
   expect(lines).toEqual([
     "Studio: Connected",

@@ -1,20 +1,18 @@
 // Who asks: the person at this computer, or somebody who signed in from another one.
 // Rights hang on the account alone; what a caller holds open is its own.
 
-import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreNews, CoreTopic } from "@orvane/protocol/core-events";
 import { AccountNews } from "./account/account-news.ts";
 import type { Audience } from "./audience.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
 
-/** An event before it is told. Without a person it is for everybody who may see its topic. */
-export interface News extends Omit<DomainEvent, "rev"> {
-  readonly personId?: string;
-}
+/** Without a person it is for everybody who may see its topic. */
+export type News = CoreNews & { readonly personId?: string };
 
 /** Their events carry nothing but the fact that something changed. */
-const everywhere = new Set(["connectors", "resync"]);
+const everywhere: ReadonlySet<CoreTopic> = new Set<CoreTopic>(["connectors", "resync"]);
 
 export class Caller {
   readonly open = new OpenConversations();

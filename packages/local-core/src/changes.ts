@@ -1,10 +1,14 @@
 // What a transaction changed, told once the disk has it.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import {
+  type CoreEventKind,
+  type CoreTopic,
+  coreNews,
+  type PayloadOf,
+} from "@orvane/protocol/core-events";
 import type { News } from "./caller.ts";
 import type { ConversationRow } from "./store/rows.ts";
-
-type Payload = Readonly<Record<string, unknown>>;
 
 export class Changes {
   private readonly told = new Map<string, News>();
@@ -12,13 +16,23 @@ export class Changes {
   /** Names, pictures and memberships, which conversations show too. */
   concernsPeople = false;
 
-  tell(topic: string, kind: string, payload: Payload = {}): void {
-    this.told.set(`${topic} ${kind}`, { topic, kind, payload });
+  tell<Kind extends CoreEventKind>(
+    topic: CoreTopic,
+    kind: Kind,
+    ...payload: PayloadOf<Kind>
+  ): void {
+    this.told.set(`${topic} ${kind}`, coreNews(topic, kind, payload));
   }
 
   /** What is one person's alone. */
-  tellPerson(personId: string, topic: string, kind: string, payload: Payload = {}): void {
-    this.told.set(`${topic} ${kind} ${personId}`, { topic, kind, payload, personId });
+  tellPerson<Kind extends CoreEventKind>(
+    personId: string,
+    topic: CoreTopic,
+    kind: Kind,
+    ...payload: PayloadOf<Kind>
+  ): void {
+    const news = { ...coreNews(topic, kind, payload), personId };
+    this.told.set(`${topic} ${kind} ${personId}`, news);
   }
 
   /** A thread's messages show in its group too. */

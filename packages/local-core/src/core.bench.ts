@@ -78,7 +78,8 @@ describe("a conversation of 10,000 messages", () => {
   bench("streams 200 steps of an answer", () => {
     const { convStreamId } = place;
     for (let step = 0; step < 200; step += 1) {
-      const preview = { message_id: "p", content: "word ".repeat(step) };
+      const content = "word ".repeat(step);
+      const preview = { message_id: "p", sender_name: "Coder", content, ui: null, stage: "" };
       core.core.announce((changes) =>
         changes.tell(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview }),
       );

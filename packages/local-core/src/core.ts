@@ -5,7 +5,8 @@ import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
 import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
-import { type CoreResult, coreFailure, type DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreNews } from "@orvane/protocol/core-events";
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { accountById } from "./account/accounts.ts";
 import { isTrustedPort } from "./browser-pages/own-connection.ts";
 import type { Call } from "./call.ts";
@@ -275,7 +276,7 @@ export class LocalCore {
     this.events.remove(handle as (eventText: string) => void);
   }
 
-  retell(event: Omit<DomainEvent, "rev">): number {
+  retell(event: CoreNews): number {
     return this.events.retell(event);
   }
 

@@ -1,7 +1,7 @@
 // Everybody who listens hears the events that are for them, in order. Each event has a
 // revision of its own: pages drop the second one of a revision.
 
-import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreNews, DomainEvent } from "@orvane/protocol/core-events";
 import { type Audience, audienceOf } from "./audience.ts";
 import type { News } from "./caller.ts";
 import type { Changes } from "./changes.ts";
@@ -26,7 +26,7 @@ export class EventStream {
   }
 
   /** What a service told its account here. */
-  retell(event: Omit<DomainEvent, "rev">): number {
+  retell(event: CoreNews): number {
     this.rev += 1;
     const text = JSON.stringify({ rev: this.rev, ...event });
     for (const listener of [...this.listeners.keys()]) listener(text);

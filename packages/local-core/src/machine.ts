@@ -95,8 +95,8 @@ export const disconnectSpace: Command<"host.disconnectSpace"> = (call, args, cha
 
 export function tellHost(call: Call, workspaceId: string, changes: Changes): void {
   if (!call.caller.isHere) return;
-  changes.tell("host", "host_status_changed", { ...statusOf(call, workspaceId) });
-  changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
+  changes.tell("host", "host_status_changed", statusOf(call, workspaceId));
+  changes.tell("computer", "computer_status_changed", computerStatus(call));
   changes.lists("/api/app/computers", "/api/app/me/computers");
 }
 
@@ -130,7 +130,7 @@ export function computerStatus(call: Parameters<typeof thisComputer>[0]): Comput
 
 export const setPaused: Command<"computer.setPaused"> = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
-  changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
+  changes.tell("computer", "computer_status_changed", computerStatus(call));
   changes.lists("/api/app/computers");
   if (isPaused(call.core)) changes.afterwards(() => call.core.teammates.stopPrograms());
   else
@@ -148,7 +148,7 @@ export function setComputerFlags(
     const wanted = flag(args, name);
     if (wanted !== undefined) call.core.setState(`computer_${name}`, wanted ? "1" : null);
   }
-  changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
+  changes.tell("computer", "computer_status_changed", computerStatus(call));
 }
 
 /** Shows a file in the system's file manager; only what lies on this very computer. */

@@ -1,7 +1,8 @@
 // The one object through which a workbench page reaches the shell, exposed to
 // the page as `window.orvane`, and the records that travel over it.
 
-import type { CoreResult, DomainEvent } from "./core-protocol.ts";
+import type { DomainEvent } from "./core-events.ts";
+import type { CoreResult } from "./core-protocol.ts";
 
 /**
  * Dispatched at a frame's element when the shell has ended the page in it: for the
@@ -125,23 +126,6 @@ export interface PopupMenuRequest {
   /** CSS pixels of the page, before zoom. */
   readonly x?: number;
   readonly y?: number;
-}
-
-/** From a language code to the lines of the notes in that language. */
-export type ReleaseNotes = Readonly<Record<string, readonly string[]>>;
-
-export interface UpdateState {
-  readonly channel: string;
-  readonly current_version: string;
-  readonly status: "idle" | "checking" | "available" | "downloading" | "downloaded" | "error";
-  readonly available_version: string | null;
-  readonly download_percent: number;
-  readonly release_notes: ReleaseNotes | null;
-  readonly error_message: string | null;
-  /** Nobody has vouched for the news about releases for long: there may be newer ones. */
-  readonly feed_expired: boolean;
-  /** Without one, this copy never hears of releases. */
-  readonly has_feed: boolean;
 }
 
 export interface QuickAskShortcutState {

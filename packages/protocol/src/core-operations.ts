@@ -1,8 +1,8 @@
 // The whole vocabulary between pages and core: what each operation is given, what it
-// answers, and the topics on which changes are told. Queries read; commands change or
-// start something. What `api.request` carries is in `web-routes.ts`.
+// answers. Queries read; commands change or start something. What `api.request` carries is
+// in `web-routes.ts`, and what is told of changes in `core-events.ts`.
 
-import type { QuickAskShortcutState, UpdateState } from "./bridge.ts";
+import type { QuickAskShortcutState } from "./bridge.ts";
 import type { ConnectPage } from "./connect-page.ts";
 import type { ConvStreamId } from "./conv-stream-id.ts";
 import type { LanguageState } from "./core-protocol.ts";
@@ -19,6 +19,7 @@ import type {
 import type { InboxSnapshot, SearchHit, TopicSession } from "./records/inbox.ts";
 import type { InviteRefusal } from "./records/members.ts";
 import type { SpeechCapabilities, SpokenDraft } from "./records/speech.ts";
+import type { UpdateState } from "./records/updates.ts";
 import type {
   BillingStatus,
   BootstrapData,
@@ -27,20 +28,6 @@ import type {
   WorkspaceShell,
 } from "./records/workspace.ts";
 import type { ApiRequest, Done } from "./web-routes.ts";
-
-/** What a page listens to. The part behind a colon names a workspace, conversation or path. */
-export type CoreTopic =
-  | "auth"
-  | "shell"
-  | "settings"
-  | "network"
-  | "updater"
-  | "host"
-  | "computer"
-  | "navigation"
-  | "resync"
-  | "connectors"
-  | `${"inbox" | "topics" | "members" | "agents" | "billing" | "speech" | "conv" | "list"}:${string}`;
 
 interface Operation {
   readonly params: object;

@@ -1,6 +1,5 @@
-// What crosses the boundary of the core: the answer to every query and command,
-// and the notices of change. A larger revision is newer; a result carries the
-// revision of the state that it was read from.
+// What crosses the boundary of the core with every query and command. A larger revision is
+// newer; a result carries the revision of the state that it was read from.
 
 export type CoreErrorCategory =
   | "internal"
@@ -33,13 +32,6 @@ export interface CoreFailure {
 }
 
 export type CoreResult<T = unknown> = CoreSuccess<T> | CoreFailure;
-
-export interface DomainEvent {
-  readonly rev: number;
-  readonly topic: string;
-  readonly kind: string;
-  readonly payload: Readonly<Record<string, unknown>>;
-}
 
 export interface CallerContext {
   /** "main", or "wc:" and the number of the calling page. */

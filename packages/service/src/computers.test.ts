@@ -133,7 +133,10 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   for (const core of [ann, ben]) expect((await approvalOf(core, id)).status).toBe("done");
 
   const isTold = (name: string) =>
-    ann.events.some(({ payload }) => payload.kind === "question" && payload.name === name);
+    ann.events.some(
+      ({ kind, payload }) =>
+        kind === "notification_due" && payload.kind === "question" && payload.name === name,
+    );
   expect(isTold("Coder")).toBe(true);
 
   await ask("write notes.txt Beer");

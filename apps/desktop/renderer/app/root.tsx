@@ -49,9 +49,10 @@ export function AppRoot() {
 }
 
 const followAppearance: EventReducer<BootstrapData> = (data, { kind, payload }) => {
-  const { locale, theme } = payload as Partial<BootstrapData>;
-  if (kind === "language_changed" && locale) return { kind: "patch", data: { ...data, locale } };
-  if (kind === "appearance_changed" && theme) return { kind: "patch", data: { ...data, theme } };
+  if (kind === "language_changed")
+    return { kind: "patch", data: { ...data, locale: payload.locale } };
+  if (kind === "appearance_changed")
+    return { kind: "patch", data: { ...data, theme: payload.theme } };
   return { kind: "ignore" };
 };
 

@@ -23,7 +23,7 @@ async function openConversation(count: number) {
 test("While an answer streams in, nothing but the answer is drawn", async () => {
   const { core } = await openConversation(300);
   const say = async (content: string) => {
-    const preview = { message_id: "n1", sender_name: "Fern", content };
+    const preview = { message_id: "n1", sender_name: "Fern", content, ui: null, stage: "" };
     core.emit("conv:session:s1", "preview_snapshot", { convStreamId: "session:s1", preview });
     await expect.element(page.getByText(content)).toBeVisible();
   };
@@ -57,7 +57,7 @@ test("A reaction draws one row again, however long the conversation", async () =
     ...messages.slice(0, -1),
     { ...messages.at(-1)!, reactions: [reaction] },
   ]);
-  core.emit("conv:session:s1", "reaction_changed");
+  core.emit("conv:session:s1", "conversation_changed");
   await vi.waitFor(() => expect(document.body.textContent).toContain("👍"));
   const drawn = takeDrawn();
   expect((drawn.get("AgentMessageRow") ?? 0) + (drawn.get("OwnMessageRow") ?? 0)).toBe(1);

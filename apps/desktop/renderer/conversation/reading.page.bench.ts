@@ -46,7 +46,7 @@ describe("a long conversation", () => {
     () => {
       step += 1;
       const content = longAnswer.slice(0, (step % 200) * 100);
-      const preview = { message_id: "n1", sender_name: "Fern", content };
+      const preview = { message_id: "n1", sender_name: "Fern", content, ui: null, stage: "" };
       const payload = { convStreamId: "session:s1", preview };
       flushSync(() => core.emit("conv:session:s1", "preview_snapshot", payload));
       void list.scrollHeight;
@@ -62,7 +62,7 @@ describe("a long conversation", () => {
       const reactions = [{ emoji, by: [{ id: "u2", name: "Moss" }] }];
       const last = { ...(messages.at(-1) as (typeof messages)[0]), reactions };
       core.answers["conv.open"] = snapshot([...messages.slice(0, -1), last]);
-      core.emit("conv:session:s1", "reaction_changed");
+      core.emit("conv:session:s1", "conversation_changed");
       const until = performance.now() + 2000;
       while (!list.querySelector(`[aria-label^="${emoji}"]`) && performance.now() < until)
         await turn();

@@ -1,12 +1,8 @@
 // How components read from the core and act on it.
 
-import type { CoreTopic, PageCommands, PageQueries } from "@orvane/protocol/core-operations";
-import type {
-  CoreFailure,
-  CoreResult,
-  CoreSuccess,
-  DomainEvent,
-} from "@orvane/protocol/core-protocol";
+import type { CoreTopic, DomainEvent } from "@orvane/protocol/core-events";
+import type { PageCommands, PageQueries } from "@orvane/protocol/core-operations";
+import type { CoreFailure, CoreResult, CoreSuccess } from "@orvane/protocol/core-protocol";
 import {
   apiRequest,
   type ReadRouteName,
@@ -25,6 +21,7 @@ import {
   IDLE_QUERY_STATE,
   LiveQuery,
   type LiveQueryState,
+  type QueryName,
 } from "./live-query.ts";
 import { mergePreservingIdentity } from "./merge.ts";
 import {
@@ -35,7 +32,6 @@ import {
 } from "./shared-queries.ts";
 import type { CoreTransport } from "./transport.ts";
 
-type QueryName = keyof PageQueries;
 type QueryParams<Name extends QueryName> = PageQueries[Name]["params"];
 type QueryAnswer<Name extends QueryName> = PageQueries[Name]["answer"];
 

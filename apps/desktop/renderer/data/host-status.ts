@@ -18,10 +18,9 @@ export function useHostStatus(
     {
       enabled,
       applyEvent(_status, { kind, payload }): LiveQueryDecision<HostStatus> {
-        const status = payload as unknown as HostStatus;
         const isOurs =
-          kind === "host_status_changed" && status.workspace_link?.workspace_id === workspaceId;
-        return isOurs ? { kind: "patch", data: status } : { kind: "ignore" };
+          kind === "host_status_changed" && payload.workspace_link?.workspace_id === workspaceId;
+        return isOurs ? { kind: "patch", data: payload } : { kind: "ignore" };
       },
     },
   );

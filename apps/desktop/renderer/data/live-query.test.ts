@@ -1,6 +1,7 @@
-import { type CoreResult, coreFailure, type DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreEventKind, DomainEvent } from "@orvane/protocol/core-events";
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { beforeEach, expect, test } from "vitest";
-import { LiveQuery } from "./live-query.ts";
+import { LiveQuery, type QueryName } from "./live-query.ts";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";
 
@@ -29,19 +30,15 @@ beforeEach(() => {
 });
 
 const success = (data: unknown, rev: number): CoreResult => ({ ok: true, data, rev });
-const event = (rev: number, kind = "changed", payload = {}): DomainEvent => ({
-  rev,
-  topic: "t",
-  kind,
-  payload,
-});
+const event = (rev: number, kind: CoreEventKind = "inbox_changed", payload: object = {}) =>
+  ({ rev, topic: "inbox:w", kind, payload }) as DomainEvent;
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 const answer = async (result: CoreResult) => {
   answers.shift()?.(result);
   await settle();
 };
-const start = (name = "some.query") => {
-  const query = new LiveQuery({ transport, topics: ["t"], name, params: {} });
+const start = (name: QueryName = "inbox.open") => {
+  const query = new LiveQuery({ transport, topics: ["inbox:w"], name, params: {} });
   query.start();
   return query;
 };

@@ -2,8 +2,14 @@
 // decide: an event or answer older than what is shown never replaces it. Events
 // that arrive while an answer is outstanding wait and are replayed onto it.
 
+import type {
+  CoreEventKind,
+  CoreEvents,
+  CoreTopic,
+  DomainEvent,
+} from "@orvane/protocol/core-events";
 import type { PageQueries } from "@orvane/protocol/core-operations";
-import type { CoreError, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";
 
@@ -30,15 +36,22 @@ export type LiveQueryDecision<T = unknown> =
 
 export type EventReducer<T = unknown> = (data: T, event: DomainEvent) => LiveQueryDecision<T>;
 
+export type QueryName = keyof PageQueries;
+
 export interface LiveQueryOptions {
   readonly transport: CoreTransport;
-  readonly topics: readonly string[];
-  readonly name: string;
+  readonly topics: readonly CoreTopic[];
+  readonly name: QueryName;
   readonly params: unknown;
   readonly applyEvent?: EventReducer | undefined;
 }
 
-const patchedBy: Readonly<Record<string, string>> = {
+/** Events that bring a query's whole answer. */
+type AnswerTo<Name extends QueryName> = {
+  [Kind in CoreEventKind]: CoreEvents[Kind] extends PageQueries[Name]["answer"] ? Kind : never;
+}[CoreEventKind];
+
+const patchedBy: { readonly [Name in QueryName]?: AnswerTo<Name> } = {
   "workspace.getShell": "shell_updated",
   "host.getStatus": "host_status_changed",
   "computer.getStatus": "computer_status_changed",
@@ -46,26 +59,25 @@ const patchedBy: Readonly<Record<string, string>> = {
 };
 
 /** Of their topic's events these queries heed one kind only. */
-const refetchedBy: Readonly<Record<string, string>> = {
+const refetchedBy: Readonly<Record<string, CoreEventKind>> = {
   "conv.getDraft": "draft_changed",
   "conv.listOutbox": "outbox_changed",
 };
 
 export function defaultEventDecision(
-  name: string,
+  name: QueryName,
   data: unknown,
   { kind, payload }: DomainEvent,
 ): LiveQueryDecision {
   if (patchedBy[name] === kind) return { kind: "patch", data: payload };
   if (name in refetchedBy) return { kind: refetchedBy[name] === kind ? "refetch" : "ignore" };
   if (name === "conv.open") {
-    const snapshot = data as { readonly conv_stream_id?: string };
-    const isSame =
-      payload.convStreamId !== undefined && payload.convStreamId === snapshot.conv_stream_id;
-    if (isSame && kind === "draft_changed") return { kind: "ignore" };
-    if (isSame && kind === "preview_snapshot") {
+    const snapshot = data as PageQueries["conv.open"]["answer"];
+    const isOf = ({ convStreamId }: CoreEvents["draft_changed"]) =>
+      convStreamId === snapshot.conv_stream_id;
+    if (kind === "draft_changed" && isOf(payload)) return { kind: "ignore" };
+    if (kind === "preview_snapshot" && isOf(payload))
       return { kind: "patch", data: { ...snapshot, streaming_preview: payload.preview ?? null } };
-    }
   }
   return { kind: "refetch" };
 }
@@ -220,7 +232,7 @@ export class LiveQuery {
       const target = this.wantedRev;
       this.wantedRev = 0;
       if (this.state.status === "success") this.emit({ ...this.state, isRefetching: true });
-      const result = await transport.query(name as keyof PageQueries, params as object);
+      const result = await transport.query(name, params as object);
       if (!isCurrent()) return;
       this.applyResult(result);
       const reached = this.state.rev >= Math.max(target, this.wantedRev);

@@ -2,7 +2,8 @@
 // one subscription. The last one to let go ends it a turn later, so that a view
 // that takes over finds it running.
 
-import { LiveQuery } from "./live-query.ts";
+import type { CoreTopic } from "@orvane/protocol/core-events";
+import { LiveQuery, type QueryName } from "./live-query.ts";
 import type { CoreTransport } from "./transport.ts";
 
 export interface SharedQueryEntry {
@@ -36,9 +37,9 @@ export function liveQueriesOf(transport: CoreTransport): Set<LiveQuery> {
 export function sharedQueryEntry(
   transport: CoreTransport,
   scopeKey: string,
-  name: string,
+  name: QueryName,
   params: object,
-  topics: readonly string[],
+  topics: readonly CoreTopic[],
 ): SharedQueryEntry {
   const key = [scopeKey, name, JSON.stringify(params), topics.join("\0")].join("\x01");
   const entries = ofTransport(

@@ -1,6 +1,7 @@
 // The facts of the active workspace that many screens need, one subscription each.
 
-import type { CoreTopic, PageQueries } from "@orvane/protocol/core-operations";
+import type { CoreTopic } from "@orvane/protocol/core-events";
+import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { InboxRow, InboxSnapshot, TopicSession } from "@orvane/protocol/records/inbox";
 import type {

@@ -1,7 +1,6 @@
 // Commands of the menu. In the shell the menu has the keys and sends an event; a
 // page of its own listens to the keys itself.
 
-import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import { useEffect, useRef } from "react";
 import { useCoreEvents } from "../data/hooks.ts";
@@ -21,8 +20,7 @@ export function usePanelHotkey(
     if (!navigation || !isComposingText()) handler();
   };
   useCoreEvents(navigationTopic, ({ kind, payload }) => {
-    if (kind === "navigate_to" && (payload as unknown as NavigateToPayload).panel === panel)
-      latest.current();
+    if (kind === "navigate_to" && payload.panel === panel) latest.current();
   });
   useEffect(() => {
     if (hasCoreBridge()) return undefined;

@@ -1,6 +1,12 @@
 // A core for tests of pages: it answers from a script, and tells what was asked.
 
 import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
+import type {
+  CoreEventKind,
+  CoreEvents,
+  CoreTopic,
+  DomainEvent,
+} from "@orvane/protocol/core-events";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { ReadRouteName, RouteAnswer } from "@orvane/protocol/web-routes";
 
@@ -64,9 +70,14 @@ export class CoreDouble {
     };
   }
 
-  emit(topic: string, kind: string, payload: Readonly<Record<string, unknown>> = {}): void {
+  /** Of the payload only what the test is about. */
+  emit<Kind extends CoreEventKind>(
+    topic: CoreTopic,
+    kind: Kind,
+    payload: Partial<CoreEvents[Kind]> = {},
+  ): void {
     this.rev += 1;
-    const event = { rev: this.rev, topic, kind, payload };
+    const event = { rev: this.rev, topic, kind, payload } as object as DomainEvent;
     for (const { topics, listener } of this.subscriptions)
       if (topics.includes(topic)) listener(event);
   }

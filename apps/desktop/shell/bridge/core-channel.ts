@@ -3,7 +3,8 @@
 // ends it.
 
 import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
-import type { CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import type { DomainEvent } from "@orvane/protocol/core-events";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { BridgeHost } from "../../platform/host.ts";
 
 type CoreChannel = Pick<

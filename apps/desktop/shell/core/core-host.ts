@@ -1,6 +1,7 @@
 // The one object through which the shell talks to the core, whichever core it is.
 
-import type { CallerContext, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import type { DomainEvent } from "@orvane/protocol/core-events";
+import type { CallerContext, CoreResult } from "@orvane/protocol/core-protocol";
 import type { Stage } from "../start/identity.ts";
 
 export interface CoreHostOptions {

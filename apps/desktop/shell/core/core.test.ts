@@ -1,4 +1,4 @@
-import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import type { DomainEvent } from "@orvane/protocol/core-events";
 import { afterEach, expect, test, vi } from "vitest";
 import { coreOptions, openTestCore } from "../test-core-module.ts";
 import { createFallbackCore } from "./fallback-core.ts";
@@ -26,14 +26,15 @@ test("broken events and a failing listener cost no later event", async () => {
     },
     {
       onDomainEvent(event) {
-        if (event.kind === "fails") throw new Error("a listener broke");
+        if (event.kind === "inbox_changed") throw new Error("a listener broke");
         heard.push(event);
       },
     },
   );
-  for (const text of ["", "{", '{"kind":"fails","rev":2}', '{"kind":"good","rev":3}']) say(text);
+  const events = ['{"kind":"inbox_changed","rev":2}', '{"kind":"list_changed","rev":3}'];
+  for (const text of ["", "{", ...events]) say(text);
   expect(await core.query(context, "inbox.open")).toMatchObject({ ok: true });
-  expect(heard).toEqual([{ kind: "good", rev: 3 }]);
+  expect(heard).toEqual([{ kind: "list_changed", rev: 3 }]);
   expect(queries).toEqual([[JSON.stringify(context), "inbox.open", "{}"]]);
 });
 

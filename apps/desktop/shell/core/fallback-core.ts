@@ -1,6 +1,7 @@
 // A small core for development, for when the real one is missing or switched off.
 // It knows the interface's language and theme and nobody who could sign in.
 
+import type { CoreNews } from "@orvane/protocol/core-events";
 import { type CoreResult, coreFailure, type LanguageState } from "@orvane/protocol/core-protocol";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { CoreHost, CoreHostOptions } from "./core-host.ts";
@@ -31,9 +32,9 @@ export function createFallbackCore(options: CoreHostOptions): CoreHost {
       "NATIVE_CORE_REQUIRED",
       `${kind} ${name} requires compiled desktop-napi addon`,
     );
-  const emit = (topic: string, kind: string, payload: object) => {
+  const tell = (news: CoreNews) => {
     rev += 1;
-    options.onDomainEvent({ rev, topic, kind, payload: payload as Record<string, unknown> });
+    options.onDomainEvent({ rev, ...news });
   };
   const languageState = (): LanguageState => ({
     preference,
@@ -56,7 +57,7 @@ export function createFallbackCore(options: CoreHostOptions): CoreHost {
         if (typeof locale === "string" && locale) {
           preference = locale;
           bootstrap.locale = resolvedLocale();
-          emit("settings", "language_changed", languageState());
+          tell({ topic: "settings", kind: "language_changed", payload: languageState() });
         }
         return { theme: bootstrap.theme, locale: bootstrap.locale };
       },
@@ -84,7 +85,7 @@ export function createFallbackCore(options: CoreHostOptions): CoreHost {
       return success(data);
     },
     async completeOAuthCallback() {
-      emit("auth", "auth_state_changed", { state: "signed_in" });
+      tell({ topic: "auth", kind: "auth_state_changed", payload: { state: "signed_in" } });
     },
     setSystemLanguages(tags) {
       systemLanguages = tags;

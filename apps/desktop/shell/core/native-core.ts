@@ -3,7 +3,8 @@
 
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
-import type { CallerContext, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import type { DomainEvent } from "@orvane/protocol/core-events";
+import type { CallerContext, CoreResult } from "@orvane/protocol/core-protocol";
 import { shellDir } from "../start/places.ts";
 import type { CorePort, CoreStart } from "./core-calls.ts";
 import type { CoreHost, CoreHostOptions, MediaFetchResult, MediaRequest } from "./core-host.ts";

@@ -67,7 +67,7 @@ test("a page uploads what it was given, and nothing else", async () => {
 });
 
 test("signing out and the 501st file make older handles worthless", async () => {
-  const { openMain, events } = createTestShell();
+  const { openMain, emit } = createTestShell();
   const { page } = openMain();
   const path = fileNamed("many.txt");
   const upload = (fileHandle: string) => command(page, "transfer.upload", { fileHandle });
@@ -76,8 +76,7 @@ test("signing out and the 501st file make older handles worthless", async () => 
   for (let count = 3; count <= 501; count += 1) await register(page, path);
   expect(await upload(first)).toMatchObject(refused("FILE_NOT_REGISTERED"));
   expect(await upload(second)).toMatchObject({ ok: true });
-  const payload = { state: "signed_out" };
-  events.handle({ rev: 1, topic: "auth", kind: "auth_state_changed", payload });
+  emit("auth", "auth_state_changed", { state: "signed_out" });
   expect(await upload(second)).toMatchObject(refused("FILE_NOT_REGISTERED"));
 });
 

@@ -11,15 +11,14 @@ const labels = (items: readonly MenuItem[]) =>
   items.map(({ type, label }) => (type === "separator" ? "-" : label));
 
 test("the Go menu holds the first nine workspaces, each a step of its own", async () => {
-  const { openMain, events, host } = createTestShell();
+  const { openMain, emit, host } = createTestShell();
   const { page } = openMain();
   await page.call("core:subscribe", [["navigation"]]);
   const go = () => host.applicationMenu.find(({ label }) => label === "Go")?.submenu ?? [];
   expect(labels(go()).at(-1)).toBe("Next Unread Conversation");
 
   const workspaces = Array.from({ length: 12 }, (_, at) => ({ id: `w${at}`, name: `Space ${at}` }));
-  const payload = { workspaces };
-  const update = () => events.handle({ rev: 1, topic: "shell", kind: "shell_updated", payload });
+  const update = () => emit("shell", "shell_updated", { workspaces });
   update();
   const menu = host.applicationMenu;
   update();
@@ -31,8 +30,7 @@ test("the Go menu holds the first nine workspaces, each a step of its own", asyn
     { rev: 100_001, kind: "navigate_to", payload: { workspaceId: "w2" } },
   ]);
 
-  const signedOut = { kind: "auth_state_changed", payload: { state: "signed_out" } };
-  events.handle({ rev: 2, topic: "auth", ...signedOut });
+  emit("auth", "auth_state_changed", { state: "signed_out" });
   await vi.waitFor(() => expect(labels(go()).at(-1)).toBe("Next Unread Conversation"));
 });
 
@@ -49,9 +47,8 @@ test("Back acts on the window that it was chosen in", async () => {
 });
 
 test("menus speak the language that was chosen last", () => {
-  const { events, host } = createTestShell();
-  const change = (locale: string) =>
-    events.handle({ rev: 1, topic: "settings", kind: "language_changed", payload: { locale } });
+  const { emit, host } = createTestShell();
+  const change = (locale: string) => emit("settings", "language_changed", { locale });
   change("ja");
   expect(labels(host.applicationMenu)).toContain("ファイル");
   change("en");

@@ -1,3 +1,4 @@
+import type { NotificationDue } from "@orvane/protocol/core-events";
 import { expect, test } from "vitest";
 import { createTestShell } from "../test-shell.ts";
 import { stripPreviewMarkup } from "./preview-text.ts";
@@ -9,37 +10,36 @@ test.each([
   ["<b>5 > 3</b> & more", "<b>5 > 3</b> & more"],
 ])("%s", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));
 
-const due = (convStreamId?: string, more = {}) => ({
-  rev: 1,
-  topic: "notices",
-  kind: "notification_due",
-  payload: {
-    kind: "message",
-    name: "Ada",
-    preview: "Hello",
-    workspaceId: "w",
-    convStreamId,
-    ...more,
-  },
-});
+const due = (convStreamId?: string, more: Partial<NotificationDue> = {}) =>
+  ({
+    topic: "notices",
+    kind: "notification_due",
+    rev: 1,
+    payload: {
+      kind: "message",
+      name: "Ada",
+      preview: "Hello",
+      workspaceId: "w",
+      convStreamId,
+      ...more,
+    },
+  }) as const;
 
 test("each conversation has one notice, and signing out takes all away", async () => {
-  const { events, host, openMain } = createTestShell();
+  const { emit, events, host, openMain } = createTestShell();
   const { page } = openMain();
   await page.call("core:subscribe", [["notices"]]);
   for (const conversation of ["group:a", "group:a", "group:b"]) events.handle(due(conversation));
   const shown = () => host.shownNotices.map(({ isShown }) => isShown);
   expect(shown()).toEqual([false, true, true]);
   expect(page.sent).toEqual([]);
-  const payload = { state: "signed_out" };
-  events.handle({ rev: 2, topic: "auth", kind: "auth_state_changed", payload });
+  emit("auth", "auth_state_changed", { state: "signed_out" });
   expect(shown()).toEqual([false, false, false]);
 });
 
 test("a Mac's Dock counts up to 99", () => {
-  const { events, host } = createTestShell();
-  for (const count of [-3, 1, 99, 100])
-    events.handle({ rev: 1, topic: "badge", kind: "badge_changed", payload: { count } });
+  const { emit, host } = createTestShell();
+  for (const count of [-3, 1, 99, 100]) emit("badge", "badge_changed", { count });
   expect(host.badges).toEqual(["", "1", "99", "99+"]);
 });
 

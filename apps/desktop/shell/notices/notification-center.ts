@@ -1,23 +1,13 @@
 // Shows what the core finds worth a notice, one for each conversation, and tells
 // the core which window people look at, so that it can decide.
 
+import type { NotificationDue } from "@orvane/protocol/core-events";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { HostWindow, Notice, WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
 import { stripPreviewMarkup } from "./preview-text.ts";
-
-export interface NotificationDue {
-  /** "many" conversations, a "mention", a "question" about this computer, or any other news. */
-  readonly kind: string;
-  readonly count?: number;
-  readonly name?: string;
-  /** Markdown. */
-  readonly preview?: string;
-  readonly workspaceId: string;
-  readonly convStreamId?: string;
-}
 
 export interface NotificationParts {
   readonly host: Pick<WindowHost, "app" | "notices" | "system">;

@@ -65,16 +65,17 @@ export function connectPages(managers: Managers, trusted: TrustedUrls): Connecte
   });
   router.install();
   events.forwardTo((event) => router.broadcastDomainEvent(event));
-  updater.onStateChanged((state) => {
-    const payload = { ...state };
-    events.handle({ rev: nextRev(), topic: "updater", kind: "update_state_changed", payload });
-  });
+  updater.onStateChanged((payload) =>
+    events.handle({ rev: nextRev(), topic: "updater", kind: "update_state_changed", payload }),
+  );
 
-  const navigate = (page: Page, place: NavigateToPayload) => {
-    const payload = { ...place };
-    const event = { rev: nextRev(), topic: "navigation", kind: "navigate_to", payload };
-    router.sendDomainEvent(page, event);
-  };
+  const navigate = (page: Page, payload: NavigateToPayload) =>
+    router.sendDomainEvent(page, {
+      rev: nextRev(),
+      topic: "navigation",
+      kind: "navigate_to",
+      payload,
+    });
   return {
     navigate,
     navigateMain(place) {

@@ -2,17 +2,20 @@
 // first, then the pages hear of it. The core may speak before those who listen
 // exist: what they miss they ask for.
 
-import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreEventKind, CoreEvents, DomainEvent } from "@orvane/protocol/core-events";
 
 /** These tell the shell alone what to show outside its windows. */
-const shellOnly = new Set(["badge_changed", "notification_due"]);
+const shellOnly: ReadonlySet<CoreEventKind> = new Set<CoreEventKind>([
+  "badge_changed",
+  "notification_due",
+]);
 
 export class DomainEvents {
   private readonly reactions = new Map<string, (payload: unknown) => void>();
   private toPages = (_event: DomainEvent) => {};
 
   /** One reaction for each kind of event. */
-  on<Payload>(kind: string, react: (payload: Payload) => void): void {
+  on<Kind extends CoreEventKind>(kind: Kind, react: (payload: CoreEvents[Kind]) => void): void {
     this.reactions.set(kind, react as (payload: unknown) => void);
   }
 

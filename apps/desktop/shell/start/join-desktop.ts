@@ -1,8 +1,7 @@
 // What the application shows outside its pages: menu bar, tray icon and notices. All
 // of it follows the account, its workspaces, the language and the Quick Ask chord.
 
-import type { UpdateState } from "@orvane/protocol/bridge";
-import type { LanguageState } from "@orvane/protocol/core-protocol";
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { exportDiagnosticsArchive } from "../diagnostics.ts";
 import {
@@ -10,7 +9,7 @@ import {
   buildApplicationMenu,
   type NamedWorkspace,
 } from "../menus/application-menu.ts";
-import { NotificationCenter, type NotificationDue } from "../notices/notification-center.ts";
+import { NotificationCenter } from "../notices/notification-center.ts";
 import { setShellLocale } from "../texts.ts";
 import { type HostStatus, TrayController } from "../tray.ts";
 import { askCore } from "./ask-core.ts";
@@ -92,25 +91,21 @@ export function joinDesktop(
     if (status) tray.updateHostStatus(status);
   };
 
-  events.on<HostStatus>("host_status_changed", (status) => tray.updateHostStatus(status));
-  events.on<{ readonly state: string }>("auth_state_changed", ({ state }) => {
+  events.on("host_status_changed", (status) => tray.updateHostStatus(status));
+  events.on("auth_state_changed", ({ state }) => {
     tray.setSignedIn(state === "signed_in");
     void refreshSignedInUser();
     if (state === "signed_out") notices.closeAll();
   });
-  events.on<LanguageState>("language_changed", ({ locale }) => {
+  events.on("language_changed", ({ locale }) => {
     setShellLocale(locale);
     crashReports.setLocale(locale);
     core.setSystemLanguages(app.systemLanguages());
     rebuildMenus();
   });
-  events.on<{ readonly workspaces: readonly NamedWorkspace[] }>("shell_updated", (shell) =>
-    updateWorkspaces(shell.workspaces),
-  );
-  events.on<NotificationDue>("notification_due", (due) => notices.notify(due));
-  events.on<{ readonly count: number }>("badge_changed", ({ count }) =>
-    notices.setUnreadCount(count),
-  );
+  events.on("shell_updated", ({ workspaces }) => updateWorkspaces(workspaces));
+  events.on("notification_due", (due) => notices.notify(due));
+  events.on("badge_changed", ({ count }) => notices.setUnreadCount(count));
   globalKeys.onChanged(rebuildMenus);
 
   buildApplicationMenu(menuDeps, workspaces);

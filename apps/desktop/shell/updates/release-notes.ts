@@ -1,5 +1,5 @@
-import type { ReleaseNotes } from "@orvane/protocol/bridge";
 import { isRecord } from "@orvane/protocol/raw-record";
+import type { ReleaseNotes } from "@orvane/protocol/records/updates";
 
 /** From a feed's notes, which may be lines by language, the same as JSON, or plain text. */
 export function normalizeReleaseNotes(notes: unknown): ReleaseNotes | null {

@@ -1,7 +1,7 @@
 // Keeps the application up to date: looks for releases from time to time, records
 // each step in one state, and installs when the person asks.
 
-import type { UpdateState } from "@orvane/protocol/bridge";
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import type { App } from "../../platform/host.ts";
 import { Signal } from "../../platform/signal.ts";
 import { shellText } from "../texts.ts";

@@ -27,7 +27,7 @@ export class AccountNews {
     const shell = account && shellOf(this.store, account, this.isHere, unread);
     const shellText = JSON.stringify(shell ?? null);
     if (shell && shellText !== this.toldShell)
-      changes.tellPerson(shell.identity.user_id, "shell", "shell_updated", { ...shell });
+      changes.tellPerson(shell.identity.user_id, "shell", "shell_updated", shell);
     this.toldShell = shellText;
     const count = [...unread.values()].reduce((sum, found) => sum + found, 0);
     if (count !== this.toldCount) {

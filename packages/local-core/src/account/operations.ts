@@ -129,7 +129,7 @@ export const setAppearance: Command<"settings.setAppearance"> = ({ core }, args,
   preferences.change({ locale: optionalText(args, "locale"), theme: optionalText(args, "theme") });
   const { language, theme, locale } = preferences;
   if (language.preference !== before.preference)
-    changes.tell("settings", "language_changed", { ...language });
+    changes.tell("settings", "language_changed", language);
   else changes.tell("settings", "appearance_changed", { theme });
   return { theme, locale };
 };

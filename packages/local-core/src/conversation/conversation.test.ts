@@ -93,13 +93,13 @@ test("an answer streams in and ends as one message; unread follows the focus", a
   expect((await chat(id)).pending).not.toBeNull();
   await core.until(async () => (await chat(id)).messages.length === 2);
 
-  const steps = core.events.filter(({ kind }) => kind === "preview_snapshot");
-  const lengths = steps
-    .slice(0, -1)
-    .map(({ payload }) => (payload.preview as { content: string }).content.length);
+  const previews = core.events.flatMap((event) =>
+    event.kind === "preview_snapshot" ? [event.payload.preview] : [],
+  );
+  const lengths = previews.slice(0, -1).map((preview) => preview?.content.length ?? 0);
   expect(lengths.length).toBeGreaterThan(2);
   expect(lengths).toEqual([...lengths].sort((left, right) => left - right));
-  expect(steps.at(-1)?.payload.preview).toBeNull();
+  expect(previews.at(-1)).toBeNull();
   const revisions = core.events.map(({ rev }) => rev);
   expect(new Set(revisions).size).toBe(revisions.length);
   const { messages, pending, streaming_preview } = await chat(id);

@@ -144,7 +144,7 @@ export class LentComputer {
 
   private tellHost(workspaceId: string): void {
     const status = this.status(workspaceId);
-    this.core.announce((changes) => changes.tell("host", "host_status_changed", { ...status }));
+    this.core.announce((changes) => changes.tell("host", "host_status_changed", status));
   }
 
   /** After anything that either side may want to know; resolves once both do. */

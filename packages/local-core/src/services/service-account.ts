@@ -3,7 +3,15 @@
 // wait until there is one.
 
 import { randomUUID } from "node:crypto";
-import { type CoreResult, coreFailure, type DomainEvent } from "@orvane/protocol/core-protocol";
+import {
+  type CoreEventKind,
+  type CoreNews,
+  type CoreTopic,
+  coreNews,
+  type DomainEvent,
+  type PayloadOf,
+} from "@orvane/protocol/core-events";
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { deferred } from "../deferred.ts";
@@ -28,7 +36,7 @@ export interface ServiceAccountWatch {
   readonly store: Store;
   readonly seen: SeenAnswers;
   /** Tells the pages while they show this account, and gives the revision. */
-  tell(account: ServiceAccount, event: Omit<DomainEvent, "rev">): number;
+  tell(account: ServiceAccount, event: CoreNews): number;
   revision(): number;
   /** The service may want something of this computer, or has just been reached. */
   follow(account: ServiceAccount): void;
@@ -39,11 +47,22 @@ type Context = string;
 /** The first connection of a run, before what was seen last time is good enough. */
 const FIRST_PATIENCE_MS = 5000;
 /** What a service has to say about. All else is about this computer, and its own core's. */
-const sharedNews: ReadonlySet<string> = new Set([
-  ...["agents_changed", "badge_changed", "billing_changed", "connectors_changed"],
-  ...["conversation_changed", "draft_changed", "inbox_changed", "list_changed"],
-  ...["members_changed", "notification_due", "outbox_changed", "preview_snapshot"],
-  ...["shell_updated", "speech_changed", "topics_changed"],
+const sharedNews: ReadonlySet<string> = new Set<CoreEventKind>([
+  "agents_changed",
+  "badge_changed",
+  "billing_changed",
+  "connectors_changed",
+  "conversation_changed",
+  "draft_changed",
+  "inbox_changed",
+  "list_changed",
+  "members_changed",
+  "notification_due",
+  "outbox_changed",
+  "preview_snapshot",
+  "shell_updated",
+  "speech_changed",
+  "topics_changed",
 ]);
 const SUCCESS = /^\{"ok":true,"rev":(\d+)/;
 
@@ -121,20 +140,24 @@ export class ServiceAccount {
     this.windowFocused(focusedWindow);
   }
 
-  private tell(topic: string, kind: string, payload: DomainEvent["payload"] = {}): void {
-    this.scale.note(this.scale.latest, this.watch.tell(this, { topic, kind, payload }));
+  private tell<Kind extends CoreEventKind>(
+    topic: CoreTopic,
+    kind: Kind,
+    ...payload: PayloadOf<Kind>
+  ): void {
+    this.scale.note(this.scale.latest, this.watch.tell(this, coreNews(topic, kind, payload)));
   }
 
-  private hear({ rev, topic, kind, payload }: DomainEvent): void {
-    if (kind === "work_changed") this.watch.follow(this);
-    if (!sharedNews.has(kind)) return;
-    let told = payload;
-    if (kind === "shell_updated") {
-      this.keepShell(payload as unknown as WorkspaceShell);
-      told = { ...this.currentShell };
+  private hear({ rev, ...news }: DomainEvent): void {
+    if (news.kind === "work_changed") this.watch.follow(this);
+    if (!sharedNews.has(news.kind)) return;
+    let told: CoreNews = news;
+    if (news.kind === "shell_updated") {
+      this.keepShell(news.payload);
+      told = { ...news, payload: this.withState(news.payload) };
     }
-    if (kind === "badge_changed") this.badge = Number(payload.count);
-    this.scale.note(rev, this.watch.tell(this, { topic, kind, payload: told }));
+    if (news.kind === "badge_changed") this.badge = Number(news.payload.count);
+    this.scale.note(rev, this.watch.tell(this, told));
   }
 
   private enter(state: LinkState): void {
@@ -147,7 +170,7 @@ export class ServiceAccount {
       // Whatever changed meanwhile is asked for again.
       this.tell("resync", "connected");
     }
-    if (this.shell) this.tell("shell", "shell_updated", { ...this.currentShell });
+    if (this.shell) this.tell("shell", "shell_updated", this.withState(this.shell));
   }
 
   async query(context: Context, name: string, argsText: string): Promise<string> {

@@ -3,7 +3,7 @@
 // what is about this computer stays here.
 
 import { createHash } from "node:crypto";
-import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreNews } from "@orvane/protocol/core-events";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
@@ -105,7 +105,7 @@ export class Services {
     return account;
   }
 
-  private tell(teller: ServiceAccount, event: Omit<DomainEvent, "rev">): number {
+  private tell(teller: ServiceAccount, event: CoreNews): number {
     return teller === this.active ? this.core.retell(event) : this.core.revision;
   }
 

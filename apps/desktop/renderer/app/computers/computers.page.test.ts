@@ -32,7 +32,7 @@ async function openComputers() {
   await page.getByRole("button", { name: "Space computers" }).click();
 }
 const changes = () => core.called("api.request").filter(({ method }) => method !== "GET");
-const refresh = () => core.emit("list:/api/app/computers", "changed");
+const refresh = () => core.emit("list:/api/app/computers", "list_changed");
 const cards = () =>
   page
     .getByRole("button", { name: /Linux/ })

@@ -86,7 +86,7 @@ test("A tab and a search find entries, or say that there are none", async () => 
   });
 
   config = { ...config, tabs: config.tabs.slice(0, 1) };
-  core.emit(`list:${LIST}/config`, "changed");
+  core.emit(`list:${LIST}/config`, "list_changed");
   await expect.element(tab("Work")).not.toBeInTheDocument();
   await expect.element(tab("New")).toHaveAttribute("aria-pressed", "true");
 });
@@ -162,7 +162,7 @@ test("A program on two computers is one agent to add, with a name that is free",
   await expect.element(addAndOpen).toBeEnabled();
 
   computers = computers.map((known) => ({ ...known, state: "offline" }));
-  core.emit("list:/api/app/computers", "changed");
+  core.emit("list:/api/app/computers", "list_changed");
   await expect.element(dialog).toHaveTextContent("This computer is offline.");
   await expect.element(addAndOpen).toBeDisabled();
 });

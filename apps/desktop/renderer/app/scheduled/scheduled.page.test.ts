@@ -91,7 +91,7 @@ test("The switch shows what is wanted until it is refused, then what is", async 
   await expect.element(toggle).not.toBeChecked();
   for (const enabled of [false, true]) {
     tasks = [task("water", { enabled })];
-    core.emit(`list:${LIST}`, "changed");
+    core.emit(`list:${LIST}`, "list_changed");
     await (enabled
       ? expect.element(toggle).toBeChecked()
       : expect.element(card("water")).toHaveTextContent("paused"));
@@ -109,7 +109,7 @@ test("A job is gone once the service has deleted it, not before", async () => {
   release();
   await expect.element(question).not.toBeInTheDocument();
   tasks = [];
-  core.emit(`list:${LIST}`, "changed");
+  core.emit(`list:${LIST}`, "list_changed");
   await expect.element(page.getByText(/You have no scheduled jobs yet/)).toBeVisible();
 });
 

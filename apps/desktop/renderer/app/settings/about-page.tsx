@@ -1,4 +1,4 @@
-import type { UpdateState } from "@orvane/protocol/bridge";
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import { LoaderCircle } from "lucide-react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { AppLogo } from "../../design/app-logo.tsx";

@@ -1,6 +1,6 @@
 // What changed in each version, newest first. A release adds its entry at the top.
 
-import type { ReleaseNotes } from "@orvane/protocol/bridge";
+import type { ReleaseNotes } from "@orvane/protocol/records/updates";
 
 export interface ReleaseNote {
   readonly version: string;

@@ -15,9 +15,7 @@ const themes: readonly (readonly [theme: Theme, icon: typeof Sun])[] = [
 ];
 
 const followLanguage: EventReducer<LanguageState> = (_, { kind, payload }) =>
-  kind === "language_changed"
-    ? { kind: "patch", data: payload as unknown as LanguageState }
-    : { kind: "ignore" };
+  kind === "language_changed" ? { kind: "patch", data: payload } : { kind: "ignore" };
 
 interface PreferencesSettingsProps {
   readonly theme: Theme;

@@ -1,6 +1,5 @@
 // The main window: workspaces on the left, their conversations, and what is open.
 
-import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
@@ -149,8 +148,7 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
   const openConversation = useOpenConversation();
   useCoreEvents(navigationTopic, async ({ kind, payload }) => {
     if (kind !== "navigate_to") return;
-    const { workspaceId, convStreamId, messageId, settingsTab, panel } =
-      payload as unknown as NavigateToPayload;
+    const { workspaceId, convStreamId, messageId, settingsTab, panel } = payload;
     if (workspaceId && !convStreamId && !settingsTab && isComposingText()) return;
     if (panel === "command_palette") openCommandPalette("jump");
     if (panel === "search") search();

@@ -29,7 +29,7 @@ test("The button starts the sign-in, and the workbench follows without a reload"
     { origin: "https://orvane.app", inviteCode: null },
   ]);
   core.answers["auth.getBootstrap"] = bootstrap;
-  core.emit("auth", "signed_in");
+  core.emit("auth", "auth_state_changed", { state: "signed_in" });
   await expect.element(page.getByRole("navigation").getByText("Members")).toBeVisible();
 });
 

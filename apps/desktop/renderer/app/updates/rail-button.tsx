@@ -1,4 +1,4 @@
-import type { UpdateState } from "@orvane/protocol/bridge";
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import { ArrowDown, CircleAlert, Download } from "lucide-react";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";

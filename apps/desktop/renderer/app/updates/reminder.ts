@@ -1,6 +1,6 @@
 // When the user first saw a downloaded update, and when they put it off.
 
-import type { UpdateState } from "@orvane/protocol/bridge";
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import { readStored, writeStored } from "../../data/stored.ts";
 
 export interface UpdateReminderState {

@@ -1,4 +1,4 @@
-import type { UpdateState } from "@orvane/protocol/bridge";
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import { Check, RefreshCw } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";

@@ -1,3 +1,4 @@
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
@@ -5,7 +6,7 @@ import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 const HOUR = 3_600_000;
-const downloaded = {
+const downloaded: UpdateState = {
   channel: "stable",
   current_version: "1.0.0",
   status: "downloaded",
@@ -69,7 +70,7 @@ test("The restart is asked for once, and its failure shows", async () => {
 });
 
 test("The rail tells how far a download is, and leads to what failed", async () => {
-  const tell = (fields: object) =>
+  const tell = (fields: Partial<UpdateState>) =>
     core.emit("updater", "update_state_changed", { ...downloaded, ...fields });
   await expect.element(card).toBeVisible();
   tell({ status: "downloading", download_percent: 41.6 });

@@ -1,4 +1,4 @@
-import type { UpdateState } from "@orvane/protocol/bridge";
+import type { UpdateState } from "@orvane/protocol/records/updates";
 import { useCallback, useEffect, useState } from "react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { ensureUpdateReminder, putUpdateOff, readUpdateReminder } from "./reminder.ts";

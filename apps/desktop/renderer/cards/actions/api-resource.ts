@@ -1,7 +1,7 @@
 // The record behind a card: shown at once when the card comes back, read again when
 // the window does, and asked for while it still moves.
 
-import type { CoreTopic } from "@orvane/protocol/core-operations";
+import type { CoreTopic } from "@orvane/protocol/core-events";
 import {
   type ReadRouteName,
   type RouteAnswer,

@@ -1,4 +1,4 @@
-import type { CoreTopic } from "@orvane/protocol/core-operations";
+import type { CoreTopic } from "@orvane/protocol/core-events";
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
 import { type PlainRestOf, useNamespacedT } from "../../i18n/provider.tsx";

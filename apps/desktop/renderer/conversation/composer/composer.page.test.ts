@@ -192,7 +192,7 @@ test("An answer streams in and ends as one message", async () => {
     [message("m1", "agent", "Hello there"), message("m2", "agent", "The apple tree")],
     { streaming_preview: { ...preview, content: "The apple tree" } },
   );
-  core.emit("conv:session:s1", "message_added");
+  core.emit("conv:session:s1", "conversation_changed");
   await vi.waitFor(() => expect(core.called("conv.open").length).toBeGreaterThan(fetches));
   await vi.waitFor(() => expect(document.querySelector('[data-message-id="m2"]')).not.toBeNull());
   expect(page.getByText("The apple tree").elements()).toHaveLength(1);

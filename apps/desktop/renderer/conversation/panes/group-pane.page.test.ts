@@ -101,7 +101,7 @@ test("Only what is shown of a long answer counts for folding it", async () => {
     said("m1", "Fern", long),
     { ...said("m2", "Moss", long), error: { code: "internal" } as never },
   ]);
-  core.emit("conv:group:harvest", "message_added");
+  core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(page.getByRole("button", { name: "Show more" })).toBeVisible();
   expect(page.getByRole("button", { name: "Show more" }).elements()).toHaveLength(1);
 });

@@ -1,0 +1,108 @@
+// What the core and the shell tell without being asked. An event reaches those who
+// listen to its topic, and its kind says what its payload holds. Who shows the answer of a
+// query asks again when its topic tells of a kind that it knows nothing better to do with.
+
+import type { ConvStreamId } from "./conv-stream-id.ts";
+import type { LanguageState, NavigateToPayload } from "./core-protocol.ts";
+import type { ComputerStatus, HostStatus } from "./records/computers.ts";
+import type { StreamingPreview } from "./records/messages.ts";
+import type { UpdateState } from "./records/updates.ts";
+import type { WorkspaceShell } from "./records/workspace.ts";
+
+/** The part behind a colon names a workspace, a conversation or a path. */
+export type CoreTopic =
+  | "auth"
+  | "shell"
+  | "settings"
+  | "network"
+  | "updater"
+  | "host"
+  | "computer"
+  | "navigation"
+  | "resync"
+  | "connectors"
+  /** The shell alone shows these, outside its windows. */
+  | "badge"
+  | "notices"
+  /** For a computer that works for agents elsewhere. */
+  | "work"
+  | `${"inbox" | "topics" | "members" | "agents" | "billing" | "speech" | "conv" | "list"}:${string}`;
+
+/** News that the person should hear of while they look elsewhere. */
+export interface NotificationDue {
+  /** "many" conversations, a "mention", a "question" about this computer, or any other news. */
+  readonly kind: string;
+  readonly count?: number;
+  readonly name?: string;
+  /** Markdown. */
+  readonly preview?: string;
+  readonly workspaceId: string;
+  readonly convStreamId?: ConvStreamId;
+}
+
+interface InConversation {
+  readonly convStreamId: ConvStreamId;
+}
+
+/** The event says all by itself. */
+type Nothing = Readonly<Record<string, never>>;
+
+/** From an event's kind to its payload. */
+export interface CoreEvents {
+  readonly auth_state_changed: { readonly state: "signed_in" | "signed_out" };
+  readonly invite_code_changed: Nothing;
+  readonly language_changed: LanguageState;
+  readonly appearance_changed: { readonly theme: string };
+  readonly network_changed: { readonly online: boolean };
+  readonly shell_updated: WorkspaceShell;
+  readonly host_status_changed: HostStatus;
+  readonly computer_status_changed: ComputerStatus;
+  readonly update_state_changed: UpdateState;
+  readonly navigate_to: NavigateToPayload;
+  readonly badge_changed: { readonly count: number };
+  readonly notification_due: NotificationDue;
+
+  readonly conversation_changed: InConversation;
+  readonly preview_snapshot: InConversation & { readonly preview: StreamingPreview | null };
+  readonly draft_changed: InConversation;
+  readonly outbox_changed: Nothing;
+
+  readonly inbox_changed: Nothing;
+  readonly topics_changed: Nothing;
+  readonly members_changed: Nothing;
+  readonly agents_changed: Nothing;
+  readonly billing_changed: Nothing;
+  readonly speech_changed: Nothing;
+  readonly connectors_changed: Nothing;
+  readonly list_changed: Nothing;
+  readonly work_changed: Nothing;
+  /** Events may have been missed. */
+  readonly core_restarted: Nothing;
+  readonly connected: Nothing;
+}
+
+export type CoreEventKind = keyof CoreEvents;
+
+/** An event before it has its revision. */
+export type CoreNews<Kind extends CoreEventKind = CoreEventKind> = {
+  readonly [Each in Kind]: {
+    readonly topic: CoreTopic;
+    readonly kind: Each;
+    readonly payload: CoreEvents[Each];
+  };
+}[Kind];
+
+export type DomainEvent = CoreNews & { readonly rev: number };
+
+/** What a teller adds to the kind: the payload, where there is something to say. */
+export type PayloadOf<Kind extends CoreEventKind> = {
+  [Each in Kind]: CoreEvents[Each] extends Nothing ? [] : [payload: CoreEvents[Each]];
+}[Kind];
+
+export function coreNews<Kind extends CoreEventKind>(
+  topic: CoreTopic,
+  kind: Kind,
+  [payload]: PayloadOf<Kind>,
+): CoreNews {
+  return { topic, kind, payload: payload ?? {} } as CoreNews;
+}
