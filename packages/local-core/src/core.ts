@@ -40,9 +40,11 @@ import { checkLater } from "./store/check-later.ts";
 import type { AccountRow, ConversationRow } from "./store/rows.ts";
 import { Store } from "./store/store.ts";
 import { dropStaleGrants } from "./teammates/grants.ts";
+import { OpenQuestions } from "./teammates/open-questions.ts";
 import { ScheduledTasks } from "./teammates/scheduled-tasks.ts";
 import { Teammates } from "./teammates/teammates.ts";
 import { TeammateTools } from "./teammates/tools.ts";
+import { Turns } from "./teammates/turns.ts";
 import { readOwnerKey } from "./workspace/owner-key.ts";
 
 export interface CoreConfig {
@@ -71,6 +73,8 @@ export class LocalCore {
   /** The person at this computer. */
   readonly here: Caller;
   readonly callers = new Set<Caller>();
+  readonly turns = new Turns();
+  readonly questions = new OpenQuestions();
   readonly teammates: Teammates;
   readonly tasks: ScheduledTasks;
   readonly signIn: SignIn;

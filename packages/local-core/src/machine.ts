@@ -132,7 +132,7 @@ export const setPaused: Command<"computer.setPaused"> = (call, args, changes) =>
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   changes.tell("computer", "computer_status_changed", computerStatus(call));
   changes.lists("/api/app/computers");
-  if (isPaused(call.core)) changes.afterwards(() => call.core.teammates.stopPrograms());
+  if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
   else
     for (const workspaceId of workspacesWithComputerOf(call))
       call.core.teammates.goOnWithComputer(workspaceId, call.account, changes);

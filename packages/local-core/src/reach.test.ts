@@ -88,7 +88,7 @@ test("whoever has an account gets nothing of others, whatever is called with the
   });
   await house.send(workspaceId, session, SECRET);
   await house.send(workspaceId, `group:${group.id}`, SECRET);
-  await house.until(() => !house.core.teammates.isWorking(session));
+  await house.until(() => !house.core.turns.isAnswering(session));
   const invite = await house.invite(workspaceId);
   const { agents } = await house.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
   const { store } = house.core;
@@ -194,7 +194,7 @@ test("whoever has an account gets nothing of others, whatever is called with the
   house.core.onEvent((text) => heard.push(text), eve.here);
   await house.send(workspaceId, session, SECRET);
   await house.send(workspaceId, `group:${group.id}`, SECRET);
-  await house.until(() => !house.core.teammates.isWorking(session));
+  await house.until(() => !house.core.turns.isAnswering(session));
   expect(heard.join().includes(workspaceId) || heard.join().includes(session)).toBe(false);
   const media = await house.core.fetchMedia(null, `/_media/files/${file}`, null, "", eve.here);
   expect(media.status).toBe(404);

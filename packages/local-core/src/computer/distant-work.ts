@@ -64,7 +64,7 @@ export class DistantWork {
     if (this.core.isClosed) return;
     for (const { id } of this.questions.values()) {
       endQuestion(this.core, id, "expired");
-      this.core.teammates.questions.tell(id, false);
+      this.core.questions.tell(id, false);
     }
   }
 

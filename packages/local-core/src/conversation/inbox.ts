@@ -92,7 +92,7 @@ function toInboxRow(core: LocalCore, row: ListedConversation): InboxRow {
         session_id: id,
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
         title: row.title,
-        running: core.teammates.isWorking(row.id),
+        running: core.turns.isAnswering(row.id),
         channel: null,
         last_delivery_seq: row.last_seq,
       };
@@ -209,7 +209,7 @@ export const topics: Query<"conv.topics"> = ({ core, store, account }, args) => 
         title: row.title,
         preview: row.preview ?? "",
         has_unread: isUnread(row),
-        running: core.teammates.isWorking(row.id),
+        running: core.turns.isAnswering(row.id),
         channel: null,
         last_reply_at: row.last_activity_at,
         last_activity_at: row.last_activity_at,

@@ -61,7 +61,7 @@ function hasArrived({ store, account }: Call, id: string): boolean {
 export const stopAnswers: Command<"conv.stopAnswers"> = ({ core, store, account }, args) => {
   const streamId = text(args, "convStreamId");
   const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
-  core.teammates.stopAnswers(conversation.id, optionalText(args, "agentId"));
+  core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));
 };
 
 function isArchived({ store }: Call, { conversation }: Place): boolean {

@@ -9,6 +9,7 @@ import { accountById } from "../account/accounts.ts";
 import type { Call, Command, Query } from "../call.ts";
 import { text } from "../input.ts";
 import { type ConversationRow, type MessageRow, parseStored } from "../store/rows.ts";
+import { groupWork, previewOf } from "../teammates/previews.ts";
 import { roleIn } from "../workspace/access.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
@@ -42,9 +43,10 @@ export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
       has_older: hasOlder,
       meta: groupOrRoot(call, place),
       messages,
-      ...core.teammates.groupWork(conversation.id),
+      ...groupWork(core.turns.in(conversation.id)),
     };
   }
+  const [turn] = core.turns.in(conversation.id);
   const { rows, hasOlder } = latestMessages(store, place, length);
   const reactions = reactionsOf(store, rows);
   const images = avatarsOf(store, rows);
@@ -56,8 +58,8 @@ export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
         ? directMeta(call, conversation)
         : sessionMeta(call, conversation),
     messages: rows.map((row) => toChatMessage(row, account.id, reactions, images)),
-    pending: core.teammates.isWorking(conversation.id) ? true : null,
-    streaming_preview: core.teammates.preview(conversation.id),
+    pending: turn ? true : null,
+    streaming_preview: turn ? previewOf(turn) : null,
   };
 };
 

@@ -325,7 +325,7 @@ function answerProgram<Shown extends ApprovalRecord>(
   isAllowed: boolean,
   changes: Changes,
 ): Shown {
-  const { questions } = core.teammates;
+  const { questions } = core;
   const isAwaited = questions.isAwaited(row.id);
   if (isAwaited) changes.afterwards(() => questions.tell(row.id, isAllowed));
   else if (kept.wish.kind === "computer") {
@@ -345,7 +345,7 @@ function answerProgram<Shown extends ApprovalRecord>(
 /** What its owner decided at the computer that it is about. */
 export function decideElsewhere(core: LocalCore, id: string, isAllowed: boolean): void {
   endQuestion(core, id, isAllowed ? "running" : "rejected");
-  core.teammates.questions.tell(id, isAllowed);
+  core.questions.tell(id, isAllowed);
 }
 
 /** How it went with what a program asked for. What was decided otherwise stays. */

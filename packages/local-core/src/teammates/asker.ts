@@ -1,4 +1,5 @@
 import type { Store } from "../store/store.ts";
+import type { Reply } from "./answers/reply.ts";
 import type { Task } from "./minds/mind.ts";
 
 /** Whose question it is: a conversation between two has one person, a group has many. */
@@ -26,3 +27,7 @@ export function keeperOf(store: Store, task: Pick<Task, "place" | "answersId">):
     ""
   );
 }
+
+/** Whom an answer is for: the person of a conversation between two, or whoever asked in a group. */
+export const personOf = ({ conversation }: Task["place"], { personId }: Reply): string =>
+  conversation.owner_id ?? personId ?? "";

@@ -1,0 +1,73 @@
+// An answer becomes a message, and leaves what comes with it: files, a task for later, a
+// question about what the teammate wants to do.
+
+import type { MessageBlock } from "@orvane/protocol/records/messages";
+import type { Changes } from "../changes.ts";
+import type { Place } from "../conversation/access.ts";
+import { addMessage } from "../conversation/messages.ts";
+import type { LocalCore } from "../core.ts";
+import type { AgentRow, MessageRow } from "../store/rows.ts";
+import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
+import type { Reply } from "./answers/reply.ts";
+import { askApproval } from "./approvals.ts";
+import { keeperOf, personOf } from "./asker.ts";
+import type { Turn } from "./turns.ts";
+
+export function leaveAnswer(
+  core: LocalCore,
+  turn: Turn,
+  reply: Reply,
+  changes: Changes,
+): MessageRow {
+  const { store, tasks } = core;
+  const { id, place, agent } = turn;
+  const { conversation } = place;
+  const keeperId = keeperOf(store, turn);
+  const files = (reply.files ?? []).map(({ bytes, name, mimeType }) =>
+    core.files.keepBytes(
+      {
+        name,
+        mimeType,
+        accountId: keeperId,
+        workspaceId: conversation.workspace_id,
+        conversationId: conversation.id,
+      },
+      bytes,
+    ),
+  );
+  if (reply.task) tasks.add(conversation, agent, keeperId, reply.task, changes);
+  const question = askWish(core, place, agent, reply, changes);
+  const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
+  const body =
+    conversation.kind === "group"
+      ? groupAnswer(reply, files)
+      : { blocks: [...answerBlocks(reply, files, id), ...question] };
+  const message = addMessage(store, place, { id, author, body, now: Date.now() });
+  if (turn.note?.runId !== undefined) tasks.said(turn.note.runId, message.plain_text);
+  return message;
+}
+
+function askWish(
+  core: LocalCore,
+  place: Place,
+  agent: AgentRow,
+  reply: Reply,
+  changes: Changes,
+): MessageBlock[] {
+  const { wish } = reply;
+  const { conversation, streamId } = place;
+  if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
+  // Neither accounts of other services nor the computer that the core runs on are theirs.
+  if (core.config.isShared && wish.kind !== "marketplace")
+    return [{ type: "text", text: "In a workspace that a service keeps, I can't do that." }];
+  const asking = { conversation, agent, personId: personOf(place, reply) };
+  return [askApproval(core, asking, wish, streamId, changes).notice];
+}
+
+/** Groups have no place for blocks. */
+export function isEmpty(reply: Reply, isGroup: boolean): boolean {
+  const { text, error, paused, wish, card, figures, before = [], blocks = [], files = [] } = reply;
+  const parts = [...files, ...(isGroup ? [] : [...before, ...blocks])];
+  const holdsMore = error || paused || wish || card || figures || parts.length > 0;
+  return text === "" && !holdsMore;
+}

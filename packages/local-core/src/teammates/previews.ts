@@ -1,0 +1,94 @@
+// What pages see of an answer while it grows. Between two people that is the text itself; in
+// a group, who reads and who writes.
+
+import type { PendingAgentWork, StreamingPreview } from "@orvane/protocol/records/messages";
+import type { LocalCore } from "../core.ts";
+import type { Draft } from "./minds/mind.ts";
+import { keepDraft } from "./stored-turns.ts";
+import type { Turn } from "./turns.ts";
+
+/** A preview is sent whole each time, and so less often the longer it is. */
+const previewMs = 30;
+const charactersPerMs = 2000;
+/** A crash costs no more than this of an answer that nobody can give again. */
+const keepMs = 2000;
+
+export function previewOf({ id, agent, draft }: Turn): StreamingPreview | null {
+  return (
+    draft && {
+      message_id: id,
+      sender_name: agent.callsign,
+      content: draft.reply.text,
+      ui: draft.reply.card ?? null,
+      stage: draft.stage,
+      ...(draft.steps && { screen: draft.steps }),
+    }
+  );
+}
+
+export function groupWork(turns: readonly Turn[]): {
+  readonly pending: PendingAgentWork[];
+  readonly writing: string[];
+} {
+  return {
+    pending: turns.map(({ agent, place, answersId, isWriting }) => ({
+      agent_id: agent.id,
+      thread_root_id: place.threadRootId,
+      reply_to_id: answersId,
+      reading: !isWriting,
+    })),
+    writing: turns.filter(({ isWriting }) => isWriting).map(({ agent }) => agent.id),
+  };
+}
+
+export function showDraft(core: LocalCore, turn: Turn, draft: Draft): void {
+  const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
+  const isNewStage = turn.draft?.stage !== draft.stage;
+  turn.draft = draft;
+  if (turn.place.conversation.kind === "group") {
+    if (!turn.isWriting && draft.stage === "responding") {
+      turn.isWriting = true;
+      core.announce((changes) => changes.conversation(turn.place.streamId));
+    }
+  } else if (isFirstWord || isNewStage) tellPreview(core, turn);
+  else
+    turn.timer ??= setTimeout(
+      () => tellPreview(core, turn),
+      Math.max(0, turn.shownAt + pauseAfter(draft) - Date.now()),
+    );
+  // The disk may be slow, and the words don't wait for it.
+  if (turn.reply === null && Date.now() - turn.keptAt >= keepMs) keepNow(core, turn);
+}
+
+/** Nothing is said yet: pages see what the teammate is doing. Groups see less than that. */
+export function showStage(core: LocalCore, turn: Turn, stage: string): void {
+  if (turn.place.conversation.kind === "group") return;
+  turn.keptAt = 0;
+  showDraft(core, turn, { reply: { text: "" }, stage });
+}
+
+/** The application ends in the middle of an answer: what stands is all that there will be. */
+export function cutOffPreview(core: LocalCore, turn: Turn): void {
+  clearTimeout(turn.timer);
+  if (turn.reply === null && turn.draft) keepNow(core, turn);
+}
+
+function tellPreview(core: LocalCore, turn: Turn): void {
+  clearTimeout(turn.timer);
+  turn.timer = undefined;
+  turn.shownAt = Date.now();
+  const { id: convStreamId } = turn.place.conversation;
+  // Whoever opens it later is given what there is by then.
+  if (!core.openIds().has(convStreamId)) return;
+  const preview = previewOf(turn);
+  core.announce((changes) =>
+    changes.tell(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview }),
+  );
+}
+
+function keepNow(core: LocalCore, turn: Turn): void {
+  turn.keptAt = Date.now();
+  core.attempt(() => keepDraft(core.store, turn));
+}
+
+const pauseAfter = ({ reply }: Draft) => Math.max(previewMs, reply.text.length / charactersPerMs);

@@ -1,0 +1,88 @@
+// The store keeps each answer that is on its way until its message is there, so that the
+// next start takes up what was cut off.
+
+import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
+import type { Store } from "../store/store.ts";
+import { agentById } from "../workspace/agents.ts";
+import type { MadeFile, Reply } from "./answers/reply.ts";
+import type { TaskNote } from "./minds/mind.ts";
+import type { NewTurn, Turn } from "./turns.ts";
+
+interface TurnRow {
+  readonly id: string;
+  readonly conversation_id: string;
+  readonly agent_id: string;
+  readonly thread_root_id: string | null;
+  readonly answers_id: string | null;
+  /** Null while it is thought out, and from versions that did not keep it. */
+  readonly reply: string | null;
+  readonly note: string | null;
+  /** What there was of an answer that had begun. */
+  readonly draft: string | null;
+}
+
+export function keepTurn(store: Store, turn: NewTurn): void {
+  const { id, place, agent, answersId, reply, note } = turn;
+  store.run(
+    `INSERT INTO turns (id, conversation_id, agent_id, thread_root_id, answers_id, reply, note)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    place.conversation.id,
+    agent.id,
+    place.threadRootId,
+    answersId,
+    reply && storedReply(reply),
+    note && JSON.stringify(note),
+  );
+}
+
+export function keepDraft(store: Store, { id, draft }: Turn): void {
+  const text = storedReply(draft?.reply ?? { text: "" });
+  store.run("UPDATE turns SET draft = ? WHERE id = ?", text, id);
+}
+
+/** Says whether it was still there: a deleted conversation takes its turns with it. */
+export const dropTurn = (store: Store, { id }: Turn): boolean =>
+  store.run("DELETE FROM turns WHERE id = ?", id) > 0;
+
+/** What waited for an answer when the last run ended. */
+export function cutOffTurns(store: Store): NewTurn[] {
+  return store.all<TurnRow>("SELECT * FROM turns ORDER BY rowid").map((row) => {
+    const agent = agentById(store, row.agent_id);
+    const conversation = conversationById(store, row.conversation_id);
+    const { thread_root_id: root, answers_id: answersId } = row;
+    const place = placeIn(conversation, root === null ? undefined : threadOf(conversation, root));
+    const note = row.note === null ? null : (JSON.parse(row.note) as TaskNote);
+    const reply = row.reply === null ? interrupted(row, agent.program) : replyFrom(row.reply);
+    return { id: row.id, place, agent, answersId, reply, note };
+  });
+}
+
+/** An answer that had begun ends where it stood, so that nothing is done twice. */
+function interrupted({ draft }: TurnRow, program: string | null): Reply | null {
+  if (draft === null) return null;
+  const error = program === null ? "interrupted" : "local_interrupted";
+  return { ...replyFrom(draft), error };
+}
+
+type StoredFile = Omit<MadeFile, "bytes"> & { readonly base64: string };
+
+function storedReply({ files, ...reply }: Reply): string {
+  const stored = files?.map(
+    ({ bytes, ...file }): StoredFile => ({
+      ...file,
+      base64: Buffer.from(bytes).toString("base64"),
+    }),
+  );
+  return JSON.stringify({ ...reply, ...(stored && { files: stored }) });
+}
+
+function replyFrom(text: string): Reply {
+  const { files, ...reply } = JSON.parse(text) as Omit<Reply, "files"> & {
+    readonly files?: readonly StoredFile[];
+  };
+  const made = files?.map(
+    ({ base64, ...file }): MadeFile => ({ ...file, bytes: Buffer.from(base64, "base64") }),
+  );
+  return { ...reply, ...(made && { files: made }) };
+}

@@ -1,0 +1,79 @@
+// The answers on their way, by conversation and in the order in which they were asked for.
+
+import type { Reply } from "./answers/reply.ts";
+import type { Draft, Task, TaskNote } from "./minds/mind.ts";
+
+/** An answer that is wanted. */
+export interface NewTurn extends Task {
+  /** The message that the answer becomes has the same id. */
+  readonly id: string;
+  /** What a script says. It is null where a program or a model has yet to think it out. */
+  readonly reply: Reply | null;
+}
+
+/** An answer that is being given, or waits for those before it. */
+export interface Turn extends NewTurn {
+  /** A question in the middle of an answer ends its message: the rest gets an id of its own. */
+  id: string;
+  /** A yes that was given for once is taken out as soon as it is used. */
+  note: TaskNote | null;
+  readonly stop: AbortController;
+  draft: Draft | null;
+  /** Groups learn who writes, and not what. */
+  isWriting: boolean;
+  /** When pages were last given the draft, and when the store was. */
+  shownAt: number;
+  keptAt: number;
+  /** The draft has grown, and is shown when this runs out. */
+  timer?: NodeJS.Timeout | undefined;
+}
+
+export class Turns {
+  readonly #byConversation = new Map<string, Turn[]>();
+
+  in(conversationId: string): readonly Turn[] {
+    return this.#byConversation.get(conversationId) ?? [];
+  }
+
+  isAnswering(conversationId: string): boolean {
+    return this.#byConversation.has(conversationId);
+  }
+
+  get all(): readonly Turn[] {
+    return [...this.#byConversation.values()].flat();
+  }
+
+  add(wanted: NewTurn): Turn {
+    const stop = new AbortController();
+    const turn: Turn = { ...wanted, stop, draft: null, isWriting: false, shownAt: 0, keptAt: 0 };
+    const { id } = turn.place.conversation;
+    const waiting = this.#byConversation.get(id);
+    if (waiting) waiting.push(turn);
+    else this.#byConversation.set(id, [turn]);
+    return turn;
+  }
+
+  remove(turn: Turn): void {
+    const { id } = turn.place.conversation;
+    const left = this.in(id).filter((other) => other !== turn);
+    if (left.length > 0) this.#byConversation.set(id, left);
+    else this.#byConversation.delete(id);
+  }
+
+  clear(): void {
+    this.#byConversation.clear();
+  }
+
+  /** Stops those who are at work there. The others have their turn. */
+  stopAnswers(conversationId: string, agentId: string | null): void {
+    const turns = this.in(conversationId);
+    const isGroup = turns[0]?.place.conversation.kind === "group";
+    for (const { agent, stop } of isGroup ? turns : turns.slice(0, 1))
+      if (agentId === null || agent.id === agentId) stop.abort();
+  }
+
+  /** Stops all that programs of this computer are doing. */
+  stopPrograms(): void {
+    for (const { agent, stop } of this.all) if (agent.program !== null) stop.abort();
+  }
+}
