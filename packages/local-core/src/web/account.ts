@@ -5,7 +5,7 @@ import { withdrawOrphans } from "../connections/orphans.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 interface SignInRow {
   readonly handle: string;

@@ -5,7 +5,7 @@ import { type LatestActivity, latestActivity } from "../conversation/latest-acti
 import { markRead } from "../conversation/read-marks.ts";
 import { optionalText, type Unchecked, wholeNumber } from "../input.ts";
 import { requireRole } from "../workspace/access.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 function wanted(
   { call, workspaceId }: WebRequest,

@@ -17,7 +17,7 @@ import {
   isCallsignTaken,
   isDistant,
 } from "../workspace/agents.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const NAME_LENGTH = 60;
 

@@ -8,7 +8,7 @@ import {
   readComputerApproval,
 } from "../teammates/approvals.ts";
 import { computerGrants, takeBackGrant } from "../teammates/grants.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 type Kind = Exclude<keyof ApprovalRecords, "request">;
 

@@ -6,7 +6,7 @@ import { parseStored } from "../store/rows.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { membersOf } from "../workspace/members.ts";
 import { endOfMonth, memberSpending } from "../workspace/spending.ts";
-import type { WebHandlers } from "./routes.ts";
+import type { WebHandlers } from "./web-request.ts";
 
 const PAGE_LENGTH = 50;
 

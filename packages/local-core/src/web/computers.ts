@@ -15,7 +15,7 @@ import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText } from "../input.ts";
 import { setComputerFlags, tellHost, thisComputer } from "../machine.ts";
 import { requireRole } from "../workspace/access.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const onlyThisOne = () =>
   fail("conflict", "computer_offline", "Only the computer that runs Orvane can be connected");

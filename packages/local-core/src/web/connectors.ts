@@ -11,7 +11,7 @@ import { notFound } from "../failure.ts";
 import { cancelRequest, findApproval, openQuestions, openRequest } from "../teammates/approvals.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const readRequest = ({ call, params }: WebRequest<"id">) =>
   findApproval(call, "request", params.id).record;

@@ -16,7 +16,7 @@ import {
   isLastPersonOf,
   leadsGroup,
 } from "../workspace/groups.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const NAME_LENGTH = 100;
 

@@ -4,7 +4,7 @@ import { optionalText } from "../input.ts";
 import { addEntry, findEntry, searchEntries, tabs } from "../teammates/catalogue.ts";
 import { requireRole } from "../workspace/access.ts";
 import { activeWorkspaceOf } from "../workspace/workspaces.ts";
-import type { WebHandlers } from "./routes.ts";
+import type { WebHandlers } from "./web-request.ts";
 
 export const marketplaceRoutes = {
   "GET /api/app/agent-marketplace/config": (): MarketplaceConfig => ({

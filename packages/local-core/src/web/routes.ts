@@ -1,13 +1,7 @@
 // Answers the web interface's routes. A request's path is taken apart once and compared
 // with the names in the table; a segment in braces stands for an identifier.
 
-import type {
-  ApiRequest,
-  RouteAnswer,
-  RouteParams,
-  WebRouteName,
-  WebRoutes,
-} from "@orvane/protocol/web-routes";
+import type { ApiRequest } from "@orvane/protocol/web-routes";
 import type { Call, LastingCommand, Query } from "../call.ts";
 import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
@@ -24,34 +18,8 @@ import { connectorRoutes } from "./connectors.ts";
 import { groupRoutes } from "./groups.ts";
 import { marketplaceRoutes } from "./marketplace.ts";
 import { scheduledTaskRoutes } from "./scheduled-tasks.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 import { workspaceRoutes } from "./workspaces.ts";
-
-/** A request whose path has these identifiers. */
-export interface WebRequest<Id extends string = never> {
-  readonly call: Call;
-  /** Checked: the account belongs to it. "" when the request named none. */
-  readonly workspaceId: string;
-  readonly params: Readonly<Record<Id, string>>;
-  readonly changes: Changes;
-}
-
-type Sent<Name extends WebRouteName, Key extends "query" | "body"> =
-  WebRoutes[Name] extends Readonly<Partial<Record<Key, infer Fields>>>
-    ? Unchecked<NonNullable<Fields>>
-    : never;
-
-type RequestTo<Name extends WebRouteName> = WebRequest<keyof RouteParams<Name>> & {
-  readonly query: Sent<Name, "query">;
-  readonly body: Sent<Name, "body">;
-};
-
-/** One that lasts waits for programs, and makes its own transactions. */
-type WebHandler<Name extends WebRouteName> =
-  | ((request: RequestTo<Name>) => RouteAnswer<Name>)
-  | { readonly lasts: (request: Omit<RequestTo<Name>, "changes">) => Promise<RouteAnswer<Name>> };
-
-/** What answers a route, by the route's name. */
-export type WebHandlers = { readonly [Name in WebRouteName]: WebHandler<Name> };
 
 interface Route {
   readonly name: string;

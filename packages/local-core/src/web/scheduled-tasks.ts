@@ -7,7 +7,7 @@ import { fail, notFound } from "../failure.ts";
 import { flag, wholeNumber } from "../input.ts";
 import type { TaskRow } from "../teammates/scheduled-tasks.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const MOST_TASKS = 100;
 const MOST_RUNS = 50;

@@ -12,7 +12,7 @@ import { leaveGroups } from "../workspace/groups.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
 import { membersOf } from "../workspace/members.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
-import type { WebHandlers, WebRequest } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const NAME_LENGTH = 100;
 
