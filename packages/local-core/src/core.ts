@@ -113,7 +113,7 @@ export class LocalCore {
       this.teammates = new Teammates(this);
       this.tasks = new ScheduledTasks(this);
       this.signIn = new SignIn(this);
-      this.programs = new LocalPrograms(this);
+      this.programs = new LocalPrograms(this, () => this.services?.computerChanged());
       this.models = new ModelServers({
         folder: config.v2DataDir,
         localPorts: config.modelPorts,

@@ -22,7 +22,11 @@ export class LocalPrograms {
   private firstLook: NodeJS.Timeout | undefined;
   private lastFound: readonly LocalAgentProgram[] | undefined;
 
-  constructor(private readonly core: LocalCore) {
+  constructor(
+    private readonly core: LocalCore,
+    /** What is there has changed, for those to whom this computer is lent. */
+    private readonly changed: () => void,
+  ) {
     const own = () => core.store.all<OwnProgramRow>("SELECT * FROM own_programs ORDER BY rowid");
     this.host = new AgentHost(own, core.config.surroundings);
   }
@@ -71,7 +75,7 @@ export class LocalPrograms {
     this.core.setState("found_programs", JSON.stringify(programs));
     this.lastFound = programs;
     changes.lists("/api/app/computers");
-    changes.afterwards(() => this.core.services?.computerChanged());
+    changes.afterwards(this.changed);
   }
 
   async add(executable: string): Promise<void> {
