@@ -25,7 +25,7 @@ import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comme
 import type { DocxDocument } from "../document/docx-document.ts";
 import type { CommentArea } from "../paint/comment-areas.ts";
 import { resolveDocxCommentThreads } from "./anchor-runs.ts";
-import { commentText, isShownThread } from "./page-comments.ts";
+import { commentText, isShownThread } from "./comment-texts.ts";
 
 export function createCommentRuntime(document: () => DocxDocument | undefined): CommentRuntime {
   return {

@@ -6,7 +6,7 @@ import type { UnitListOptions } from "@orvane/core/viewer/unit-list";
 import { UnitListViewer } from "@orvane/core/viewer/unit-list-viewer";
 import type { ScrollOptions } from "@orvane/core/viewer/viewport-navigator";
 import type { DocxDocument } from "../document/docx-document.ts";
-import { commentText } from "./page-comments.ts";
+import { commentText } from "./comment-texts.ts";
 import type { PageSelectionContext } from "./page-context.ts";
 import { PageFormat, type PageTypes, type PageViewerOptions, pixelsPerPt } from "./page-format.ts";
 

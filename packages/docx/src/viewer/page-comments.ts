@@ -1,8 +1,8 @@
 // The comments of a document, as the list of pages shows them.
 
-import type { Comment } from "@orvane/core/models/word-document";
 import type { CommentFormat } from "@orvane/core/viewer/unit-comments";
 import type { DocxDocument } from "../document/docx-document.ts";
+import { isShownThread } from "./comment-texts.ts";
 
 export function pageCommentFormat(document: () => DocxDocument | undefined): CommentFormat {
   return {
@@ -25,12 +25,4 @@ export function pageCommentFormat(document: () => DocxDocument | undefined): Com
       );
     },
   };
-}
-
-export function isShownThread({ parentId, resolved }: Comment, includeResolved: boolean): boolean {
-  return parentId === undefined && (includeResolved || !resolved);
-}
-
-export function commentText({ paragraphs, text }: Comment): string {
-  return paragraphs?.join("\n") ?? text ?? "";
 }

@@ -10,8 +10,7 @@ import type {
 import { booleanAttribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import { type ColorContext, opaqueHex, readColor } from "./colours.ts";
 import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
-import { readCorner } from "./fills.ts";
-import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "./measures.ts";
+import { angleAttribute, clamp, emuAttribute, fractionAttribute, readCorner } from "./measures.ts";
 
 /** Of an `a:effectLst`. */
 export function readEffects(list: XmlElement | undefined, context: ColorContext): ShapeEffects {

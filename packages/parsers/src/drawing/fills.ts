@@ -9,7 +9,6 @@ import type {
   GradientStop,
   ImageFill,
   Tile,
-  TileCorner,
 } from "@orvane/core/drawingml/drawing-records";
 import {
   attribute,
@@ -21,7 +20,7 @@ import {
 } from "../xml/xml-element.ts";
 import { colorHex, readColor, readHex } from "./colours.ts";
 import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
-import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "./measures.ts";
+import { angleAttribute, clamp, emuAttribute, fractionAttribute, readCorner } from "./measures.ts";
 import { readBlip } from "./picture-effects.ts";
 
 const fillNames: ReadonlySet<string> = new Set([
@@ -155,27 +154,6 @@ export function readImageFill(element: XmlElement, context: DrawingContext): Ima
       : { stretch: true, fillRect: readEdges(child(child(element, "a:stretch"), "a:fillRect")) }),
     ...readRotation(element),
   };
-}
-
-const corners: ReadonlySet<string> = new Set<TileCorner>([
-  "tl",
-  "t",
-  "tr",
-  "l",
-  "ctr",
-  "r",
-  "bl",
-  "b",
-  "br",
-]);
-
-function isCorner(text: string | undefined): text is TileCorner {
-  return text !== undefined && corners.has(text);
-}
-
-export function readCorner(element: XmlElement): TileCorner | undefined {
-  const corner = attribute(element, "algn");
-  return isCorner(corner) ? corner : undefined;
 }
 
 function readTile(tile: XmlElement): Tile {

@@ -2,6 +2,7 @@
 // are read: fractions as thousandths of a per cent or with "%", lengths as EMU or with
 // a unit.
 
+import type { TileCorner } from "@orvane/core/drawingml/drawing-records";
 import { attribute, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 
 const emuPerPoint = 12_700;
@@ -46,4 +47,26 @@ export function emuAttribute(element: XmlElement | undefined, name: string): num
 
 export function clamp(value: number, least: number, most: number): number {
   return Math.min(most, Math.max(least, value));
+}
+
+const corners: ReadonlySet<string> = new Set<TileCorner>([
+  "tl",
+  "t",
+  "tr",
+  "l",
+  "ctr",
+  "r",
+  "bl",
+  "b",
+  "br",
+]);
+
+function isCorner(text: string | undefined): text is TileCorner {
+  return text !== undefined && corners.has(text);
+}
+
+/** Where tiles begin, and what stays in place when a shadow is stretched. */
+export function readCorner(element: XmlElement): TileCorner | undefined {
+  const corner = attribute(element, "algn");
+  return isCorner(corner) ? corner : undefined;
 }

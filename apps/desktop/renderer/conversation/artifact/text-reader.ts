@@ -2,16 +2,8 @@
 // once would hold the page, so the text comes in pieces and stays in them.
 
 import type { DelimitedTable } from "./delimited.ts";
+import { PIECE_LENGTH, type TextRequest } from "./text-requests.ts";
 import type { TextRows } from "./text-rows.ts";
-
-export const PIECE_LENGTH = 1024 * 1024;
-
-export type TextRequest =
-  | { readonly kind: "decode"; readonly file: Blob; readonly isStart: boolean }
-  | { readonly kind: "rows"; readonly mostColumns: number }
-  | { readonly kind: "table"; readonly delimiter: string };
-
-export type TextAnswer = TextRows | DelimitedTable | undefined;
 
 interface Waiting {
   readonly resolve: (answer: never) => void;

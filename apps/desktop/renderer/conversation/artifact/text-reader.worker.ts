@@ -3,7 +3,7 @@
 
 import { decodeTextBytes } from "./decode-text.ts";
 import { readDelimitedText } from "./delimited.ts";
-import { PIECE_LENGTH, type TextAnswer, type TextRequest } from "./text-reader.ts";
+import { PIECE_LENGTH, type TextAnswer, type TextRequest } from "./text-requests.ts";
 import { cutIntoRows } from "./text-rows.ts";
 
 let text = "";

@@ -1,0 +1,13 @@
+// What a page asks of the worker that reads a file of text.
+
+import type { DelimitedTable } from "./delimited.ts";
+import type { TextRows } from "./text-rows.ts";
+
+export const PIECE_LENGTH = 1024 * 1024;
+
+export type TextRequest =
+  | { readonly kind: "decode"; readonly file: Blob; readonly isStart: boolean }
+  | { readonly kind: "rows"; readonly mostColumns: number }
+  | { readonly kind: "table"; readonly delimiter: string };
+
+export type TextAnswer = TextRows | DelimitedTable | undefined;
