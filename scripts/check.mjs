@@ -2,6 +2,7 @@
 
 import { spawn } from "node:child_process";
 import { join } from "node:path";
+import { checkLayers } from "./layers.mjs";
 import { ensurePackages, root } from "./packages.mjs";
 
 /** @param {string} name @param {string[]} args */
@@ -27,6 +28,7 @@ export async function check() {
   const results = await Promise.all([
     run("biome", ["check", "--error-on-warnings", "."]),
     ...projects.map((project) => run("tsc", ["-p", project])),
+    checkLayers(),
   ]);
   return results.every(Boolean);
 }
