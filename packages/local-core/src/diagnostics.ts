@@ -5,7 +5,7 @@ import { rename, writeFile } from "node:fs/promises";
 import { arch, homedir, platform, release } from "node:os";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
-import type { LocalCore } from "./core.ts";
+import type { CoreBase } from "./core-base.ts";
 import { logFolder } from "./log.ts";
 
 const counted = [
@@ -20,7 +20,7 @@ const counted = [
 ];
 
 export async function exportDiagnostics(
-  { store, config, revision }: LocalCore,
+  { store, config, events }: CoreBase,
   path: string,
 ): Promise<void> {
   const counts = Object.fromEntries(
@@ -33,7 +33,7 @@ export async function exportDiagnostics(
     system: `${platform()} ${release()} ${arch()}`,
     runtime: process.version,
     schema: store.version,
-    revision,
+    revision: events.rev,
     counts,
   };
   const entries: Record<string, Uint8Array> = {

@@ -1,6 +1,7 @@
 // What the shell loads: the functions of the core module.
 
-import { type CoreConfig, LocalCore } from "./core.ts";
+import { LocalCore } from "./core.ts";
+import type { CoreConfig } from "./core-base.ts";
 import { isDamage } from "./store/store.ts";
 
 export { initLogging, writeLog } from "./log.ts";

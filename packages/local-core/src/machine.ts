@@ -4,22 +4,20 @@
 import { statSync } from "node:fs";
 import { hostname } from "node:os";
 import { isAbsolute } from "node:path";
-import type { ComputerStatus, HostStatus, UserComputer } from "@orvane/protocol/records/computers";
+import type { ComputerStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
+import { hostStatusIn } from "./computer/host-status.ts";
 import { installId, isPaused } from "./computer/installation.ts";
-import {
-  type LinkRow,
-  link,
-  linkOf,
-  linkToChange,
-  unlink,
-  workspacesWithComputerOf,
-} from "./computer/links.ts";
-import type { LocalCore } from "./core.ts";
+import type { KeepAwake } from "./computer/keep-awake.ts";
+import { link, linkOf, linkToChange, unlink, workspacesWithComputerOf } from "./computer/links.ts";
+import type { LocalPrograms } from "./computer/programs.ts";
 import { fail, notFound } from "./failure.ts";
 import { flag, optionalText, text, type Unchecked } from "./input.ts";
+import type { Services } from "./services/services.ts";
+import type { Teammates } from "./teammates/teammates.ts";
+import type { Turns } from "./teammates/turns.ts";
 import { requireRole } from "./workspace/access.ts";
 import { activeWorkspaceOf } from "./workspace/workspaces.ts";
 
@@ -27,31 +25,14 @@ import { activeWorkspaceOf } from "./workspace/workspaces.ts";
 export const screenMissing = (): never =>
   fail("not_found", "host_not_running", "Agents can't use the screen of this computer");
 
-/** Of a workspace here or at a service, where this computer may have a name. */
-export function hostStatusIn(
-  core: LocalCore,
-  workspaceId: string,
-  link: Pick<LinkRow, "id"> | undefined,
-): HostStatus {
-  return {
-    workspace_link: {
-      workspace_id: workspaceId,
-      state: link ? "linked" : "off",
-      computer_id: link?.id ?? null,
-      computer_use_enabled: link !== undefined,
-      active_computer_use: null,
-    },
-    install_state: "running",
-    machine_id: installId(core),
-    keep_awake_on_ac: core.awake.isOn,
-    permissions: {},
-  };
+export interface HostNeeds {
+  readonly awake: KeepAwake;
 }
 
-const statusOf = ({ core, store }: Pick<Call, "core" | "store">, workspaceId: string) =>
+const statusOf = ({ core, store }: Pick<Call<HostNeeds>, "core" | "store">, workspaceId: string) =>
   hostStatusIn(core, workspaceId, linkOf(store, workspaceId));
 
-export const setKeepAwake: Command<"host.setKeepAwakeOnAc"> = (call, args, changes) => {
+export const setKeepAwake: Command<"host.setKeepAwakeOnAc", HostNeeds> = (call, args, changes) => {
   const { awake } = call.core;
   if (awake.isOn === null) fail("not_found", "host_not_running", "This system can't be kept awake");
   awake.set(flag(args, "enabled") === true);
@@ -59,7 +40,7 @@ export const setKeepAwake: Command<"host.setKeepAwakeOnAc"> = (call, args, chang
   tellHost(call, text(args, "workspaceId"), changes);
 };
 
-export const hostStatus: Query<"host.getStatus"> = (call, args) =>
+export const hostStatus: Query<"host.getStatus", HostNeeds> = (call, args) =>
   statusOf(
     call,
     optionalText(args, "workspaceId") ?? activeWorkspaceOf(call.store, call.account.id),
@@ -78,7 +59,10 @@ export const connectPrompt: Query<"host.getConnectPrompt"> = ({ store, account }
   };
 };
 
-export const connectSpace: Command<"host.connectSpace"> = (call, args, changes) => {
+export const connectSpace: Command<
+  "host.connectSpace",
+  HostNeeds & { programs: LocalPrograms; teammates: Teammates }
+> = (call, args, changes) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(call.store, workspaceId, call.account.id);
   link(call, workspaceId, changes);
@@ -86,14 +70,18 @@ export const connectSpace: Command<"host.connectSpace"> = (call, args, changes) 
   tellHost(call, workspaceId, changes);
 };
 
-export const disconnectSpace: Command<"host.disconnectSpace"> = (call, args, changes) => {
+export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds> = (
+  call,
+  args,
+  changes,
+) => {
   const workspaceId = text(args, "workspaceId");
   const found = linkOf(call.store, workspaceId) ?? notFound("The computer");
   unlink(call, linkToChange(call, found.id));
   tellHost(call, workspaceId, changes);
 };
 
-export function tellHost(call: Call, workspaceId: string, changes: Changes): void {
+export function tellHost(call: Call<HostNeeds>, workspaceId: string, changes: Changes): void {
   if (!call.caller.isHere) return;
   changes.tell("host", "host_status_changed", statusOf(call, workspaceId));
   changes.tell("computer", "computer_status_changed", computerStatus(call));
@@ -128,7 +116,10 @@ export function computerStatus(call: Parameters<typeof thisComputer>[0]): Comput
   return { client_id: id, ...facts, connecting: false, paused, can_use_screen: false };
 }
 
-export const setPaused: Command<"computer.setPaused"> = (call, args, changes) => {
+export const setPaused: Command<
+  "computer.setPaused",
+  { services: Services | undefined; teammates: Teammates; turns: Turns }
+> = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   changes.tell("computer", "computer_status_changed", computerStatus(call));
   changes.lists("/api/app/computers");

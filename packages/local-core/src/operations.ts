@@ -5,12 +5,13 @@ import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations
 import * as account from "./account/operations.ts";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
-import { openConnectPage } from "./connections/connect-pages.ts";
+import { type ConnectPages, openConnectPage } from "./connections/connect-pages.ts";
 import * as beginnings from "./conversation/beginnings.ts";
 import * as drafts from "./conversation/drafts.ts";
 import * as inbox from "./conversation/inbox.ts";
 import * as outbox from "./conversation/outbox.ts";
 import { toggleReaction } from "./conversation/reactions.ts";
+import type { Reading } from "./conversation/reading.ts";
 import { queryLocal } from "./conversation/search.ts";
 import { sendMessage, stopAnswers } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
@@ -19,13 +20,26 @@ import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
 import { type Arguments, text } from "./input.ts";
 import * as machine from "./machine.ts";
-import { apiRequestCommand, apiRequestQuery } from "./web/routes.ts";
+import type { SignIn } from "./sign-in/sign-in.ts";
+import type { Teammates } from "./teammates/teammates.ts";
+import type { Turns } from "./teammates/turns.ts";
+import { apiRequestCommand, apiRequestQuery, type WebNeeds } from "./web/routes.ts";
 import { getAgents } from "./workspace/agents.ts";
 import { getBilling } from "./workspace/billing.ts";
 import { getMembers } from "./workspace/members.ts";
 import * as workspaces from "./workspace/workspaces.ts";
 
-const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name> } = {
+/** All services that operations touch. Each operation's type names its own. */
+export interface OperationNeeds extends WebNeeds {
+  readonly connectPages: ConnectPages;
+  readonly reading: Reading;
+  readonly recordings: speech.Recordings;
+  readonly signIn: SignIn;
+  readonly teammates: Teammates;
+  readonly turns: Turns;
+}
+
+const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name, OperationNeeds> } = {
   "auth.getBootstrap": account.getBootstrap,
   "auth.getAccounts": account.getAccounts,
   "settings.getLanguage": ({ core }) => core.preferences.language,
@@ -63,11 +77,11 @@ const slowCommands = {
   "system.quickLookAttachment": attachments.localCopy,
   "system.downloadAttachment": attachments.download,
   "host.revealWorkspaceFile": machine.revealFile,
-} satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name> };
+} satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name, OperationNeeds> };
 
 type QuickCommand = Exclude<keyof CoreCommands, keyof typeof slowCommands>;
 
-const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
+const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationNeeds> } = {
   "auth.setPendingInviteCode": account.setPendingInviteCode,
   "auth.useAccount": account.useAccount,
   "auth.signOut": account.signOut,
@@ -104,8 +118,8 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "analytics.record": nothing,
 };
 
-type Answer = (call: Call, args: Arguments) => unknown;
-type Change = (call: Call, args: Arguments, changes: Changes) => unknown;
+type Answer = (call: Call<OperationNeeds>, args: Arguments) => unknown;
+type Change = (call: Call<OperationNeeds>, args: Arguments, changes: Changes) => unknown;
 
 export const queries: ReadonlyMap<string, Answer> = new Map(Object.entries(answeredQueries));
 export const commands: ReadonlyMap<string, Change> = new Map(Object.entries(quickCommands));

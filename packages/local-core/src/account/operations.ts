@@ -4,12 +4,18 @@ import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
+import type { Services } from "../services/services.ts";
+import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/workspaces.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
 
-export function getAccounts({ core, store }: Call): BootstrapData["accounts"] {
+export interface AccountNeeds {
+  readonly services: Services | undefined;
+}
+
+export function getAccounts({ core, store }: Call<AccountNeeds>): BootstrapData["accounts"] {
   const here = store.all<Pick<AccountRow, "id" | "name" | "email">>(
     `SELECT a.id, a.name, a.email FROM sign_ins s JOIN accounts a ON a.id = s.account_id
      GROUP BY a.id ORDER BY min(s.started_at), a.id`,
@@ -22,7 +28,7 @@ export function getAccounts({ core, store }: Call): BootstrapData["accounts"] {
   ];
 }
 
-export function getBootstrap(call: Call): BootstrapData {
+export function getBootstrap(call: Call<AccountNeeds>): BootstrapData {
   const { core, store } = call;
   const account = core.activeAccount;
   const elsewhere = core.services?.active;
@@ -39,10 +45,10 @@ export function getBootstrap(call: Call): BootstrapData {
   };
 }
 
-export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = async (
-  { core },
-  args,
-) => {
+export const startBrowserSignIn: LastingCommand<
+  "auth.startBrowserSignIn",
+  AccountNeeds & { signIn: SignIn }
+> = async ({ core }, args) => {
   const invitation = optionalText(args, "inviteCode");
   const code = invitation === null ? null : (readInvitation(invitation)?.code ?? null);
   const named = optionalText(args, "origin") ?? ACCOUNT_ORIGIN;
@@ -54,7 +60,7 @@ export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = asy
 };
 
 /** Another of those that this person has signed in with. */
-export const useAccount: Command<"auth.useAccount"> = (call, args, changes) => {
+export const useAccount: Command<"auth.useAccount", AccountNeeds> = (call, args, changes) => {
   const { core } = call;
   const key = text(args, "accountKey");
   if (!isSignedIn(call, key) && !core.services?.has(key)) notFound("The account");
@@ -74,7 +80,7 @@ export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
   return { code };
 };
 
-export const checkInviteCode: LastingCommand<"auth.checkInviteCode"> = async (
+export const checkInviteCode: LastingCommand<"auth.checkInviteCode", AccountNeeds> = async (
   { core, store },
   args,
 ) => {
@@ -85,7 +91,7 @@ export const checkInviteCode: LastingCommand<"auth.checkInviteCode"> = async (
   return refusal ? { valid: false, refusal } : { valid: true };
 };
 
-export const signOut: Command<"auth.signOut"> = (call, args, changes) => {
+export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, changes) => {
   const { core } = call;
   const leaving =
     optionalText(args, "accountKey") ?? core.services?.active?.row.key ?? call.account.id;
@@ -102,7 +108,7 @@ function isSignedIn({ store }: Call, accountId: string): boolean {
 }
 
 /** Its data stays. Another account that is signed in takes its place. */
-export function endSignIns(call: Call, accountId: string, changes: Changes): void {
+export function endSignIns(call: Call<AccountNeeds>, accountId: string, changes: Changes): void {
   const { core, store, caller } = call;
   const active = core.state("active_account");
   if (store.run("DELETE FROM sign_ins WHERE account_id = ?", accountId) === 0)
@@ -113,7 +119,11 @@ export function endSignIns(call: Call, accountId: string, changes: Changes): voi
 }
 
 /** Whoever has another account goes on with that. */
-function chooseNext({ core, store }: Call, kept: string | undefined, changes: Changes): void {
+function chooseNext(
+  { core, store }: Call<AccountNeeds>,
+  kept: string | undefined,
+  changes: Changes,
+): void {
   const next =
     kept ??
     store.value<string>("SELECT account_id FROM sign_ins ORDER BY seen_at DESC LIMIT 1") ??

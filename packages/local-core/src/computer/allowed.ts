@@ -3,14 +3,14 @@
 
 import { homedir } from "node:os";
 import { posix } from "node:path";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 import { type Asking, isAllowed } from "../teammates/grants.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { linkOf } from "./links.ts";
 
 const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
 
-export function isAllowedAhead(core: LocalCore, asking: Asking, wish: ComputerWish): boolean {
+export function isAllowedAhead(core: CoreBase, asking: Asking, wish: ComputerWish): boolean {
   if (isProtected(wish, core.config.v2DataDir)) return false;
   const isOn = (name: string) => core.state(`computer_${name}`) === "1";
   const link = linkOf(core.store, asking.conversation.workspace_id);

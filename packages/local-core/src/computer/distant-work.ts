@@ -11,12 +11,13 @@ import {
   type Step,
   type TroubleKind,
 } from "@orvane/agent-host";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { record, text } from "../input.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import { decideElsewhere, endQuestion } from "../teammates/approvals.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
+import type { OpenQuestions } from "../teammates/open-questions.ts";
 import type { SentFile, SentPart, WorkNews, WorkOrder } from "./work.ts";
 
 const MOST_FILES = 10;
@@ -41,7 +42,7 @@ export class DistantWork {
   private lastNumber = 0;
 
   constructor(
-    private readonly core: LocalCore,
+    private readonly core: CoreWith<{ questions: OpenQuestions }>,
     readonly order: WorkOrder,
     private readonly owner: Owner,
   ) {

@@ -1,9 +1,9 @@
 // This installation among others, and whether agents may use its computer.
 
 import { randomUUID } from "node:crypto";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 
-export function installId(core: LocalCore): string {
+export function installId(core: CoreBase): string {
   const known = core.state("install_id");
   if (known) return known;
   const made = randomUUID();
@@ -12,6 +12,6 @@ export function installId(core: LocalCore): string {
 }
 
 /** The person has turned access to the computer off. */
-export function isPaused(core: LocalCore): boolean {
+export function isPaused(core: CoreBase): boolean {
   return core.state("computer_paused") === "1";
 }

@@ -5,7 +5,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { findCommand } from "@orvane/agent-host";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 
 const LOOK_MS = 60_000;
 const SUPPLIES = "/sys/class/power_supply";
@@ -38,7 +38,7 @@ export class KeepAwake {
   private readonly path: string | undefined;
 
   constructor(
-    private readonly core: LocalCore,
+    private readonly core: CoreBase,
     environment: Readonly<Record<string, string>> = { PATH: process.env.PATH ?? "" },
   ) {
     this.path = this.keeper && findCommand(environment, this.keeper.command);

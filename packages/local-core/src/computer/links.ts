@@ -12,6 +12,7 @@ import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { leads, roleIn } from "../workspace/access.ts";
 import { installId, isPaused } from "./installation.ts";
+import type { LocalPrograms } from "./programs.ts";
 
 export interface LinkRow {
   readonly id: string;
@@ -66,7 +67,10 @@ function agentsOn(store: Store, linkId: string): number {
   return store.value<number>("SELECT count(*) FROM agents WHERE computer_id = ?", linkId) ?? 0;
 }
 
-export function computerRecord({ core, store, account }: Call, link: LinkRow): ComputerRecord {
+export function computerRecord(
+  { core, store, account }: Call<{ programs: LocalPrograms }>,
+  link: LinkRow,
+): ComputerRecord {
   const isOnline = !isPaused(core);
   const isOwner = link.account_id === account.id;
   const canChange = mayChange(store, link, account.id);
@@ -100,7 +104,11 @@ export function computerRecord({ core, store, account }: Call, link: LinkRow): C
 }
 
 /** Linking again changes nothing. */
-export function link({ core, store, account }: Call, workspaceId: string, changes: Changes): void {
+export function link(
+  { core, store, account }: Call<{ programs: LocalPrograms }>,
+  workspaceId: string,
+  changes: Changes,
+): void {
   if (linkOf(store, workspaceId)) return;
   const workspace = store.value<string>("SELECT name FROM workspaces WHERE id = ?", workspaceId);
   store.run(

@@ -7,12 +7,13 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";
 import type { Caller } from "../caller.ts";
 import { takesPart } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { Task } from "../teammates/minds/mind.ts";
 import type { Workplace } from "../teammates/minds/workplace.ts";
+import type { OpenQuestions } from "../teammates/open-questions.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { DistantWork } from "./distant-work.ts";
 import { type ComputerAbout, readAbout, readNews, readOffer, type Wanted } from "./work.ts";
@@ -42,7 +43,7 @@ export class MemberComputers {
   private readonly works = new Map<string, DistantWork>();
   private readonly awaitedFrom = Date.now() + START_MS;
 
-  constructor(private readonly core: LocalCore) {}
+  constructor(private readonly core: CoreWith<{ questions: OpenQuestions }>) {}
 
   private get store(): Store {
     return this.core.store;

@@ -5,7 +5,7 @@ import { randomUUID } from "node:crypto";
 import { AgentHost, type FoundProgram, ProgramTrouble } from "@orvane/agent-host";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { hasLinks } from "./links.ts";
 
@@ -23,7 +23,7 @@ export class LocalPrograms {
   private lastFound: readonly LocalAgentProgram[] | undefined;
 
   constructor(
-    private readonly core: LocalCore,
+    private readonly core: CoreBase,
     /** What is there has changed, for those to whom this computer is lent. */
     private readonly changed: () => void,
   ) {

@@ -4,14 +4,14 @@ import { randomUUID } from "node:crypto";
 import { chmod, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { startCommand } from "@orvane/agent-host";
-import type { LocalCore } from "../core.ts";
+import type { LocalPrograms } from "./programs.ts";
 
 const MOST_OUTPUT = 60_000;
 const LONGEST_MS = 5 * 60_000;
 
 /** In the person's own environment, which holds no secret of ours. All that it began ends with it. */
 export async function runCommand(
-  { programs }: Pick<LocalCore, "programs">,
+  { programs }: { readonly programs: LocalPrograms },
   { command, cwd }: { readonly command: string; readonly cwd: string },
   stopped: AbortSignal,
 ): Promise<string> {

@@ -19,11 +19,11 @@ import {
   showInBrowser,
 } from "../browser-pages/page-server.ts";
 import type { Call, LastingCommand } from "../call.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { optionalText, text } from "../input.ts";
 import type { RequestWish } from "../teammates/answers/reply.ts";
 import { findApproval } from "../teammates/approvals.ts";
-import { endRequest } from "../teammates/requests.ts";
+import { endRequest, type RequestNeeds } from "../teammates/requests.ts";
 import { requireRole } from "../workspace/access.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
@@ -43,10 +43,10 @@ interface Visit {
   readonly endsAt: number;
 }
 
-export const openConnectPage: LastingCommand<"connectors.openPage"> = async (
-  call,
-  args,
-): Promise<Done> => {
+export const openConnectPage: LastingCommand<
+  "connectors.openPage",
+  { connectPages: ConnectPages }
+> = async (call, args): Promise<Done> => {
   const [connector, request] = [optionalText(args, "connector"), optionalText(args, "request")];
   await call.core.connectPages.open(call, {
     workspaceId: text(args, "workspaceId"),
@@ -67,7 +67,7 @@ export class ConnectPages {
   private readonly leaving = new Map<string, Visit>();
   private closing: NodeJS.Timeout | undefined;
 
-  constructor(private readonly core: LocalCore) {}
+  constructor(private readonly core: CoreWith<RequestNeeds>) {}
 
   async open(call: Call, { workspaceId, connector, request }: ConnectPage): Promise<void> {
     requireRole(call.store, workspaceId, call.account.id);

@@ -2,10 +2,10 @@
 
 import type { InboxRow, InboxSnapshot, TopicSession } from "@orvane/protocol/records/inbox";
 import type { Command, Query } from "../call.ts";
-import type { LocalCore } from "../core.ts";
 import { flag, optionalText, text } from "../input.ts";
 import { parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
   describe,
@@ -20,7 +20,7 @@ import { avatarFrom, type GroupBody } from "./messages.ts";
 const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;
 
-export const open: Query<"inbox.open"> = (
+export const open: Query<"inbox.open", { turns: Turns }> = (
   { core, store, account, caller, windowId },
   args,
 ): InboxSnapshot => {
@@ -33,7 +33,7 @@ export const open: Query<"inbox.open"> = (
     return latest.slice(0, length);
   });
   return {
-    rows: describe(store, account.id, ids).map((row) => toInboxRow(core, row)),
+    rows: describe(store, account.id, ids).map((row) => toInboxRow(core.turns, row)),
     has_more: hasMore,
     unsent_previews: unsentPreviews(store, workspaceId, account.id),
     draft_previews: draftPreviews(store, workspaceId, account.id),
@@ -75,7 +75,7 @@ function inboxConversations(
   );
 }
 
-function toInboxRow(core: LocalCore, row: ListedConversation): InboxRow {
+function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
   const id = row.id.slice(row.id.indexOf(":") + 1);
   const common = {
     preview: row.preview ?? "",
@@ -92,7 +92,7 @@ function toInboxRow(core: LocalCore, row: ListedConversation): InboxRow {
         session_id: id,
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
         title: row.title,
-        running: core.turns.isAnswering(row.id),
+        running: turns.isAnswering(row.id),
         channel: null,
         last_delivery_seq: row.last_seq,
       };
@@ -180,7 +180,7 @@ export const setPreference: Command<"inbox.setPreference"> = (
   changes.ownInbox(account.id, workspaceId);
 };
 
-export const topics: Query<"conv.topics"> = ({ core, store, account }, args) => {
+export const topics: Query<"conv.topics", { turns: Turns }> = ({ core, store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const agentId = optionalText(args, "agentId");

@@ -2,14 +2,14 @@
 // told of it.
 
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { takesPart } from "./access.ts";
 import { markRead } from "./read-marks.ts";
 
 export function tellReaders(
-  { store, callers }: LocalCore,
+  { store, callers }: CoreBase,
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
@@ -29,7 +29,7 @@ export function tellReaders(
 
 /** Of a question to one person in a group, which no message tells. */
 export function tellAsked(
-  { callers }: Pick<LocalCore, "callers">,
+  { callers }: Pick<CoreBase, "callers">,
   { id, workspace_id: workspaceId }: ConversationRow,
   personId: string,
   name: string,

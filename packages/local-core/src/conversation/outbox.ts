@@ -11,6 +11,7 @@ import { fileUrl } from "../files/file-store.ts";
 import { text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import type { Answering } from "../teammates/answering.ts";
 import { findPlace, type Place } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 
@@ -84,7 +85,11 @@ function take({ store, account }: Call, localId: string): OutboxRow {
   );
 }
 
-export const retryOutbox: Command<"conv.retryOutbox"> = (call, args, changes) => {
+export const retryOutbox: Command<"conv.retryOutbox", { teammates: Answering }> = (
+  call,
+  args,
+  changes,
+) => {
   const workspaceId = text(args, "workspaceId");
   const row = take(call, text(args, "localId"));
   const place = findPlace(call.store, workspaceId, row.stream_id, call.account.id);

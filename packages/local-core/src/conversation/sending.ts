@@ -7,12 +7,17 @@ import type { Changes } from "../changes.ts";
 import { diskTrouble, fail, notFound } from "../failure.ts";
 import { flag, optionalText, record, text, texts } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
+import type { Answering } from "../teammates/answering.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { agentById } from "../workspace/agents.ts";
 import { findPlace, type Place } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 import { keepUnsent } from "./outbox.ts";
 
-export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args) => {
+export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answering }> = async (
+  call,
+  args,
+) => {
   const { core, store, account } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const replyTo = record(args.replyTo);
@@ -58,7 +63,10 @@ function hasArrived({ store, account }: Call, id: string): boolean {
   return authorId !== undefined;
 }
 
-export const stopAnswers: Command<"conv.stopAnswers"> = ({ core, store, account }, args) => {
+export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
+  { core, store, account },
+  args,
+) => {
   const streamId = text(args, "convStreamId");
   const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
   core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));

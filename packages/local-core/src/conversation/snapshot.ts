@@ -10,6 +10,7 @@ import type { Call, Command, Query } from "../call.ts";
 import { text } from "../input.ts";
 import { type ConversationRow, type MessageRow, parseStored } from "../store/rows.ts";
 import { groupWork, previewOf } from "../teammates/previews.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { roleIn } from "../workspace/access.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
@@ -23,13 +24,17 @@ import {
   toGroupMessages,
 } from "./messages.ts";
 import { outboxOf } from "./outbox.ts";
+import type { Reading } from "./reading.ts";
 
-export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
+export const open: Query<"conv.open", { reading: Reading; turns: Turns }> = (
+  call,
+  args,
+): ConversationSnapshot => {
   const { core, store, account, caller, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
   const length = caller.open.open(windowId, streamId);
-  core.readSoon(caller, conversation);
+  core.reading.soon(caller, conversation);
 
   const common = {
     conv_stream_id: streamId,

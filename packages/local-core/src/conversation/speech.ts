@@ -1,7 +1,7 @@
 // What people say instead of writing it. A model server turns it into text, which joins the
 // draft in the composer. Without such a server there is no microphone.
 
-import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
+import { type ModelServers, ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
 import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
@@ -19,7 +19,12 @@ const SHORTEST_SECONDS = 0.5;
 /** The ledger's name for it. */
 const SPEECH = "speech";
 
-export const speechCapabilities: Query<"speech.getCapabilities"> = ({
+interface Needs {
+  readonly models: ModelServers;
+  readonly recordings: Recordings;
+}
+
+export const speechCapabilities: Query<"speech.getCapabilities", Needs> = ({
   core,
   caller,
 }): SpeechCapabilities => {
@@ -44,7 +49,7 @@ interface Recording {
 export type Recordings = Map<string, Recording>;
 
 /** Sent while it is spoken. */
-export const startSpeech: LastingCommand<"speech.start"> = (call, args) => {
+export const startSpeech: LastingCommand<"speech.start", Needs> = (call, args) => {
   const stop = new AbortController();
   const dictation = new Dictation((wave) => writeDown(call, args, wave, "audio/wav", stop.signal));
   return draftFrom(call, args, { stop, dictation }, async () => {
@@ -55,18 +60,18 @@ export const startSpeech: LastingCommand<"speech.start"> = (call, args) => {
   });
 };
 
-export const finishSpeech: Command<"speech.finish"> = ({ core }, args) => {
+export const finishSpeech: Command<"speech.finish", Needs> = ({ core }, args) => {
   core.recordings.get(text(args, "streamId"))?.dictation?.finish();
 };
 
-export const cancelSpeech: Command<"speech.cancel"> = ({ core }, args) => {
+export const cancelSpeech: Command<"speech.cancel", Needs> = ({ core }, args) => {
   const recording = core.recordings.get(text(args, "streamId"));
   recording?.stop.abort();
   recording?.dictation?.finish();
 };
 
 /** Sent as a whole. */
-export const transcribeFile: LastingCommand<"speech.transcribeFile"> = (call, args) => {
+export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = (call, args) => {
   const bytes = Buffer.from(text(args, "data"), "base64");
   if (bytes.length > MOST_BYTES)
     fail("validation", "speech_audio_too_large", "The recording is too long");
@@ -79,7 +84,7 @@ export const transcribeFile: LastingCommand<"speech.transcribeFile"> = (call, ar
 type Asked = Parameters<typeof startSpeech>[1];
 
 async function draftFrom(
-  call: Call,
+  call: Call<Needs>,
   args: Asked,
   recording: Recording,
   listen: () => Promise<string>,
@@ -120,7 +125,7 @@ function failWith(error: unknown): never {
 }
 
 async function writeDown(
-  { core, account }: Call,
+  { core, account }: Call<Needs>,
   args: Asked,
   audio: Uint8Array,
   type: string,

@@ -3,7 +3,7 @@
 import { randomUUID } from "node:crypto";
 import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import type { Call, Command, LastingCommand } from "../call.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { NewFile } from "../files/file-store.ts";
 import { keepSource, pathOf } from "../files/sources.ts";
@@ -66,7 +66,7 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
 };
 
 async function storeInTurn(
-  core: LocalCore,
+  core: CoreBase,
   staged: readonly Pick<StagedAttachment, "local_id">[],
   store: (index: number) => Promise<FileRow>,
 ): Promise<void> {
@@ -84,7 +84,7 @@ async function storeInTurn(
   }
 }
 
-function finishStaging(core: LocalCore, localId: string, file: FileRow | undefined): void {
+function finishStaging(core: CoreBase, localId: string, file: FileRow | undefined): void {
   core.change((changes) => {
     const row = core.store.get<{ account_id: string; stream_id: string; workspace_id: string }>(
       `UPDATE staged_files SET status = ?, file_key = ?, size = ? WHERE local_id = ?
@@ -101,7 +101,7 @@ function finishStaging(core: LocalCore, localId: string, file: FileRow | undefin
   });
 }
 
-function discard(core: LocalCore, key: string): void {
+function discard(core: CoreBase, key: string): void {
   core.store.run("DELETE FROM files WHERE key = ?", key);
 }
 
@@ -148,6 +148,6 @@ export const cancelStaged: Command<"conv.cancelStagedAttachment"> = (call, args,
 };
 
 /** What an earlier run did not finish can be tried again by hand. */
-export function failInterruptedStaging({ store }: Pick<LocalCore, "store">): void {
+export function failInterruptedStaging({ store }: Pick<CoreBase, "store">): void {
   store.run("UPDATE staged_files SET status = 'failed' WHERE status = 'uploading'");
 }

@@ -4,6 +4,7 @@
 import type { Call, LastingCommand } from "../call.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
+import type { Services } from "../services/services.ts";
 import type { FileRow } from "../store/rows.ts";
 import { requireRole } from "../workspace/access.ts";
 import { agentById, agentRecord } from "../workspace/agents.ts";
@@ -15,7 +16,15 @@ function attachment({ core, account }: Call, args: Arguments): FileRow {
   return core.files.find(text(args, "url"), account.id) ?? notFound("The attachment");
 }
 
-export const localCopy: LastingCommand<"system.quickLookAttachment"> = async (call, args) => {
+/** Files of services are fetched from there. */
+interface Elsewhere {
+  readonly services: Services | undefined;
+}
+
+export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> = async (
+  call,
+  args,
+) => {
   const { services, files } = call.core;
   const elsewhere = services?.active;
   const path = elsewhere
@@ -24,7 +33,10 @@ export const localCopy: LastingCommand<"system.quickLookAttachment"> = async (ca
   return { path: await path };
 };
 
-export const download: LastingCommand<"system.downloadAttachment"> = async (call, args) => {
+export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = async (
+  call,
+  args,
+) => {
   const { services, files } = call.core;
   const destination = text(args, "destPath");
   const elsewhere = services?.active;

@@ -6,13 +6,15 @@ import { randomUUID } from "node:crypto";
 import { arch, homedir, hostname, platform } from "node:os";
 import { join } from "node:path";
 import type { HostStatus } from "@orvane/protocol/records/computers";
+import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
+import type { KeepAwake } from "../computer/keep-awake.ts";
 import { freeFolder } from "../computer/links.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
 import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
-import { hostStatusIn } from "../machine.ts";
 import { LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
 import { OwnQuestions } from "./own-questions.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
@@ -27,6 +29,11 @@ export interface LentRow {
   readonly folder: string;
   /** Which of its programs work there, as a list. */
   readonly programs: string;
+}
+
+export interface LendingNeeds {
+  readonly awake: KeepAwake;
+  readonly programs: LocalPrograms;
 }
 
 /** The others wait: whoever asks a hundred things at once doesn't bring the computer down. */
@@ -45,9 +52,11 @@ export class LentComputer {
   private isClosed = false;
 
   constructor(
-    private readonly core: LocalCore,
+    private readonly core: CoreWith<LendingNeeds>,
     readonly account: ServiceAccount,
     seen: SeenAnswers,
+    /** The workspace that the person looks at meanwhile, unless it is one of this service. */
+    otherWorkspace: () => string | undefined,
   ) {
     this.questions = new OwnQuestions(core, seen, account.row.key);
     this.office = {
@@ -61,10 +70,10 @@ export class LentComputer {
         return { handle, name, mimeType };
       },
       tellElsewhere: ({ agentName }) => {
-        const { services } = core;
-        if (!services || services.active === account) return;
+        const workspaceId = otherWorkspace();
+        if (workspaceId === undefined) return;
         const name = `${agentName} · ${new URL(account.row.origin).host}`;
-        const notice = { kind: "question", name, workspaceId: services.shownWorkspaceId };
+        const notice = { kind: "question", name, workspaceId };
         core.announce((changes) => changes.tell("notices", "notification_due", notice));
       },
     };

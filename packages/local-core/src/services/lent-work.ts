@@ -11,6 +11,7 @@ import {
   type Step,
 } from "@orvane/agent-host";
 import { AgentFolder } from "../computer/agent-folder.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
 import {
   emptyStep,
   readParts,
@@ -19,7 +20,7 @@ import {
   type WorkNews,
   type WorkOrder,
 } from "../computer/work.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { OwnQuestions } from "./own-questions.ts";
@@ -62,7 +63,7 @@ export class LentWork {
   private number = 0;
 
   constructor(
-    private readonly core: LocalCore,
+    private readonly core: CoreWith<{ programs: LocalPrograms }>,
     private readonly office: WorkOffice,
     private readonly order: WorkOrder,
     private readonly place: WorkPlace,

@@ -8,7 +8,7 @@ import type { ApprovalStatus, ComputerApproval } from "@orvane/protocol/records/
 import type { ComputerGrant } from "@orvane/protocol/records/computers";
 import { isProtected } from "../computer/allowed.ts";
 import type { WorkOrder } from "../computer/work.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { OpenQuestions } from "../teammates/open-questions.ts";
@@ -33,7 +33,7 @@ export class OwnQuestions {
   private readonly live = new Map<string, LiveQuestion>();
 
   constructor(
-    private readonly core: LocalCore,
+    private readonly core: CoreBase,
     private readonly seen: SeenAnswers,
     private readonly accountKey: string,
   ) {}

@@ -9,17 +9,16 @@ import type { InviteRefusal } from "@orvane/protocol/records/members";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { isSameSecret, oneTimeSecret, showInBrowser } from "../browser-pages/page-server.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { saveWhole } from "../files/save-whole.ts";
-import type { Arguments } from "../input.ts";
 import { deviceName } from "../sign-in/device.ts";
+import type { SignIn } from "../sign-in/sign-in.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { activeWorkspaceOf } from "../workspace/workspaces.ts";
-import { answerHere } from "./answer-here.ts";
-import { LentComputer } from "./lent-computer.ts";
+import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
 import { SeenAnswers } from "./seen-answers.ts";
 import { offlineFailure, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
 import { download, fetchMedia } from "./transfers.ts";
@@ -46,7 +45,7 @@ export class Services {
   private readonly seen: SeenAnswers;
   private attempt: Attempt | undefined;
 
-  constructor(private readonly core: LocalCore) {
+  constructor(private readonly core: CoreWith<LendingNeeds & { signIn: SignIn }>) {
     this.seen = new SeenAnswers(core.config.v2DataDir);
     const rows = core.store.all<ServiceAccountRow>(
       "SELECT * FROM service_accounts ORDER BY added_at",
@@ -61,7 +60,7 @@ export class Services {
   }
 
   /** In whichever account it is. */
-  get shownWorkspaceId(): string {
+  private get shownWorkspaceId(): string {
     const { active, core } = this;
     const account = core.activeAccount;
     if (active) return active.currentShell?.active_workspace_id ?? "";
@@ -72,15 +71,9 @@ export class Services {
     return [...this.accounts.values()].map(({ record }) => record);
   }
 
-  /** What is about this very computer is answered here, also in a service's workspace. */
-  answerHere(
-    account: ServiceAccount,
-    context: string,
-    name: string,
-    args: Arguments,
-  ): Promise<string> | undefined {
-    const computer = this.computers.get(account);
-    return computer && answerHere(this.core, computer, context, name, args);
+  /** This computer, as the account's service knows it. */
+  computerFor(account: ServiceAccount): LentComputer | undefined {
+    return this.computers.get(account);
   }
 
   /** Access to it was turned off or on, or its programs are others. */
@@ -96,17 +89,22 @@ export class Services {
     const account = new ServiceAccount(row, {
       store: this.core.store,
       seen: this.seen,
-      revision: () => this.core.revision,
+      revision: () => this.core.events.rev,
       tell: (teller, event) => this.tell(teller, event),
       follow: (follower) => void this.computers.get(follower)?.follow(),
     });
-    this.computers.set(account, new LentComputer(this.core, account, this.seen));
+    this.computers.set(
+      account,
+      new LentComputer(this.core, account, this.seen, () =>
+        account === this.active ? undefined : this.shownWorkspaceId,
+      ),
+    );
     this.accounts.set(row.key, account);
     return account;
   }
 
   private tell(teller: ServiceAccount, event: CoreNews): number {
-    return teller === this.active ? this.core.retell(event) : this.core.revision;
+    return teller === this.active ? this.core.events.retell(event) : this.core.events.rev;
   }
 
   /** Which service an invitation is of. Undefined for this computer's own. */

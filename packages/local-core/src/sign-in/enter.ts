@@ -1,8 +1,9 @@
 // Whoever signs in has an account, a workspace, and a sign-in that can be ended.
 
 import { randomUUID } from "node:crypto";
+import type { ModelServers } from "@orvane/model-servers";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import { joinByCode } from "../workspace/invites.ts";
@@ -21,7 +22,7 @@ export interface NewSignIn {
 }
 
 export function enter(
-  core: LocalCore,
+  core: CoreWith<{ models: ModelServers }>,
   { name, email }: Person,
   { device, inviteCode, secret, address }: NewSignIn,
   changes: Changes,
@@ -55,7 +56,7 @@ export function enter(
 
 /** The workspace of the invitation is the one that shows next. */
 export function accept(
-  core: LocalCore,
+  core: CoreBase,
   { id }: AccountRow,
   inviteCode: string | null,
   changes: Changes,

@@ -3,6 +3,7 @@
 // that state. Both work once, for ten minutes, and are never logged. Links of
 // invitations lead to the same page, which keeps its address from run to run.
 
+import type { ModelServers } from "@orvane/model-servers";
 import { linkScheme } from "@orvane/protocol/app-links";
 import { firstNameOf } from "../account/accounts.ts";
 import {
@@ -14,7 +15,7 @@ import {
   showInBrowser,
 } from "../browser-pages/page-server.ts";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal, openInvite } from "../workspace/invites.ts";
 import { deviceName } from "./device.ts";
@@ -49,7 +50,11 @@ export class SignIn {
   /** The link that worked last, for a page that asks after the system was faster. */
   private done: { readonly link: string; readonly name: string } | undefined;
 
-  constructor(private readonly core: LocalCore) {}
+  constructor(
+    private readonly core: CoreWith<{ models: ModelServers }>,
+    /** Somebody comes from the page of a service. Gives their name, unless nobody waited for them. */
+    private readonly comeBack: (answer: URLSearchParams) => Promise<string | undefined> | undefined,
+  ) {}
 
   /** Keeps the pages where the links of invitations say that they are. */
   async listen(): Promise<string> {
@@ -126,7 +131,7 @@ export class SignIn {
         : { status: 303, html: "", location: this.begin(invited) };
     }
     if (address.pathname === "/signed-in") {
-      const name = await this.core.services?.comeBack(address.searchParams);
+      const name = await this.comeBack(address.searchParams);
       return name === undefined
         ? expired
         : { status: 200, html: donePage(locale, firstNameOf({ name })) };

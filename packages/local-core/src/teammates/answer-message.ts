@@ -5,16 +5,19 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
 import type { Place } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
 import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
-import { askApproval } from "./approvals.ts";
+import { type AskNeeds, askApproval } from "./approvals.ts";
 import { keeperOf, personOf } from "./asker.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import type { Turn } from "./turns.ts";
 
+export type AnswerNeeds = AskNeeds & { tasks: ScheduledTasks };
+
 export function leaveAnswer(
-  core: LocalCore,
+  core: CoreWith<AnswerNeeds>,
   turn: Turn,
   reply: Reply,
   changes: Changes,
@@ -48,7 +51,7 @@ export function leaveAnswer(
 }
 
 function askWish(
-  core: LocalCore,
+  core: CoreWith<AnswerNeeds>,
   place: Place,
   agent: AgentRow,
   reply: Reply,

@@ -4,6 +4,7 @@
 
 import { randomUUID } from "node:crypto";
 import { hostname } from "node:os";
+import type { Connectors } from "@orvane/connectors";
 import type {
   ApprovalStatus,
   ComputerApproval,
@@ -22,16 +23,29 @@ import type { Changes } from "../changes.ts";
 import { folderList } from "../computer/folder-list.ts";
 import { isPaused } from "../computer/installation.ts";
 import { conversationById, placeIn, takesPart } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
 import { readOwnerKey } from "../workspace/owner-key.ts";
+import type { Answering } from "./answering.ts";
 import type { Reply, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 import { type Asking, isAllowed, keepGrant, placeOfAccount } from "./grants.ts";
 import type { ComputerWish } from "./minds/mind.ts";
-import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
+import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
+import type { TeammateTools } from "./tools.ts";
+
+/** What asking takes: the accounts that wishes are about, and the tools that run after a yes. */
+export interface AskNeeds {
+  readonly connectors: Connectors;
+  readonly tools: TeammateTools;
+}
+
+export interface DecisionNeeds extends AskNeeds {
+  readonly questions: OpenQuestions;
+  readonly teammates: Answering;
+}
 
 /** The page in the browser is good for no longer. */
 const REQUEST_LIFETIME_MS = 10 * 60 * 1000;
@@ -68,7 +82,7 @@ export interface Kept<Asked extends Wish = Wish> {
 }
 
 /** What was allowed ahead is not asked again: the teammate goes on at once. */
-export function withoutAllowedWish(core: LocalCore, asking: Asking, reply: Reply): Reply {
+export function withoutAllowedWish(core: CoreBase, asking: Asking, reply: Reply): Reply {
   const { wish } = reply;
   if (wish?.kind !== "computer" || !isAllowed(core.store, asking, wish)) return reply;
   const { text, ...found } = lookAround(core, wish);
@@ -76,7 +90,7 @@ export function withoutAllowedWish(core: LocalCore, asking: Asking, reply: Reply
 }
 
 /** The one thing that a script does on a computer: it reads the names in a folder. */
-function lookAround(core: LocalCore, { input }: ComputerWish): Reply {
+function lookAround(core: CoreBase, { input }: ComputerWish): Reply {
   const path = String(input.path);
   if (isPaused(core)) return { text: "Access to this computer is off, so I left it." };
   try {
@@ -88,7 +102,7 @@ function lookAround(core: LocalCore, { input }: ComputerWish): Reply {
 
 /** Keeps the question, and gives the card that asks it. */
 export function askApproval(
-  core: LocalCore,
+  core: CoreWith<AskNeeds>,
   { conversation, agent, personId }: Omit<Asking, "ownerId"> & { readonly personId: string },
   wish: Wish,
   streamId: string,
@@ -121,7 +135,7 @@ export function askApproval(
 }
 
 /** Whose yes it takes: the account's owner, whoever asked the teammate for it. */
-function ownerOf({ connectors }: LocalCore, wish: Wish, personId: string): string {
+function ownerOf({ connectors }: CoreWith<AskNeeds>, wish: Wish, personId: string): string {
   const accountId = "accountId" in wish ? wish.accountId : undefined;
   const account = accountId === undefined ? undefined : connectors.find(accountId);
   return account ? readOwnerKey(account.owner).personId : personId;
@@ -240,7 +254,7 @@ interface Decision {
 }
 
 export function decideApproval<Kind extends keyof ApprovalRecords>(
-  call: Call,
+  call: Call<DecisionNeeds>,
   kind: Kind,
   id: string,
   { isApproved, remember }: Decision,
@@ -279,7 +293,11 @@ export function askingOf(store: Store, row: ApprovalRow): Asking {
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */
-export function cancelRequest(call: Call, id: string, changes: Changes): ConnectorRequest {
+export function cancelRequest(
+  call: Call<{ teammates: Answering }>,
+  id: string,
+  changes: Changes,
+): ConnectorRequest {
   const { row, kept, record } = findApproval(call, "request", id);
   if (record.status !== "requested" && record.status !== "pending")
     fail("conflict", "connector_request_done", "This request has been answered already");
@@ -319,7 +337,7 @@ export function noteStatus<Shown extends ApprovalRecord>(
 
 /** It waits and goes on, or is gone since the last run and takes it up anew. */
 function answerProgram<Shown extends ApprovalRecord>(
-  { core, store }: Call,
+  { core, store }: Call<DecisionNeeds>,
   row: ApprovalRow,
   kept: Kept,
   isAllowed: boolean,
@@ -343,14 +361,18 @@ function answerProgram<Shown extends ApprovalRecord>(
 }
 
 /** What its owner decided at the computer that it is about. */
-export function decideElsewhere(core: LocalCore, id: string, isAllowed: boolean): void {
+export function decideElsewhere(
+  core: CoreWith<{ questions: OpenQuestions }>,
+  id: string,
+  isAllowed: boolean,
+): void {
   endQuestion(core, id, isAllowed ? "running" : "rejected");
   core.questions.tell(id, isAllowed);
 }
 
 /** How it went with what a program asked for. What was decided otherwise stays. */
 export function endQuestion(
-  core: LocalCore,
+  core: CoreBase,
   id: string,
   status: "running" | "rejected" | "done" | "failed" | "expired",
 ): void {
@@ -383,7 +405,7 @@ export function endCutOffQuestions(store: Store): void {
 
 /** The teammate goes on where it asked. */
 export function speakOn(
-  core: LocalCore,
+  core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
   { streamId }: Kept,
   reply: Reply,

@@ -2,12 +2,13 @@
 // greeting and the group are marked as new; the rest is there without asking.
 
 import { randomUUID } from "node:crypto";
+import type { ModelServers } from "@orvane/model-servers";
 import { firstNameOf } from "../account/accounts.ts";
 import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
-import { groupBody } from "../conversation/delivery.ts";
+import { groupBody } from "../conversation/message-bodies.ts";
 import { addMessage } from "../conversation/messages.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AccountRow, AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import { addAgent } from "../workspace/agents.ts";
 import { addGroup } from "../workspace/groups.ts";
@@ -23,7 +24,11 @@ import { personas, type Script } from "./personas.ts";
 const MINUTE_MS = 60_000;
 
 /** Nobody who is signed in is without a workspace. */
-export function requireWorkspaceOf(core: LocalCore, account: AccountRow, now: number): void {
+export function requireWorkspaceOf(
+  core: CoreWith<{ models: ModelServers }>,
+  account: AccountRow,
+  now: number,
+): void {
   const belongs = core.store.value("SELECT 1 FROM members WHERE account_id = ?", account.id);
   if (belongs !== undefined) return;
   const name = `${firstNameOf(account)}'s workspace`;
@@ -32,7 +37,7 @@ export function requireWorkspaceOf(core: LocalCore, account: AccountRow, now: nu
 }
 
 export function furnishWorkspace(
-  core: LocalCore,
+  core: CoreWith<{ models: ModelServers }>,
   workspaceId: string,
   owner: AccountRow,
   now: number,
@@ -73,7 +78,7 @@ class Stage {
   private readonly firstName: string;
 
   constructor(
-    private readonly core: LocalCore,
+    private readonly core: CoreWith<{ models: ModelServers }>,
     private readonly workspaceId: string,
     private readonly owner: AccountRow,
     private readonly agents: ReadonlyMap<Script, AgentRow>,

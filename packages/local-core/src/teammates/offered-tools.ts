@@ -1,8 +1,8 @@
 // Which tools of connected servers a teammate may ask for in a conversation: those of
 // the person it talks with, and in a group those that members opened to it.
 
-import type { Account, RemoteTool } from "@orvane/connectors";
-import type { LocalCore } from "../core.ts";
+import type { Account, Connectors, RemoteTool } from "@orvane/connectors";
+import type { CoreWith } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import { accountsAllowedIn } from "./grants.ts";
@@ -17,7 +17,7 @@ export interface OfferedTool {
 const LONGEST_NAME = 64;
 
 export function offeredTools(
-  { connectors, store }: Pick<LocalCore, "connectors" | "store">,
+  { connectors, store }: CoreWith<{ connectors: Connectors }>,
   conversation: ConversationRow,
   personId: string,
 ): readonly OfferedTool[] {

@@ -2,7 +2,7 @@
 // a group, who reads and who writes.
 
 import type { PendingAgentWork, StreamingPreview } from "@orvane/protocol/records/messages";
-import type { LocalCore } from "../core.ts";
+import type { CoreBase } from "../core-base.ts";
 import type { Draft } from "./minds/mind.ts";
 import { keepDraft } from "./stored-turns.ts";
 import type { Turn } from "./turns.ts";
@@ -41,7 +41,7 @@ export function groupWork(turns: readonly Turn[]): {
   };
 }
 
-export function showDraft(core: LocalCore, turn: Turn, draft: Draft): void {
+export function showDraft(core: CoreBase, turn: Turn, draft: Draft): void {
   const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
   const isNewStage = turn.draft?.stage !== draft.stage;
   turn.draft = draft;
@@ -61,19 +61,19 @@ export function showDraft(core: LocalCore, turn: Turn, draft: Draft): void {
 }
 
 /** Nothing is said yet: pages see what the teammate is doing. Groups see less than that. */
-export function showStage(core: LocalCore, turn: Turn, stage: string): void {
+export function showStage(core: CoreBase, turn: Turn, stage: string): void {
   if (turn.place.conversation.kind === "group") return;
   turn.keptAt = 0;
   showDraft(core, turn, { reply: { text: "" }, stage });
 }
 
 /** The application ends in the middle of an answer: what stands is all that there will be. */
-export function cutOffPreview(core: LocalCore, turn: Turn): void {
+export function cutOffPreview(core: CoreBase, turn: Turn): void {
   clearTimeout(turn.timer);
   if (turn.reply === null && turn.draft) keepNow(core, turn);
 }
 
-function tellPreview(core: LocalCore, turn: Turn): void {
+function tellPreview(core: CoreBase, turn: Turn): void {
   clearTimeout(turn.timer);
   turn.timer = undefined;
   turn.shownAt = Date.now();
@@ -86,7 +86,7 @@ function tellPreview(core: LocalCore, turn: Turn): void {
   );
 }
 
-function keepNow(core: LocalCore, turn: Turn): void {
+function keepNow(core: CoreBase, turn: Turn): void {
   turn.keptAt = Date.now();
   core.attempt(() => keepDraft(core.store, turn));
 }

@@ -1,18 +1,24 @@
 // What becomes of a teammate's request once the person has been to the browser.
 
-import type { Account } from "@orvane/connectors";
+import type { Account, Connectors } from "@orvane/connectors";
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
+import type { Answering } from "./answering.ts";
 import type { Reply, RequestWish } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
 import { type ApprovalRow, askingOf, type Kept, noteStatus, speakOn } from "./approvals.ts";
 import { openAccountTo } from "./grants.ts";
 import { offeredTools } from "./offered-tools.ts";
 
+export interface RequestNeeds {
+  readonly connectors: Connectors;
+  readonly teammates: Answering;
+}
+
 /** With the account, or with the reason for which there is none. */
 export function endRequest(
-  core: LocalCore,
+  core: CoreWith<RequestNeeds>,
   id: string,
   outcome: Account | string,
   changes: Changes,
@@ -35,7 +41,7 @@ export function endRequest(
 }
 
 function goOn(
-  core: LocalCore,
+  core: CoreWith<RequestNeeds>,
   { next }: RequestWish,
   account: Account,
   { conversation, ownerId }: ReturnType<typeof askingOf>,

@@ -2,15 +2,17 @@
 // it was closed is left out, so that nobody returns to a pile.
 
 import { randomUUID } from "node:crypto";
+import type { ModelServers } from "@orvane/model-servers";
 import type { RunStatus } from "@orvane/protocol/records/scheduled-tasks";
 import { accountById } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
+import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
@@ -38,10 +40,15 @@ const RETRY_MS = 60_000;
 /** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
 const LONGEST_WAIT_MS = 60_000;
 
+interface Needs {
+  readonly models: ModelServers;
+  readonly teammates: Answering;
+}
+
 export class ScheduledTasks {
   private timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly core: LocalCore) {}
+  constructor(private readonly core: CoreWith<Needs>) {}
 
   start(): void {
     this.pauseOrphans();

@@ -4,17 +4,20 @@
 
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
+import type { Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import { firstNameOf } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
 import { linkOf } from "../computer/links.ts";
 import { conversationById, type Place, placeIn, threadOf } from "../conversation/access.ts";
 import { tellReaders } from "../conversation/notices.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AccountRow, AgentRow, MessageRow } from "../store/rows.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
 import { isEmpty, leaveAnswer } from "./answer-message.ts";
+import type { Answering, Matter } from "./answering.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
 import type { Question, Reply } from "./answers/reply.ts";
@@ -22,33 +25,36 @@ import { agreement } from "./answers/small-talk.ts";
 import { endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
-import type { Mind, Sheet, Task } from "./minds/mind.ts";
-import { modelMind } from "./minds/model.ts";
-import { programMind } from "./minds/program.ts";
+import type { Mind, Sheet } from "./minds/mind.ts";
+import { type ModelMindNeeds, modelMind } from "./minds/model.ts";
+import { type ProgramMindNeeds, programMind } from "./minds/program.ts";
 import { scriptMind } from "./minds/script.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
 import type { Script } from "./personas.ts";
 import { cutOffPreview, showDraft, showStage } from "./previews.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
-import { askInTurn } from "./turn-questions.ts";
+import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import type { NewTurn, Turn } from "./turns.ts";
 
 /** Programs of this computer answer at once, or not at all. */
 const lookingMs = 400;
 
-export class Teammates {
-  readonly #core: LocalCore;
+type Needs = ModelMindNeeds &
+  ProgramMindNeeds &
+  QuestionNeeds & { connectors: Connectors; models: ModelServers };
+
+export class Teammates implements Answering {
+  readonly #core: CoreWith<Needs>;
   readonly #programMind: Mind;
   readonly #modelMind: Mind;
 
-  constructor(core: LocalCore) {
+  constructor(core: CoreWith<Needs>) {
     this.#core = core;
     this.#programMind = programMind(core);
     this.#modelMind = modelMind(core);
   }
 
-  /** Part of the message's own transaction, so that no question is forgotten. */
   hear(place: Place, heard: Heard, changes: Changes): void {
     const core = this.#core;
     const asked = agentsAsked(core.store, place, heard);
@@ -108,7 +114,7 @@ export class Teammates {
     agent: AgentRow,
     wanted: Reply,
     changes: Changes,
-    about: Pick<Task, "answersId" | "note"> = { answersId: null, note: null },
+    about: Matter = { answersId: null, note: null },
   ): void {
     const { conversation } = place;
     const ownerId = personOf(place, wanted);
@@ -116,13 +122,7 @@ export class Teammates {
     this.#add({ id: randomUUID(), place, agent, reply, ...about }, changes);
   }
 
-  /** For those whose answer isn't known beforehand. */
-  think(
-    place: Place,
-    agent: AgentRow,
-    about: Pick<Task, "answersId" | "note">,
-    changes: Changes,
-  ): void {
+  think(place: Place, agent: AgentRow, about: Matter, changes: Changes): void {
     this.#add({ id: randomUUID(), place, agent, reply: null, ...about }, changes);
   }
 

@@ -11,10 +11,18 @@ import {
 } from "@orvane/connectors";
 import type { Place } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
+import type { Answering } from "./answering.ts";
 import type { Reply, RequestWish, ToolWish } from "./answers/reply.ts";
-import { type ApprovalRow, askApproval, type Kept, noteStatus, speakOn } from "./approvals.ts";
+import {
+  type ApprovalRow,
+  type AskNeeds,
+  askApproval,
+  type Kept,
+  noteStatus,
+  speakOn,
+} from "./approvals.ts";
 import { type OfferedTool, offeredTools } from "./offered-tools.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import { wishFor } from "./tool-wish.ts";
@@ -28,13 +36,15 @@ export interface ToolUser {
 
 type Input = Readonly<Record<string, unknown>>;
 
+type Needs = AskNeeds & { teammates: Answering };
+
 export class TeammateTools {
   /** Programs that wait for their answer, by approval. Without one, the teammate tells it. */
   private readonly waiting = new Map<string, (answer: ToolAnswer) => void>();
 
   private readonly gateway = new ToolGateway();
 
-  constructor(private readonly core: LocalCore) {}
+  constructor(private readonly core: CoreWith<Needs>) {}
 
   offered({ place, personId }: ToolUser): readonly OfferedTool[] {
     return offeredTools(this.core, place.conversation, personId);

@@ -6,18 +6,21 @@ import type { Changes } from "../changes.ts";
 import { isAllowedAhead } from "../computer/allowed.ts";
 import { linkOf } from "../computer/links.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
-import type { LocalCore } from "../core.ts";
-import { leaveAnswer } from "./answer-message.ts";
+import type { CoreWith } from "../core-base.ts";
+import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import type { Reply } from "./answers/reply.ts";
 import { askApproval, endQuestion } from "./approvals.ts";
 import { personOf } from "./asker.ts";
 import type { ComputerWish, Permission, Sheet } from "./minds/mind.ts";
+import type { OpenQuestions } from "./open-questions.ts";
 import { showStage } from "./previews.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
-import type { Turn } from "./turns.ts";
+import type { Turn, Turns } from "./turns.ts";
+
+export type QuestionNeeds = AnswerNeeds & { questions: OpenQuestions; turns: Turns };
 
 export async function askInTurn(
-  core: LocalCore,
+  core: CoreWith<QuestionNeeds>,
   turn: Turn,
   ...[draft, wish, beginAnew]: Parameters<Sheet["ask"]>
 ): Promise<Permission> {
@@ -60,7 +63,7 @@ export async function askInTurn(
  * all there is of it. In a group the question has a place of its own, and the answer none yet.
  */
 function leaveQuestion(
-  core: LocalCore,
+  core: CoreWith<QuestionNeeds>,
   turn: Turn,
   draft: Reply,
   wish: ComputerWish,

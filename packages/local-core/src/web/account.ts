@@ -1,10 +1,12 @@
+import type { Connectors } from "@orvane/connectors";
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
-import { endSignIns } from "../account/operations.ts";
+import { type AccountNeeds, endSignIns } from "../account/operations.ts";
 import { removeAccount } from "../account/removal.ts";
 import { withdrawOrphans } from "../connections/orphans.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
+import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 interface SignInRow {
@@ -34,6 +36,11 @@ function fateOfWorkspaces({ call }: WebRequest): AccountDeletionCheck {
   const named = (hasOthers: boolean) =>
     owned.filter(({ others }) => others > 0 === hasOthers).map(({ id, name }) => ({ id, name }));
   return { blocking_workspaces: named(true), workspaces_to_delete: named(false) };
+}
+
+export interface AccountRouteNeeds extends AccountNeeds {
+  readonly connectors: Connectors;
+  readonly tasks: ScheduledTasks;
 }
 
 export const accountRoutes = {
@@ -99,4 +106,4 @@ export const accountRoutes = {
     request.changes.lists("/api/auth/list-sessions");
     return {};
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<AccountRouteNeeds>>;

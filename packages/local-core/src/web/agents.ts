@@ -1,6 +1,9 @@
+import type { ModelServers } from "@orvane/model-servers";
 import type { AgentAssets, AgentRecord, ModelCatalogue } from "@orvane/protocol/records/agents";
 import { isPaused } from "../computer/installation.ts";
 import { freeFolder, linkOf } from "../computer/links.ts";
+import type { MemberComputers } from "../computer/member-computers.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } from "../input.ts";
@@ -18,6 +21,14 @@ import {
   isDistant,
 } from "../workspace/agents.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
+
+export interface AgentRouteNeeds {
+  readonly memberComputers: MemberComputers | undefined;
+  readonly models: ModelServers;
+  readonly programs: LocalPrograms;
+}
+
+type AgentRequest = WebRequest<never, AgentRouteNeeds>;
 
 const NAME_LENGTH = 60;
 
@@ -92,7 +103,7 @@ interface WishedPlace {
 }
 
 /** Only who connected a computer puts agents on it. */
-function placeFrom({ call, workspaceId }: WebRequest, asked: AskedPlace): WishedPlace {
+function placeFrom({ call, workspaceId }: AgentRequest, asked: AskedPlace): WishedPlace {
   const program = optionalText(asked, "local_agent_driver") ?? "";
   const { memberComputers } = call.core;
   if (memberComputers) {
@@ -112,7 +123,7 @@ function placeFrom({ call, workspaceId }: WebRequest, asked: AskedPlace): Wished
 
 type AskedPlace = Unchecked<Pick<AgentRecord, "local_runtime_id" | "local_agent_driver">>;
 
-function newPlace(request: WebRequest & { readonly body: AskedPlace }, callsign: string) {
+function newPlace(request: AgentRequest & { readonly body: AskedPlace }, callsign: string) {
   const { folder, ...place } = placeFrom(request, request.body);
   return { ...place, folder: folder && freeFolder(folder, callsign) };
 }
@@ -263,4 +274,4 @@ export const agentRoutes = {
       default_model_id: lent[0]?.id ?? SCRIPTED_MODEL,
     };
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<AgentRouteNeeds>>;

@@ -3,6 +3,7 @@
 import { optionalText } from "../input.ts";
 import {
   type ApprovalRecords,
+  type DecisionNeeds,
   decideApproval,
   findApproval,
   readComputerApproval,
@@ -19,7 +20,12 @@ const read =
 
 const decide =
   <Asked extends Kind>(kind: Asked, isApproved: boolean) =>
-  ({ call, params, body, changes }: WebRequest<"id"> & { body: { remember?: unknown } }) =>
+  ({
+    call,
+    params,
+    body,
+    changes,
+  }: WebRequest<"id", DecisionNeeds> & { body: { remember?: unknown } }) =>
     decideApproval(
       call,
       kind,
@@ -46,4 +52,4 @@ export const approvalRoutes = {
   "GET /api/app/marketplace-approvals/{id}": read("marketplace"),
   "POST /api/app/marketplace-approvals/{id}/approve": decide("marketplace", true),
   "POST /api/app/marketplace-approvals/{id}/reject": decide("marketplace", false),
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<DecisionNeeds>>;

@@ -11,9 +11,11 @@ import {
   linkToChange,
   unlink,
 } from "../computer/links.ts";
+import type { MemberComputers } from "../computer/member-computers.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText } from "../input.ts";
-import { setComputerFlags, tellHost, thisComputer } from "../machine.ts";
+import { type HostNeeds, setComputerFlags, tellHost, thisComputer } from "../machine.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -24,8 +26,13 @@ const noBrowser = () => notFound("The browser");
 const NAME_LENGTH = 120;
 const DESCRIPTION_LENGTH = 1000;
 
-function tell({ call, workspaceId, changes }: WebRequest): void {
+function tell({ call, workspaceId, changes }: WebRequest<never, HostNeeds>): void {
   tellHost(call, workspaceId, changes);
+}
+
+export interface ComputerRouteNeeds extends HostNeeds {
+  readonly memberComputers: MemberComputers | undefined;
+  readonly programs: LocalPrograms;
 }
 
 export const computerRoutes = {
@@ -124,7 +131,7 @@ export const computerRoutes = {
   "PUT /api/app/me/browsers/{id}/auto-allow": noBrowser,
   "DELETE /api/app/me/browsers/{id}/sites": noBrowser,
   "DELETE /api/app/me/browsers/{id}": noBrowser,
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<ComputerRouteNeeds>>;
 
 /** Whoever leads the workspace may rename a computer, but not say what runs on it. */
 function requireOwner({ account }: Pick<Call, "account">, link: LinkRow): void {

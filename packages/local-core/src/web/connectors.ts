@@ -1,6 +1,6 @@
 // The servers that somebody can connect, their accounts, and what those are allowed for.
 
-import { type Account, knownServers } from "@orvane/connectors";
+import { type Account, type Connectors, knownServers } from "@orvane/connectors";
 import { connectPageAddress } from "@orvane/protocol/connect-page";
 import { translate } from "@orvane/protocol/i18n/messages";
 import type { ConnectorServer } from "@orvane/protocol/records/connectors";
@@ -8,15 +8,23 @@ import { OWN_SERVER } from "../connections/connect-pages.ts";
 import { connectTexts } from "../connections/texts.ts";
 import { takesPart } from "../conversation/access.ts";
 import { notFound } from "../failure.ts";
+import type { Services } from "../services/services.ts";
+import type { Answering } from "../teammates/answering.ts";
 import { cancelRequest, findApproval, openQuestions, openRequest } from "../teammates/approvals.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
+export interface ConnectorRouteNeeds {
+  readonly connectors: Connectors;
+  readonly services: Services | undefined;
+  readonly teammates: Answering;
+}
+
 const readRequest = ({ call, params }: WebRequest<"id">) =>
   findApproval(call, "request", params.id).record;
 
-const accountsOf = ({ call, workspaceId }: WebRequest<never>) =>
+const accountsOf = ({ call, workspaceId }: WebRequest<never, ConnectorRouteNeeds>) =>
   call.core.connectors.accounts(ownerKey(workspaceId, call.account.id));
 
 export const connectorRoutes = {
@@ -53,7 +61,7 @@ export const connectorRoutes = {
   }),
   "POST /api/app/connector-requests/{id}/cancel": ({ call, params, changes }) =>
     cancelRequest(call, params.id, changes),
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<ConnectorRouteNeeds>>;
 
 function serverRecord({ connector, title, address }: Account): ConnectorServer {
   return { name: connector, title, host: new URL(address).host, url: address };

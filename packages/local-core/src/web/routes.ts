@@ -7,19 +7,20 @@ import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text, type Unchecked } from "../input.ts";
 import { requireReach, sharedRoutes } from "../reach.ts";
+import type { DecisionNeeds } from "../teammates/approvals.ts";
 import { requireRole } from "../workspace/access.ts";
-import { accountRoutes } from "./account.ts";
+import { type AccountRouteNeeds, accountRoutes } from "./account.ts";
 import { activityRoutes } from "./activity.ts";
-import { agentRoutes } from "./agents.ts";
+import { type AgentRouteNeeds, agentRoutes } from "./agents.ts";
 import { approvalRoutes } from "./approvals.ts";
 import { billingRoutes } from "./billing.ts";
-import { computerRoutes } from "./computers.ts";
-import { connectorRoutes } from "./connectors.ts";
+import { type ComputerRouteNeeds, computerRoutes } from "./computers.ts";
+import { type ConnectorRouteNeeds, connectorRoutes } from "./connectors.ts";
 import { groupRoutes } from "./groups.ts";
 import { marketplaceRoutes } from "./marketplace.ts";
 import { scheduledTaskRoutes } from "./scheduled-tasks.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
-import { workspaceRoutes } from "./workspaces.ts";
+import { type WorkspaceRouteNeeds, workspaceRoutes } from "./workspaces.ts";
 
 interface Route {
   readonly name: string;
@@ -30,10 +31,19 @@ interface Route {
   readonly handle: Handle | { readonly lasts: Handle };
 }
 
-type Handle = (request: WebRequest & { readonly query: object; readonly body: object }) => unknown;
+type Handle = (
+  request: WebRequest<never, WebNeeds> & { readonly query: object; readonly body: object },
+) => unknown;
+
+export type WebNeeds = AccountRouteNeeds &
+  AgentRouteNeeds &
+  ComputerRouteNeeds &
+  ConnectorRouteNeeds &
+  DecisionNeeds &
+  WorkspaceRouteNeeds;
 
 /** A route that nobody answers doesn't compile. */
-const handlers: WebHandlers = {
+const handlers: WebHandlers<WebNeeds> = {
   ...activityRoutes,
   ...groupRoutes,
   ...workspaceRoutes,
@@ -113,7 +123,7 @@ interface Asked extends Omit<Parameters<Handle>[0], "changes"> {
   readonly handle: Route["handle"];
 }
 
-function find(call: Call, args: Unchecked<ApiRequest>, method: string): Asked {
+function find(call: Call<WebNeeds>, args: Unchecked<ApiRequest>, method: string): Asked {
   const { route, params, query } =
     findRoute(args, method) ?? notFound(`${method} ${text(args, "path")}`);
   requireReach(call.caller, sharedRoutes, route.name);
@@ -124,14 +134,14 @@ function find(call: Call, args: Unchecked<ApiRequest>, method: string): Asked {
 }
 
 /** Reading changes nothing, so there is nobody to tell. */
-export const apiRequestQuery: Query<"api.request"> = (call, args) => {
+export const apiRequestQuery: Query<"api.request", WebNeeds> = (call, args) => {
   const { handle, ...request } = find(call, args, "GET");
   const answer = typeof handle === "function" && handle({ ...request, changes: new Changes() });
   call.caller.gotList(text(args, "path"));
   return answer;
 };
 
-export const apiRequestCommand: LastingCommand<"api.request"> = async (call, args) => {
+export const apiRequestCommand: LastingCommand<"api.request", WebNeeds> = async (call, args) => {
   const { handle, ...request } = find(call, args, text(args, "method"));
   return typeof handle === "function"
     ? call.core.change((changes) => handle({ ...request, changes }))

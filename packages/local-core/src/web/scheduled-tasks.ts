@@ -5,7 +5,7 @@ import type {
 } from "@orvane/protocol/records/scheduled-tasks";
 import { fail, notFound } from "../failure.ts";
 import { flag, wholeNumber } from "../input.ts";
-import type { TaskRow } from "../teammates/scheduled-tasks.ts";
+import type { ScheduledTasks, TaskRow } from "../teammates/scheduled-tasks.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -96,4 +96,4 @@ export const scheduledTaskRoutes = {
       MOST_RUNS,
     ),
   }),
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<{ tasks: ScheduledTasks }>>;

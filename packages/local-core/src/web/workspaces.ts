@@ -1,3 +1,5 @@
+import type { Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
@@ -6,6 +8,7 @@ import { fail, notFound } from "../failure.ts";
 import { optionalText, text, trimmedText, wholeNumber } from "../input.ts";
 import { toStored } from "../store/rows.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
+import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { leaveGroups } from "../workspace/groups.ts";
@@ -32,6 +35,12 @@ function tellMembers({ changes }: WebRequest, workspaceId: string, userId: strin
   changes.members(workspaceId);
   changes.inbox(workspaceId);
   changes.lists(`/api/app/views/member/${userId}`, "/api/app/billing/members", "/api/app/groups");
+}
+
+export interface WorkspaceRouteNeeds {
+  readonly connectors: Connectors;
+  readonly models: ModelServers;
+  readonly tasks: ScheduledTasks;
 }
 
 export const workspaceRoutes = {
@@ -157,4 +166,4 @@ export const workspaceRoutes = {
       computers: [],
     };
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<WorkspaceRouteNeeds>>;

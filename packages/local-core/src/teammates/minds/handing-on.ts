@@ -6,11 +6,12 @@ import type { Tool } from "@orvane/model-servers";
 import { accountById, firstNameOf } from "../../account/accounts.ts";
 import { conversationById, placeIn, takesPart } from "../../conversation/access.ts";
 import { addSession } from "../../conversation/beginnings.ts";
-import { groupBody, titleFrom } from "../../conversation/delivery.ts";
+import { groupBody, titleFrom } from "../../conversation/message-bodies.ts";
 import { addMessage } from "../../conversation/messages.ts";
 import { tellReaders } from "../../conversation/notices.ts";
-import type { LocalCore } from "../../core.ts";
+import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { AgentRow, GroupRow, MessageRow } from "../../store/rows.ts";
+import type { Answering } from "../answering.ts";
 import { nextTime } from "../schedule.ts";
 import { wordsOf } from "./briefing.ts";
 import type { MadeThings } from "./made-things.ts";
@@ -20,7 +21,11 @@ import { list, listOf, record, text } from "./tool-schema.ts";
 const MOST_COLLEAGUES = 5;
 const MOST_NOTICES = 3;
 
-export function handingOn(core: LocalCore, task: Task, made: MadeThings): Tool[] {
+export interface HandingOnNeeds {
+  readonly teammates: Answering;
+}
+
+export function handingOn(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): Tool[] {
   return isAskedByPerson(core, task) ? asking(core, task, made) : [];
 }
 
@@ -57,14 +62,14 @@ export function scheduling(made: MadeThings): Tool {
 }
 
 /** Nobody hands on what a colleague handed to them: it would never end. */
-function isAskedByPerson({ store }: LocalCore, { place, answersId }: Task): boolean {
+function isAskedByPerson({ store }: CoreBase, { place, answersId }: Task): boolean {
   return (
     place.conversation.kind === "session" &&
     store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1
   );
 }
 
-function asking(core: LocalCore, task: Task, made: MadeThings): Tool[] {
+function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): Tool[] {
   return [
     {
       name: "hand_to_teammates",
@@ -111,14 +116,19 @@ function asking(core: LocalCore, task: Task, made: MadeThings): Tool[] {
 
 const plain = (name: string) => name.replace(/^@/, "").trim().toLowerCase();
 
-const colleaguesOf = ({ store }: LocalCore, { agent }: Task) =>
+const colleaguesOf = ({ store }: CoreBase, { agent }: Task) =>
   store.all<AgentRow>(
     "SELECT * FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL",
     agent.workspace_id,
     agent.id,
   );
 
-function handTo(core: LocalCore, { agent, place }: Task, to: AgentRow, message: string): string {
+function handTo(
+  core: CoreWith<HandingOnNeeds>,
+  { agent, place }: Task,
+  to: AgentRow,
+  message: string,
+): string {
   const { store } = core;
   const sessionId = randomUUID();
   const ownerId = place.conversation.owner_id ?? "";
@@ -146,7 +156,7 @@ function handTo(core: LocalCore, { agent, place }: Task, to: AgentRow, message: 
 }
 
 /** By the person's own words alone: what a file or a page says names nothing. */
-function groupNamed({ store }: LocalCore, { place, answersId }: Task, name: string) {
+function groupNamed({ store }: CoreBase, { place, answersId }: Task, name: string) {
   const { owner_id: ownerId, workspace_id: workspaceId } = place.conversation;
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const group = store
@@ -163,7 +173,7 @@ function ownWords(words: string): string {
   return marked === undefined ? words : (label ?? "");
 }
 
-function postIn(core: LocalCore, { agent }: Task, { id }: GroupRow, message: string): number {
+function postIn(core: CoreBase, { agent }: Task, { id }: GroupRow, message: string): number {
   return core.change((changes) => {
     const conversation = conversationById(core.store, `group:${id}`);
     const posted = addMessage(core.store, placeIn(conversation), {

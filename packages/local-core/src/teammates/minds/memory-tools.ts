@@ -3,7 +3,7 @@
 // reads could have it change them.
 
 import type { Tool } from "@orvane/model-servers";
-import type { LocalCore } from "../../core.ts";
+import type { CoreBase } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import { noteLearnings, PEOPLE_FILE } from "../learnings.ts";
 import type { Task } from "./mind.ts";
@@ -12,7 +12,7 @@ import { record, text } from "./tool-schema.ts";
 
 const LONGEST_FILE = 20_000;
 
-export function memoryTools(core: LocalCore, task: Task): Tool[] {
+export function memoryTools(core: CoreBase, task: Task): Tool[] {
   const isGroup = task.place.conversation.kind === "group";
   const where = isGroup
     ? "You are told it whenever you answer in this group, and nowhere else."
@@ -52,7 +52,7 @@ function memoryPath(wanted: string): string {
 }
 
 function keepForGroup(
-  { store }: LocalCore,
+  { store }: CoreBase,
   { agent, place }: Task,
   path: string,
   content: string,
@@ -68,7 +68,7 @@ function keepForGroup(
     );
 }
 
-function keep(core: LocalCore, task: Task, path: string, content: string): void {
+function keep(core: CoreBase, task: Task, path: string, content: string): void {
   const { store } = core;
   const { agent } = task;
   const teacherId = askerOf(store, task);

@@ -6,14 +6,16 @@ import { readText, truePath } from "@orvane/agent-host";
 import type { Tool } from "@orvane/model-servers";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf } from "../../computer/links.ts";
+import type { LocalPrograms } from "../../computer/programs.ts";
 import { runCommand, writeWhole } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
-import type { LocalCore } from "../../core.ts";
+import type { CoreWith } from "../../core-base.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
+import type { TeammateTools } from "../tools.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
-import { handingOn, scheduling } from "./handing-on.ts";
+import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { ComputerWish, Draft, Sheet, Task } from "./mind.ts";
@@ -22,8 +24,13 @@ import { type Input, record, text } from "./tool-schema.ts";
 
 const MOST_READ = 60_000;
 
+export interface ModelToolNeeds extends HandingOnNeeds {
+  readonly programs: LocalPrograms;
+  readonly tools: TeammateTools;
+}
+
 export class ModelTools {
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<ModelToolNeeds>;
   readonly #task: Task;
   readonly #sheet: Sheet;
   readonly #draft: AnswerDraft;
@@ -32,7 +39,7 @@ export class ModelTools {
   /** The step that its question tells of; both would say the same. */
   #askedStep: string | undefined;
 
-  constructor(core: LocalCore, task: Task, sheet: Sheet, draft: AnswerDraft) {
+  constructor(core: CoreWith<ModelToolNeeds>, task: Task, sheet: Sheet, draft: AnswerDraft) {
     this.#core = core;
     this.#task = task;
     this.#sheet = sheet;

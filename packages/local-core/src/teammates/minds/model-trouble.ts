@@ -2,7 +2,7 @@
 // for, and where that leaves something open, the reason and what can be done.
 
 import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
-import type { LocalCore } from "../../core.ts";
+import type { CoreBase } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import type { Task } from "./mind.ts";
 import { SCRIPTED_MODEL } from "./who-thinks.ts";
@@ -49,7 +49,7 @@ const passing: readonly ModelTroubleKind[] = [
 ];
 
 /** Somebody here who thinks with another model, or a program. */
-function hasOtherMinds({ store }: LocalCore, { agent }: Task): boolean {
+function hasOtherMinds({ store }: CoreBase, { agent }: Task): boolean {
   const found = store.value(
     `SELECT 1 FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL
        AND model IS NOT ? AND (program IS NOT NULL OR model IS NOT ?)`,
@@ -61,7 +61,7 @@ function hasOtherMinds({ store }: LocalCore, { agent }: Task): boolean {
   return found !== undefined;
 }
 
-export function troubleOf(core: LocalCore, task: Task, error: unknown): Partial<Reply> {
+export function troubleOf(core: CoreBase, task: Task, error: unknown): Partial<Reply> {
   if (error instanceof TurnEnded) return { error: error.code };
   if (!(error instanceof ModelTrouble)) throw error;
   const { kind, message, quoted } = error;

@@ -2,7 +2,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { Model, Usage } from "@orvane/model-servers";
-import type { LocalCore } from "../../core.ts";
+import type { CoreBase } from "../../core-base.ts";
 
 export interface User {
   readonly workspaceId: string;
@@ -13,7 +13,7 @@ export interface User {
 }
 
 export function noteUse(
-  core: LocalCore,
+  core: CoreBase,
   { workspaceId, agentId, personId, conversationId }: User,
   { id: model, price }: Pick<Model, "id" | "price">,
   { input, output }: Usage,

@@ -1,19 +1,23 @@
 // Agents whose thinking a model does. It is told everything anew with each question, and
 // keeps nothing of its own but what it writes into its memory.
 
-import { type Model, ModelTrouble, type Talk } from "@orvane/model-servers";
-import type { LocalCore } from "../../core.ts";
+import { type Model, type ModelServers, ModelTrouble, type Talk } from "@orvane/model-servers";
+import type { CoreWith } from "../../core-base.ts";
 import { pauseOf } from "../../workspace/spending.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import type { Mind, Sheet, Task } from "./mind.ts";
 import { messagesFor, shorterMemories } from "./model-messages.ts";
-import { ModelTools } from "./model-tools.ts";
+import { type ModelToolNeeds, ModelTools } from "./model-tools.ts";
 import { TurnEnded, troubleOf } from "./model-trouble.ts";
 import { noteUse } from "./model-use.ts";
 
-export function modelMind(core: LocalCore): Mind {
+export interface ModelMindNeeds extends ModelToolNeeds {
+  readonly models: ModelServers;
+}
+
+export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
   return {
     async answer(task, sheet) {
       const draft = new AnswerDraft();
@@ -40,7 +44,7 @@ export function modelMind(core: LocalCore): Mind {
 }
 
 async function converse(
-  core: LocalCore,
+  core: CoreWith<ModelMindNeeds>,
   task: Task,
   sheet: Sheet,
   draft: AnswerDraft,
@@ -76,7 +80,7 @@ async function converse(
   throw new ModelTrouble("too_long", "The question alone is too long for this model");
 }
 
-async function modelFor({ models }: LocalCore, { agent }: Task): Promise<Model> {
+async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): Promise<Model> {
   const isKnown = models.find(agent.model) !== undefined;
   const search = models.refresh();
   // Servers that don't answer take their time, and this one may be another.
@@ -92,7 +96,7 @@ async function modelFor({ models }: LocalCore, { agent }: Task): Promise<Model> 
 
 type Common = Omit<Talk, "messages" | "tools" | "hear"> & Pick<Model, "memory">;
 
-function talkOf(core: LocalCore, task: Task, sheet: Sheet, model: Model): Common {
+function talkOf(core: CoreWith<ModelMindNeeds>, task: Task, sheet: Sheet, model: Model): Common {
   const { agent, place } = task;
   const personId = askerOf(core.store, task);
   const user = {
@@ -115,10 +119,14 @@ function talkOf(core: LocalCore, task: Task, sheet: Sheet, model: Model): Common
 }
 
 /** As the pages name it beside "Default". */
-const usualLevel = ({ models }: LocalCore, { id }: Model) =>
+const usualLevel = ({ models }: CoreWith<ModelMindNeeds>, { id }: Model) =>
   id === models.find(null)?.id ? "low" : "high";
 
-async function sumUp({ models }: LocalCore, talk: Common, text: string): Promise<string> {
+async function sumUp(
+  { models }: CoreWith<ModelMindNeeds>,
+  talk: Common,
+  text: string,
+): Promise<string> {
   let summary = "";
   await models.converse({
     ...talk,

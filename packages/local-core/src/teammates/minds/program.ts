@@ -3,12 +3,13 @@
 // outlasts both.
 
 import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "@orvane/agent-host";
-import type { LocalCore } from "../../core.ts";
+import type { MemberComputers } from "../../computer/member-computers.ts";
+import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
 import type { Mind, Permission, Sheet, Task } from "./mind.ts";
-import { thisWorkplace, type Workplace } from "./workplace.ts";
+import { thisWorkplace, type Workplace, type WorkplaceNeeds } from "./workplace.ts";
 
 interface SessionRow {
   readonly program: string;
@@ -40,7 +41,11 @@ const plainCodes: readonly string[] = [
   "content_blocked",
 ];
 
-export function programMind(core: LocalCore): Mind {
+export interface ProgramMindNeeds extends WorkplaceNeeds {
+  readonly memberComputers: MemberComputers | undefined;
+}
+
+export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
   return {
     async answer(task, sheet) {
       const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
@@ -74,7 +79,7 @@ const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolv
 const LONGEST_ANSWER = 2_000_000;
 
 async function converse(
-  core: LocalCore,
+  core: CoreBase,
   task: Task,
   place: Workplace,
   sheet: Sheet,
@@ -156,7 +161,7 @@ class Permissions {
   }
 }
 
-function knownSession({ store }: LocalCore, { agent, place }: Task): SessionRow | undefined {
+function knownSession({ store }: CoreBase, { agent, place }: Task): SessionRow | undefined {
   return store.get<SessionRow>(
     "SELECT * FROM program_sessions WHERE agent_id = ? AND stream_id = ? AND program = ?",
     agent.id,
@@ -167,7 +172,7 @@ function knownSession({ store }: LocalCore, { agent, place }: Task): SessionRow 
 
 /** Before it is asked: should it end now, it has heard the question all the same. */
 function keepSession(
-  { store }: LocalCore,
+  { store }: CoreBase,
   { agent, place }: Task,
   { id }: AgentSession,
   { heardSeq, told }: Briefing,

@@ -3,11 +3,13 @@
 import type { AgentSession, PromptPart, Step } from "@orvane/agent-host";
 import { AgentFolder } from "../../computer/agent-folder.ts";
 import { isPaused } from "../../computer/installation.ts";
-import type { LocalCore } from "../../core.ts";
+import type { LocalPrograms } from "../../computer/programs.ts";
+import type { CoreWith } from "../../core-base.ts";
 import { fail } from "../../failure.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { MadeFile } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
+import type { TeammateTools } from "../tools.ts";
 import type { ComputerWish, Task } from "./mind.ts";
 
 export interface Workplace {
@@ -22,7 +24,12 @@ export interface Workplace {
   made(): readonly MadeFile[];
 }
 
-export function thisWorkplace(core: LocalCore, task: Task): Workplace {
+export interface WorkplaceNeeds {
+  readonly programs: LocalPrograms;
+  readonly tools: TeammateTools;
+}
+
+export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workplace {
   const { model, thinking_level: thinkingLevel, program } = task.agent;
   const folder = new AgentFolder(
     task.agent.folder ?? fail("internal", "not_found", "The agent has no folder"),
@@ -46,7 +53,7 @@ export function thisWorkplace(core: LocalCore, task: Task): Workplace {
 }
 
 /** Of the accounts that the person connected. */
-function toolServersFor(core: LocalCore, task: Task) {
+function toolServersFor(core: CoreWith<WorkplaceNeeds>, task: Task) {
   const { agent, place } = task;
   const personId = askerOf(core.store, task) ?? "";
   return core.tools.serverFor({ agent, place, personId });

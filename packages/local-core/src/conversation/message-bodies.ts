@@ -1,0 +1,72 @@
+// What is written and attached, as the body of a message: blocks between two people, one text
+// with its files in a group.
+
+import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { fileUrl, sizeText } from "../files/file-store.ts";
+import { type Arguments, optionalText } from "../input.ts";
+import type { FileRow } from "../store/rows.ts";
+import type { ChatBody, GroupBody } from "./messages.ts";
+
+function isImage(file: FileRow): boolean {
+  return file.mime_type.startsWith("image/");
+}
+
+interface GroupWords {
+  readonly content: string;
+  readonly entities: readonly unknown[];
+  readonly replyTo: Arguments | null;
+}
+
+export function groupBody(
+  { content, entities, replyTo }: GroupWords,
+  files: readonly FileRow[],
+): GroupBody {
+  const images = files
+    .filter(isImage)
+    .map((file) => ({ id: file.key, url: fileUrl(file), alt: file.name, size: file.size }));
+  const others = files
+    .filter((file) => !isImage(file))
+    .map((file) => ({ name: file.name, url: fileUrl(file), size: file.size }));
+  return {
+    content,
+    entities,
+    ...(replyTo && { reply_to_id: optionalText(replyTo, "message_id") }),
+    ...(files.length > 0 && { attachments: { images, files: others } }),
+  };
+}
+
+export function chatBody(
+  { content }: { readonly content: string },
+  files: readonly FileRow[],
+): ChatBody {
+  const words: readonly MessageBlock[] = content === "" ? [] : [{ type: "text", text: content }];
+  return { blocks: [...words, ...files.map(attachmentBlock)] };
+}
+
+export function attachmentBlock(file: FileRow): MessageBlock {
+  return {
+    type: "attachment",
+    name: file.name,
+    url: fileUrl(file),
+    size: sizeText(file.size),
+    sizeBytes: file.size,
+    ...(isImage(file) && { kind: "image" }),
+  };
+}
+
+const TITLE_LENGTH = 60;
+
+/** The beginning of the first message, without the mark of an answered card. */
+export function titleFrom(content: string): string {
+  const line = content
+    .replace(/^\[ui-submit[^\]]*\]/, "")
+    .replace(/\s+/g, " ")
+    .trim();
+  const characters = [...line];
+  return characters.length > TITLE_LENGTH
+    ? `${characters
+        .slice(0, TITLE_LENGTH - 1)
+        .join("")
+        .trimEnd()}…`
+    : line;
+}

@@ -1,0 +1,47 @@
+// Messages count as read once a window that people look at shows them.
+
+import type { Caller } from "../caller.ts";
+import type { CoreBase } from "../core-base.ts";
+import type { ConversationRow } from "../store/rows.ts";
+import { markRead } from "./read-marks.ts";
+
+const readMs = 100;
+
+export class Reading {
+  readonly #core: CoreBase;
+  readonly #waiting = new Set<Caller>();
+
+  constructor(core: CoreBase) {
+    this.#core = core;
+  }
+
+  /** Once the answer that shows the conversation is out. */
+  soon(caller: Caller, { id, last_seq }: ConversationRow): void {
+    if (last_seq === 0 || !caller.open.beingRead().has(id)) return;
+    if (caller.isHere) {
+      queueMicrotask(() => this.now(caller));
+      return;
+    }
+    // Many look at the same moment: one step for all of them.
+    this.#waiting.add(caller);
+    if (this.#waiting.size > 1) return;
+    setTimeout(() => {
+      const readers = [...this.#waiting];
+      this.#waiting.clear();
+      this.now(...readers);
+    }, readMs);
+  }
+
+  now(...callers: readonly Caller[]): void {
+    const core = this.#core;
+    const readers = core.isClosed ? [] : callers.filter(({ open }) => open.beingRead().size > 0);
+    if (readers.length === 0) return;
+    core.attempt(() =>
+      core.change((changes) => {
+        for (const { account, open } of readers)
+          for (const id of account ? open.beingRead() : [])
+            markRead(core.store, account?.id ?? "", id, changes);
+      }),
+    );
+  }
+}

@@ -1,0 +1,184 @@
+// The ground on which all services of the core stand: what is stored, who is connected, and
+// the one way to change something and tell of it. It knows none of the services.
+
+import { join } from "node:path";
+import type { Surroundings } from "@orvane/agent-host";
+import { accountById } from "./account/accounts.ts";
+import { Caller } from "./caller.ts";
+import { Changes } from "./changes.ts";
+import { ShownPages } from "./conversation/shown-pages.ts";
+import { EventStream } from "./event-stream.ts";
+import { Arrivals } from "./files/arrivals.ts";
+import { FileStore } from "./files/file-store.ts";
+import { Preferences } from "./preferences.ts";
+import type { AccountRow } from "./store/rows.ts";
+import { Store } from "./store/store.ts";
+
+export interface CoreConfig {
+  readonly v2DataDir: string;
+  readonly stage: string;
+  readonly version: string;
+  readonly build: number;
+  readonly systemLanguages: readonly string[];
+  /** The environment that the person's programs run in, unless the login shell is to tell. */
+  readonly surroundings?: () => Promise<Surroundings>;
+  /** Where model programs of this computer are looked for; by default where they usually are. */
+  readonly modelPorts?: readonly number[];
+  /** Others reach it from their computers, and nobody sits at this one. */
+  readonly isShared?: boolean;
+}
+
+/** The ground and some of the services on it: a function's type names those that it touches. */
+export type CoreWith<Needs> = CoreBase & Readonly<Needs>;
+
+/** Those at other computers are told this often of what changes with nearly everything. */
+const newsMs = 500;
+
+export class CoreBase {
+  readonly config: CoreConfig;
+  readonly store: Store;
+  readonly events: EventStream;
+  readonly files: FileStore;
+  readonly arrivals: Arrivals;
+  readonly preferences: Preferences;
+  readonly shownPages: ShownPages;
+  /** The person at this computer. */
+  readonly here: Caller;
+  readonly callers = new Set<Caller>();
+  #newsTimer: NodeJS.Timeout | undefined;
+  #isClosed = false;
+
+  constructor(config: CoreConfig) {
+    this.config = config;
+    this.store = Store.open(config.v2DataDir);
+    this.events = new EventStream(this.store);
+    try {
+      this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
+      this.arrivals = new Arrivals(join(config.v2DataDir, "files"));
+      this.shownPages = new ShownPages(this.store);
+      this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
+      this.here = new Caller(this.store, null, () => this.activeAccount);
+      this.callers.add(this.here);
+    } catch (error) {
+      this.giveUp(error);
+      throw error;
+    }
+  }
+
+  /** The core can't be opened. Should its store be damaged, the next try repairs it. */
+  protected giveUp(error: unknown): void {
+    this.store.noteFailure(error);
+    this.store.close();
+  }
+
+  get isClosed(): boolean {
+    return this.#isClosed;
+  }
+
+  /** Nothing more is told. The store stays open for what the services still have to write. */
+  protected close(): void {
+    this.#isClosed = true;
+    clearTimeout(this.#newsTimer);
+  }
+
+  /** Nobody is signed in, or the account in use is one at a service. */
+  get activeAccount(): AccountRow | undefined {
+    const id = this.state("active_account");
+    return id === undefined ? undefined : accountById(this.store, id);
+  }
+
+  /** Small facts of this installation. */
+  state(key: string): string | undefined {
+    return this.store.value<string>("SELECT value FROM state WHERE key = ?", key);
+  }
+
+  setState(key: string, value: string | null): void {
+    if (value === null) this.store.run("DELETE FROM state WHERE key = ?", key);
+    else this.store.run("INSERT OR REPLACE INTO state (key, value) VALUES (?, ?)", key, value);
+  }
+
+  /** Runs the step in one transaction, and tells what it changed after the commit. */
+  change<T>(step: (changes: Changes) => T): T {
+    const changes = new Changes();
+    const result = this.store.transaction(() => step(changes));
+    this.files.clearDiscarded();
+    if (changes.concernsPeople) {
+      this.store.keepSpare();
+      this.shownPages.forget();
+      for (const id of this.openIds()) changes.conversation(id);
+    }
+    const account = this.activeAccount;
+    if (!account && this.#isAtService()) this.here.news.forget();
+    else this.here.news.add(account, changes);
+    for (const { topic, kind } of changes.events)
+      if (kind === "conversation_changed") this.shownPages.forget(topic.slice("conv:".length));
+    this.events.tell(changes);
+    this.newsSoon();
+    changes.runSteps();
+    return result;
+  }
+
+  /** The pages show an account of a service, and hear its news from there. */
+  #isAtService(): boolean {
+    const key = this.state("active_account") ?? "";
+    return this.store.value("SELECT 1 FROM service_accounts WHERE key = ?", key) !== undefined;
+  }
+
+  /** A step that nobody waits for: what fails is logged, and never ends the application. */
+  attempt(step: () => void): boolean {
+    try {
+      step();
+      return true;
+    } catch (error) {
+      this.store.noteFailure(error);
+      console.error("[Core] a step of its own failed:", error);
+      return false;
+    }
+  }
+
+  /** Tells of something that no table holds. */
+  announce(step: (changes: Changes) => void): void {
+    // A teammate that is cut off may say a last word.
+    if (this.isClosed) return;
+    const changes = new Changes();
+    step(changes);
+    this.events.tell(changes);
+  }
+
+  newsSoon(): void {
+    if (this.callers.size > 1) this.#newsTimer ??= setTimeout(() => this.#tellOthers(), newsMs);
+  }
+
+  /** Their workspaces, rights and unread marks. */
+  #tellOthers(): void {
+    this.#newsTimer = undefined;
+    this.announce((changes) => {
+      for (const caller of this.callers)
+        if (!caller.isHere) caller.news.add(caller.account, changes);
+    });
+  }
+
+  /** Somebody at another computer, by the sign-in that the connection showed. */
+  join(signIn: string, onEnd: () => void): Caller {
+    const caller = new Caller(this.store, signIn, () =>
+      this.store.get<AccountRow>(
+        `SELECT a.* FROM accounts a JOIN sign_ins s ON s.account_id = a.id
+         WHERE s.handle = ? AND a.gone_at IS NULL`,
+        signIn,
+      ),
+    );
+    caller.onEnd = onEnd;
+    this.callers.add(caller);
+    return caller;
+  }
+
+  /** Nobody stays whose sign-in has ended. */
+  leaveEnded(): void {
+    for (const caller of this.callers) if (!caller.isHere && !caller.account) caller.onEnd();
+  }
+
+  /** Conversations that anybody shows. */
+  openIds(): ReadonlySet<string> {
+    return new Set([...this.callers].flatMap(({ open }) => [...open.ids()]));
+  }
+}
