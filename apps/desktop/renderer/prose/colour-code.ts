@@ -3,7 +3,7 @@
 // the platform's own regular expressions: the page policy allows no WebAssembly.
 
 import type { GrammarState, HighlighterCore, ThemedToken } from "shiki/core";
-import type { CodeLine } from "./highlighter.ts";
+import type { CodeLine } from "./colour-requests.ts";
 
 const themes = { light: "github-light", dark: "github-dark" };
 

@@ -2,21 +2,8 @@
 // which shows plain until then.
 
 import { startTransition } from "react";
-import type { CodeHighlighterPlugin, HighlightResult } from "streamdown";
-
-export type CodeLine = HighlightResult["tokens"][number];
-
-export interface ColourRequest {
-  readonly id: number;
-  /** Null when the colours aren't wanted any more. */
-  readonly text: { readonly code: string; readonly language: string } | null;
-}
-
-export interface ColourAnswer {
-  readonly id: number;
-  /** The next lines; null behind the last. */
-  readonly lines: readonly CodeLine[] | null;
-}
+import type { CodeHighlighterPlugin } from "streamdown";
+import type { CodeLine, ColourAnswer, ColourRequest } from "./colour-requests.ts";
 
 type Take = (lines: ColourAnswer["lines"]) => void;
 

@@ -1,5 +1,5 @@
 import { colourLines } from "./colour-code.ts";
-import type { ColourAnswer, ColourRequest } from "./highlighter.ts";
+import type { ColourAnswer, ColourRequest } from "./colour-requests.ts";
 
 /** What is still wanted. */
 const running = new Set<number>();

@@ -10,9 +10,9 @@ import {
   type FontSourceQuota,
   fontSourceLimitMessage,
   fontSourceMetrics,
-  isRecord,
   type UnsupportedContent,
 } from "./error-details.ts";
+import { isRecord } from "./record-checks.ts";
 import type { ResourceLimitDetails, ResourceUsage } from "./resource-limit-record.ts";
 
 /** Codes without structure, which a worker's record turns back into an `OoxmlError`. */

@@ -2,6 +2,7 @@
 // before it counts as one. They cross between threads as plain records, so both
 // the side that writes them and the side that reads them check with these.
 
+import { isCount, isIdentifier, isPlainText, isRecord } from "./record-checks.ts";
 import type { ResourceLimitDetails } from "./resource-limit-record.ts";
 
 /** What a worker posts for any failure; at most one of the detail records is present. */
@@ -65,32 +66,6 @@ export interface FontSourceLimitViolation {
 }
 
 export const unsupportedContentMessage = "Input is outside the source’s supported subset.";
-
-/** U+0000 to U+001F and U+007F, but not the controls above it. */
-const controlCharacter = /[^\P{Cc}\x80-\x9f]/u;
-const identifier = /^[a-z0-9][a-z0-9-]{0,127}$/;
-
-export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-/** A whole number from 0 to 2^53 − 1. */
-export function isCount(value: unknown): value is number {
-  return Number.isSafeInteger(value) && (value as number) >= 0;
-}
-
-export function isPlainText(value: unknown, longest: number): value is string {
-  return (
-    typeof value === "string" &&
-    value.length > 0 &&
-    value.length <= longest &&
-    !controlCharacter.test(value)
-  );
-}
-
-export function isIdentifier(value: unknown): value is string {
-  return typeof value === "string" && identifier.test(value);
-}
 
 export function isErrorName(value: unknown): value is string {
   return isPlainText(value, 128);

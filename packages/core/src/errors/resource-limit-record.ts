@@ -3,7 +3,7 @@
 // Parsers write the record as JSON behind a text prefix; page and workers accept
 // it only when it keeps to the table of known limits.
 
-import { isCount, isIdentifier, isPlainText, isRecord } from "./error-details.ts";
+import { isCount, isIdentifier, isPlainText, isRecord } from "./record-checks.ts";
 
 export type DocumentFormat = "docx" | "xlsx" | "pptx";
 

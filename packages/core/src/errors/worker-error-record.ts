@@ -13,12 +13,11 @@ import {
   isDecodedImageLimit,
   isErrorName,
   isFontSourceLimit,
-  isIdentifier,
-  isRecord,
   isUnsupportedContent,
   unsupportedContentMessage,
   type WorkerErrorPayload,
 } from "./error-details.ts";
+import { isIdentifier, isRecord } from "./record-checks.ts";
 import { resourceLimitMessage, validateResourceLimitDetails } from "./resource-limit-record.ts";
 
 export type { WorkerErrorPayload } from "./error-details.ts";

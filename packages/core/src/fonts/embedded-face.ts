@@ -3,8 +3,8 @@
 // a diagnostic, never the document.
 
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
+import type { FaceStyle } from "./font-metric-profile.ts";
 import { canCreateFontFaces, defaultFontSet } from "./font-set.ts";
-import type { FaceStyle } from "./metric-profiles.ts";
 import { readSfntMetrics, type SfntMetrics } from "./tables/sfnt-metrics.ts";
 
 export interface EmbeddedFaceSource {

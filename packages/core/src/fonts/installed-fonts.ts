@@ -5,6 +5,7 @@
 
 import { releaseRegisteredFaces } from "./face-registry.ts";
 import { normalizeFamilyKey, unquoteFamily } from "./family-key.ts";
+import type { FaceStyle, FontMetricProfile } from "./font-metric-profile.ts";
 import { canCreateFontFaces, defaultFontSet } from "./font-set.ts";
 import {
   isFaceVariant,
@@ -14,11 +15,7 @@ import {
   localRouteKey,
   probeLocalFontFaces,
 } from "./local-font-faces.ts";
-import {
-  type FaceStyle,
-  type FontMetricProfile,
-  findFontMetricProfiles,
-} from "./metric-profiles.ts";
+import { findFontMetricProfiles } from "./metric-profiles.ts";
 import { fontWeightMatches } from "./weight-range.ts";
 
 const batchSize = 32;

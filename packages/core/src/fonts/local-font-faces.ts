@@ -5,8 +5,8 @@
 import { cssString } from "./css-family.ts";
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
 import { normalizeFamilyKey } from "./family-key.ts";
+import type { FaceStyle } from "./font-metric-profile.ts";
 import { canCreateFontFaces, defaultFontSet } from "./font-set.ts";
-import type { FaceStyle } from "./metric-profiles.ts";
 
 export interface LocalFaceRequest {
   readonly family: string;

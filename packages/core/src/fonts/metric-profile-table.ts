@@ -3,7 +3,7 @@
 // font file named beside the row; `scripts/print-metric-profile.mjs` prints a row
 // from a font file. What nobody could read stays out (an average width is then 0).
 
-import type { FaceStyle, FontMetricProfile } from "./metric-profiles.ts";
+import type { FaceStyle, FontMetricProfile } from "./font-metric-profile.ts";
 
 type Heights = Pick<FontMetricProfile, "unitsPerEm" | "hhea" | "win">;
 

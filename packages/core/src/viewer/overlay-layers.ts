@@ -2,12 +2,12 @@
 // found text, the outline of a selected element. They let the pointer through wherever
 // they have no content of their own.
 
-import type { UnitSlot } from "./page-slot.ts";
+export interface TextLayers {
+  readonly textLayer: HTMLElement | undefined;
+  readonly highlightLayer: HTMLElement;
+}
 
-export function createTextLayers(
-  host: HTMLElement,
-  textSelection: boolean,
-): Pick<UnitSlot, "textLayer" | "highlightLayer"> {
+export function createTextLayers(host: HTMLElement, textSelection: boolean): TextLayers {
   const textLayer = textSelection ? createOverlay(host, "text") : undefined;
   if (textLayer) textLayer.style.userSelect = "text";
   const highlightLayer = createOverlay(host, "highlight");
@@ -29,7 +29,7 @@ export function createOverlay(host: HTMLElement, overlay: string): HTMLElement {
  * anew. The answer is the stretch, or nothing when the slot was never painted.
  */
 export function previewSlotScale(
-  { textLayer, highlightLayer, renderedScale }: UnitSlot,
+  { textLayer, highlightLayer, renderedScale }: TextLayers & { readonly renderedScale: number },
   width: number,
   height: number,
   scale: number,
@@ -46,7 +46,7 @@ export function previewSlotScale(
   return ratio;
 }
 
-export function clearOverlayLayers({ textLayer, highlightLayer }: UnitSlot): void {
+export function clearOverlayLayers({ textLayer, highlightLayer }: TextLayers): void {
   if (textLayer) {
     textLayer.replaceChildren();
     resetLayerTransform(textLayer);

@@ -6,14 +6,12 @@ import { supersedePaints } from "../canvas/paint-turns.ts";
 import type { CommentGeometry } from "./comments/comment-geometry.ts";
 import { createElementLayer } from "./element-layer.ts";
 import type { LoadingOverlay } from "./loading-overlay.ts";
-import { createOverlay, createTextLayers } from "./overlay-layers.ts";
+import { createOverlay, createTextLayers, type TextLayers } from "./overlay-layers.ts";
 
-export interface UnitSlot {
+export interface UnitSlot extends TextLayers {
   readonly wrapper: HTMLElement;
   /** Exchanged when a unit is painted anew after zooming. */
   canvas: HTMLCanvasElement;
-  readonly textLayer: HTMLElement | undefined;
-  readonly highlightLayer: HTMLElement;
   readonly elementLayer: HTMLElement;
   readonly comments: CommentLayers;
   commentGeometry: CommentGeometry | undefined;

@@ -1,7 +1,7 @@
 // How many bytes a value takes as JSON, found without writing it. Both counts stop just
 // above the limit, and with them the walk. Values are plain data without cycles.
 
-import { isCount } from "../errors/error-details.ts";
+import { isCount } from "../errors/record-checks.ts";
 import { utf8ByteLength } from "../text/text-measures.ts";
 
 export interface JsonMeasure {

@@ -3,7 +3,7 @@
 // caller sets are never scaled. Parsers read a cap of 0 as "no limit", so options
 // never accept it.
 
-import { isRecord } from "../errors/error-details.ts";
+import { isRecord } from "../errors/record-checks.ts";
 
 export interface ResourcePolicy {
   readonly maxArchiveEntryBytes: number;

@@ -1,7 +1,7 @@
 // The limits of one worksheet, which a caller may set, and those of the viewer's
 // cache of worksheets, which always holds at least one worksheet at its limits.
 
-import { isRecord } from "../errors/error-details.ts";
+import { isRecord } from "../errors/record-checks.ts";
 
 export interface WorksheetLimits {
   readonly maxRows: number;

@@ -4,7 +4,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
-import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
+import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import type {
   DecorationLine,
   PositionedGlyph,

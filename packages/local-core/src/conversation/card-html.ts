@@ -5,7 +5,8 @@ import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { takesPart } from "./access.ts";
-import { type ChatBody, type GroupBody, readBody } from "./messages.ts";
+import type { ChatBody, GroupBody } from "./message-bodies.ts";
+import { readBody } from "./messages.ts";
 
 export function cardHtml(
   store: Store,

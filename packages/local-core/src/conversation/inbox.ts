@@ -15,7 +15,8 @@ import {
   PREVIEW_LENGTH,
   rowKey,
 } from "./listed.ts";
-import { avatarFrom, type GroupBody } from "./messages.ts";
+import type { GroupBody } from "./message-bodies.ts";
+import { avatarFrom } from "./messages.ts";
 
 const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;

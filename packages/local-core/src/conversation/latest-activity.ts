@@ -4,7 +4,8 @@ import type { ActivityEntry, ActivityFilter } from "@orvane/protocol/records/act
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { describe, isMentioned, isUnread, type ListedConversation } from "./listed.ts";
-import { avatarFrom, type GroupBody } from "./messages.ts";
+import type { GroupBody } from "./message-bodies.ts";
+import { avatarFrom } from "./messages.ts";
 
 const MOST_ENTRIES = 200;
 

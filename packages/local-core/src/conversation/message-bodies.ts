@@ -1,11 +1,26 @@
 // What is written and attached, as the body of a message: blocks between two people, one text
 // with its files in a group.
 
-import type { MessageBlock } from "@orvane/protocol/records/messages";
+import type { GroupMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { fileUrl, sizeText } from "../files/file-store.ts";
 import { type Arguments, optionalText } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
-import type { ChatBody, GroupBody } from "./messages.ts";
+
+export interface ChatBody {
+  readonly blocks: readonly MessageBlock[];
+}
+
+export type GroupBody = Pick<
+  GroupMessage,
+  | "content"
+  | "entities"
+  | "attachments"
+  | "reply_to_id"
+  | "system_event"
+  | "ui"
+  | "error"
+  | "agent_sends"
+>;
 
 function isImage(file: FileRow): boolean {
   return file.mime_type.startsWith("image/");

@@ -2,33 +2,13 @@
 
 import { randomUUID } from "node:crypto";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
-import type {
-  ChatMessage,
-  GroupMessage,
-  MessageBlock,
-  MessageReaction,
-} from "@orvane/protocol/records/messages";
+import type { ChatMessage, GroupMessage, MessageReaction } from "@orvane/protocol/records/messages";
 import { record } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { Place } from "./access.ts";
+import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { plainTextOf } from "./plain-text.ts";
-
-export interface ChatBody {
-  readonly blocks: readonly MessageBlock[];
-}
-
-export type GroupBody = Pick<
-  GroupMessage,
-  | "content"
-  | "entities"
-  | "attachments"
-  | "reply_to_id"
-  | "system_event"
-  | "ui"
-  | "error"
-  | "agent_sends"
->;
 
 export interface Author {
   readonly kind: MessageRow["author_kind"];

@@ -1,7 +1,7 @@
 // The words of a message, for search and previews.
 
 import type { MessageBlock } from "@orvane/protocol/records/messages";
-import type { ChatBody, GroupBody } from "./messages.ts";
+import type { ChatBody, GroupBody } from "./message-bodies.ts";
 
 export function plainTextOf(body: ChatBody | GroupBody): string {
   const parts =

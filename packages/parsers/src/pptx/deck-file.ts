@@ -6,7 +6,7 @@ import { plainTheme, readTheme, type Theme } from "../drawing/theme.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
-import { indexPlaceholders, type PlaceholderIndex } from "./placeholders.ts";
+import { indexPlaceholders, type PlaceholderIndex } from "./placeholder-index.ts";
 
 export type Origin = "slide" | "layout" | "master";
 

@@ -2,7 +2,7 @@
 
 import { child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { DeckFile } from "./deck-file.ts";
-import { placeholderOf } from "./placeholders.ts";
+import { placeholderOf } from "./placeholder-index.ts";
 
 export function readNotes({ file }: DeckFile, slide: string): string | undefined {
   const part = file.relationshipsOf(slide).firstPart("notesSlide");

@@ -15,7 +15,8 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { findOlderPreview } from "./older-preview.ts";
-import { placeholderLayers, placeholderOf } from "./placeholders.ts";
+import { placeholderOf } from "./placeholder-index.ts";
+import { placeholderLayers } from "./placeholders.ts";
 import { type DrawingPlace, elementId, readPicture, readShape } from "./shape.ts";
 import { readTable } from "./table.ts";
 

@@ -5,7 +5,8 @@
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { classifyFamily, familyScripts } from "@orvane/core/fonts/family-class";
 import { fontFamilyKey } from "@orvane/core/fonts/family-key";
-import { type FontMetricProfile, findFontMetricProfiles } from "@orvane/core/fonts/metric-profiles";
+import type { FontMetricProfile } from "@orvane/core/fonts/font-metric-profile";
+import { findFontMetricProfiles } from "@orvane/core/fonts/metric-profiles";
 import { substitutionApplies } from "@orvane/core/fonts/substitution-scripts";
 import type { FontSubstitution } from "../slide-paint-context.ts";
 import { coversEastAsianText } from "./east-asian-coverage.ts";

@@ -2,8 +2,9 @@
 // lines of their text from these, never from the face that happens to be drawn, so that
 // text stands where its author left it.
 
+import type { FontMetricProfile } from "@orvane/core/fonts/font-metric-profile";
 import { officeLineMetrics } from "@orvane/core/fonts/line-metrics";
-import { type FontMetricProfile, findFontMetricProfiles } from "@orvane/core/fonts/metric-profiles";
+import { findFontMetricProfiles } from "@orvane/core/fonts/metric-profiles";
 import type { LineBox } from "@orvane/core/text/body/body-geometry";
 
 /** Each of the optional members is missing where the tables do not tell it. */

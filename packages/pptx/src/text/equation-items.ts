@@ -2,21 +2,11 @@
 // stands in: that of a whole range of runs, or the equation's own.
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
-import type { MathNode } from "@orvane/core/models/equation";
 import type { SlideMath, SlideParagraph } from "@orvane/core/models/slide";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
-import { laidOutEquation } from "./slide-equations.ts";
+import { type EquationBox, laidOutEquation } from "./slide-equations.ts";
 import { type ParagraphLook, type TextSetting, textPixels } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
-
-export interface EquationBox {
-  readonly nodes: readonly MathNode[];
-  readonly width: number;
-  readonly ascent: number;
-  readonly descent: number;
-  readonly isUnavailable: boolean;
-  readonly fallbackText?: string | undefined;
-}
 
 const placeholderText = "Equation unavailable";
 

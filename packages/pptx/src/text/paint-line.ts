@@ -1,11 +1,9 @@
 // Paints one line that is already placed: the bullet, and then piece by piece the rest.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
-import type { LetterDrawing } from "./draw-text.ts";
 import type { PlacedBullet, PlacedLine, PlacedPiece } from "./line-placement.ts";
-import { paintTextPiece } from "./paint-text-piece.ts";
+import { paintTextPiece, type TextPainting } from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
 import { textFillStyle } from "./text-fill.ts";
 import { emuPerPoint } from "./text-setting.ts";
@@ -26,12 +24,7 @@ export interface PaintedPart extends LetterSetting {
   readonly endsLine?: boolean;
 }
 
-export interface LinePainting {
-  readonly context: Context2d;
-  /** Pixels to an EMU. */
-  readonly scale: number;
-  readonly dpr: number;
-  readonly letters: LetterDrawing;
+export interface LinePainting extends TextPainting {
   /** Picture bullets stay away without it. */
   readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;
   /** Told of every text, and of the part of the line that it fills. */

@@ -7,19 +7,26 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import { paintStrike, paintUnderline } from "./decorations.ts";
-import { type DrawMode, roomInLine } from "./draw-text.ts";
+import { type DrawMode, type LetterDrawing, roomInLine } from "./draw-text.ts";
 import { singleLineHeight, usualAscent } from "./line-box.ts";
 import type { PlacedText } from "./line-placement.ts";
-import type { LinePainting } from "./paint-line.ts";
 import { textFillStyle } from "./text-fill.ts";
 import { compositeThroughMask } from "./text-layer.ts";
 import { paintRunReflection } from "./text-reflection.ts";
 import { emuPerPoint } from "./text-setting.ts";
 
+export interface TextPainting {
+  readonly context: Context2d;
+  /** Pixels to an EMU. */
+  readonly scale: number;
+  readonly dpr: number;
+  readonly letters: LetterDrawing;
+}
+
 export function paintTextPiece(
   piece: PlacedText,
   gradientBox: Rect | undefined,
-  { context, scale, dpr, letters }: LinePainting,
+  { context, scale, dpr, letters }: TextPainting,
 ): void {
   const { style } = piece;
   const { highlight, shadow, reflection, outline, noFill } = style;

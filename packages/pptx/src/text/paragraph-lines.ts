@@ -4,9 +4,9 @@
 import type { SlideParagraph } from "@orvane/core/models/slide";
 import { layoutTextLines, type TextBodyLine } from "@orvane/core/text/body/line-layout";
 import type { SlideFaceMetrics } from "../fonts/slide-face-metrics.ts";
-import type { EquationBox } from "./equation-items.ts";
 import { buildRunLayoutInput, isQuoteAtIdeograph, type RunLayoutInput } from "./run-layout.ts";
 import { hasOwnLook, markStyle } from "./run-style.ts";
+import type { EquationBox } from "./slide-equations.ts";
 import type { TextRuler } from "./text-ruler.ts";
 import type { ParagraphLook, TextSetting } from "./text-setting.ts";
 import { sameTextStyle, type TextStyle } from "./text-style.ts";

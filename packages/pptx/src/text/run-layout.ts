@@ -5,9 +5,10 @@ import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { slideFieldText } from "../font-display-text.ts";
-import { type EquationBox, equationItem, findMathFallbacks } from "./equation-items.ts";
+import { equationItem, findMathFallbacks } from "./equation-items.ts";
 import { type FacePiece, RunFaces } from "./run-faces.ts";
 import { hasOwnLook, markStyle, runLook, runStyle } from "./run-style.ts";
+import type { EquationBox } from "./slide-equations.ts";
 import type { ParagraphLook, TextSetting } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 

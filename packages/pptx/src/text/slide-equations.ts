@@ -10,8 +10,16 @@ import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { MathNode } from "@orvane/core/models/equation";
 import type { Slide, SlideElement, SlideMath, TextBody } from "@orvane/core/models/slide";
-import type { EquationBox } from "./equation-items.ts";
 import type { TextStyle } from "./text-style.ts";
+
+export interface EquationBox {
+  readonly nodes: readonly MathNode[];
+  readonly width: number;
+  readonly ascent: number;
+  readonly descent: number;
+  readonly isUnavailable: boolean;
+  readonly fallbackText?: string | undefined;
+}
 
 const laidOut = new WeakMap<readonly MathNode[], EquationSvg>();
 

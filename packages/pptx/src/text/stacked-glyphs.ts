@@ -8,7 +8,7 @@ import {
   orientStackedGlyphs,
   uprightCellRatio,
 } from "@orvane/core/text/body/stacked-glyphs";
-import type { EquationBox } from "./equation-items.ts";
+import type { EquationBox } from "./slide-equations.ts";
 import type { TextRuler } from "./text-ruler.ts";
 import type { TextStyle } from "./text-style.ts";
 

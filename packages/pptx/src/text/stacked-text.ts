@@ -12,9 +12,9 @@ import {
 import { storedFontScale } from "./autofit.ts";
 import { type AutonumberCounters, hasParagraphContent } from "./autonumber.ts";
 import { type ResolvedBullet, resolveBullet } from "./bullet.ts";
-import type { EquationBox } from "./equation-items.ts";
 import { buildRunLayoutInput } from "./run-layout.ts";
 import { markStyle } from "./run-style.ts";
+import type { EquationBox } from "./slide-equations.ts";
 import { type GlyphSource, type StackedTextGlyph, stackedGlyphSource } from "./stacked-glyphs.ts";
 import { emuPerPoint, paragraphLook, type TextSetting } from "./text-setting.ts";
 import { sameTextStyle, type TextStyle } from "./text-style.ts";

@@ -18,8 +18,9 @@ import {
 } from "./comment-places.ts";
 import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
 import type { SlideSelectionContext } from "./slide-context.ts";
-import { emuPerCssPixel, SlideFormat, type SlideTypes } from "./slide-format.ts";
+import { emuPerCssPixel, SlideFormat } from "./slide-format.ts";
 import { SlideMedia } from "./slide-media.ts";
+import type { SlideTypes } from "./slide-types.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
 export interface PptxScrollViewerOptions extends SlideViewerOptions, UnitListOptions {

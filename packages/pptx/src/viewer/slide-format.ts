@@ -5,8 +5,6 @@ import type { Slide } from "@orvane/core/models/slide";
 import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
 import type {
   DocumentFormat,
-  DocumentLink,
-  FormatTypes,
   LinkTarget,
   SelectionContextOptions,
   ShownUnit,
@@ -31,30 +29,11 @@ import {
   maxElementContextCharacters,
   readPptxTextSelectionContext,
   type SlideElementContext,
-  type SlideSelectionContext,
 } from "./slide-context.ts";
 import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
 import { buildTextLayerInSlices } from "./slide-text-layer.ts";
+import type { SlideLink, SlideLocation, SlideTypes } from "./slide-types.ts";
 import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
-
-export interface SlideLocation {
-  readonly slide: number;
-}
-
-export type SlideLink = DocumentLink & {
-  /** Where a link within the deck leads; nowhere without it. */
-  readonly slideIndex?: number;
-};
-
-export interface SlideTypes extends FormatTypes {
-  readonly failure: SlideFailure;
-  readonly document: PptxPresentation;
-  readonly run: SlideTextRunReport;
-  readonly location: SlideLocation;
-  readonly link: SlideLink;
-  readonly element: SlideElementContext;
-  readonly context: SlideSelectionContext;
-}
 
 export const emuPerCssPixel = 9525;
 

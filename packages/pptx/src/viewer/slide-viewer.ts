@@ -9,8 +9,9 @@ import {
 } from "@orvane/core/viewer/visible-index";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
-import { SlideFormat, type SlideTypes } from "./slide-format.ts";
+import { SlideFormat } from "./slide-format.ts";
 import { SlideMedia } from "./slide-media.ts";
+import type { SlideTypes } from "./slide-types.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
 export interface PptxViewerOptions extends SlideViewerOptions, UnitViewerOptions<SlideTypes> {

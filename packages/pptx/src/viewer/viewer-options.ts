@@ -4,7 +4,7 @@ import type { DocumentViewerOptions } from "@orvane/core/viewer/document-viewer"
 import type { PptxLoadOptions } from "../deck/pptx-presentation.ts";
 import type { SlideDim } from "./hidden-slide-dim.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
-import type { SlideTypes } from "./slide-format.ts";
+import type { SlideTypes } from "./slide-types.ts";
 
 export interface SlideViewerOptions extends PptxLoadOptions, DocumentViewerOptions<SlideTypes> {
   /** "show" by default. */

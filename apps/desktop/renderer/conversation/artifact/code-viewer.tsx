@@ -2,7 +2,8 @@
 // wrapped: no browser draws one of many megabytes.
 
 import { memo, useCallback, useEffect, useState } from "react";
-import { type CodeLine, colourCode } from "../../prose/highlighter.ts";
+import type { CodeLine } from "../../prose/colour-requests.ts";
+import { colourCode } from "../../prose/highlighter.ts";
 import type { SelectedRows, TextPoint } from "./row-selection.ts";
 import { RowsArea } from "./rows-area.tsx";
 import type { TextReader } from "./text-reader.ts";

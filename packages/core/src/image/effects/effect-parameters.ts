@@ -2,7 +2,7 @@
 // here may be computed with as it stands.
 
 import type { PictureEffect } from "../../drawingml/effect-records.ts";
-import { isCount, isRecord } from "../../errors/error-details.ts";
+import { isCount, isRecord } from "../../errors/record-checks.ts";
 
 type Check = (value: unknown) => boolean;
 

@@ -4,7 +4,7 @@
 import type { Duotone } from "../../drawingml/drawing-records.ts";
 import type { EffectContainer, PictureEffect } from "../../drawingml/effect-records.ts";
 import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
-import { isRecord } from "../../errors/error-details.ts";
+import { isRecord } from "../../errors/record-checks.ts";
 import { hasValidParameters, isDuotone } from "./effect-parameters.ts";
 import { maxEffects, unsupportedEffect } from "./work-budget.ts";
 

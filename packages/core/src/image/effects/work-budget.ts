@@ -2,7 +2,7 @@
 // read or written; the most that is allowed takes a second or two.
 
 import { OoxmlDecodedImageLimitError, OoxmlError } from "../../errors/coded-errors.ts";
-import { isCount } from "../../errors/error-details.ts";
+import { isCount } from "../../errors/record-checks.ts";
 import { maxImageSide, maxRetainedPixels, type Size } from "../image-limits.ts";
 
 export const maxEffects = 64;

@@ -4,25 +4,11 @@
 
 import { type CjkLanguage, cjkLanguageOfFamily } from "../../fonts/cjk-language.ts";
 import { isSymbolFont } from "../../fonts/symbol-font.ts";
+import type { DecodedText, TextUnit } from "./decoded-text.ts";
 import { decodeJohabText } from "./johab.ts";
 import type { LogicalFont } from "./logical-font.ts";
 import { strictDecoder } from "./strict-decoder.ts";
 import { symbolTextOf } from "./symbol-text.ts";
-
-export interface TextUnit {
-  readonly text: string;
-  /** Bytes or units in the record's string. */
-  readonly start: number;
-  readonly count: number;
-  /**
-   * What to draw it with: the font's own face, an ordinary font for a symbol that was
-   * mapped, or the symbol font that stands in for a missing one.
-   */
-  readonly face: "authored" | "symbol" | "substitute";
-}
-
-export type DecodedText =
-  { readonly units: TextUnit[]; readonly problem?: undefined } | { readonly problem: string };
 
 export const substituteSymbolFamily = "Symbol";
 

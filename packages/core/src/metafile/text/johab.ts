@@ -2,7 +2,7 @@
 // syllable hold its three letters in five bits each. Hanja and signs lie in an area of
 // their own, which follows the usual Korean table.
 
-import type { DecodedText, TextUnit } from "./charsets.ts";
+import type { DecodedText, TextUnit } from "./decoded-text.ts";
 import { strictDecoder } from "./strict-decoder.ts";
 
 const initialJamo = "ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ";

@@ -2,7 +2,8 @@
 // whole line, and its width an average character. In parts of the em.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
-import { type FontMetricProfile, findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
+import type { FontMetricProfile } from "../../fonts/font-metric-profile.ts";
+import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
 import type { LogicalFont } from "./logical-font.ts";
 
 export interface FaceMetrics {

@@ -2,7 +2,8 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import type { FaceNames } from "../../fonts/face-names.ts";
-import { substituteSymbolFamily, type TextUnit } from "./charsets.ts";
+import { substituteSymbolFamily } from "./charsets.ts";
+import type { TextUnit } from "./decoded-text.ts";
 import { authoredFamilyList, genericFamily, symbolGenericFamily } from "./faces.ts";
 import { metafileFamilyList, signFamilyList } from "./family-list.ts";
 import type { LogicalFont } from "./logical-font.ts";

@@ -1,6 +1,7 @@
 // Line heights of well-known faces, for text whose face cannot be asked.
 
-import { type FontMetricProfile, findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
+import type { FontMetricProfile } from "../../fonts/font-metric-profile.ts";
+import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
 import type { LineBox } from "./body-geometry.ts";
 
 export function metricProfileForFace(

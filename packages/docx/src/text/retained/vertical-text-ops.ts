@@ -1,7 +1,7 @@
 // Text of vertical lines. Such a line is laid out as if it were horizontal and turned as
 // a whole, so what shall stand upright is drawn turned back, about the middle of the line.
 
-import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
+import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import type { RetainedCluster, TextPaintOp } from "../placement/placement-records.ts";
 import type { LineGrid } from "../runs/text-environment.ts";
 import { effectiveFontSize, gridDelta } from "../segments/segment-advance.ts";

@@ -5,7 +5,7 @@
 import { type CjkLanguage, regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import { cssFamilyName } from "@orvane/core/fonts/css-family";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
-import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
+import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import type {
   FaceSource,
   FontRoute,

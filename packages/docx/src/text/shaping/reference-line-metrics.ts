@@ -1,12 +1,9 @@
 // What is known of the faces of office applications and systems without reading their
 // files. It counts for the real faces only: a substitute has measures of its own.
 
+import type { FaceStyle, FontMetricProfile } from "@orvane/core/fonts/font-metric-profile";
 import { wordLineMetrics } from "@orvane/core/fonts/line-metrics";
-import {
-  type FaceStyle,
-  type FontMetricProfile,
-  findFontMetricProfiles,
-} from "@orvane/core/fonts/metric-profiles";
+import { findFontMetricProfiles } from "@orvane/core/fonts/metric-profiles";
 import type { FontDecoration, FontMetricRecord } from "./shaping-records.ts";
 
 export interface FaceName {

@@ -3,7 +3,7 @@
 // which is points everywhere in the layout of a document.
 
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
-import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
+import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import type { FontFacts, Slots } from "@orvane/core/models/word-text";
 
 /** Per em, downwards from the baseline. */

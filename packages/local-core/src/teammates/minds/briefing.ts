@@ -3,7 +3,7 @@
 
 import { createHash } from "node:crypto";
 import type { PromptPart } from "@orvane/agent-host";
-import type { ChatBody, GroupBody } from "../../conversation/messages.ts";
+import type { ChatBody, GroupBody } from "../../conversation/message-bodies.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { groupById } from "../../workspace/groups.ts";

@@ -9,7 +9,7 @@ import { labelGap } from "../axes/label-gap.ts";
 import { axisTextColor, paintValueAxis, valueLabelGap } from "../axes/value-axis.ts";
 import { clamp } from "../chart-units.ts";
 import type { CartesianData } from "./cartesian-data.ts";
-import type { CartesianLayout } from "./plot-layout.ts";
+import type { CartesianLayout } from "./cartesian-layout.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import { secondaryCrossing } from "./secondary-bands.ts";
 import { isXyChart } from "./series-roles.ts";

@@ -4,7 +4,7 @@ import type { ChartLine } from "../../look-model.ts";
 import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import type { CartesianData } from "./cartesian-data.ts";
-import type { CartesianLayout } from "./plot-layout.ts";
+import type { CartesianLayout } from "./cartesian-layout.ts";
 import type { PlotSpace } from "./plot-space.ts";
 
 const automaticColor = "D9D9D9";

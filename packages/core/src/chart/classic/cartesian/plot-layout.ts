@@ -4,38 +4,12 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { CategoryLabels } from "../axes/category-labels.ts";
-import type { ValueLabels } from "../axes/value-axis.ts";
-import type { ChartFrame } from "../chart-frame.ts";
-import type { DataTableLayout } from "../legend/data-table.ts";
-import type { CategoryScale } from "../scales/category-scale.ts";
 import type { CartesianData } from "./cartesian-data.ts";
+import type { CartesianLayout } from "./cartesian-layout.ts";
 import { type LayoutGuess, prepareTrial } from "./layout-trial.ts";
-import { type PlotInsets, plotInsets } from "./plot-insets.ts";
-import type { SecondaryCategoryBands } from "./secondary-bands.ts";
+import { plotInsets } from "./plot-insets.ts";
 import { layoutSideways } from "./sideways-layout.ts";
 import { layoutUpright } from "./upright-layout.ts";
-
-export interface CartesianLayout {
-  readonly insets: PlotInsets;
-  readonly frame: ChartFrame;
-  readonly plot: Rect;
-  readonly values: ValueLabels;
-  readonly secondaryValues: ValueLabels | undefined;
-  readonly categories: CategoryScale;
-  readonly categoryLabels: CategoryLabels;
-  /** Levels of categories beyond the innermost. */
-  readonly outerLevels: readonly (readonly string[])[];
-  readonly secondaryCategories: SecondaryCategoryLayout | undefined;
-  readonly dataTable: DataTableLayout | undefined;
-}
-
-export interface SecondaryCategoryLayout {
-  readonly scale: CategoryScale;
-  readonly labels: CategoryLabels;
-  /** Absent when the axis is hidden. */
-  readonly bands: SecondaryCategoryBands | undefined;
-}
 
 const mostTrials = 5;
 

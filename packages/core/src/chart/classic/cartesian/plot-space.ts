@@ -8,7 +8,7 @@ import { clamp } from "../chart-units.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import type { ValueScale } from "../scales/value-scale.ts";
 import type { CartesianData } from "./cartesian-data.ts";
-import type { CartesianLayout } from "./plot-layout.ts";
+import type { CartesianLayout } from "./cartesian-layout.ts";
 import { secondaryCrossing } from "./secondary-bands.ts";
 import type { SeriesRole } from "./series-roles.ts";
 

@@ -8,6 +8,7 @@ import { measureDataTable } from "../legend/data-table.ts";
 import type { ValueScale } from "../scales/value-scale.ts";
 import { measureTitleBand } from "../texts/chart-title.ts";
 import type { CartesianData } from "./cartesian-data.ts";
+import type { CartesianLayout } from "./cartesian-layout.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
   edgeMargin,
@@ -16,7 +17,6 @@ import {
   marginShare,
   shrinkPlot,
 } from "./layout-trial.ts";
-import type { CartesianLayout } from "./plot-layout.ts";
 
 /** Points above the plot, where no label reaches over its edge. */
 const topMargin = 4;

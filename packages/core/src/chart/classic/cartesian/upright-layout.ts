@@ -5,6 +5,7 @@ import { levelsHeight } from "../axes/category-levels.ts";
 import { labelGap } from "../axes/label-gap.ts";
 import { type ValueLabels, valueLabelGap } from "../axes/value-axis.ts";
 import { measureDataTable } from "../legend/data-table.ts";
+import type { CartesianLayout, SecondaryCategoryLayout } from "./cartesian-layout.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
   edgeMargin,
@@ -13,7 +14,6 @@ import {
   marginShare,
   shrinkPlot,
 } from "./layout-trial.ts";
-import type { CartesianLayout, SecondaryCategoryLayout } from "./plot-layout.ts";
 import { secondaryCategoryBands, secondaryCrossing } from "./secondary-bands.ts";
 
 export function layoutUpright(trial: LayoutTrial): CartesianLayout {

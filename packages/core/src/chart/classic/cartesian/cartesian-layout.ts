@@ -1,0 +1,31 @@
+// Where the plot of a chart with axes lies, and what stands around it.
+
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { CategoryLabels } from "../axes/category-labels.ts";
+import type { ValueLabels } from "../axes/value-axis.ts";
+import type { ChartFrame } from "../chart-frame.ts";
+import type { DataTableLayout } from "../legend/data-table.ts";
+import type { CategoryScale } from "../scales/category-scale.ts";
+import type { PlotInsets } from "./plot-insets.ts";
+import type { SecondaryCategoryBands } from "./secondary-bands.ts";
+
+export interface CartesianLayout {
+  readonly insets: PlotInsets;
+  readonly frame: ChartFrame;
+  readonly plot: Rect;
+  readonly values: ValueLabels;
+  readonly secondaryValues: ValueLabels | undefined;
+  readonly categories: CategoryScale;
+  readonly categoryLabels: CategoryLabels;
+  /** Levels of categories beyond the innermost. */
+  readonly outerLevels: readonly (readonly string[])[];
+  readonly secondaryCategories: SecondaryCategoryLayout | undefined;
+  readonly dataTable: DataTableLayout | undefined;
+}
+
+export interface SecondaryCategoryLayout {
+  readonly scale: CategoryScale;
+  readonly labels: CategoryLabels;
+  /** Absent when the axis is hidden. */
+  readonly bands: SecondaryCategoryBands | undefined;
+}
