@@ -1,15 +1,13 @@
 // Who asks: the person at this computer, or somebody who signed in from another one.
 // Rights hang on the account alone; what a caller holds open is its own.
 
-import type { CoreNews, CoreTopic } from "@orvane/protocol/core-events";
+import type { CoreTopic } from "@orvane/protocol/core-events";
 import { AccountNews } from "./account/account-news.ts";
 import type { Audience } from "./audience.ts";
+import type { News } from "./changes.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
-
-/** Without a person it is for everybody who may see its topic. */
-export type News = CoreNews & { readonly personId?: string };
 
 /** Their events carry nothing but the fact that something changed. */
 const everywhere: ReadonlySet<CoreTopic> = new Set<CoreTopic>(["connectors", "resync"]);

@@ -3,12 +3,15 @@
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
+  type CoreNews,
   type CoreTopic,
   coreNews,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
-import type { News } from "./caller.ts";
 import type { ConversationRow } from "./store/rows.ts";
+
+/** An event that is to be told. Without a person it is for everybody who may see its topic. */
+export type News = CoreNews & { readonly personId?: string };
 
 export class Changes {
   private readonly told = new Map<string, News>();

@@ -3,8 +3,7 @@
 
 import type { CoreNews, DomainEvent } from "@orvane/protocol/core-events";
 import { type Audience, audienceOf } from "./audience.ts";
-import type { News } from "./caller.ts";
-import type { Changes } from "./changes.ts";
+import type { Changes, News } from "./changes.ts";
 import type { Store } from "./store/store.ts";
 
 type Listener = (eventText: string) => void;

@@ -19,7 +19,7 @@ import type { Services } from "./services/services.ts";
 import type { Teammates } from "./teammates/teammates.ts";
 import type { Turns } from "./teammates/turns.ts";
 import { requireRole } from "./workspace/access.ts";
-import { activeWorkspaceOf } from "./workspace/workspaces.ts";
+import { activeWorkspaceOf } from "./workspace/shell.ts";
 
 /** Teammates work with files and commands here, and never with the screen. */
 export const screenMissing = (): never =>

@@ -5,7 +5,7 @@ import type { Changes } from "../changes.ts";
 import { unreadByWorkspace } from "../conversation/read-marks.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { shellOf } from "../workspace/workspaces.ts";
+import { shellOf } from "../workspace/shell.ts";
 
 export class AccountNews {
   private toldShell = "";

@@ -8,7 +8,7 @@ import type { Services } from "../services/services.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
-import { shellOf } from "../workspace/workspaces.ts";
+import { shellOf } from "../workspace/shell.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
 
 export interface AccountNeeds {

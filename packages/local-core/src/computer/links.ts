@@ -44,11 +44,6 @@ export function linkById({ store }: Pick<Call, "store">, id: string): LinkRow {
   return store.get<LinkRow>("SELECT * FROM computers WHERE id = ?", id) ?? notFound("The computer");
 }
 
-export function hasLinks(store: Store): boolean {
-  const sql = "SELECT 1 FROM computers UNION ALL SELECT 1 FROM lent_computers LIMIT 1";
-  return store.value(sql) !== undefined;
-}
-
 /** Only who connected it, or leads the workspace, changes it. */
 export function linkToChange({ store, account }: Call, id: string): LinkRow {
   const link = linkById({ store }, id);

@@ -7,7 +7,7 @@ import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
-import { hasLinks } from "./links.ts";
+import type { Store } from "../store/store.ts";
 
 interface OwnProgramRow {
   readonly id: string;
@@ -112,6 +112,12 @@ export class LocalPrograms {
     clearTimeout(this.firstLook);
     this.host.close();
   }
+}
+
+/** Whether agents of any workspace, here or at a service, may work on this computer. */
+function hasLinks(store: Store): boolean {
+  const sql = "SELECT 1 FROM computers UNION ALL SELECT 1 FROM lent_computers LIMIT 1";
+  return store.value(sql) !== undefined;
 }
 
 const programRecord = (found: FoundProgram): LocalAgentProgram => ({

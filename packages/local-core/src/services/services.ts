@@ -17,7 +17,7 @@ import { saveWhole } from "../files/save-whole.ts";
 import { deviceName } from "../sign-in/device.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
-import { activeWorkspaceOf } from "../workspace/workspaces.ts";
+import { activeWorkspaceOf } from "../workspace/shell.ts";
 import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
 import { SeenAnswers } from "./seen-answers.ts";
 import { offlineFailure, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";

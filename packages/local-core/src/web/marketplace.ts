@@ -3,7 +3,7 @@ import { notFound } from "../failure.ts";
 import { optionalText } from "../input.ts";
 import { addEntry, findEntry, searchEntries, tabs } from "../teammates/catalogue.ts";
 import { requireRole } from "../workspace/access.ts";
-import { activeWorkspaceOf } from "../workspace/workspaces.ts";
+import { activeWorkspaceOf } from "../workspace/shell.ts";
 import type { WebHandlers } from "./web-request.ts";
 
 export const marketplaceRoutes = {

@@ -1,8 +1,7 @@
 // An answer as the message that stays: blocks in sessions, one text in groups.
 
 import type { MessageBlock } from "@orvane/protocol/records/messages";
-import type { GroupBody } from "../../conversation/message-bodies.ts";
-import { attachmentBlock, groupBody } from "../../conversation/message-bodies.ts";
+import { attachmentBlock, type GroupBody, groupBody } from "../../conversation/message-bodies.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { Pause } from "../../workspace/spending.ts";
 import type { Figures, Reply, Wish } from "./reply.ts";
