@@ -3,7 +3,7 @@
 
 import type { Arguments } from "../input.ts";
 import { sharedCommands, sharedQueries, sharedRoutes } from "../reach.ts";
-import { findRoute } from "../web/routes.ts";
+import { findRoute } from "../routes/api-request.ts";
 
 /** Services don't offer them: the account's stand-in knows how. */
 const byStandIn: ReadonlySet<string> = new Set(["conv.retryStagedAttachment"]);
