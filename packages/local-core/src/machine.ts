@@ -15,9 +15,9 @@ import { link, linkOf, linkToChange, unlink, workspacesWithComputerOf } from "./
 import type { LocalPrograms } from "./computer/programs.ts";
 import { fail, notFound } from "./failure.ts";
 import { flag, optionalText, text, type Unchecked } from "./input.ts";
-import type { Services } from "./services/services.ts";
 import type { Teammates } from "./teammates/teammates.ts";
 import type { Turns } from "./teammates/turns.ts";
+import type { Services } from "./visited-services/services.ts";
 import { requireRole } from "./workspace/access.ts";
 import { activeWorkspaceOf } from "./workspace/shell.ts";
 

@@ -5,7 +5,7 @@ import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations
 import * as account from "./account/operations.ts";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
-import { type ConnectPages, openConnectPage } from "./connections/connect-pages.ts";
+import { type ConnectPages, openConnectPage } from "./connect-pages/connect-pages.ts";
 import * as beginnings from "./conversation/beginnings.ts";
 import * as drafts from "./conversation/drafts.ts";
 import * as inbox from "./conversation/inbox.ts";

@@ -1,7 +1,7 @@
 import type { Account } from "@orvane/connectors";
 import axe from "axe-core";
 import { expect, test } from "vitest";
-import { connectPage, leavingPage } from "../connections/page.ts";
+import { connectPage, leavingPage } from "../connect-pages/page.ts";
 import { donePage, expiredPage, returningPage, signInPage } from "../sign-in/page.ts";
 
 const ada = {

@@ -15,7 +15,7 @@ import type { Task } from "../teammates/minds/mind.ts";
 import type { Workplace } from "../teammates/minds/workplace.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
-import { DistantWork } from "./distant-work.ts";
+import { MemberWork } from "./member-work.ts";
 import { type ComputerAbout, readAbout, readNews, readOffer, type Wanted } from "./work.ts";
 
 interface MemberComputerRow {
@@ -40,7 +40,7 @@ export class MemberComputers {
   /** Those that are there, with the connection that each was offered by. */
   private readonly present = new Map<string, Caller>();
   private readonly lostAt = new Map<string, number>();
-  private readonly works = new Map<string, DistantWork>();
+  private readonly works = new Map<string, MemberWork>();
   private readonly awaitedFrom = Date.now() + START_MS;
 
   constructor(private readonly core: CoreWith<{ questions: OpenQuestions }>) {}
@@ -126,7 +126,7 @@ export class MemberComputers {
   }
 
   /** Nobody but the connection that its computer was offered by has to do with it. */
-  private workOf(caller: Caller, id: string): DistantWork | undefined {
+  private workOf(caller: Caller, id: string): MemberWork | undefined {
     const work = this.works.get(id);
     return work && this.present.get(work.order.computerId) === caller ? work : undefined;
   }
@@ -164,7 +164,7 @@ export class MemberComputers {
     const computerId = agent.computer_id ?? "";
     const row = this.rowOf(computerId);
     const { conversation } = place;
-    let work: DistantWork | undefined;
+    let work: MemberWork | undefined;
     return {
       refusal: () =>
         !row || takesPart(this.store, conversation.id, row.account_id)
@@ -182,7 +182,7 @@ export class MemberComputers {
           thinkingLevel: agent.thinking_level,
         };
         const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
-        const begun = new DistantWork(this.core, order, owner);
+        const begun = new MemberWork(this.core, order, owner);
         work = begun;
         this.works.set(order.id, begun);
         void begun.over.then(() => {

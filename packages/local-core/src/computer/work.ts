@@ -1,5 +1,6 @@
 // What a service and a member's computer say to each other while an agent answers there.
 // Each side reads what the other one sends as it would anybody's: shapes are checked here.
+// The service's side are the files that begin with "member", the computer's those with "lent".
 
 import type { PlanEntry, ProgramEvent, Step, StepKind, TroubleKind } from "@orvane/agent-host";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";

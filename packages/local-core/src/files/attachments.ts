@@ -4,8 +4,8 @@
 import type { Call, LastingCommand } from "../call.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
-import type { Services } from "../services/services.ts";
 import type { FileRow } from "../store/rows.ts";
+import type { Services } from "../visited-services/services.ts";
 import { requireRole } from "../workspace/access.ts";
 import { agentById, agentRecord } from "../workspace/agents.ts";
 import { groupById, leadsGroup } from "../workspace/groups.ts";

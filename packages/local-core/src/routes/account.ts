@@ -2,11 +2,11 @@ import type { Connectors } from "@orvane/connectors";
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
 import { type AccountNeeds, endSignIns } from "../account/operations.ts";
 import { removeAccount } from "../account/removal.ts";
-import { withdrawOrphans } from "../connections/orphans.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { withdrawOrphans } from "../workspace/orphans.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 interface SignInRow {

@@ -4,14 +4,14 @@ import { type Account, type Connectors, knownServers } from "@orvane/connectors"
 import { connectPageAddress } from "@orvane/protocol/connect-page";
 import { translate } from "@orvane/protocol/i18n/messages";
 import type { ConnectorServer } from "@orvane/protocol/records/connectors";
-import { OWN_SERVER } from "../connections/connect-pages.ts";
-import { connectTexts } from "../connections/texts.ts";
+import { OWN_SERVER } from "../connect-pages/connect-pages.ts";
+import { connectTexts } from "../connect-pages/texts.ts";
 import { takesPart } from "../conversation/access.ts";
 import { notFound } from "../failure.ts";
-import type { Services } from "../services/services.ts";
 import type { Answering } from "../teammates/answering.ts";
 import { cancelRequest, findApproval, openQuestions, openRequest } from "../teammates/approvals.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
+import type { Services } from "../visited-services/services.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 

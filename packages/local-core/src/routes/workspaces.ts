@@ -3,7 +3,6 @@ import type { ModelServers } from "@orvane/model-servers";
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
-import { withdrawOrphans } from "../connections/orphans.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text, trimmedText, wholeNumber } from "../input.ts";
 import { toStored } from "../store/rows.ts";
@@ -14,6 +13,7 @@ import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { leaveGroups } from "../workspace/groups.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
 import { membersOf } from "../workspace/members.ts";
+import { withdrawOrphans } from "../workspace/orphans.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 

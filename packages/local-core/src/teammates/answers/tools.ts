@@ -2,7 +2,7 @@
 // beside its name, line by line or comma by comma, or as one JSON record.
 
 import { isRecord } from "@orvane/protocol/raw-record";
-import { serverAt } from "../../connections/server-choice.ts";
+import { serverAt } from "../../connect-pages/server-choice.ts";
 import type { OfferedTool } from "../offered-tools.ts";
 import { wishFor } from "../tool-wish.ts";
 import type { Answer, Question, Reply } from "./reply.ts";

@@ -15,8 +15,8 @@ import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../c
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
+import { LentQuestions } from "./lent-questions.ts";
 import { LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
-import { OwnQuestions } from "./own-questions.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { offlineFailure, type ServiceAccount } from "./service-account.ts";
 import { ConnectionLost } from "./service-link.ts";
@@ -40,7 +40,7 @@ export interface LendingNeeds {
 const MOST_AT_ONCE = 8;
 
 export class LentComputer {
-  readonly questions: OwnQuestions;
+  readonly questions: LentQuestions;
   private readonly office: WorkOffice;
   private readonly works = new Map<string, LentWork>();
   /** Orders that aren't tried again. */
@@ -58,7 +58,7 @@ export class LentComputer {
     /** The workspace that the person looks at meanwhile, unless it is one of this service. */
     otherWorkspace: () => string | undefined,
   ) {
-    this.questions = new OwnQuestions(core, seen, account.row.key);
+    this.questions = new LentQuestions(core, seen, account.row.key);
     this.office = {
       questions: this.questions,
       link: account.link,

@@ -2,8 +2,8 @@
 
 import type { Connectors } from "@orvane/connectors";
 import type { CoreWith } from "../core-base.ts";
-import { roleIn } from "../workspace/access.ts";
-import { readOwnerKey } from "../workspace/owner-key.ts";
+import { roleIn } from "./access.ts";
+import { readOwnerKey } from "./owner-key.ts";
 
 export function withdrawOrphans({ connectors, store }: CoreWith<{ connectors: Connectors }>): void {
   for (const owner of connectors.owners()) {

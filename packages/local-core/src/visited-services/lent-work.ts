@@ -23,7 +23,7 @@ import {
 import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
-import type { OwnQuestions } from "./own-questions.ts";
+import type { LentQuestions } from "./lent-questions.ts";
 import type { ServiceLink } from "./service-link.ts";
 
 export interface WorkPlace {
@@ -34,7 +34,7 @@ export interface WorkPlace {
 }
 
 export interface WorkOffice {
-  readonly questions: OwnQuestions;
+  readonly questions: LentQuestions;
   readonly link: ServiceLink;
   /** Again after every broken connection, until it is answered. */
   reach<T>(call: () => Promise<T>): Promise<T>;

@@ -27,7 +27,7 @@ interface GrantRow {
   readonly wish: string;
 }
 
-export class OwnQuestions {
+export class LentQuestions {
   private readonly waiting = new OpenQuestions();
   /** Nobody has answered yet, or it runs. */
   private readonly live = new Map<string, LiveQuestion>();

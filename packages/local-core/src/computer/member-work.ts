@@ -29,7 +29,7 @@ interface Owner {
   readonly computer: string;
 }
 
-export class DistantWork {
+export class MemberWork {
   made: readonly MadeFile[] = [];
   /** Nothing more is wanted of its computer, though files may still be on their way. */
   isClosed = false;
