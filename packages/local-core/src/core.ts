@@ -1,4 +1,5 @@
-// The core as the shell sees it: JSON texts in and out, one store, one writer.
+// The core as the shell sees it: JSON texts in and out. It makes the services, each of which
+// names by its type what else it touches, and ends them.
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -53,9 +54,9 @@ export class LocalCore extends CoreBase {
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;
   readonly tools: TeammateTools;
-  /** Whose agents answer here, too; only a shared core has members elsewhere. */
+  /** Computers of members, whose agents answer here. Only a shared core knows any. */
   readonly memberComputers: MemberComputers | undefined;
-  /** Those of other computers; a shared core knows none. */
+  /** Services at which this person has accounts. A shared core is one itself, and knows none. */
   readonly services: Services | undefined;
   readonly reading = new Reading(this);
   private readonly media: MediaStreams;
