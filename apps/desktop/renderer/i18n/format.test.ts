@@ -1,6 +1,6 @@
+import { zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
 import { expect, test } from "vitest";
 import { formatRelativeTime } from "./format.ts";
-import { zonedWallTimeToInstant } from "./time-zones.ts";
 
 test("a moment near now is named as one would say it", () => {
   const now = new Date(2026, 2, 30, 0, 30).getTime();

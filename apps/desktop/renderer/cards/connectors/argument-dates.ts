@@ -1,7 +1,11 @@
 // Dates in the arguments of tools: an instant, a time on somebody's wall, or a day.
 
+import {
+  isValidTimeZone,
+  localTimeZone,
+  zonedWallTimeToInstant,
+} from "@orvane/protocol/time-zones";
 import { formatLocaleDateTime } from "../../i18n/format.ts";
-import { isValidTimeZone, localTimeZone, zonedWallTimeToInstant } from "../../i18n/time-zones.ts";
 
 export interface ParsedDate {
   readonly date: Date;

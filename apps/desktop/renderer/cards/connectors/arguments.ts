@@ -2,7 +2,7 @@
 // their names in a fixed order, long texts, and files. What only steers the tool is left
 // out.
 
-import { isValidTimeZone } from "../../i18n/time-zones.ts";
+import { isValidTimeZone } from "@orvane/protocol/time-zones";
 import {
   formatDateRange,
   formatSingleDate,

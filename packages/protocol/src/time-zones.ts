@@ -59,20 +59,25 @@ export function zonedPartsFormatter(zone: string): Intl.DateTimeFormat {
   return formatter;
 }
 
-/** What to add to UTC for the zone's wall time at that instant, which is of whole seconds. */
-export function zoneOffsetAt(instant: number, zone: string): number {
+/** What the clocks of the zone show at that instant, in whole seconds. */
+export function wallTimeAt(instant: number, zone: string): Required<Omit<WallTime, "millisecond">> {
   const parts = zonedPartsFormatter(zone).formatToParts(instant);
   const read = (type: Intl.DateTimeFormatPartTypes, absent = 0) =>
     Number(parts.find((part) => part.type === type)?.value ?? absent);
-  const wall = Date.UTC(
-    read("year"),
-    read("month", 1) - 1,
-    read("day", 1),
-    read("hour") % 24,
-    read("minute"),
-    read("second"),
-  );
-  return wall - instant;
+  return {
+    year: read("year"),
+    month: read("month", 1),
+    day: read("day", 1),
+    hour: read("hour") % 24,
+    minute: read("minute"),
+    second: read("second"),
+  };
+}
+
+/** What to add to UTC for the zone's wall time at that instant, which is of whole seconds. */
+export function zoneOffsetAt(instant: number, zone: string): number {
+  const { year, month, day, hour, minute, second } = wallTimeAt(instant, zone);
+  return Date.UTC(year, month - 1, day, hour, minute, second) - instant;
 }
 
 /** Null for a time that no clock shows, and for a zone that nobody knows. */
