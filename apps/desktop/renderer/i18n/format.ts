@@ -2,6 +2,7 @@
 // 00 to 23.
 
 import { bcp47For } from "@orvane/protocol/i18n/locales";
+import { timeZoneHere } from "./here-and-now.ts";
 
 const clock: Intl.DateTimeFormatOptions = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" };
 
@@ -34,7 +35,9 @@ export function formatLocaleDateTime(
   options: Intl.DateTimeFormatOptions = clock,
 ): string {
   const date = new Date(value);
-  return Number.isNaN(date.getTime()) ? "" : dateFormatter(locale, options).format(date);
+  if (Number.isNaN(date.getTime())) return "";
+  // A formatter keeps the zone that it was made in.
+  return dateFormatter(locale, { timeZone: timeZoneHere(), ...options }).format(date);
 }
 
 export function formatLocaleRelative(

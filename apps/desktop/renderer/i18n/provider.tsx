@@ -18,12 +18,15 @@ import {
   formatLocaleNumber,
   formatLocaleRelative,
 } from "./format.ts";
+import { timeZoneHere, useTimeZone } from "./here-and-now.ts";
 
 export type TextFunction = <Key extends TextKey>(key: Key, ...values: TextValues<Key>) => string;
 
 export interface I18n {
   readonly t: TextFunction;
   readonly locale: string;
+  /** Where the reader is. */
+  readonly timeZone: string;
   readonly setLocale: (code: string) => void;
   readonly offeredLocales: readonly Locale[];
   readonly formatDateTime: (
@@ -43,10 +46,11 @@ export function translateFor(code: string, key: string, values?: MessageValues):
   return translate(pageCatalogs, code, key, values);
 }
 
-function createI18n(locale: string, setLocale: (code: string) => void): I18n {
+function createI18n(locale: string, timeZone: string, setLocale: (code: string) => void): I18n {
   return {
     t: (key, ...[values]) => translateFor(locale, key, values),
     locale,
+    timeZone,
     setLocale,
     offeredLocales,
     formatDateTime: (value, options) => formatLocaleDateTime(locale, value, options),
@@ -57,7 +61,7 @@ function createI18n(locale: string, setLocale: (code: string) => void): I18n {
   };
 }
 
-const I18nContext = createContext<I18n>(createI18n("en", () => undefined));
+const I18nContext = createContext<I18n>(createI18n("en", timeZoneHere(), () => undefined));
 
 interface LocaleProviderProps {
   readonly locale: string;
@@ -68,7 +72,12 @@ interface LocaleProviderProps {
 /** Shows nothing until the first language is there, and the last one until the next is. */
 export function LocaleProvider({ locale, onLocaleChange, children }: LocaleProviderProps) {
   const shown = useLoadedLocale(locale);
-  const i18n = useMemo(() => shown && createI18n(shown, onLocaleChange), [shown, onLocaleChange]);
+  const timeZone = useTimeZone();
+  // All who write times are drawn again when the zone changes.
+  const i18n = useMemo(
+    () => shown && createI18n(shown, timeZone, onLocaleChange),
+    [shown, timeZone, onLocaleChange],
+  );
   return i18n && <I18nContext value={i18n}>{children}</I18nContext>;
 }
 

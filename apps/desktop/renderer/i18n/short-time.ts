@@ -1,7 +1,7 @@
 import { useCallback } from "react";
 import { calendarDaysBetween } from "./format.ts";
+import { useToday } from "./here-and-now.ts";
 import { useI18n } from "./provider.tsx";
-import { useToday } from "./today.ts";
 
 const timeOfDay = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
 
