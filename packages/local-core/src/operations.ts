@@ -22,6 +22,7 @@ import { type Arguments, text } from "./input.ts";
 import * as machine from "./machine.ts";
 import { apiRequestCommand, apiRequestQuery, type WebNeeds } from "./routes/api-request.ts";
 import type { SignIn } from "./sign-in/sign-in.ts";
+import { setTimeZone } from "./teammates/person-place.ts";
 import type { Teammates } from "./teammates/teammates.ts";
 import type { Turns } from "./teammates/turns.ts";
 import { getAgents } from "./workspace/agents.ts";
@@ -86,6 +87,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   "auth.useAccount": account.useAccount,
   "auth.signOut": account.signOut,
   "settings.setAppearance": account.setAppearance,
+  "settings.setTimeZone": setTimeZone,
   "workspace.activate": (call, args, changes) => {
     workspaces.activate(call, args, changes);
     machine.tellHost(call, text(args, "workspaceId"), changes);

@@ -164,6 +164,8 @@ export type CoreCommands = Operations<{
     params: { readonly theme?: string; readonly locale?: string };
     answer: { readonly theme: string; readonly locale: string };
   };
+  /** Where the person is: their reminders go by the clocks there. */
+  "settings.setTimeZone": { params: { readonly timeZone: string }; answer: Done };
   "workspace.activate": { params: InWorkspace; answer: Done };
   "system.dismissStoreLoss": { params: Nothing; answer: Done };
 

@@ -221,6 +221,7 @@ export type WebRoutes = Routes<{
     workspace: true;
     body: { readonly enabled: boolean };
     answer: Done;
+    errors: "already_run";
   };
   "POST /api/app/scheduled-tasks/{id}/run": { workspace: true; answer: Done };
   "DELETE /api/app/scheduled-tasks/{id}": { workspace: true; answer: Done };

@@ -39,6 +39,7 @@ export function AppRoot() {
         <ToastProvider>
           <LocaleGate>
             <SharedUiProviders>
+              <TimeZoneTeller />
               <BootstrapGate {...launch} />
             </SharedUiProviders>
           </LocaleGate>
@@ -114,6 +115,20 @@ function SharedUiProviders({ children }: { readonly children: ReactNode }) {
       </TooltipProvider>
     </ComponentTextProvider>
   );
+}
+
+/** Reminders go by the clocks where the person is, and so by the computer they use last. */
+function TimeZoneTeller(): null {
+  const { timeZone } = useI18n();
+  // Nobody waits for it, and the next focus tells it again.
+  const { execute } = useCoreCommand("settings.setTimeZone", { reasons: () => null });
+  useEffect(() => {
+    const tell = () => void execute({ timeZone });
+    tell();
+    addEventListener("focus", tell);
+    return () => removeEventListener("focus", tell);
+  }, [timeZone, execute]);
+  return null;
 }
 
 /** Two signs of each language whose fonts are too large to bring along. */

@@ -31,7 +31,7 @@ export const scheduledTaskRoutes = {
       fail("permission", "forbidden", "Only administrators see these tasks");
     return {
       tasks: store.all<OrphanedTask>(
-        `SELECT t.id, a.callsign AS agent_callsign, nullif(o.name, '') AS owner_name, t.schedule, t.prompt
+        `SELECT t.id, a.callsign AS agent_callsign, nullif(o.name, '') AS owner_name, t.schedule, t.run_at, t.time_zone, t.prompt
          FROM scheduled_tasks t JOIN agents a ON a.id = t.agent_id
          LEFT JOIN accounts o ON o.id = t.owner_id
          WHERE t.workspace_id = ? AND NOT EXISTS (
@@ -65,6 +65,9 @@ export const scheduledTaskRoutes = {
           last_run_at: task.last_run_at,
           last_status: task.last_status,
           last_error: task.last_error,
+          run_at: task.run_at,
+          time_zone: task.time_zone,
+          missed_at: task.missed_at,
           repeat: task.repeat,
           run_count: task.run_count,
         }),

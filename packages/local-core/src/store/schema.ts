@@ -391,4 +391,13 @@ export const schemaSteps: readonly string[] = [
   `
   ALTER TABLE member_computers ADD COLUMN logo_url TEXT;
   `,
+  `
+  -- Where somebody is, as their application tells.
+  ALTER TABLE accounts ADD COLUMN time_zone TEXT;
+  -- Schedules go by the clocks there; what happens once has its moment.
+  ALTER TABLE scheduled_tasks ADD COLUMN time_zone TEXT NOT NULL DEFAULT '';
+  ALTER TABLE scheduled_tasks ADD COLUMN run_at INTEGER;
+  ALTER TABLE scheduled_tasks ADD COLUMN missed_at INTEGER;
+  ALTER TABLE scheduled_tasks ADD COLUMN locale TEXT NOT NULL DEFAULT 'en';
+  `,
 ];

@@ -3,6 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
+import { localTimeZone } from "@orvane/protocol/time-zones";
 import { firstNameOf } from "../account/accounts.ts";
 import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
@@ -201,6 +202,7 @@ When you're ready for something of your own, write it below.${lending}`
       content: "",
       script,
       firstName: this.firstName,
+      timeZone: localTimeZone(),
       files: [],
       hasComputer: false,
       tools: [],

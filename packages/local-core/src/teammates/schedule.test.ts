@@ -1,56 +1,85 @@
 import { expect, test } from "vitest";
-import { reminderAnswer, scheduleFrom } from "./answers/reminder.ts";
 import { nextTime } from "./schedule.ts";
+import {
+  corrected,
+  dueTime,
+  isWorthMakingUp,
+  movedTo,
+  nextRun,
+  type TaskTimes,
+} from "./task-times.ts";
 
-const wednesday = new Date(2026, 2, 4, 10, 15).getTime();
+const wednesday = "2026-03-04T10:15:00+01:00";
 
 test.each([
-  ["0 * * * *", new Date(2026, 2, 4, 11, 0)],
-  ["0 9 * * *", new Date(2026, 2, 5, 9, 0)],
-  ["30 10 * * *", new Date(2026, 2, 4, 10, 30)],
-  ["15 10 * * 3", new Date(2026, 2, 11, 10, 15)],
-  ["0 9 * * 1-5", new Date(2026, 2, 5, 9, 0)],
-  ["0 0 1 1 *", new Date(2027, 0, 1)],
-  ["*/20 * * * *", new Date(2026, 2, 4, 10, 20)],
-  ["5/10 * * * *", new Date(2026, 2, 4, 10, 25)],
-  ["0 8,12 1-31/2 * *", new Date(2026, 2, 5, 8, 0)],
-  ["0 9 * * 6,7", new Date(2026, 2, 7, 9, 0)],
-  ["0 9 8 * 7", new Date(2026, 2, 8, 9, 0)],
-  ["*/0 * * * *", null],
-  ["0 0 30 2 *", null],
-  ["soon", null],
-])("%s comes round", (schedule, expected) => {
-  expect(nextTime(schedule, wednesday)).toBe(expected?.getTime() ?? null);
+  ["0 * * * *", wednesday, "2026-03-04T11:00:00+01:00"],
+  ["0 9 * * *", wednesday, "2026-03-05T09:00:00+01:00"],
+  ["30 10 * * *", wednesday, "2026-03-04T10:30:00+01:00"],
+  ["15 10 * * 3", wednesday, "2026-03-11T10:15:00+01:00"],
+  ["0 9 * * 1-5", wednesday, "2026-03-05T09:00:00+01:00"],
+  ["0 0 1 1 *", wednesday, "2027-01-01T00:00:00+01:00"],
+  ["5/10 * * * *", wednesday, "2026-03-04T10:25:00+01:00"],
+  ["0 8,12 1-31/2 * *", wednesday, "2026-03-05T08:00:00+01:00"],
+  ["0 9 * * 6,7", wednesday, "2026-03-07T09:00:00+01:00"],
+  ["0 9 8 * 7", wednesday, "2026-03-08T09:00:00+01:00"],
+  ["0 9 L * *", "2026-02-01T00:00:00+01:00", "2026-02-28T09:00:00+01:00"],
+  // The clocks leave that hour out, and have it twice.
+  ["30 2 * * *", "2026-03-29T00:00:00+01:00", "2026-03-29T03:00:00+02:00"],
+  ["30 2 * * *", "2026-10-25T02:30:00+02:00", "2026-10-26T02:30:00+01:00"],
+  ["0 * * * *", "2026-10-25T02:00:00+02:00", "2026-10-25T02:00:00+01:00"],
+  ["*/0 * * * *", wednesday, null],
+  ["0 0 30 2 *", wednesday, null],
+  ["0 0 9 * * *", wednesday, null],
+  ["soon", wednesday, null],
+])("%s comes round after %s", (schedule, after, expected) => {
+  expect(nextTime(schedule, Date.parse(after), "Europe/Berlin")).toBe(
+    expected && Date.parse(expected),
+  );
 });
 
-test.each([
-  ["every Monday at 4:30 pm", "30 16 * * 1", "every Monday at 16:30"],
-  ["every day at 12 am", "0 0 * * *", "every day at 0:00"],
-  ["every weekday", "0 9 * * 1-5", "every weekday at 9:00"],
-  ["every hour", "0 * * * *", "every hour"],
-  ["every week", "0 9 * * 3", "every Wednesday at 9:00"],
-  ["Mondays and Fridays at 8", "0 8 * * 1,5", "every Monday and Friday at 8:00"],
-  ["every second month", undefined, undefined],
-  ["tomorrow at 4", "0 16 5 3 *", "tomorrow at 16:00"],
-  ["at 10", "0 10 5 3 *", "tomorrow at 10:00"],
-  ["at 11", "0 11 4 3 *", "today at 11:00"],
-  ["tonight", "0 20 4 3 *", "today at 20:00"],
-  ["on Wednesday", "0 9 11 3 *", "on March 11 at 9:00"],
-  ["in half an hour", "45 10 4 3 *", "today at 10:45"],
-  ["in 2 days", "15 10 6 3 *", "on Friday at 10:15"],
-  ["", "0 9 5 3 *", "tomorrow at 9:00"],
-])("“%s” is understood", (when, schedule, words) => {
-  const found = scheduleFrom(when, new Date(wednesday));
-  expect([found?.schedule, found?.words]).toEqual([schedule, words]);
-});
+const daily: TaskTimes = {
+  schedule: "0 9 * * *",
+  run_at: null,
+  time_zone: "Europe/Berlin",
+  repeat: null,
+  run_count: 1,
+  next_run_at: Date.parse("2026-03-05T09:00:00+01:00"),
+};
 
 test.each([
-  ["Remind me tomorrow at 9 to meet Ines on Friday", "meet Ines on Friday", 1],
-  ["Remind me to call Ines tomorrow at 9.", "call Ines", 1],
-  ["remind me about the dentist next Monday", "the dentist", 1],
-  ["Remind me every Monday to send the update", "send the update", undefined],
-])("%s", (content, prompt, repeat) => {
-  const question = { content, script: "guide", firstName: "Ada", files: [], tools: [] } as const;
-  const { task } = reminderAnswer({ ...question, hasComputer: false });
-  expect([task?.prompt, task?.repeat]).toEqual([prompt, repeat]);
+  ["west, after today's run", {}, "America/New_York", "2026-03-05T09:00:00-05:00"],
+  ["east, past nine o'clock there", {}, "Asia/Tokyo", "2026-03-05T09:00:00+09:00"],
+  [
+    "with what comes every hour",
+    { schedule: "0 * * * *" },
+    "Asia/Kolkata",
+    "2026-03-04T11:30:00+01:00",
+  ],
+  [
+    "with a moment of its own",
+    { run_at: daily.next_run_at, repeat: 1 },
+    "Asia/Tokyo",
+    "2026-03-05T09:00:00+01:00",
+  ],
+])("a task travels %s", (_how, fields, timeZone, expected) => {
+  const now = Date.parse("2026-03-04T10:45:00+01:00");
+  const next = movedTo({ ...daily, ...fields }, timeZone, now);
+  expect(next).toBe(Date.parse(expected));
+  const there = { ...daily, ...fields, time_zone: timeZone, next_run_at: next };
+  expect(corrected(there, now)).toBe(next);
+});
+
+test("of what was missed, the latest counts, and only on its own day", () => {
+  const [monday, evening] = ["2026-03-09T09:05:00+01:00", "2026-03-09T08:00:00+01:00"].map(
+    Date.parse,
+  );
+  const due = dueTime(daily, monday ?? 0) ?? 0;
+  expect(due).toBe(Date.parse("2026-03-09T09:00:00+01:00"));
+  expect(isWorthMakingUp(daily, due, monday ?? 0)).toBe(true);
+  const sunday = dueTime(daily, evening ?? 0) ?? 0;
+  expect(isWorthMakingUp(daily, sunday, evening ?? 0)).toBe(false);
+  const once = { ...daily, run_at: daily.next_run_at, repeat: 1, run_count: 0 };
+  expect(isWorthMakingUp(once, dueTime(once, monday ?? 0) ?? 0, monday ?? 0)).toBe(true);
+  // Paused, and switched on again too late.
+  expect(nextRun(once, monday ?? 0)).toBe(daily.next_run_at);
 });

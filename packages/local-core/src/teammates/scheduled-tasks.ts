@@ -1,44 +1,68 @@
-// What teammates do by the clock, while the application runs. What came due while
-// it was closed is left out, so that nobody returns to a pile.
+// What teammates do by the clock, while the application runs. Of what came due while it was
+// closed, only today's is made up for, so that nobody returns to a pile.
 
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
 import type { RunStatus } from "@orvane/protocol/records/scheduled-tasks";
+import { localTimeZone, wallTimeAt } from "@orvane/protocol/time-zones";
 import { accountById } from "../account/accounts.ts";
+import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
+import { fail } from "../failure.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
+import { plainly } from "./answers/reminder.ts";
+import { reminderText } from "./answers/reminder-texts.ts";
 import type { Reply } from "./answers/reply.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
+import {
+  corrected,
+  dueTime,
+  isDone,
+  isWorthMakingUp,
+  movedTo,
+  nextRun,
+  type TaskTimes,
+} from "./task-times.ts";
+import { whenText } from "./when/wording.ts";
 
-export interface TaskRow {
+export interface TaskRow extends TaskTimes {
   readonly id: string;
   readonly workspace_id: string;
   readonly agent_id: string;
   readonly owner_id: string;
   readonly title: string;
   readonly prompt: string;
-  readonly schedule: string;
+  /** The language in which it was asked for. */
+  readonly locale: string;
   readonly enabled: number;
-  readonly next_run_at: number | null;
   readonly last_run_at: number | null;
   readonly last_status: RunStatus | null;
   /** A code of a failed turn. */
   readonly last_error: string | null;
-  readonly run_count: number;
-  readonly repeat: number | null;
+  /** What was left out last, because the application was closed. */
+  readonly missed_at: number | null;
+  readonly created_at: number;
 }
 
-const PREVIEW_LENGTH = 300;
-const RETRY_MS = 60_000;
+const previewLength = 300;
+const retryMs = 60_000;
 /** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
-const LONGEST_WAIT_MS = 60_000;
+const longestWaitMs = 60_000;
+/** From here on, it is said when it was due. */
+const lateMs = 2 * 60_000;
+
+/** For applications that know no moments. */
+function dateFields(at: number, timeZone: string): string {
+  const { minute, hour, day, month } = wallTimeAt(at, timeZone);
+  return `${minute} ${hour} ${day} ${month} *`;
+}
 
 interface Needs {
   readonly models: ModelServers;
@@ -46,34 +70,101 @@ interface Needs {
 }
 
 export class ScheduledTasks {
-  private timer: NodeJS.Timeout | undefined;
+  readonly #core: CoreWith<Needs>;
+  #timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly core: CoreWith<Needs>) {}
+  constructor(core: CoreWith<Needs>) {
+    this.#core = core;
+  }
 
   start(): void {
     this.pauseOrphans();
-    this.correct(Date.now(), true);
-    this.wait();
+    this.#completeOldOnes();
+    const core = this.#core;
+    // The computer may have travelled while the application was closed.
+    if (!core.config.isShared)
+      core.change((changes) => this.moveComputer(localTimeZone(), changes));
+    this.#leaveOutMissed(Date.now());
+    this.#wait();
   }
 
-  /** A clock that was ahead for a while leaves times further away than the schedule names. */
-  private correct(now: number, skipMissed: boolean): void {
-    const { store } = this.core;
-    for (const { id, schedule, next_run_at, repeat, run_count } of store.all<TaskRow>(
-      "SELECT * FROM scheduled_tasks WHERE enabled = 1",
+  /** Those of earlier versions know no time zone, and keep what happens once as a yearly schedule. */
+  #completeOldOnes(): void {
+    const { store } = this.#core;
+    const here = localTimeZone();
+    store.run("UPDATE scheduled_tasks SET time_zone = ? WHERE time_zone = ''", here);
+    for (const { id, schedule, created_at, next_run_at, time_zone } of store.all<TaskRow>(
+      "SELECT * FROM scheduled_tasks WHERE repeat = 1 AND run_at IS NULL",
     )) {
-      const isMissed = next_run_at !== null && next_run_at <= now;
-      const next = nextTime(schedule, now);
-      const isLate = next_run_at !== null && next !== null && next_run_at > next;
-      // What happens only once more is better late than never.
-      const isLastTime = repeat !== null && run_count >= repeat - 1;
-      if (isLate || (isMissed && skipMissed && !isLastTime))
-        store.run("UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ?", next, id);
+      const moment = nextTime(schedule, created_at, time_zone) ?? next_run_at ?? created_at;
+      store.run("UPDATE scheduled_tasks SET run_at = ? WHERE id = ?", moment, id);
+      store.run(
+        "UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ? AND next_run_at IS NOT NULL",
+        moment,
+        id,
+      );
     }
   }
 
+  #leaveOutMissed(now: number): void {
+    const { store } = this.#core;
+    for (const task of this.#waiting()) {
+      const due = dueTime(task, now);
+      if (due === null || isWorthMakingUp(task, due, now)) continue;
+      store.run(
+        "UPDATE scheduled_tasks SET next_run_at = ?, missed_at = ? WHERE id = ?",
+        nextRun(task, now),
+        due,
+        task.id,
+      );
+    }
+  }
+
+  #waiting(): readonly TaskRow[] {
+    return this.#core.store.all<TaskRow>("SELECT * FROM scheduled_tasks WHERE enabled = 1");
+  }
+
+  #correct(now: number): void {
+    for (const task of this.#waiting()) {
+      const next = corrected(task, now);
+      if (next !== task.next_run_at) this.#plan(task.id, next);
+    }
+  }
+
+  #plan(id: string, next: number | null): void {
+    this.#core.store.run("UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ?", next, id);
+  }
+
   stop(): void {
-    clearTimeout(this.timer);
+    clearTimeout(this.#timer);
+  }
+
+  /** All who use a computer are where it is. */
+  moveComputer(timeZone: string, changes: Changes): void {
+    for (const id of this.#core.store.values<string>("SELECT id FROM accounts"))
+      this.movePerson(id, timeZone, changes);
+  }
+
+  /** Their tasks go with them: "at nine" is nine o'clock there. */
+  movePerson(ownerId: string, timeZone: string, changes: Changes): void {
+    const { store } = this.#core;
+    const now = Date.now();
+    store.run("UPDATE accounts SET time_zone = ? WHERE id = ?", timeZone, ownerId);
+    const tasks = store.all<TaskRow>(
+      "SELECT * FROM scheduled_tasks WHERE owner_id = ? AND time_zone <> ?",
+      ownerId,
+      timeZone,
+    );
+    for (const task of tasks)
+      store.run(
+        "UPDATE scheduled_tasks SET time_zone = ?, next_run_at = ? WHERE id = ?",
+        timeZone,
+        movedTo(task, timeZone, now),
+        task.id,
+      );
+    if (tasks.length === 0) return;
+    changes.lists("/api/app/scheduled-tasks");
+    changes.afterwards(() => this.#wait());
   }
 
   add(
@@ -83,13 +174,17 @@ export class ScheduledTasks {
     task: NonNullable<Reply["task"]>,
     changes: Changes,
   ): void {
-    const owner = accountById(this.core.store, ownerId);
+    const { store } = this.#core;
+    const owner = accountById(store, ownerId);
     if (!owner) return;
     const now = Date.now();
-    this.core.store.run(
+    const timeZone = timeZoneOf(store, ownerId);
+    const moment = task.kind === "once" ? task.at : null;
+    const schedule = task.kind === "once" ? dateFields(task.at, timeZone) : task.schedule;
+    store.run(
       `INSERT INTO scheduled_tasks (id, workspace_id, agent_id, owner_id, owner_name, title, prompt,
-         schedule, repeat, enabled, next_run_at, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
+         locale, schedule, run_at, time_zone, repeat, enabled, next_run_at, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
       randomUUID(),
       conversation.workspace_id,
       agent.id,
@@ -97,28 +192,35 @@ export class ScheduledTasks {
       owner.name,
       task.title,
       task.prompt,
-      task.schedule,
-      task.repeat ?? null,
-      nextTime(task.schedule, now),
+      task.locale,
+      schedule,
+      moment,
+      timeZone,
+      task.kind === "once" ? 1 : (task.repeat ?? null),
+      moment ?? nextTime(schedule, now, timeZone),
       now,
     );
     changes.lists("/api/app/scheduled-tasks");
-    changes.afterwards(() => this.wait());
+    changes.afterwards(() => this.#wait());
   }
 
-  enable({ id, schedule }: TaskRow, isEnabled: boolean): void {
-    this.core.store.run(
+  /** What happens once, and whose moment has passed meanwhile, happens at once. */
+  enable(task: TaskRow, isEnabled: boolean): void {
+    if (isEnabled && isDone(task))
+      fail("conflict", "already_run", "It has run as often as it was to");
+    const next = task.enabled === 1 ? task.next_run_at : nextRun(task, Date.now());
+    this.#core.store.run(
       "UPDATE scheduled_tasks SET enabled = ?, next_run_at = ? WHERE id = ?",
       Number(isEnabled),
-      isEnabled ? nextTime(schedule, Date.now()) : null,
-      id,
+      isEnabled ? next : null,
+      task.id,
     );
-    this.wait();
+    this.#wait();
   }
 
   /** Those whose owners have left the workspace, or are gone altogether. */
   pauseOrphans(): void {
-    this.core.store.run(
+    this.#core.store.run(
       `UPDATE scheduled_tasks SET enabled = 0, next_run_at = NULL
        WHERE enabled = 1 AND NOT EXISTS (
          SELECT 1 FROM members m
@@ -126,42 +228,43 @@ export class ScheduledTasks {
     );
   }
 
-  private wait(): void {
-    clearTimeout(this.timer);
-    const next = this.core.store.value<number | null>(
+  #wait(): void {
+    clearTimeout(this.#timer);
+    const next = this.#core.store.value<number | null>(
       "SELECT min(next_run_at) FROM scheduled_tasks WHERE enabled = 1",
     );
     if (typeof next !== "number") return;
-    const pause = Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS);
-    this.timer = setTimeout(() => this.runDue(), pause);
-    this.timer.unref();
+    const pause = Math.min(Math.max(0, next - Date.now()), longestWaitMs);
+    this.#timer = setTimeout(() => this.#runDue(), pause);
+    this.#timer.unref();
   }
 
   lookNow(): void {
-    clearTimeout(this.timer);
-    this.runDue();
+    clearTimeout(this.#timer);
+    this.#runDue();
   }
 
-  private runDue(): void {
-    this.core.attempt(() => this.correct(Date.now(), false));
-    const due = this.core.store.values<string>(
-      "SELECT id FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at",
-      Date.now(),
-    );
-    const haveRun = due.map((id) => this.core.attempt(() => this.run(id)));
-    if (haveRun.every(Boolean)) this.wait();
-    else this.timer = setTimeout(() => this.runDue(), RETRY_MS).unref();
+  #runDue(): void {
+    const now = Date.now();
+    this.#core.attempt(() => this.#correct(now));
+    const due = this.#waiting()
+      .map((task) => ({ id: task.id, at: dueTime(task, now) }))
+      .filter((one): one is { id: string; at: number } => one.at !== null)
+      .sort((left, right) => left.at - right.at);
+    const haveRun = due.map(({ id, at }) => this.#core.attempt(() => this.run(id, at)));
+    if (haveRun.every(Boolean)) this.#wait();
+    else this.#timer = setTimeout(() => this.#runDue(), retryMs).unref();
   }
 
-  /** Each task keeps to one conversation of its own. */
-  run(id: string): void {
-    const { core } = this;
+  /** Each task keeps to one conversation of its own. Without a time, somebody wants it now. */
+  run(id: string, due = Date.now()): void {
+    const core = this.#core;
     const { store } = core;
     core.change((changes) => {
       const task = store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", id);
       if (!task) return;
       const now = Date.now();
-      const conversation = this.conversationOf(task, now);
+      const conversation = this.#conversationOf(task, now);
       const agent = agentById(store, task.agent_id);
       const place = placeIn(conversation);
       addMessage(store, place, {
@@ -176,40 +279,51 @@ export class ScheduledTasks {
         conversation.id.slice("session:".length),
         now,
       );
-      const about = { answersId: null, note: { text: task.prompt, runId } };
-      const text = `It's time: **${task.prompt}**. Tell me when it's done, or ask me for a first version.`;
+      const { locale, time_zone: timeZone, prompt } = task;
+      const lateFor = (language: string) =>
+        now - due < lateMs
+          ? undefined
+          : whenText({ kind: "once", at: due }, { locale: language, timeZone }, now);
+      const forModel = lateFor("en");
+      const told = forModel ? `${prompt}\n\n(This was due ${forModel}. Say so.)` : prompt;
+      const about = { answersId: null, note: { text: told, runId } };
+      const what = plainly(prompt);
+      const when = lateFor(locale);
+      const text = when
+        ? reminderText(locale, "due_late", { when, what })
+        : reminderText(locale, "due", { what });
       if (thinks(core, agent)) core.teammates.think(place, agent, about, changes);
       else core.teammates.speak(place, agent, { text }, changes, about);
-      const runs = task.run_count + 1;
-      const isEnabled = task.enabled === 1 && (task.repeat === null || runs < task.repeat);
+      const after = { ...task, run_count: task.run_count + 1 };
+      const isEnabled = task.enabled === 1 && !isDone(after);
       store.run(
-        `UPDATE scheduled_tasks SET last_run_at = ?, run_count = ?, enabled = ?, next_run_at = ?
-         WHERE id = ?`,
+        `UPDATE scheduled_tasks SET last_run_at = ?, run_count = ?, enabled = ?, next_run_at = ?,
+           missed_at = NULL WHERE id = ?`,
         now,
-        runs,
+        after.run_count,
         Number(isEnabled),
-        isEnabled ? nextTime(task.schedule, now) : null,
+        isEnabled ? nextRun(after, now) : null,
         id,
       );
-      this.tell(id, changes);
+      this.#tell(id, changes);
     });
   }
 
-  private tell(id: string, changes: Changes): void {
+  #tell(id: string, changes: Changes): void {
     changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
   }
 
   /** The first of its messages stands for the run. */
   said(runId: number, words: string): void {
-    this.core.store.run(
+    this.#core.store.run(
       "UPDATE task_runs SET preview = ? WHERE id = ? AND preview = ''",
-      words.slice(0, PREVIEW_LENGTH),
+      words.slice(0, previewLength),
       runId,
     );
   }
 
   ended(runId: number, error: string | undefined, changes: Changes): void {
-    const { store } = this.core;
+    const { store } = this.#core;
     const run = store.get<{ task_id: string; preview: string }>(
       "SELECT task_id, preview FROM task_runs WHERE id = ?",
       runId,
@@ -222,11 +336,11 @@ export class ScheduledTasks {
       error ?? null,
       run.task_id,
     );
-    this.tell(run.task_id, changes);
+    this.#tell(run.task_id, changes);
   }
 
-  private conversationOf(task: TaskRow, now: number): ConversationRow {
-    const { store } = this.core;
+  #conversationOf(task: TaskRow, now: number): ConversationRow {
+    const { store } = this.#core;
     const known = store.get<ConversationRow>(
       `SELECT c.* FROM task_runs r JOIN conversations c ON c.id = 'session:' || r.session_id
        WHERE r.task_id = ? ORDER BY r.id DESC LIMIT 1`,

@@ -7,6 +7,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
 import { firstNameOf } from "../account/accounts.ts";
+import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
 import { linkOf } from "../computer/links.ts";
@@ -70,6 +71,7 @@ export class Teammates implements Answering {
       ...heard,
       inGroup: place.conversation.kind === "group",
       atService: core.config.isShared === true,
+      timeZone: timeZoneOf(core.store, personId),
       hasComputer:
         linkOf(core.store, place.conversation.workspace_id)?.account_id === personId &&
         !isPaused(core),

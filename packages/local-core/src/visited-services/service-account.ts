@@ -73,6 +73,7 @@ export class ServiceAccount {
   private shell: WorkspaceShell | null;
   private badge = 0;
   private focusedWindow: string | null = null;
+  private untoldZone: string | undefined;
   private readonly stagedFrom = new Map<string, Arguments>();
   private readonly connected = deferred<void>();
 
@@ -164,6 +165,7 @@ export class ServiceAccount {
     if (state === "connected") {
       this.scale.restart(this.watch.revision());
       if (this.focusedWindow) this.link.tell("windowFocused", this.focusedWindow);
+      if (this.untoldZone) void this.moveTo(this.untoldZone);
       this.connected.resolve();
       this.watch.follow(this);
       void this.posts.deliver().then(() => this.sendDrafts());
@@ -352,6 +354,14 @@ export class ServiceAccount {
     const body = { token: data.find(({ current }) => current)?.token };
     const request = { method: "POST", path: "/api/auth/revoke-session", body };
     await this.forward(context, "api.request", JSON.stringify(request));
+  }
+
+  /** Reminders of the service go by the clocks where this computer is. */
+  async moveTo(timeZone: string): Promise<void> {
+    this.untoldZone = timeZone;
+    const args = JSON.stringify({ timeZone });
+    const answer = await this.forward(ownContext(), "settings.setTimeZone", args);
+    if (answer !== offline && this.untoldZone === timeZone) this.untoldZone = undefined;
   }
 
   windowFocused(windowId: string | null): void {

@@ -231,6 +231,10 @@ export class Services {
     this.active?.windowFocused(windowId);
   }
 
+  moveTo(timeZone: string): void {
+    for (const account of this.accounts.values()) void account.moveTo(timeZone);
+  }
+
   /** The service forgets the sign-in, when it can be told. */
   remove(key: string): void {
     const account = this.accounts.get(key);

@@ -8,12 +8,16 @@ import { findRoute } from "../routes/api-request.ts";
 /** Services don't offer them: the account's stand-in knows how. */
 const byStandIn: ReadonlySet<string> = new Set(["conv.retryStagedAttachment"]);
 
+/** This computer is told first, and tells all services. */
+const byThisComputer: ReadonlySet<string> = new Set(["settings.setTimeZone"]);
+
 export function isSharedQuery(name: string, args: Arguments): boolean {
   if (name === "api.request") return isSharedRoute(args, "GET");
   return sharedQueries.has(name);
 }
 
 export function isSharedCommand(name: string, args: Arguments): boolean {
+  if (byThisComputer.has(name)) return false;
   if (name !== "api.request") return sharedCommands.has(name) || byStandIn.has(name);
   return isSharedRoute(args, String(args.method));
 }

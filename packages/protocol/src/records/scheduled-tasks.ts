@@ -5,8 +5,13 @@ export interface ScheduledTask {
   readonly agent_id: string;
   readonly title: string;
   readonly prompt: string;
-  /** Shown as it stands. */
+  /** Five fields, by the clocks of its time zone. */
   readonly schedule: string;
+  /** The moment of what happens once. Earlier services only know its schedule. */
+  readonly run_at?: number | null;
+  readonly time_zone?: string;
+  /** When it last should have run, while its application was closed. */
+  readonly missed_at?: number | null;
   readonly enabled: boolean;
   readonly paused_by_admin: boolean;
   readonly next_run_at: number | null;
@@ -31,5 +36,7 @@ export interface OrphanedTask {
   readonly agent_callsign: string;
   readonly owner_name: string | null;
   readonly schedule: string;
+  readonly run_at?: number | null;
+  readonly time_zone?: string;
   readonly prompt: string;
 }

@@ -1,52 +1,22 @@
-// Schedules have five fields: minute, hour, day, month and weekday.
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
+import { scheduleText } from "@orvane/protocol/schedule-text";
+import { translateFor, useI18n } from "../../i18n/provider.tsx";
 
-import { useI18n } from "../../i18n/provider.tsx";
+type Planned = Pick<ScheduledTask, "schedule" | "run_at" | "time_zone"> & {
+  readonly repeat?: number | null;
+  readonly next_run_at?: number | null;
+};
 
-const LEAP_YEAR = 2000;
-
-/** The usual schedules in words, others as they are written. */
-export function useScheduleText(): (schedule: string) => string {
-  const { t, formatDateTime, formatList } = useI18n();
-  const everyFew = (schedule: string) => {
-    const [, minutes] = /^\*\/([2-9]|[1-9]\d) \* \* \* \*$/.exec(schedule) ?? [];
-    // Others start anew at the full hour.
-    if (minutes && 60 % Number(minutes) === 0) return t("desktop.schedule.minutes", { minutes });
-    const [, hours] = /^0 \*\/([2-9]|[1-9]\d) \* \* \*$/.exec(schedule) ?? [];
-    if (hours && 24 % Number(hours) === 0) return t("desktop.schedule.hours", { hours });
-    return undefined;
-  };
-  return (schedule) => {
-    const [, minute = "", hour = "", day = "", month = "", weekdays = ""] =
-      /^(\d{1,2}) (\d{1,2}|\*(?:\/1)?) (\d{1,2}|\*) (\d{1,2}|\*) (\*|1-5|[0-6](?:,[0-6])*)$/.exec(
-        schedule,
-      ) ?? [];
-    if (minute === "") return everyFew(schedule) ?? schedule;
-    const isDaily = day === "*" && month === "*";
-    if (hour.startsWith("*")) {
-      return isDaily && weekdays === "*" ? t("desktop.schedule.hourly") : schedule;
-    }
-    const time = `${hour}:${minute.padStart(2, "0")}`;
-    if (!isDaily) {
-      if (weekdays !== "*" || day === "*") return schedule;
-      if (month === "*") return t("desktop.schedule.monthly", { day, time });
-      const date = [Number(month) - 1, Number(day), Number(hour), Number(minute)] as const;
-      return formatDateTime(Date.UTC(LEAP_YEAR, ...date), {
-        month: "long",
-        day: "numeric",
-        hour: "numeric",
-        minute: "2-digit",
-        timeZone: "UTC",
-      });
-    }
-    if (weekdays === "*") return t("desktop.schedule.daily", { time });
-    if (weekdays === "1-5") return t("desktop.schedule.weekdays", { time });
-    // The fourth of January 1970 was a Sunday.
-    const names = weekdays.split(",").map((weekday) =>
-      formatDateTime(Date.UTC(1970, 0, 4 + Number(weekday)), {
-        weekday: "long",
-        timeZone: "UTC",
-      }),
+/** When a task runs, in words: the reader's own time, or else with the zone that it means. */
+export function useScheduleText(): (task: Planned) => string {
+  const { locale, timeZone, formatDateTime } = useI18n();
+  return ({ schedule, run_at, time_zone: zone, repeat, next_run_at }) => {
+    // Earlier services keep what happens once as a schedule alone.
+    const moment = run_at ?? (repeat === 1 ? next_run_at : null);
+    if (moment) return formatDateTime(moment, { dateStyle: "long", timeStyle: "short" });
+    const words = scheduleText(schedule, locale, (key, values) =>
+      translateFor(locale, key, values),
     );
-    return t("desktop.schedule.weekly", { day: formatList(names), time });
+    return zone && zone !== timeZone ? `${words} (${zone})` : words;
   };
 }

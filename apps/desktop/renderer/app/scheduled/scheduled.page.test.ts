@@ -1,7 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -144,11 +144,35 @@ test("Schedules stand in words", async () => {
     "0 9 * * 1-5": "Every weekday at 9:00",
     "0 9 * * 1,4": "Every Monday and Thursday at 9:00",
     "0 8 1 * *": "Monthly on day 1 at 8:00",
-    "30 14 24 12 *": "December 24 at 14:30",
+    "0 9 L * *": "On the last day of each month at 9:00",
+    "30 14 24 12 *": "Every year on December 24 at 14:30",
     "*/25 * * * *": "*/25 * * * *",
     "0 9 1 * 1": "0 9 1 * 1",
   };
   await open(...Object.keys(texts).map((schedule) => task(`Job ${schedule}`, { schedule })));
   for (const [schedule, text] of Object.entries(texts))
     await expect.element(card(`Job ${schedule}`).getByText(text, { exact: true })).toBeVisible();
+});
+
+test("What happens once shows its moment, and all times are those of the reader", async () => {
+  await cdp().send("Emulation.setTimezoneOverride", { timezoneId: "Europe/Berlin" });
+  const next_run_at = Date.UTC(2026, 2, 5, 8);
+  await open(
+    task("call", { schedule: "0 9 5 3 *", run_at: next_run_at, next_run_at, repeat: 1 }),
+    task("rest", { schedule: "0 9 * * *", time_zone: "Europe/Berlin", missed_at: next_run_at }),
+  );
+  await expect
+    .element(card("call"))
+    .toHaveTextContent(/March 5, 2026 at 09:00.*Mar 5, 2026, 09:00/);
+  await expect
+    .element(card("rest"))
+    .toHaveTextContent(/Every day at 9:00.*Missed: Mar 5, 2026, 09/);
+  await cdp().send("Emulation.setTimezoneOverride", { timezoneId: "Asia/Tokyo" });
+  window.dispatchEvent(new Event("focus"));
+  await expect
+    .element(card("call"))
+    .toHaveTextContent(/March 5, 2026 at 17:00.*Mar 5, 2026, 17:00/);
+  await expect.element(card("rest")).toHaveTextContent("Every day at 9:00 (Europe/Berlin)");
+  expect(core.called("settings.setTimeZone").at(-1)).toEqual({ timeZone: "Asia/Tokyo" });
+  await cdp().send("Emulation.setTimezoneOverride", { timezoneId: "" });
 });

@@ -19,7 +19,7 @@ import {
 import { TaskRuns } from "./task-runs.tsx";
 
 export function TaskCard({ job }: { readonly job: ScheduledTask }) {
-  const { locale } = useI18n();
+  const { t, locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
   const scheduleText = useScheduleText();
   const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
@@ -35,12 +35,19 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
           </h3>
           <div className="mt-1.5 flex flex-wrap items-center gap-1.5">
             <Badge>
-              <Clock className="size-3" aria-hidden="true" /> {scheduleText(job.schedule)}
+              <Clock className="size-3" aria-hidden="true" /> {scheduleText(job)}
             </Badge>
             {status && <RunStatusPill status={status} />}
             {!job.enabled && (
               <Badge tone="warning">
                 {text(job.paused_by_admin ? "paused_by_admin" : "paused")}
+              </Badge>
+            )}
+            {job.missed_at && (
+              <Badge tone="warning">
+                {t("desktop.schedule.missed", {
+                  when: formatTimestampOrDash(job.missed_at, locale),
+                })}
               </Badge>
             )}
             <span className="text-muted-foreground text-xs tabular-nums">

@@ -44,7 +44,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
         className="hidden shrink-0 text-muted-foreground text-xs @md:inline"
         title={text("next_run", { when: formatTimestampOrDash(job.next_run_at, locale) })}
       >
-        {scheduleText(job.schedule)}
+        {scheduleText(job)}
       </span>
       {job.last_status && <RunStatusPill status={job.last_status} title={error} />}
       {job.paused_by_admin && <Badge tone="warning">{text("paused_by_admin")}</Badge>}

@@ -31,18 +31,20 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
       <h3 className="font-medium">{text("title")}</h3>
       <p className="max-w-prose text-muted-foreground text-xs">{text("hint")}</p>
       <ul className="mt-3 flex flex-col gap-2">
-        {tasks.map(({ id, agent_callsign: agent, owner_name: owner, schedule, prompt }) => (
-          <li key={id} className="rounded-xl border px-4 py-3">
+        {tasks.map((task) => (
+          <li key={task.id} className="rounded-xl border px-4 py-3">
             <div className="flex items-center justify-between gap-3">
               <span className="min-w-0">
-                <b className="font-medium">{agent}</b>
-                {` · ${text("owner", { name: owner ?? text("owner_unknown") })} · ${scheduleText(schedule)}`}
+                <b className="font-medium">{task.agent_callsign}</b>
+                {` · ${text("owner", { name: task.owner_name ?? text("owner_unknown") })} · ${scheduleText(task)}`}
               </span>
-              <Button size="sm" variant="outline" onClick={() => setAsked(id)}>
+              <Button size="sm" variant="outline" onClick={() => setAsked(task.id)}>
                 {text("delete")}
               </Button>
             </div>
-            <pre className="mt-2 whitespace-pre-wrap font-sans text-muted-foreground">{prompt}</pre>
+            <pre className="mt-2 whitespace-pre-wrap font-sans text-muted-foreground">
+              {task.prompt}
+            </pre>
           </li>
         ))}
       </ul>

@@ -3,7 +3,10 @@ import { personas } from "../personas.ts";
 import { replyTo } from "./choose.ts";
 
 const ask = (content: string, script = personas[0]?.script ?? "guide") =>
-  replyTo({ content, script, firstName: "Ada", files: [], hasComputer: false, tools: [] });
+  replyTo({
+    ...{ content, script, firstName: "Ada", timeZone: "UTC" },
+    ...{ files: [], hasComputer: false, tools: [] },
+  });
 
 test.each(
   personas.flatMap(({ callsign, script, asks }) =>

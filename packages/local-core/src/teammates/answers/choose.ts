@@ -6,7 +6,7 @@ import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer } from "./code.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
 import { calendarAnswer, folderAnswer, postAnswer, setupAnswer } from "./permissions.ts";
 import { helpAnswer, newTeammateAnswer, planAnswer } from "./plans.ts";
-import { reminderAnswer } from "./reminder.ts";
+import { isReminder, reminderAnswer } from "./reminder.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import {
   choiceAnswer,
@@ -23,10 +23,13 @@ import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./
 
 const brokenTurn: Answer = () => ({ text: "", error: "internal" });
 
-const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
+type Pattern = Pick<RegExp, "test">;
+
+const lines: readonly (readonly [Pattern, Answer, Script?])[] = [
+  // Also the one that somebody chose on a card.
+  [{ test: isReminder }, reminderAnswer, "guide"],
   [/^\[ui-submit\b/, choiceAnswer],
   [/\bfail(?:ed)? (?:this |on )?(?:turn|purpose)\b/i, brokenTurn],
-  [/\b(?:remind|every (?:day|morning|hour|week\w*|\w+day))\b/i, reminderAnswer, "guide"],
   [/\b(?:what|which|list|show)\b.*\btools\b/i, toolListAnswer],
   [/\bwhat can (?:you|i|we)\b|^help\b|who are you/i, helpAnswer],
   [/\binvit(?:e|ing|ation)\b/i, inviteAnswer],
@@ -89,7 +92,8 @@ export function replyTo(question: Question): Reply {
   // A question back is no start.
   const isQuestion = reply.wish || reply.blocks?.some(({ type }) => type === "notice");
   const isStart = reply.text !== "" && !isQuestion;
-  return better && isStart && question.script !== "general"
+  // Anybody can look at the clock.
+  return better && isStart && question.script !== "general" && answer !== reminderAnswer
     ? {
         ...reply,
         text: `${better.callsign} does this better than I do, but here's a start.\n\n${reply.text}`,

@@ -5,6 +5,7 @@ import type { MessageBlock, MetricItem } from "@orvane/protocol/records/messages
 import type { Pause } from "../../workspace/spending.ts";
 import type { OfferedTool } from "../offered-tools.ts";
 import type { Script } from "../personas.ts";
+import type { When } from "../when/reckon.ts";
 
 export interface Question {
   readonly content: string;
@@ -12,6 +13,8 @@ export interface Question {
   readonly script: Script;
   /** Of the person that asks. */
   readonly firstName: string;
+  /** Where that person is. */
+  readonly timeZone: string;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
   /** Whether the person connected this computer to the workspace. */
@@ -45,14 +48,17 @@ export interface Reply {
   readonly wish?: Wish;
   /** Whom it answers; in groups, the person whose yes it may need. */
   readonly personId?: string;
-  readonly task?: {
-    readonly title: string;
-    readonly prompt: string;
-    readonly schedule: string;
-    /** How often in all; without end by default. */
-    readonly repeat?: number;
-  };
+  readonly task?: PlannedTask;
 }
+
+export type PlannedTask = When & {
+  readonly title: string;
+  readonly prompt: string;
+  /** The language in which it was asked for. */
+  readonly locale: string;
+  /** How often in all; without end by default. */
+  readonly repeat?: number;
+};
 
 export interface MadeFile {
   readonly name: string;

@@ -3,7 +3,9 @@
 
 import { randomUUID } from "node:crypto";
 import type { Tool } from "@orvane/model-servers";
+import { zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
 import { accountById, firstNameOf } from "../../account/accounts.ts";
+import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { conversationById, placeIn, takesPart } from "../../conversation/access.ts";
 import { addSession } from "../../conversation/beginnings.ts";
 import { groupBody, titleFrom } from "../../conversation/message-bodies.ts";
@@ -12,6 +14,7 @@ import { tellReaders } from "../../conversation/notices.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { AgentRow, GroupRow, MessageRow } from "../../store/rows.ts";
 import type { Answering } from "../answering.ts";
+import { keeperOf } from "../asker.ts";
 import { nextTime } from "../schedule.ts";
 import { wordsOf } from "./briefing.ts";
 import type { MadeThings } from "./made-things.ts";
@@ -29,11 +32,11 @@ export function handingOn(core: CoreWith<HandingOnNeeds>, task: Task, made: Made
   return isAskedByPerson(core, task) ? asking(core, task, made) : [];
 }
 
-export function scheduling(made: MadeThings): Tool {
+export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): Tool {
+  const timeZone = timeZoneOf(store, keeperOf(store, task));
   return {
     name: "schedule_task",
-    description:
-      'Has you do something later, once or again and again. The schedule has five fields: minute, hour, day of the month, month, weekday, as in "0 9 * * 1" or "*/30 * * * *".',
+    description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). For once, the schedule is the moment, as in "2027-03-05T08:00". For again and again it has five fields: minute, hour, day of the month, month, weekday, as in "0 9 * * 1" or "*/30 * * * *"; "0 9 L * *" is the last day of each month. Where the person left open which time they mean, ask them first.`,
     parameters: record(
       {
         title: text(),
@@ -46,19 +49,39 @@ export function scheduling(made: MadeThings): Tool {
       "schedule",
     ),
     run: async ({ title, prompt, schedule, times }) => {
-      const when = String(schedule);
-      const next = nextTime(when, Date.now());
+      const written = String(schedule).trim();
+      const now = Date.now();
+      const moment = momentFrom(written, timeZone);
+      const next = moment ?? nextTime(written, now, timeZone);
       if (next === null) return "That schedule never comes round.";
-      const isLimited = Number.isSafeInteger(times) && Number(times) > 0;
+      if (next <= now) return `That has passed: it is ${clockText(now, timeZone)}.`;
+      const repeat = Number.isSafeInteger(times) && Number(times) > 0 ? Number(times) : undefined;
+      const isOnce = moment !== undefined || repeat === 1;
       made.scheduled = {
         title: String(title),
         prompt: String(prompt),
-        schedule: when,
-        ...(isLimited && { repeat: Number(times) }),
+        locale: "en",
+        ...(isOnce
+          ? { kind: "once", at: next }
+          : { kind: "often", schedule: written, ...(repeat && { repeat }) }),
       };
-      return `It is planned with your answer, first for ${new Date(next).toString()}.`;
+      const first = isOnce ? "" : "first ";
+      return `It is planned with your answer, ${first}for ${clockText(next, timeZone)}.`;
     },
   };
+}
+
+/** Without an offset, as the person's clock shows it. */
+function momentFrom(written: string, timeZone: string): number | undefined {
+  const [, year, month, day, hour, minute, offset] =
+    /^(\d{4})-(\d\d)-(\d\d)[T ](\d\d):(\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?$/.exec(
+      written,
+    ) ?? [];
+  if (year === undefined) return undefined;
+  if (offset !== undefined) return Date.parse(written.replace(" ", "T")) || undefined;
+  const [y = 0, m = 0, d = 0, h = 0, min = 0] = [year, month, day, hour, minute].map(Number);
+  const wall = { year: y, month: m, day: d, hour: h, minute: min };
+  return zonedWallTimeToInstant(wall, timeZone)?.getTime();
 }
 
 /** Nobody hands on what a colleague handed to them: it would never end. */

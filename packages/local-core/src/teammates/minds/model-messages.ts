@@ -2,10 +2,12 @@
 // kept, so that each message is read for that once.
 
 import type { ContentPart, Said } from "@orvane/model-servers";
+import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import type { CoreBase } from "../../core-base.ts";
 import { wordsOfOffice } from "../../office/words.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
+import { keeperOf } from "../asker.ts";
 import { filesOf, instructionsFor, wordsOf } from "./briefing.ts";
 import type { Task } from "./mind.ts";
 import { notesTold } from "./notes.ts";
@@ -48,6 +50,7 @@ export async function messagesFor(
   const summary = await summaryOf(store, task, memory, sumUp);
   const rows = latestAfter(store, task, summary?.up_to ?? 0);
   const isShared = place.conversation.kind === "group";
+  const timeZone = timeZoneOf(store, keeperOf(store, task));
   const last = rows.at(-1);
   // Of earlier messages, the names of their files have to do.
   const parts = await Promise.all(
@@ -78,7 +81,7 @@ export async function messagesFor(
     ...told,
     ...(note ? [{ role: "user", content: note.text } as const] : []),
     // Last, since servers remember what they were told up to the first change.
-    { role: "user", content: `(It is ${new Date().toString()}.)` },
+    { role: "user", content: `(It is ${clockText(Date.now(), timeZone)}.)` },
   ]);
 }
 

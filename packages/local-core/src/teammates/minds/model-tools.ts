@@ -54,7 +54,7 @@ export class ModelTools {
       this.#search(),
       this.#attachment(),
       ...memoryTools(this.#core, this.#task),
-      scheduling(made),
+      scheduling(this.#core, this.#task, made),
       ...this.#acting(),
       ...this.#connected(),
     ];

@@ -1,0 +1,156 @@
+// What teammates say about reminders, in the language in which they were asked.
+
+import { desktopCatalogs } from "@orvane/protocol/i18n/desktop/catalogs";
+import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
+
+const english = {
+  booked:
+    "It's in the book. **{when}**, I'll write to you about “{what}”. You can pause or delete it under [Your scheduled jobs](/app/scheduled).",
+  only_open: "I only wake up while Orvane is open.",
+  ask_when:
+    "I didn't quite get the time, and I'd rather ask than guess. I can do that once, or again and again: every hour, day, week or month. For example: *“{example}”*",
+  ask_which: "That could mean more than one time. Which one is it?",
+  ask_whether: "Shall I do this again and again?",
+  ask_what: "And what shall I remind you of? For example: *“{example}”*",
+  request: "Remind me {when}: {what}",
+  sample: "call Ines",
+  due: "It's time: **{what}**. Tell me when it's done, or ask me for a first version.",
+  due_late:
+    "This was for {when}: **{what}**. Tell me when it's done, or ask me for a first version.",
+  day_time: "{day} {time}",
+  date_time: "on {day} {time}",
+} as const;
+
+type ReminderTextKey = keyof typeof english;
+
+const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>>>> = {
+  en: english,
+  es: {
+    booked:
+      "Anotado. **{when}** te escribiré sobre «{what}». Puedes pausarlo o eliminarlo en [Tus tareas programadas](/app/scheduled).",
+    only_open: "Solo me despierto mientras Orvane está abierto.",
+    ask_when:
+      "No me ha quedado claro cuándo, y prefiero preguntar a adivinar. Puedo hacerlo una vez, o cada hora, cada día, cada semana o cada mes. Por ejemplo: *«{example}»*",
+    ask_which: "Eso puede ser más de un momento. ¿Cuál es?",
+    ask_whether: "¿Quieres que lo haga cada vez?",
+    ask_what: "¿Y qué quieres que te recuerde? Por ejemplo: *«{example}»*",
+    request: "Recuérdame {when}: {what}",
+    sample: "llamar a Inés",
+    due: "Es la hora: **{what}**. Dime cuando esté hecho, o pídeme una primera versión.",
+    due_late:
+      "Esto era para {when}: **{what}**. Dime cuando esté hecho, o pídeme una primera versión.",
+    day_time: "{day} {time}",
+    date_time: "el {day} {time}",
+  },
+  pt: {
+    booked:
+      "Anotado. **{when}**, escrevo para você sobre “{what}”. Você pode pausar ou excluir em [Suas tarefas agendadas](/app/scheduled).",
+    only_open: "Só acordo enquanto o Orvane está aberto.",
+    ask_when:
+      "Não entendi bem quando, e prefiro perguntar a adivinhar. Posso fazer isso uma vez, ou a cada hora, dia, semana ou mês. Por exemplo: *“{example}”*",
+    ask_which: "Isso pode ser mais de um momento. Qual deles é?",
+    ask_whether: "Devo fazer isso todas as vezes?",
+    ask_what: "E do que devo lembrar você? Por exemplo: *“{example}”*",
+    request: "Lembre-me {when}: {what}",
+    sample: "ligar para a Inês",
+    due: "Está na hora: **{what}**. Avise quando estiver feito, ou peça uma primeira versão.",
+    due_late:
+      "Isto era para {when}: **{what}**. Avise quando estiver feito, ou peça uma primeira versão.",
+    day_time: "{day} {time}",
+    date_time: "{day} {time}",
+  },
+  "zh-CN": {
+    booked:
+      "记下了。**{when}**，我会写信息提醒你“{what}”。你可以在[你的定时任务](/app/scheduled)里暂停或删除它。",
+    only_open: "只有 Orvane 打开时我才会醒着。",
+    ask_when:
+      "我没完全明白是什么时候，与其猜，不如问你。我可以只提醒一次，也可以每小时、每天、每周或每月提醒。例如：*“{example}”*",
+    ask_which: "这可能指不止一个时间。是哪一个？",
+    ask_whether: "要我每次都提醒吗？",
+    ask_what: "要提醒你什么事？例如：*“{example}”*",
+    request: "{when}提醒我：{what}",
+    sample: "给李娜打电话",
+    due: "时间到了：**{what}**。做完了告诉我，或者让我先写一版。",
+    due_late: "这原定于{when}：**{what}**。做完了告诉我，或者让我先写一版。",
+    day_time: "{day} {time}",
+    date_time: "{day} {time}",
+  },
+  "zh-HK": {
+    booked:
+      "記下了。**{when}**，我會寫訊息提醒你「{what}」。你可以在[你的定時任務](/app/scheduled)裡暫停或刪除它。",
+    only_open: "只有 Orvane 開啟時我才會醒著。",
+    ask_when:
+      "我沒完全明白是甚麼時候，與其猜，不如問你。我可以只提醒一次，也可以每小時、每天、每星期或每月提醒。例如：*「{example}」*",
+    ask_which: "這可能指不止一個時間。是哪一個？",
+    ask_whether: "要我每次都提醒嗎？",
+    ask_what: "要提醒你甚麼事？例如：*「{example}」*",
+    request: "{when}提醒我：{what}",
+    sample: "打電話給李娜",
+    due: "時間到了：**{what}**。做完了告訴我，或者讓我先寫一版。",
+    due_late: "這原定於{when}：**{what}**。做完了告訴我，或者讓我先寫一版。",
+    day_time: "{day} {time}",
+    date_time: "{day} {time}",
+  },
+  ja: {
+    booked:
+      "承知しました。**{when}**に「{what}」についてお知らせします。一時停止や削除は[スケジュールタスク](/app/scheduled)でできます。",
+    only_open: "お知らせできるのは、Orvane が開いている間だけです。",
+    ask_when:
+      "いつなのか、はっきり分かりませんでした。推測するより、お尋ねします。1回だけでも、毎時・毎日・毎週・毎月でもできます。例：*「{example}」*",
+    ask_which: "複数の日時が考えられます。どれでしょうか？",
+    ask_whether: "毎回お知らせしましょうか？",
+    ask_what: "何についてお知らせしましょうか？ 例：*「{example}」*",
+    request: "{when}に「{what}」をリマインドして",
+    sample: "イネスに電話",
+    due: "時間です：**{what}**。終わったら教えてください。下書きが必要なら作ります。",
+    due_late:
+      "{when}の予定でした：**{what}**。終わったら教えてください。下書きが必要なら作ります。",
+    day_time: "{day} {time}",
+    date_time: "{day} {time}",
+  },
+  ko: {
+    booked:
+      "적어 두었어요. **{when}**, “{what}”에 대해 알려 드릴게요. [내 예약 작업](/app/scheduled)에서 일시 중지하거나 삭제할 수 있어요.",
+    only_open: "Orvane이 열려 있을 때만 알려 드릴 수 있어요.",
+    ask_when:
+      "언제인지 정확히 이해하지 못했어요. 짐작하기보다 여쭤볼게요. 한 번만 알려 드릴 수도 있고, 매시간, 매일, 매주, 매월 알려 드릴 수도 있어요. 예: *“{example}”*",
+    ask_which: "여러 시간으로 이해할 수 있어요. 어느 것인가요?",
+    ask_whether: "매번 알려 드릴까요?",
+    ask_what: "무엇을 알려 드릴까요? 예: *“{example}”*",
+    request: "{when} “{what}” 알려줘",
+    sample: "이네스에게 전화하기",
+    due: "시간이 됐어요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
+    due_late:
+      "{when}에 예정된 일이에요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
+    day_time: "{day} {time}",
+    date_time: "{day} {time}",
+  },
+  th: {
+    booked:
+      "จดไว้แล้ว **{when}** ฉันจะเขียนถึงคุณเรื่อง “{what}” คุณหยุดชั่วคราวหรือลบได้ที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled)",
+    only_open: "ฉันตื่นอยู่เฉพาะตอนที่ Orvane เปิดอยู่",
+    ask_when:
+      "ฉันยังไม่แน่ใจว่าเมื่อไร และขอถามดีกว่าเดา ฉันเตือนได้ทั้งครั้งเดียว หรือทุกชั่วโมง ทุกวัน ทุกสัปดาห์ หรือทุกเดือน ตัวอย่าง: *“{example}”*",
+    ask_which: "อาจหมายถึงได้มากกว่าหนึ่งเวลา เวลาไหน",
+    ask_whether: "ให้ฉันเตือนทุกครั้งไหม",
+    ask_what: "ให้ฉันเตือนเรื่องอะไร ตัวอย่าง: *“{example}”*",
+    request: "เตือนฉัน{when}: {what}",
+    sample: "โทรหาอิเนส",
+    due: "ถึงเวลาแล้ว: **{what}** บอกฉันเมื่อเสร็จ หรือให้ฉันร่างฉบับแรกให้ก็ได้",
+    due_late: "เรื่องนี้กำหนดไว้{when}: **{what}** บอกฉันเมื่อเสร็จ หรือให้ฉันร่างฉบับแรกให้ก็ได้",
+    day_time: "{day} {time}",
+    date_time: "{day} {time}",
+  },
+};
+
+export function reminderText(
+  locale: string,
+  key: ReminderTextKey,
+  values: MessageValues = {},
+): string {
+  return translate(catalogs, locale, key, values);
+}
+
+/** Texts that pages say, too. */
+export const sharedTexts = (locale: string) => (key: string, values: MessageValues) =>
+  translate(desktopCatalogs, locale, key, values);

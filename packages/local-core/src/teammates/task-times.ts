@@ -1,0 +1,64 @@
+// When a task is due. What happens once has a moment of its own, wherever its owner is by
+// then. All else goes by the clocks of its time zone, and follows its owner on a journey: the
+// run that was to come at nine comes at nine there, so that no day has two of them or none.
+
+import { wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
+import { latestTime, nextTime } from "./schedule.ts";
+
+export interface TaskTimes {
+  readonly schedule: string;
+  /** Of what happens once, the moment; null for all else. */
+  readonly run_at: number | null;
+  readonly time_zone: string;
+  /** How often in all; null means without end. */
+  readonly repeat: number | null;
+  readonly run_count: number;
+  readonly next_run_at: number | null;
+}
+
+export const isDone = ({ repeat, run_count }: TaskTimes): boolean =>
+  repeat !== null && run_count >= repeat;
+
+/** The moment of what happens once may have passed: it is late then, and no less due. */
+export function nextRun(task: TaskTimes, after: number): number | null {
+  if (isDone(task)) return null;
+  return task.run_at ?? nextTime(task.schedule, after, task.time_zone);
+}
+
+/** Of all that a task has missed by now, the latest: one run makes up for them. */
+export function dueTime(task: TaskTimes, now: number): number | null {
+  const { next_run_at: next, run_at: moment, schedule, time_zone: timeZone } = task;
+  if (next === null || next > now) return null;
+  return moment ?? Math.max(next, latestTime(schedule, now, timeZone) ?? next);
+}
+
+/** Whoever opens the application isn't met by what another day would have brought. */
+export function isWorthMakingUp(task: TaskTimes, due: number, now: number): boolean {
+  const isLastTime = task.repeat !== null && task.run_count >= task.repeat - 1;
+  return isLastTime || isSameDay(due, now, task.time_zone);
+}
+
+function isSameDay(one: number, other: number, timeZone: string): boolean {
+  const [left, right] = [wallTimeAt(one, timeZone), wallTimeAt(other, timeZone)];
+  return left.year === right.year && left.month === right.month && left.day === right.day;
+}
+
+/** A clock that was ahead for a while leaves times further away than the schedule names. */
+export function corrected(task: TaskTimes, now: number): number | null {
+  const { next_run_at: next, run_at: moment, schedule, time_zone: timeZone } = task;
+  if (next === null || moment !== null) return next;
+  const first = nextTime(schedule, now, timeZone);
+  // After a journey, the next one may be that of the day after.
+  const second = first && nextTime(schedule, first, timeZone);
+  return second && next > second ? first : next;
+}
+
+/** With a time zone that its owner has come to. */
+export function movedTo(task: TaskTimes, timeZone: string, now: number): number | null {
+  const { next_run_at: next, run_at: moment, schedule } = task;
+  if (next === null || moment !== null) return next;
+  const [, hours = ""] = schedule.trim().split(/\s+/);
+  const hasHours = /^\d+(?:,\d+)*$/.test(hours);
+  const there = hasHours && zonedWallTimeToInstant(wallTimeAt(next, task.time_zone), timeZone);
+  return there ? there.getTime() : nextTime(schedule, now, timeZone);
+}

@@ -1,0 +1,110 @@
+// Simplified and traditional signs, side by side.
+
+import { language, numberWords } from "../language.ts";
+import {
+  after,
+  clock,
+  date,
+  day,
+  every,
+  monthEnd,
+  nextMonth,
+  part,
+  week,
+  weekday,
+} from "../pieces.ts";
+
+const digits = [..."一二三四五六七八九"];
+const ones = [...digits, "十", ...digits.map((digit) => `十${digit}`)];
+const tens = digits.slice(1).map((digit) => `${digit}十`);
+const weekWord = "(?:周|週|星期|礼拜|禮拜)";
+const later = "(?:之|以)?[后後]";
+const minuteWord = "分(?:钟|鐘)?";
+const hourWord = "(?:小[时時]|(?:钟|鐘)[头頭])";
+
+export const chinese = language({
+  hasBlanks: false,
+  numbers: numberWords(ones, tens, (ten, one) => ten + one, { 两: 2, 兩: 2, 零: 0 }),
+  units: {
+    [minuteWord]: "minute",
+    [`[个個]?${hourWord}`]: "hour",
+    天: "day",
+    [`[个個]?${weekWord}`]: "week",
+    "[个個]月": "month",
+    年: "year",
+  },
+  weekdays: ["[日天]", "一", "二", "三", "四", "五", "六"],
+  months: [],
+  parts: {
+    凌晨: "dawn",
+    "早上|早晨|清晨|上午|早": "morning",
+    "中午|正午": "noon",
+    下午: "afternoon",
+    "傍晚|晚上|夜[里裡]|晚": "evening",
+    "半夜|午夜": "midnight",
+  },
+  rules: [
+    [`<n>[个個]?半${hourWord}${later}`, ({ n }) => after(n + 0.5, "hour")],
+    [`半[个個]?${hourWord}${later}`, () => after(30, "minute")],
+    [`<n>刻[钟鐘]${later}`, ({ n }) => after(n * 15, "minute")],
+    [`[过過]?<n> ?<unit>${later}|[过過]<n2> ?<unit2>`, ({ n, unit }) => after(n, unit)],
+
+    ["每(?:[个個])?月(?:的)?(?:月底|最[后後]一天|底)", () => [every("month"), monthEnd]],
+    ["下[个個]?月(?:月?底|末|的?最[后後]一天)", () => [nextMonth, monthEnd]],
+    ["(?:本|[这這][个個]?)?月(?:底|末|的?最[后後]一天)", () => monthEnd],
+    ["下[个個]?月", () => nextMonth],
+    ["每[个個]?月的? ?<n> ?[日号號]", ({ n }) => [every("month"), date(n)]],
+    ["(?:<y>年)?<m>月<n> ?[日号號]?", ({ n, m, y }) => date(n, m, y)],
+    ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
+    ["<n> ?[日号號]", ({ n }) => date(n)],
+
+    [`每?(?:[个個])?工作日|${weekWord}一(?:到|至)${weekWord}?五`, () => every("weekday")],
+    [
+      `每[个個]?${weekWord}[一二三四五六日天](?:[、和,及跟]?${weekWord}?[一二三四五六日天])*`,
+      ({ text }) => [
+        every("week"),
+        ...[...text.matchAll(/[一二三四五六日天]/g)].map(([sign]) =>
+          weekday("一二三四五六".indexOf(sign) + 1),
+        ),
+      ],
+    ],
+    ["每天|每日|天天", () => every("day")],
+    ["每(?:天)?(早上|早晨|早)", () => [every("day"), part("morning")]],
+    ["每(?:天)?晚上?", () => [every("day"), part("evening")]],
+    [`每[个個]?${hourWord}`, () => every("hour")],
+    [`每隔? ?半[个個]?${hourWord}`, () => every("minute", 30)],
+    ["每隔? ?<n> ?<unit>", ({ n, unit }) => every(unit, n)],
+    [`隔${weekWord}|每?隔一[个個]?${weekWord}`, () => every("week", 2)],
+    [`每[个個]?${weekWord}`, () => every("week")],
+    ["每[个個]?月", () => every("month")],
+    ["每年", () => every("year")],
+
+    ["大[后後]天", () => day(3)],
+    ["[后後]天", () => day(2)],
+    ["明[天日]?(?=早|晚)|明[天日]", () => day(1)],
+    ["今[天日]?(?=早|晚)|今[天日]", () => day(0)],
+    [`下下[个個]?${weekWord}<weekday>`, ({ weekday: found }) => [week(2), weekday(found)]],
+    [`下[个個]?${weekWord}<weekday>`, ({ weekday: found }) => [week(1), weekday(found)]],
+    [`(?:[这這本][个個]?)${weekWord}<weekday>`, ({ weekday: found }) => [week(0), weekday(found)]],
+    [`下[个個]?${weekWord}`, () => week(1)],
+    [`${weekWord}<weekday>`, ({ weekday: found }) => weekday(found)],
+
+    ["<h>:<mm>", ({ h, mm }) => clock(h, mm)],
+    ["<h>[点點时時]半", ({ h }) => clock(h, 30)],
+    ["<h>[点點时時]一刻", ({ h }) => clock(h, 15)],
+    ["<h>[点點时時]三刻", ({ h }) => clock(h, 45)],
+    ["<h>[点點时時]<m>分?", ({ h, m }) => clock(h, m)],
+    ["<h>[点點时時](?:[钟鐘整])?", ({ h }) => clock(h)],
+    ["<part>", ({ part: found }) => part(found)],
+  ],
+  others: `${minuteWord}|${hourWord}|${weekWord}末?|[昨前]天|每|月底|稍[后後]|待[会會]|等[会會]|一[会會]儿?|[点點][钟鐘]|[一二三四五六两兩几幾\\d]次`,
+  glue: "[\\s,，的在於于和及跟]",
+  request:
+    "(?:[请請]|麻[烦煩]|能不能|可以|可不可以|你|[帮幫]我|[记記]得|到[时時]候?)*提醒(?:一下)?(?:我[们們]?)?(?:一下)?",
+  polite: "[请請]|[谢謝]{2}|吧|好[吗嗎]",
+  again: "[每隔]|天天|工作日",
+  joints: "要|去|[关關][于於]",
+  limitsBefore: "除了|[从從]|上|下|[时時][间間]|到|至",
+  limitsAfter: "之?前|之?[间間]|以前|之?[后後]|以[后後]|或|到|至|起|[开開]始",
+  owning: "的",
+});

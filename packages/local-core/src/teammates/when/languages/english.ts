@@ -1,0 +1,139 @@
+import { language, numberWords } from "../language.ts";
+import {
+  after,
+  clock,
+  date,
+  day,
+  every,
+  monthEnd,
+  nextMonth,
+  part,
+  unclear,
+  week,
+  weekday,
+} from "../pieces.ts";
+
+const ones =
+  "one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen";
+const tens = "twenty thirty forty fifty sixty seventy eighty ninety";
+const th = "(?:st|nd|rd|th)";
+
+export const english = language({
+  hasBlanks: true,
+  numbers: numberWords(ones.split(" "), tens.split(" "), (ten, one) => `${ten} ${one}`, {
+    an: 1,
+    a: 1,
+  }),
+  units: {
+    "min(?:ute)?s?": "minute",
+    "hours?|hrs?|h": "hour",
+    "days?": "day",
+    "weeks?": "week",
+    "months?": "month",
+    "years?": "year",
+  },
+  weekdays: [
+    "sunday",
+    "mon(?:day)?",
+    "tue(?:s|sday)?",
+    "wednesday",
+    "thu(?:rs?|rsday)?",
+    "fri(?:day)?",
+    "saturday",
+  ],
+  months: [
+    "jan(?:uary)?",
+    "feb(?:ruary)?",
+    "mar(?:ch)?",
+    "apr(?:il)?",
+    "may",
+    "june?",
+    "july?",
+    "aug(?:ust)?",
+    "sept?(?:ember)?",
+    "oct(?:ober)?",
+    "nov(?:ember)?",
+    "dec(?:ember)?",
+  ],
+  parts: {
+    morning: "morning",
+    "noon|midday": "noon",
+    afternoon: "afternoon",
+    evening: "evening",
+    night: "night",
+    midnight: "midnight",
+  },
+  rules: [
+    ["in half an hour", () => after(30, "minute")],
+    ["in (?:a )?quarter of an hour", () => after(15, "minute")],
+    ["in an hour and a half", () => after(90, "minute")],
+    ["in <n> and a half hours", ({ n }) => after(n + 0.5, "hour")],
+    [
+      "in <n> ?(?:hours?|hrs?|h),? ?(?:and )?<m> ?(?:min(?:ute)?s?|m)?",
+      ({ n, m }) => after(n * 60 + m, "minute"),
+    ],
+    ["in <n> ?<unit>(?:'? time)?", ({ n, unit }) => after(n, unit)],
+    ["<n> ?<unit> from now", ({ n, unit }) => after(n, unit)],
+
+    ["the (?:end|last day)(?= of (?:\\w+ )?month)", () => monthEnd],
+    ["(?:the|this) month", () => []],
+    ["next month", () => nextMonth],
+    [`(?:the )?<n>${th}?(?: of)? <month>(?:,? <y>)?`, ({ n, month, y }) => date(n, month, y)],
+    [`<month> (?:the )?<n>${th}?(?:,? <y>)?`, ({ n, month, y }) => date(n, month, y)],
+    ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
+    [`the <n>${th}|day <n2>`, ({ n }) => date(n)],
+
+    [
+      "(?:(?:every|each) (?:week|work|working )day|(?:week|work|working )days)|mon(?:day)? ?(?:to|through|-) ?fri(?:day)?",
+      () => every("weekday"),
+    ],
+    ["<weekday> ?(?:to|through|-) ?<weekday2>", () => unclear],
+    ["(?:every|each) <part>", ({ part: found }) => [every("day"), part(found)]],
+    [
+      "(?:every|each) <weekday>|<weekday2>s",
+      ({ weekday: found }) => [every("week"), weekday(found)],
+    ],
+    ["every half(?: an)?[ -]hour", () => every("minute", 30)],
+    ["every <n> <unit>", ({ n, unit }) => every(unit, n)],
+    ["(?:every|each) <unit>", ({ unit }) => every(unit)],
+    ["hourly", () => every("hour")],
+    ["daily", () => every("day")],
+    ["weekly", () => every("week")],
+    ["monthly", () => every("month")],
+    ["yearly|annually", () => every("year")],
+
+    ["(?:the )?day after tomorrow", () => day(2)],
+    ["tomorrow", () => day(1)],
+    ["today", () => day(0)],
+    ["tonight", () => [day(0), part("night")]],
+    ["this <part>", ({ part: found }) => [day(0), part(found)]],
+    ["next week", () => week(1)],
+    ["next <weekday>", ({ weekday: found }) => weekday(found, true)],
+    ["(?:this |coming )*<weekday>", ({ weekday: found }) => weekday(found)],
+
+    ["at <h> <m>", ({ h, m }) => clock(h, m)],
+    ["half past <h>", ({ h }) => clock(h, 30)],
+    ["(?:a )?quarter past <h>", ({ h }) => clock(h, 15)],
+    ["(?:a )?quarter to <h>", ({ h }) => clock(h === 1 ? 12 : h - 1, 45)],
+    ["<h>(?:[:.]<mm>)? ?a\\.?m\\.?", ({ h, mm }) => clock(h % 12, mm, true)],
+    ["<h>(?:[:.]<mm>)? ?p\\.?m\\.?", ({ h, mm }) => clock((h % 12) + 12, mm, true)],
+    ["<h>:<mm>|at <h2>\\.<mm2>", ({ h, mm }) => clock(h, mm)],
+    ["<h> ?h(?:<mm>)?", ({ h, mm }) => clock(h, mm, true)],
+    ["at <h>(?: o'?clock)?|<h2> o'?clock", ({ h }) => clock(h)],
+    ["<part>", ({ part: found }) => part(found)],
+  ],
+  others:
+    "seconds?|min(?:ute)?s?|hours?|days?|weeks?|weekends?|fortnights?|months?|years?|o'?clock|[ap]\\.?m|soon|later|yesterday|lunch(?:time)?|dinner(?:time)?|breakfast|sunrise|sunset|every|each|once|twice|\\d{1,2}[:.]\\d\\d|\\d{1,2}/\\d{1,2}(?:/\\d{2,4})?",
+  glue: "[\\s,]|at|on|in|of|the|and|for|around|sharp",
+  request:
+    "(?:(?:please|hey|hi|hello|can|could|would|will|you|i|want|need|like|to|me|a|set|make),? )*(?:remind(?: me| us)?|be reminded|reminder)",
+  polite: "please|thanks|thank you",
+  again: "every|each|hourly|daily|weekly|monthly|yearly|annually|\\p{L}+days",
+  joints: "to|about|that|of|for",
+  limitsBefore:
+    "by|before|after|until|till|from|since|starting|between|past|to|than|within|over|early|late|last|every other",
+  limitsAfter: "or|until|till|before|after|if|unless",
+  owning: "['’]s?",
+  ownedBy: "of",
+  goesOn: "to|about|that|of|for|please",
+});

@@ -1,0 +1,107 @@
+import { language, numberWords } from "../language.ts";
+import {
+  after,
+  clock,
+  date,
+  day,
+  every,
+  monthEnd,
+  nextMonth,
+  part,
+  week,
+  weekday,
+} from "../pieces.ts";
+
+const digits = [..."일이삼사오육칠팔구"];
+const ones = [...digits, "십", ...digits.map((digit) => `십${digit}`)];
+const tens = digits.slice(1).map((digit) => `${digit}십`);
+/** Hours are counted in words of their own. */
+const hours = "한 두 세 네 다섯 여섯 일곱 여덟 아홉 열 열한 열두";
+const later = " ?(?:뒤|후|있다가|이따가)";
+
+export const korean = language({
+  hasBlanks: false,
+  isVerbLast: true,
+  numbers: numberWords(ones, tens, (ten, one) => ten + one, {
+    ...Object.fromEntries(hours.split(" ").map((word, index) => [word, index + 1])),
+  }),
+  units: { 분: "minute", 시간: "hour", 일: "day", "주일?": "week", "개월|달": "month", 년: "year" },
+  weekdays: [..."일월화수목금토"],
+  months: [],
+  parts: {
+    새벽: "dawn",
+    "아침|오전": "morning",
+    "정오|점심": "noon",
+    오후: "afternoon",
+    저녁: "evening",
+    밤: "night",
+    자정: "midnight",
+  },
+  rules: [
+    [`(?:30분|반 ?시간|삼십 ?분)${later}`, () => after(30, "minute")],
+    [`<n> ?시간 ?반${later}`, ({ n }) => after(n + 0.5, "hour")],
+    [`<n> ?시간 ?<m> ?분${later}`, ({ n, m }) => after(n * 60 + m, "minute")],
+    [
+      `(?:하루|이틀|사흘|나흘)${later}`,
+      ({ text }) => after(["하루", "이틀", "사흘", "나흘"].indexOf(text.slice(0, 2)) + 1, "day"),
+    ],
+    [`<n> ?<unit>${later}`, ({ n, unit }) => after(n, unit)],
+
+    ["(?:매달|매월) ?(?:말일?|마지막 ?날)", () => [every("month"), monthEnd]],
+    ["다음 ?달 ?(?:말일?|마지막 ?날)", () => [nextMonth, monthEnd]],
+    ["(?:이번 ?달 ?)?(?:월말|말일|마지막 ?날)|이번 ?달 ?말", () => monthEnd],
+    ["매달|매월", () => every("month")],
+    ["다음 ?달", () => nextMonth],
+    ["(?:<y>년 ?)?<m>월 ?<n>일", ({ n, m, y }) => date(n, m, y)],
+    ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
+    ["<n>일(?!요|곱)", ({ n }) => date(n)],
+
+    [
+      "매주 ?[일월화수목금토]요일(?:(?:,|과|와|이랑)? ?[일월화수목금토]요일)*",
+      ({ text }) => [
+        every("week"),
+        ...[...text.matchAll(/([일월화수목금토])요일/g)].map(([, sign = ""]) =>
+          weekday("일월화수목금토".indexOf(sign)),
+        ),
+      ],
+    ],
+    ["<weekday>요일마다", ({ weekday: found }) => [every("week"), weekday(found)]],
+    ["(?:매 ?)?평일(?:마다|에)?(?: 매일)?", () => every("weekday")],
+    ["매일|날마다", () => every("day")],
+    ["(?:매일 ?)?아침마다", () => [every("day"), part("morning")]],
+    ["(?:매일 ?)?저녁마다", () => [every("day"), part("evening")]],
+    ["매 ?시간|1시간마다", () => every("hour")],
+    ["<n> ?<unit>마다", ({ n, unit }) => every(unit, n)],
+    ["격주", () => every("week", 2)],
+    ["매주", () => every("week")],
+    ["매년", () => every("year")],
+
+    ["내일 ?모레|모레", () => day(2)],
+    ["내일", () => day(1)],
+    ["오늘", () => day(0)],
+    ["다다음 ?주", () => week(2)],
+    ["다음 ?주", () => week(1)],
+    ["이번 ?주", () => week(0)],
+    ["다음 <weekday>요일", ({ weekday: found }) => weekday(found, true)],
+    ["<weekday>요일", ({ weekday: found }) => weekday(found)],
+
+    ["<h>:<mm>", ({ h, mm }) => clock(h, mm)],
+    ["<h> ?시 ?반", ({ h }) => clock(h, 30)],
+    ["<h> ?시 ?<m> ?분", ({ h, m }) => clock(h, m)],
+    ["<h> ?시(?!간)", ({ h }) => clock(h)],
+    ["<part>", ({ part: found }) => part(found)],
+  ],
+  others: "\\d ?분|시간|주말|어제|매(?=[달월주일년])|마다|나중에|이따|곧|요일",
+  glue: "[\\s,]|에|의|쯤|정각|및|[와과]",
+  request:
+    "(?:(?:라고|다고|는 ?걸|는 ?것을|도록|게|를|을) ?)?(?:나한테|나에게|저에게|저한테)? ?(?:상기시켜|리마인드|리마인더|잊지 ?않게|알림)(?: ?(?:해|설정해|맞춰|알려))?(?: ?(?:줘|주세요|줄래|주실래요|주십시오))?(?:요)?",
+  weakRequest:
+    "(?:나한테|나에게|저에게|저한테)? ?(?:알려|말해|깨워) ?(?:줘|주세요|줄래|주실래요)(?:요)?",
+  polite: "부탁해요?|부탁합니다|제발",
+  again: "매|마다|평일|격주",
+  joints: "(?:는|하는) ?(?:것|걸)을?",
+  limitsBefore: "지난 ?",
+  limitsAfter: "까지|전|이후|부터|이나|또는",
+  owning: "의|이랑",
+  asides: "니까|는데|어서",
+});

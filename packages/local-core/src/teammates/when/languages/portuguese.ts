@@ -1,0 +1,137 @@
+import { language, numberWords } from "../language.ts";
+import {
+  after,
+  clock,
+  date,
+  day,
+  every,
+  monthEnd,
+  nextMonth,
+  part,
+  week,
+  weekday,
+} from "../pieces.ts";
+
+const ones =
+  "um dois três quatro cinco seis sete oito nove dez onze doze treze catorze quinze dezasseis dezassete dezoito dezanove";
+const tens = "vinte trinta quarenta cinquenta sessenta setenta oitenta noventa";
+const soon = "(?:em|daqui a|dentro de|daqui)";
+
+export const portuguese = language({
+  hasBlanks: true,
+  numbers: numberWords(ones.split(" "), tens.split(" "), (ten, one) => `${ten} e ${one}`, {
+    uma: 1,
+    duas: 2,
+    primeiro: 1,
+    quatorze: 14,
+    dezesseis: 16,
+    dezessete: 17,
+    dezenove: 19,
+  }),
+  units: {
+    "min(?:uto)?s?": "minute",
+    "horas?|h": "hour",
+    "dias?": "day",
+    "semanas?": "week",
+    "m[eê]s(?:es)?": "month",
+    "anos?": "year",
+  },
+  weekdays: [
+    "domingos?",
+    "segundas?(?:-feiras?)?",
+    "ter[cç]as?(?:-feiras?)?",
+    "quartas?(?:-feiras?)?",
+    "quintas?(?:-feiras?)?",
+    "sextas?(?:-feiras?)?",
+    "s[aá]bados?",
+  ],
+  months: [
+    "janeiro",
+    "fevereiro",
+    "março",
+    "abril",
+    "maio",
+    "junho",
+    "julho",
+    "agosto",
+    "setembro",
+    "outubro",
+    "novembro",
+    "dezembro",
+  ],
+  parts: {
+    madrugada: "dawn",
+    manhã: "morning",
+    "meio[- ]?dia": "noon",
+    tarde: "afternoon",
+    noite: "night",
+    "meia[- ]?noite": "midnight",
+  },
+  rules: [
+    [`${soon} meia hora`, () => after(30, "minute")],
+    [`${soon} (?:um )?quarto de hora`, () => after(15, "minute")],
+    [`${soon} (?:uma )?hora e meia`, () => after(90, "minute")],
+    [`${soon} <n> horas e meia`, ({ n }) => after(n + 0.5, "hour")],
+    [`${soon} <n> ?(?:horas?|h) e <m> ?min(?:uto)?s?`, ({ n, m }) => after(n * 60 + m, "minute")],
+    [`${soon} <n> ?<unit>`, ({ n, unit }) => after(n, unit)],
+
+    ["(?:[uú]ltimo dia|fi(?:m|nal))(?= d[eo] (?:\\S+ )?m[eê]s)", () => monthEnd],
+    ["(?:d?[eo] |este |deste )m[eê]s", () => []],
+    ["(?:(?:n?o )?pr[oó]ximo m[eê]s|m[eê]s que vem)", () => nextMonth],
+    ["(?:dia )?<n> de <month>(?: de <y>)?", ({ n, month, y }) => date(n, month, y)],
+    ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
+    ["(?:dia )?<n>/<m>(?:/<y>)?", ({ n, m, y }) => date(n, m, y)],
+    ["(?:todo|cada) dia <n>", ({ n }) => [every("month"), date(n)]],
+    ["dia <n>", ({ n }) => date(n)],
+
+    [
+      "de segunda a sexta(?:-feira)?|(?:todos os |nos )?dias [uú]teis|(?:cada|todo) dia [uú]til",
+      () => every("weekday"),
+    ],
+    ["(?:cada|toda|todas as) manhãs?", () => [every("day"), part("morning")]],
+    ["(?:cada|toda|todas as) tardes?", () => [every("day"), part("afternoon")]],
+    ["(?:cada|toda|todas as) noites?", () => [every("day"), part("night")]],
+    [
+      "(?:cada|tod[oa]s?(?: [oa]s)?|às|aos) <weekday>",
+      ({ weekday: found }) => [every("week"), weekday(found)],
+    ],
+    ["a cada meia hora", () => every("minute", 30)],
+    ["(?:a )?cada <n> <unit>", ({ n, unit }) => every(unit, n)],
+    ["(?:(?:a )?cada|tod[oa]s?(?: [oa]s)?) <unit>", ({ unit }) => every(unit)],
+    ["diariamente", () => every("day")],
+    ["semanalmente", () => every("week")],
+    ["mensalmente", () => every("month")],
+
+    ["depois de amanhã", () => day(2)],
+    ["amanhã", () => day(1)],
+    ["hoje", () => day(0)],
+    ["est[ae] <part>", ({ part: found }) => [day(0), part(found)]],
+    ["(?:de|da|pela|à|ao) <part>", ({ part: found }) => part(found)],
+    ["(?:n?a )?(?:pr[oó]xima semana|semana que vem)", () => week(1)],
+    [
+      "(?:n?[ao] )?(?:pr[oó]xim[ao] <weekday>|<weekday2> que vem)",
+      ({ weekday: found }) => weekday(found, true),
+    ],
+    ["(?:n[ao] |est[ae] )?<weekday>", ({ weekday: found }) => weekday(found)],
+
+    ["(?:[àa]s? )?<h>(?:[:.]| ?h ?)<mm>", ({ h, mm }) => clock(h, mm)],
+    ["(?:[àa]s? )?<h> ?h", ({ h }) => clock(h, 0, true)],
+    ["[àa]s? <h>(?: horas)? e meia", ({ h }) => clock(h, 30)],
+    ["[àa]s? <h>(?: horas)? e (?:quinze|um quarto)", ({ h }) => clock(h, 15)],
+    ["às? <h>(?: horas?| em ponto)?", ({ h }) => clock(h)],
+  ],
+  others:
+    "segundos|min(?:uto)?s?|horas?|dias?|semanas?|m[eê]s(?:es)?|anos?|manhãs?|tardes?|noites?|madrugadas?|quinzenas?|ontem|logo|mais tarde|depois|em breve|cada|tod[oa]s? [oa]s|\\d{1,2}[:.h]\\d\\d",
+  glue: "[\\s,]|a|o|no|na|em|de|do|da|e|por volta",
+  request:
+    "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|quero que|você),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete)",
+  weakRequest: "avis[ae]-me|me avis[ae]",
+  polite: "por favor|obrigad[oa]",
+  again: "cada|tod[oa]s?|[àa]os|às|\\p{L}+mente|[uú]teis|de segunda",
+  joints: "que|de|para|sobre",
+  limitsBefore: "antes d[aeo]s?|depois d[aeo]s?|at[eé]|desde|a partir d[aeo]s?|entre|ou",
+  limitsAfter: "ou|at[eé]|antes|depois|se",
+  owning: "(?!)",
+  ownedBy: "d[eao]s?",
+  goesOn: "que|d[eao]s?|para|sobre|por favor|o|a|os|as|um|uma|\\p{L}+r(?:-\\p{L}+)?",
+});

@@ -1,0 +1,128 @@
+import { language, numberWords } from "../language.ts";
+import {
+  after,
+  clock,
+  date,
+  day,
+  every,
+  monthEnd,
+  nextMonth,
+  part,
+  week,
+  weekday,
+} from "../pieces.ts";
+
+const ones =
+  "uno dos tres cuatro cinco seis siete ocho nueve diez once doce trece catorce quince dieciséis diecisiete dieciocho diecinueve";
+const tens = "veinte treinta cuarenta cincuenta sesenta setenta ochenta noventa";
+const twenties = "veintiuno veintidós veintitrés veinticuatro veinticinco veintiséis veintisiete";
+
+export const spanish = language({
+  hasBlanks: true,
+  numbers: numberWords(ones.split(" "), tens.split(" "), (ten, one) => `${ten} y ${one}`, {
+    un: 1,
+    una: 1,
+    primero: 1,
+    ...Object.fromEntries(twenties.split(" ").map((word, index) => [word, 21 + index])),
+  }),
+  units: {
+    "min(?:uto)?s?": "minute",
+    "horas?|h": "hour",
+    "d[ií]as?": "day",
+    "semanas?": "week",
+    "mes(?:es)?": "month",
+    "años?": "year",
+  },
+  weekdays: ["domingos?", "lunes", "martes", "mi[eé]rcoles", "jueves", "viernes", "s[aá]bados?"],
+  months: [
+    "enero",
+    "febrero",
+    "marzo",
+    "abril",
+    "mayo",
+    "junio",
+    "julio",
+    "agosto",
+    "sep?tiembre",
+    "octubre",
+    "noviembre",
+    "diciembre",
+  ],
+  parts: {
+    madrugada: "dawn",
+    mañana: "morning",
+    "medio ?d[ií]a": "noon",
+    tarde: "afternoon",
+    noche: "night",
+    "media ?noche": "midnight",
+  },
+  rules: [
+    ["(?:en|dentro de) media hora", () => after(30, "minute")],
+    ["(?:en|dentro de) (?:un )?cuarto de hora", () => after(15, "minute")],
+    ["(?:en|dentro de) (?:una )?hora y media", () => after(90, "minute")],
+    ["(?:en|dentro de) <n> horas y media", ({ n }) => after(n + 0.5, "hour")],
+    [
+      "(?:en|dentro de) <n> ?(?:horas?|h) y <m> ?min(?:uto)?s?",
+      ({ n, m }) => after(n * 60 + m, "minute"),
+    ],
+    ["(?:en|dentro de) <n> ?<unit>", ({ n, unit }) => after(n, unit)],
+
+    ["[uú]ltimo d[ií]a(?= del? )", () => monthEnd],
+    ["(?:fin(?:al(?:es)?)?)(?= del? (?:\\w+ )?mes)", () => monthEnd],
+    ["(?:el|este|del?) mes", () => []],
+    ["(?:el )?(?:pr[oó]ximo mes|mes que viene)", () => nextMonth],
+    ["(?:el )?(?:d[ií]a )?<n> de <month>(?: del? <y>)?", ({ n, month, y }) => date(n, month, y)],
+    ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
+    ["(?:el )?<n>/<m>(?:/<y>)?", ({ n, m, y }) => date(n, m, y)],
+    ["(?:el )?d[ií]a <n>|el <n2>", ({ n }) => date(n)],
+
+    [
+      "de lunes a viernes|entre semana|(?:cada d[ií]a|(?:todos )?los d[ií]as) (?:laborables?|h[aá]bil(?:es)?)",
+      () => every("weekday"),
+    ],
+    ["(?:cada|todas las) (?:mañanas?)", () => [every("day"), part("morning")]],
+    ["(?:cada|todas las) (?:tardes?)", () => [every("day"), part("afternoon")]],
+    ["(?:cada|todas las) (?:noches?)", () => [every("day"), part("night")]],
+    ["(?:cada|todos los|los) <weekday>", ({ weekday: found }) => [every("week"), weekday(found)]],
+    ["cada media hora", () => every("minute", 30)],
+    ["cada <n> <unit>", ({ n, unit }) => every(unit, n)],
+    ["(?:cada|tod[oa]s l[oa]s) <unit>", ({ unit }) => every(unit)],
+    ["diariamente|a diario", () => every("day")],
+    ["semanalmente", () => every("week")],
+    ["mensualmente", () => every("month")],
+
+    ["pasado mañana", () => day(2)],
+    ["(?:por|de|en) la <part>|al? (?:la )?<part2>", ({ part: found }) => part(found)],
+    ["mañana", () => day(1)],
+    ["hoy", () => day(0)],
+    ["est[ae] <part>", ({ part: found }) => [day(0), part(found)]],
+    ["(?:la )?(?:pr[oó]xima semana|semana que viene)", () => week(1)],
+    [
+      "(?:el )?(?:pr[oó]ximo <weekday>|<weekday2> que viene)",
+      ({ weekday: found }) => weekday(found, true),
+    ],
+    ["(?:el |este )?<weekday>", ({ weekday: found }) => weekday(found)],
+
+    ["(?:a las? )?<h>(?:[:.]<mm>) ?(?:h|horas)?", ({ h, mm }) => clock(h, mm)],
+    ["(?:a las? )?<h> ?(?:h|horas)", ({ h }) => clock(h, 0, true)],
+    ["a las? <h> y media", ({ h }) => clock(h, 30)],
+    ["a las? <h> y cuarto", ({ h }) => clock(h, 15)],
+    ["a las? <h> menos cuarto", ({ h }) => clock(h === 1 ? 12 : h - 1, 45)],
+    ["a las? <h>(?: en punto)?", ({ h }) => clock(h)],
+  ],
+  others:
+    "segundos?|min(?:uto)?s?|horas?|d[ií]as?|semanas?|mes(?:es)?|años?|tardes?|noches?|madrugadas?|quincenas?|ayer|luego|m[aá]s tarde|pronto|cada|todos los|todas las|\\d{1,2}[:.]\\d\\d",
+  glue: "[\\s,]|a|el|la|los|en|de|del|y|para",
+  request:
+    "(?:(?:por favor|hola|puedes|podr[ií]as|quiero que|me|ponme|pon|crea|un),? )*(?:recu[eé]rda(?:me|nos)|recordar(?:me|nos)?|recuerdes?|recordatorio)",
+  weakRequest: "av[ií]sa(?:me|nos)",
+  polite: "por favor|gracias",
+  again: "cada|tod[oa]s|los|diari\\p{L}+|a diario|\\p{L}+mente|entre semana|de lunes",
+  joints: "que|de|para|sobre",
+  limitsBefore: "antes de|despu[eé]s de|hasta|desde|a partir de|entre|o",
+  limitsAfter: "o|hasta|antes|despu[eé]s|si",
+  owning: "(?!)",
+  ownedBy: "del?",
+  goesOn:
+    "que|de|para|sobre|por favor|el|la|los|las|mi|mis|un|una|\\p{L}+r(?:me|te|le|les|lo|la|los|las|se|nos)?",
+});

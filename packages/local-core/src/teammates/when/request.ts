@@ -1,0 +1,232 @@
+// A message that asks for a reminder, taken apart: when, and of what. "Remind me tomorrow to
+// meet Ines on Friday" names two days, and only one of them is for us. When it isn't plain
+// which, nothing is read from it, and the person is asked.
+
+import type { Language } from "./language.ts";
+import { chinese } from "./languages/chinese.ts";
+import { english } from "./languages/english.ts";
+import { japanese } from "./languages/japanese.ts";
+import { korean } from "./languages/korean.ts";
+import { portuguese } from "./languages/portuguese.ts";
+import { spanish } from "./languages/spanish.ts";
+import { thai } from "./languages/thai.ts";
+import type { Piece } from "./pieces.ts";
+import { reckon, type When } from "./reckon.ts";
+
+export interface ReminderRequest {
+  /** A locale of the interface. */
+  readonly locale: string;
+  /** What was said of the time: more than one where that isn't plain, or none. */
+  readonly readings: readonly (readonly Piece[])[];
+  /** "" when nothing but a time was said. */
+  readonly what: string;
+  /** Words about time are left in it, and may be part of the matter or not. */
+  readonly hasTimes: boolean;
+  /** Otherwise it may have been no wish at all. */
+  readonly isSure: boolean;
+}
+
+const mostRead = 1000;
+const leastMatter = 3;
+const traditional = /[後點個鐘時間週請電話買開會給幾這樣們為寫記聯繫]/;
+
+/** All that it can mean. */
+export function timesMeant(
+  request: ReminderRequest,
+  now: number,
+  timeZone: string,
+): readonly When[] {
+  const found = request.readings.map((pieces) => reckon(pieces, now, timeZone));
+  // An hour that doesn't fit isn't that of the matter: it is none that we understood.
+  return found.some(({ length }) => length === 0) ? [] : found.flat();
+}
+
+interface Speaker {
+  readonly language: Language;
+  /** It can be what is spoken only where these signs are. */
+  readonly signs: RegExp;
+  readonly localeOf: (text: string) => string;
+}
+
+/** Those whose signs are the rarest come first. */
+const speakers: readonly Speaker[] = [
+  { language: japanese, signs: /[\u3040-\u30ff]/, localeOf: () => "ja" },
+  { language: korean, signs: /[\uac00-\ud7af]/, localeOf: () => "ko" },
+  { language: thai, signs: /[\u0e00-\u0e7f]/, localeOf: () => "th" },
+  {
+    language: chinese,
+    signs: /\p{Script=Han}/u,
+    localeOf: (text) => (traditional.test(text) ? "zh-HK" : "zh-CN"),
+  },
+  { language: english, signs: /[a-z]/i, localeOf: () => "en" },
+  { language: portuguese, signs: /[a-z]/i, localeOf: () => "pt" },
+  { language: spanish, signs: /[a-z]/i, localeOf: () => "es" },
+];
+
+/** Undefined when it asks for something else. */
+export function readRequest(content: string): ReminderRequest | undefined {
+  const text = plainly(content.replace(/\s+/g, " ").trim().slice(0, mostRead));
+  const possible = speakers.filter(({ signs }) => signs.test(text));
+  const asks = possible.find(({ language }) => has(language, "request", text));
+  for (const { language, localeOf } of asks ? [asks] : possible) {
+    const read = readIn(language, text);
+    if (read) return { locale: localeOf(text), ...read };
+  }
+  return undefined;
+}
+
+const has = (language: Language, list: "request" | "again", text: string) =>
+  language.pattern(language[list], "iu").test(text);
+
+/** Wide digits and Thai ones as others write them, each in its place. */
+function plainly(text: string): string {
+  return text
+    .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replace(/[๐-๙]/g, (digit) => String(digit.charCodeAt(0) - 0x0e50));
+}
+
+interface Span {
+  readonly start: number;
+  readonly end: number;
+}
+
+interface Phrase extends Span {
+  readonly pieces: readonly Piece[];
+}
+
+function readIn(language: Language, text: string): Omit<ReminderRequest, "locale"> | undefined {
+  const strong = language.pattern(language.request, "iu").exec(text);
+  const weak =
+    strong || !language.weakRequest
+      ? null
+      : language.pattern(language.weakRequest, "iu").exec(text);
+  const request = strong ?? weak;
+  const asked = request
+    ? { start: request.index, end: request.index + request[0].length }
+    : { start: 0, end: 0 };
+  if (!request && !has(language, "again", text)) return undefined;
+  const phrases = phrasesIn(language, text);
+  const beside = phrases.filter((phrase) => isBeside(language, text, phrase, asked));
+  const [last] = phrases;
+  const isLast = last && phrases.length === 1 && isAtEnd(language, text, last);
+  const chosen = beside.length > 0 ? beside : isLast ? [last] : [];
+  const said = chosen.flatMap(({ pieces }) => pieces);
+  const isRhythm = said.some(({ kind }) => kind === "every");
+  const isWish = strong ?? (weak && chosen.some((phrase) => isTimed(language, phrase, text)));
+  if (!isWish && !isRhythm) return undefined;
+  const what = matter(language, text, [asked, ...chosen]);
+  const others = phrases.filter((phrase) => !chosen.includes(phrase));
+  const isTorn = others.some((other) => chosen.some((phrase) => isNear(text, phrase, other)));
+  const isAside = language.asides && language.pattern(language.asides, "iu").test(what);
+  // "Tomorrow", and further on "at 4": the hour may be that of the matter.
+  const hours = hasHour(said) ? [] : others.filter(({ pieces }) => isHourAlone(pieces));
+  return {
+    readings: isTorn || isAside ? [] : [said, ...hours.map(({ pieces }) => [...said, ...pieces])],
+    what,
+    hasTimes: others.length > 0,
+    // "Our team meets every Monday" may be no wish at all.
+    isSure: Boolean(isWish) || beside.length > 0,
+  };
+}
+
+/** Next to "remind me", or where the sentence begins. */
+function isBeside(language: Language, text: string, { start, end }: Phrase, asked: Span): boolean {
+  const isGlue = (from: number, to: number) => isOnly(language, "glue", text.slice(from, to));
+  if (end <= asked.start) {
+    const isFirst = isGlue(0, start);
+    const isNext = isGlue(end, asked.start);
+    return language.isVerbLast || !language.hasBlanks ? isFirst || isNext : isFirst && isNext;
+  }
+  if (start < asked.end || !isGlue(asked.end, start)) return false;
+  if (asked.end === 0) return true;
+  const goesOn = language.goesOn && language.pattern(language.goesOn, "iu").source;
+  return (
+    !goesOn || new RegExp(`^(?:\\s*[.:;!?]|[\\s,]*(?:$|${goesOn}))`, "iu").test(text.slice(end))
+  );
+}
+
+function isAtEnd(language: Language, text: string, { start, end }: Phrase): boolean {
+  const { ownedBy, pattern } = language;
+  const isOwned =
+    ownedBy !== undefined &&
+    new RegExp(`${pattern(ownedBy, "iu").source}\\s*$`, "iu").test(text.slice(0, start));
+  return !isOwned && isOnly(language, "polite", text.slice(end));
+}
+
+/** "내일 날씨 알려줘" asks for the weather of tomorrow, and for no reminder. */
+const isTimed = ({ isVerbLast }: Language, { pieces, end }: Phrase, text: string) =>
+  !isVerbLast || hasHour(pieces) || /^(?: ?(?:전|前|まで|까지))?(?:에|に)/.test(text.slice(end));
+
+/** Too little stands between them for a matter of its own. */
+function isNear(text: string, one: Span, other: Span): boolean {
+  const between = text.slice(Math.min(one.end, other.end), Math.max(one.start, other.start));
+  return between.replace(/\s/g, "").length <= leastMatter;
+}
+
+const hasHour = (pieces: readonly Piece[]) =>
+  pieces.some(
+    (piece) =>
+      piece.kind === "clock" ||
+      piece.kind === "part" ||
+      (piece.kind === "after" && (piece.unit === "hour" || piece.unit === "minute")) ||
+      (piece.kind === "every" && (piece.unit === "hour" || piece.unit === "minute")),
+  );
+const isHourAlone = (pieces: readonly Piece[]) =>
+  pieces.every(({ kind }) => kind === "clock" || kind === "part" || kind === "unclear");
+
+/** Whether there is nothing else, blanks and signs aside. */
+function isOnly(language: Language, list: "glue" | "polite" | "joints", text: string): boolean {
+  return text.replace(language.pattern(language[list]), "").replace(/[\s\p{P}]+/gu, "") === "";
+}
+
+/** Pieces that nothing but glue sets apart, except those that belong to the matter. */
+function phrasesIn(language: Language, text: string): readonly Phrase[] {
+  const phrases: Phrase[] = [];
+  for (const { start, end, pieces } of language.find(text)) {
+    const last = phrases.at(-1);
+    if (last && isOnly(language, "glue", text.slice(last.end, start))) {
+      phrases.splice(-1, 1, { ...last, end, pieces: [...last.pieces, ...pieces] });
+    } else phrases.push({ start, end, pieces });
+  }
+  const { owning, limitsBefore, limitsAfter } = language;
+  const owns = new RegExp(`^(?:${owning})`, "iu");
+  const before = new RegExp(`${language.pattern(limitsBefore, "iu").source}\\s*$|\\d\\s*$`, "iu");
+  const after = new RegExp(`^\\s*(?:${language.pattern(limitsAfter, "iu").source}|\\d)`, "iu");
+  return phrases
+    .filter(({ end }) => !owns.test(text.slice(end)))
+    .map((phrase) => {
+      const isLimited =
+        before.test(text.slice(0, phrase.start)) || after.test(text.slice(phrase.end));
+      return isLimited ? { ...phrase, pieces: [...phrase.pieces, { kind: "unclear" }] } : phrase;
+    });
+}
+
+/** What is left of the message, without the words that held it together. */
+function matter(language: Language, text: string, taken: readonly Span[]): string {
+  const { isVerbLast, joints, glue, polite } = language;
+  const starting = (list: string) =>
+    new RegExp(`^(?:[\\s\\p{P}]*(?:${language.pattern(list, "iu").source}))+`, "iu");
+  const ending = (list: string) =>
+    new RegExp(`(?:(?:${language.pattern(list, "iu").source})[\\s.,;:!?。，、！？]*)+$`, "iu");
+  const [, ...whens] = taken;
+  const spans = [...taken].sort((left, right) => left.start - right.start);
+  let from = 0;
+  const rest = [...spans.map(({ start, end }) => [start, end] as const), [text.length, 0] as const]
+    .map(([start, end]) => {
+      const piece = text.slice(from, Math.max(from, start));
+      const isAfterWhen = whens.some((when) => when.end === from);
+      const isBeforeWhen = whens.some((when) => when.start === start);
+      from = Math.max(from, end);
+      if (isVerbLast) return isAfterWhen ? piece.replace(starting(glue), "") : piece;
+      return isBeforeWhen ? piece.replace(ending(glue), "") : piece;
+    })
+    .map((piece) => piece.trim())
+    .filter((piece) => /[\p{L}\p{N}]/u.test(piece))
+    .join(language.hasBlanks || /[a-z\uac00-\ud7af] /i.test(text) ? " " : "");
+  return rest
+    .replace(starting(polite), "")
+    .replace(ending(polite), "")
+    .replace(isVerbLast ? ending(joints) : starting(joints), "")
+    .replace(/^[\s,;:.!?。，、！？：]+|[\s,;:.!?。，、！？]+$/gu, "")
+    .replace(/^[「“"](.*)[」”"]$/u, "$1");
+}

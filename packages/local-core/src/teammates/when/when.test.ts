@@ -1,0 +1,169 @@
+// A Wednesday, the fourth of March 2026, 10:15 in Berlin. "?" means that the person is asked,
+// and "|" between two times that they choose.
+
+import { wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
+import { expect, test } from "vitest";
+import type { When } from "./reckon.ts";
+import { readRequest, timesMeant } from "./request.ts";
+import { requestText } from "./wording.ts";
+
+const timeZone = "Europe/Berlin";
+const now = Date.parse("2026-03-04T10:15:00+01:00");
+
+const said: Readonly<Record<string, string>> = {
+  en: `
+    Remind me in two hours to call Ines = 3-4 12:15
+    Remind me in 90 min to call Ines = 3-4 11:45
+    Remind me in 2 hours and 30 minutes to call Ines = 3-4 12:45
+    Remind me in 400 days to call Ines = 2027-4-8 10:15
+    Remind me at the end of the month to call Ines = 3-31 9:00
+    Remind me on 24 January to call Ines = 2027-1-24 9:00
+    Remind me on the 15th of next month to call Ines = 4-15 9:00
+    Remind me next week to call Ines = 3-9 9:00
+    Remind me the day after tomorrow to call Ines = 3-6 9:00
+    Remind me tomorrow evening at 7 to call Ines = 3-5 19:00
+    Remind me this afternoon to call Ines = 3-4 15:00
+    Remind me at midnight to call Ines = 3-5 0:00
+    Remind me at 11.30 to call Ines = 3-4 11:30
+    Remind me at 17h to call Ines = 3-4 17:00
+    Remind me tomorrow at nine thirty to call Ines = 3-5 9:30
+    Remind me at 8 to call Ines = 3-4 20:00 | 3-5 8:00
+    Remind me tomorrow at 6 to call Ines = 3-5 6:00 | 3-5 18:00
+    Remind me next Friday to call Ines = 3-6 9:00 | 3-13 9:00
+    Remind me on Wednesday to call Ines = 3-11 9:00
+    Remind me tomorrow at 9 to call Ines on Friday = 3-5 9:00
+    Remind me to call Ines tomorrow at 9. = 3-5 9:00
+    Remind me on Mondays and Fridays at 8 to call Ines = 0 8 * * 1,5
+    Remind me Monday to Friday at 8 to call Ines = 0 8 * * 1-5
+    Remind me every day at 12 am to call Ines = 0 0 * * *
+    Remind me on the last day of every month to call Ines = 0 9 L * *
+    Remind me on the first Monday of every month to call Ines = ?
+    Remind me every 3 weeks on Monday to call Ines = ?
+    Remind me every day until Friday to call Ines = ?
+    Remind me on Monday or Tuesday to call Ines = ?
+    Remind me tomorrow to call Ines at 4 = 3-5 9:00 | 3-5 16:00
+    Remind me tomorrow at 9 UTC to call Ines = ?
+    Remind me on 1/2 to call Ines = ?
+    Remind me on 24 January 2025 to call Ines = ?
+    Remind me to call Ines = ?`,
+  es: `
+    Recuérdame dentro de hora y media llamar a Inés = 3-4 11:45
+    Recuérdame pasado mañana a las 9 de la mañana llamar a Inés = 3-6 9:00
+    Recuérdame mañana por la tarde a las 7 llamar a Inés = 3-5 19:00
+    Recuérdame a fin de mes llamar a Inés = 3-31 9:00
+    Recuérdame a la una llamar a Inés = 3-4 13:00
+    Recuérdame el viernes que viene llamar a Inés = 3-6 9:00 | 3-13 9:00
+    Recuérdame los lunes y los viernes llamar a Inés = 0 9 * * 1,5
+    Recuérdame cada dos semanas llamar a Inés = ?
+    Recuérdame la reunión de mañana = ?
+    Recuérdame más tarde llamar a Inés = ?`,
+  pt: `
+    Lembra-me daqui a 10 minutos de ligar à Inês = 3-4 10:25
+    Me lembre depois de amanhã às 8h30 de ligar para a Inês = 3-6 8:30
+    Lembra-me amanhã à noite às 7 de ligar à Inês = 3-5 19:00
+    Lembra-me toda sexta às 16h de enviar o relatório = 0 16 * * 5
+    Lembra-me todo dia 5 de pagar a renda = 0 9 5 * *
+    Lembra-me amanhã cedo de ligar à Inês = ?
+    Lembra-me até sexta de ligar à Inês = ?`,
+  "zh-CN": `
+    一个半小时后提醒我开会 = 3-4 11:45
+    提醒我明天早上八点给Ines打电话 = 3-5 8:00
+    下周五上午10点提醒我开会 = 3-13 10:00
+    下下周一提醒我开会 = 3-16 9:00
+    月底提醒我付房租 = 3-31 9:00
+    每周一、三、五晚上7点提醒我跑步 = 0 19 * * 1,3,5
+    八点提醒我开会 = 3-4 20:00 | 3-5 8:00
+    北京时间9点提醒我开会 = ?
+    周五之前提醒我交报告 = ?
+    提醒我明天的会议 = ?`,
+  "zh-HK": `
+    半個鐘頭後提醒我開會 = 3-4 10:45
+    後天下午三點半提醒我開會 = 3-6 15:30
+    每個禮拜五下午五點提醒我交報告 = 0 17 * * 5
+    週末提醒我開會 = ?`,
+  ja: `
+    1時間半後に会議をリマインドして = 3-4 11:45
+    明後日の午後3時半に会議をリマインドして = 3-6 15:30
+    来週の金曜日の10時に報告をリマインドして = 3-13 10:00
+    毎週月・水・金の18時に運動をリマインドして = 0 18 * * 1,3,5
+    10分後に教えて = 3-4 10:25
+    会議の15分前にリマインドして = ?
+    明日の10時と15時に薬をリマインドして = ?
+    隔週月曜日に報告をリマインドして = ?`,
+  ko: `
+    한 시간 반 뒤에 회의 알려줘 = 3-4 11:45
+    모레 오후 3시 반에 회의 알려줘 = 3-6 15:30
+    매주 월요일과 금요일 8시에 보고서 알려줘 = 0 8 * * 1,5
+    금요일까지 보고서 상기시켜 줘 = ?
+    나중에 전화 상기시켜 줘 = ?`,
+  th: `
+    อีกชั่วโมงครึ่งเตือนให้ประชุม = 3-4 11:45
+    พรุ่งนี้บ่ายสามโมงครึ่งเตือนให้ประชุม = 3-5 15:30
+    คืนนี้ 2 ทุ่มเตือนให้โทรหาแม่ = 3-4 20:00
+    วันที่ 5 มีนาคม 2569 เตือนให้จ่ายเงิน = 3-5 9:00
+    ทุกวันจันทร์และวันศุกร์ 9 โมงเตือนให้ส่งรายงาน = 0 9 * * 1,5
+    ก่อนวันศุกร์เตือนให้ส่งรายงาน = ?`,
+};
+
+const rows = Object.entries(said).flatMap(([locale, lines]) =>
+  lines
+    .trim()
+    .split("\n")
+    .map((line) => [locale, ...line.trim().split(" = ")] as [string, string, string]),
+);
+
+function short(when: When): string {
+  if (when.kind === "often") return when.schedule;
+  const { year, month, day, hour, minute } = wallTimeAt(when.at, timeZone);
+  const date = `${month}-${day} ${hour}:${String(minute).padStart(2, "0")}`;
+  return year === 2026 ? date : `${year}-${date}`;
+}
+
+test.each(rows)("%s: %s", (locale, content, expected) => {
+  const request = readRequest(content);
+  expect(request?.locale).toBe(locale);
+  const found = request ? timesMeant(request, now, timeZone) : [];
+  expect(found.map(short).join(" | ") || "?").toBe(expected);
+});
+
+test.each([
+  "내일 날씨 알려줘",
+  "来週の予定を教えて",
+  "Avísame cuando llegue el correo",
+  "Você lembra o que fizemos ontem?",
+  "I do this every day, can you review my code?",
+])("“%s” asks for no reminder", (content) => {
+  expect(readRequest(content)).toBeUndefined();
+});
+
+const matters = {
+  en: "call Ines",
+  es: "llamar a Inés",
+  pt: "ligar para a Inês",
+  "zh-CN": "给李娜打电话",
+  "zh-HK": "打電話給李娜",
+  ja: "イネスに電話",
+  ko: "이네스에게 전화하기",
+  th: "โทรหาอิเนส",
+};
+
+test.each(Object.entries(matters))("what is offered in %s is understood", (locale, what) => {
+  const moments = [
+    { month: 3, day: 4, hour: 20, minute: 0 },
+    { month: 3, day: 5, hour: 6, minute: 0 },
+    { month: 3, day: 13, hour: 18, minute: 30 },
+  ].map((wall) => zonedWallTimeToInstant({ year: 2026, ...wall }, timeZone)?.getTime() ?? 0);
+  const schedules = ["30 6 * * 1-5", "0 18 * * 1,5", "0 6 5 * *", "0 9 L * *", "*/30 * * * *"];
+  for (const when of [
+    ...moments.map((at): When => ({ kind: "once", at })),
+    ...schedules.map((schedule): When => ({ kind: "often", schedule })),
+  ]) {
+    const offered = requestText(when, what, { locale, timeZone }, now);
+    const request = readRequest(offered);
+    expect([offered, request?.what, request && timesMeant(request, now, timeZone)]).toEqual([
+      offered,
+      what,
+      [when],
+    ]);
+  }
+});

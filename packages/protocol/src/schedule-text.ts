@@ -1,0 +1,72 @@
+// Schedules in words. They have five fields: minute, hour, day of the month, month and
+// weekday; "L" is the last day of a month.
+
+import { bcp47For } from "./i18n/locales.ts";
+
+export type ScheduleTextKey = `desktop.schedule.${
+  | "daily"
+  | "hourly"
+  | "hours"
+  | "minutes"
+  | "month_end"
+  | "monthly"
+  | "weekdays"
+  | "weekly"
+  | "yearly"
+  | "at"}`;
+export type ScheduleTexts = (
+  key: ScheduleTextKey,
+  values: Readonly<Record<string, string | number>>,
+) => string;
+
+const leapYear = 2000;
+const usual =
+  /^(\d{1,2}) (\d{1,2}|\*(?:\/1)?) (\d{1,2}|L|\*) (\d{1,2}|\*) (\*|1-5|[0-6](?:,[0-6])*)$/;
+
+/** "At 9:00", as the language says it. */
+export function atTime(text: ScheduleTexts, hour: number, minute: number): string {
+  const time = `${hour}:${String(minute).padStart(2, "0")}`;
+  return text("desktop.schedule.at", { hour, time });
+}
+
+/** The usual ones in words, others as they are written. */
+export function scheduleText(schedule: string, locale: string, text: ScheduleTexts): string {
+  const [, minute = "", hour = "", day = "", month = "", weekdays = ""] =
+    usual.exec(schedule) ?? [];
+  if (minute === "") return everyFew(schedule, text) ?? schedule;
+  const isDaily = day === "*" && month === "*";
+  if (hour.startsWith("*"))
+    return isDaily && weekdays === "*" ? text("desktop.schedule.hourly", {}) : schedule;
+  const time = atTime(text, Number(hour), Number(minute));
+  const language = bcp47For(locale);
+  if (!isDaily) {
+    if (weekdays !== "*" || day === "*") return schedule;
+    if (day === "L") return month === "*" ? text("desktop.schedule.month_end", { time }) : schedule;
+    if (month === "*") return text("desktop.schedule.monthly", { day, time });
+    const date = new Date(Date.UTC(leapYear, Number(month) - 1, Number(day)));
+    const format = { month: "long", day: "numeric", timeZone: "UTC" } as const;
+    return text("desktop.schedule.yearly", {
+      date: date.toLocaleDateString(language, format),
+      time,
+    });
+  }
+  if (weekdays === "*") return text("desktop.schedule.daily", { time });
+  if (weekdays === "1-5") return text("desktop.schedule.weekdays", { time });
+  // The fourth of January 1970 was a Sunday.
+  const names = weekdays.split(",").map((weekday) =>
+    new Date(Date.UTC(1970, 0, 4 + Number(weekday))).toLocaleDateString(language, {
+      weekday: "long",
+      timeZone: "UTC",
+    }),
+  );
+  const days = new Intl.ListFormat(language).format(names);
+  return text("desktop.schedule.weekly", { day: days, time });
+}
+
+function everyFew(schedule: string, text: ScheduleTexts): string | undefined {
+  const [, minutes] = /^\*\/([2-9]|[1-9]\d) \* \* \* \*$/.exec(schedule) ?? [];
+  // Others start anew at the full hour.
+  if (minutes && 60 % Number(minutes) === 0) return text("desktop.schedule.minutes", { minutes });
+  const [, hours] = /^0 \*\/([2-9]|[1-9]\d) \* \* \*$/.exec(schedule) ?? [];
+  return hours && 24 % Number(hours) === 0 ? text("desktop.schedule.hours", { hours }) : undefined;
+}
