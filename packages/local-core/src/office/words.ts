@@ -31,12 +31,12 @@ export async function wordsOfOffice(
       case DOCUMENT_TYPE:
       case OLDER_DOCUMENT_TYPE: {
         const { DocxSource } = await import("@orvane/parsers/docx/docx-source");
-        return new DocxSource(await open(bytes)).writeMarkdown();
+        return [...new DocxSource(await open(bytes)).writeMarkdown()].join("\n\n");
       }
       case SLIDES_TYPE:
       case OLDER_SLIDES_TYPE: {
         const { PptxSource } = await import("@orvane/parsers/pptx/pptx-source");
-        return new PptxSource(await open(bytes)).writeMarkdown();
+        return [...new PptxSource(await open(bytes)).writeMarkdown()].join("\n\n");
       }
       case WORKBOOK_TYPE:
       case OLDER_WORKBOOK_TYPE:

@@ -99,6 +99,11 @@ export class DocumentReader {
     });
   }
 
+  /** Programs name styles in English, whatever they show. */
+  styleName(id: string): string | undefined {
+    return this.document.styles.nameOf(id);
+  }
+
   private storySet(parts: StoryParts = {}): StorySet {
     const story = (part: string | undefined) => (part === undefined ? null : this.readStory(part));
     return { default: story(parts.default), first: story(parts.first), even: story(parts.even) };

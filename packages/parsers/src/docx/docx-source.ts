@@ -62,7 +62,13 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
     return this.signs;
   }
 
-  writeMarkdown(): string {
-    return writeMarkdown(this.reader.readFrame(), this.reader.readBody());
+  /** Block by block. */
+  writeMarkdown(): Iterable<string> {
+    const { reader } = this;
+    return writeMarkdown({
+      frame: reader.readFrame(),
+      body: reader.readBody(),
+      styleName: (id) => reader.styleName(id),
+    });
   }
 }

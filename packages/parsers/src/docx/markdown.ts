@@ -1,77 +1,161 @@
-// A document as Markdown: headings, lists, tables and notes. What was deleted is left out.
+// A document as Markdown, one block after the other: headings, lists, tables, charts and
+// notes. What was changed, struck out or remarked says so.
 
-import type { Block, DocModel } from "@orvane/core/models/word-document";
+import type { Block, DocModel, StorySet } from "@orvane/core/models/word-document";
 import type { Table } from "@orvane/core/models/word-tables";
-import type { Paragraph, Run } from "@orvane/core/models/word-text";
+import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
+import { chartText } from "../markdown/chart-text.ts";
 import { escapeMarkdown, markdownLink, markdownTable } from "../markdown/markdown-text.ts";
 
-export function writeMarkdown(
-  { footnotes = [], endnotes = [] }: DocModel,
-  body: Iterable<Block>,
-): string {
-  const blocks: string[] = [];
-  for (const block of body) blocks.push(...blockText(block));
+export interface WrittenDocument {
+  readonly frame: DocModel;
+  readonly body: Iterable<Block>;
+  /** In English, whatever language the document was written in. */
+  styleName(id: string): string | undefined;
+}
+
+export function* writeMarkdown(document: WrittenDocument): Generator<string> {
+  const { headers, footers, footnotes = [], endnotes = [] } = document.frame;
+  const writer = new BlockWriter(document);
+  yield* writer.edges(headers, footers);
+  for (const block of document.body) {
+    // Of the section that ends here; later ones may have others.
+    if (block.type === "sectionBreak") yield* writer.edges(block.headers, block.footers);
+    else yield* writer.blocks(block);
+  }
   for (const [kind, notes] of [["", footnotes] as const, ["e", endnotes] as const]) {
     for (const { id, content } of notes) {
-      blocks.push(`[^${kind}${id}]: ${content.flatMap(blockText).join(" ").trim()}`);
+      const text = content.flatMap((block) => writer.blocks(block)).join(" ");
+      yield `[^${kind}${id}]: ${text.trim()}`;
     }
   }
-  return blocks.join("\n\n").concat("\n");
 }
 
-function blockText(block: Block): string[] {
-  if (block.type === "table") return [tableText(block)];
-  if (block.type !== "paragraph") return [];
-  const text = paragraphText(block, "  \n").trim();
-  return [...(text === "" ? [] : [framed(block, text)]), ...block.runs.flatMap(boxText)];
-}
+class BlockWriter {
+  readonly #document: WrittenDocument;
+  readonly #comments: ReadonlyMap<string, string>;
+  readonly #told = new Set<string>();
 
-/** Text boxes follow the paragraph that they stand beside. */
-function boxText(run: Run): string[] {
-  if (run.type !== "shape" || run.earlierRooms?.length) return [];
-  return (run.textBoxContent ?? []).flatMap(blockText);
-}
-
-function framed({ styleId, numbering, indentLeft = 0 }: Paragraph, text: string): string {
-  const [, level] = /^heading\s*([1-6])$/i.exec(styleId ?? "") ?? [];
-  const label = numbering?.text ?? "";
-  const isNumber = /[\p{L}\p{N}]/u.test(label) && !/[\ue000-\uf8ff]/.test(label);
-  if (level) return `${"#".repeat(Number(level))} ${isNumber ? `${label} ` : ""}${text}`;
-  if (!numbering) return text;
-  const indent = "  ".repeat(Math.max(0, Math.min(8, Math.round(indentLeft / 36) - 1)));
-  return `${indent}- ${isNumber ? `${label} ` : ""}${text}`;
-}
-
-function paragraphText({ runs }: Pick<Paragraph, "runs">, lineBreak: string): string {
-  return runs.map((run) => runText(run, lineBreak)).join("");
-}
-
-function runText(run: Run, lineBreak: string): string {
-  if (run.type === "break") return lineBreak;
-  if (run.type !== "text" && run.type !== "field") return "";
-  if (run.revision?.kind === "deletion" || run.revision?.kind === "moveFrom") return "";
-  const text = run.type === "field" ? run.fallbackText : run.text;
-  if (run.type === "text" && run.noteRef) {
-    const { kind, id } = run.noteRef;
-    return id === "" ? "" : `[^${kind === "endnote" ? "e" : ""}${id}]`;
+  constructor(document: WrittenDocument) {
+    this.#document = document;
+    this.#comments = new Map(
+      document.frame.comments?.map(({ id, author, paragraphs = [], text = "", resolved }) => {
+        const words = escapeMarkdown((paragraphs.join(" ") || text).trim());
+        return [id, `[${resolved ? "settled comment" : "comment"}${by(author)}: ${words}]`];
+      }),
+    );
   }
-  return run.hyperlink ? markdownLink(text, run.hyperlink) : escapeMarkdown(text);
+
+  /** Headers and footers, each once. */
+  *edges(headers?: StorySet, footers?: StorySet): Generator<string> {
+    for (const [name, set] of [["Header", headers] as const, ["Footer", footers] as const]) {
+      for (const story of [set?.first, set?.default, set?.even]) {
+        const text = (story?.body ?? []).flatMap((block) => this.blocks(block)).join(" / ");
+        // A page number alone says nothing.
+        const isKnown = this.#told.has(name + text) || !/\p{L}/u.test(text);
+        this.#told.add(name + text);
+        if (!isKnown) yield `[${name}: ${text.trim()}]`;
+      }
+    }
+  }
+
+  blocks(block: Block): string[] {
+    if (block.type === "table") return [this.#table(block)];
+    if (block.type !== "paragraph") return [];
+    const text = this.#paragraph(block, "  \n").trim();
+    return [
+      ...(text === "" ? [] : [this.#framed(block, text)]),
+      ...block.runs.flatMap((run) => this.#object(run)),
+    ];
+  }
+
+  /** Text boxes and charts follow the paragraph that they stand beside. */
+  #object(run: Run): string[] {
+    if (run.type === "chart") return [chartText(run.chart)];
+    if (run.type !== "shape" || run.earlierRooms?.length) return [];
+    return (run.textBoxContent ?? []).flatMap((block) => this.blocks(block));
+  }
+
+  #framed({ styleId, numbering, indentLeft = 0 }: Paragraph, text: string): string {
+    const style = (styleId && this.#document.styleName(styleId)) || styleId || "";
+    const [, level] = /^heading\s*([1-6])$/i.exec(style) ?? [];
+    const label = numbering?.text ?? "";
+    const isNumber = /[\p{L}\p{N}]/u.test(label) && !/[\ue000-\uf8ff]/.test(label);
+    if (/^title$/i.test(style)) return `# ${text}`;
+    if (level) return `${"#".repeat(Number(level))} ${isNumber ? `${label} ` : ""}${text}`;
+    if (!numbering) return text;
+    const indent = "  ".repeat(Math.max(0, Math.min(8, Math.round(indentLeft / 36) - 1)));
+    return `${indent}${isNumber ? label : "-"} ${text}`;
+  }
+
+  #paragraph({ runs, commentMarks = [] }: Paragraph, lineBreak: string): string {
+    const comments = new Map<number, string>();
+    for (const { id, kind, runIndex } of commentMarks) {
+      const at = Math.min(runIndex, runs.length);
+      if (kind === "reference")
+        comments.set(at, `${comments.get(at) ?? ""} ${this.#comments.get(id) ?? ""}`);
+    }
+    let text = "";
+    let change = "";
+    for (const [index, run] of runs.entries()) {
+      const next = changeOf(run);
+      // Neighbours that were changed together are told of once.
+      if (next !== change) text += `${change && "]"}${next && `[${next}: `}`;
+      change = next;
+      text += (comments.get(index) ?? "") + this.#run(run, lineBreak);
+    }
+    return `${text}${change && "]"}${comments.get(runs.length) ?? ""}`;
+  }
+
+  #run(run: Run, lineBreak: string): string {
+    if (run.type === "break") return lineBreak;
+    if (run.type !== "text" && run.type !== "field") return "";
+    const text = run.type === "field" ? run.fallbackText : run.text;
+    if (run.type === "text" && run.noteRef) {
+      const { kind, id } = run.noteRef;
+      return id === "" ? "" : `[^${kind === "endnote" ? "e" : ""}${id}]`;
+    }
+    const written = run.hyperlink ? markdownLink(text, run.hyperlink) : escapeMarkdown(text);
+    const isStruck = (run.strikethrough || run.doubleStrikethrough) && text.trim() !== "";
+    return isStruck ? `~~${written}~~` : written;
+  }
+
+  #table({ rows }: Table): string {
+    const texts = rows.map(({ cells }) =>
+      cells.map(({ content }) =>
+        content
+          .flatMap((block) => {
+            if (block.type === "table") return [this.#table(block)];
+            if (block.type !== "paragraph") return [];
+            return [this.#paragraph(block, " "), ...block.runs.flatMap((run) => this.#object(run))];
+          })
+          .join(" ")
+          .replace(/\s*\n\s*/g, " ")
+          .trim(),
+      ),
+    );
+    return markdownTable(
+      texts,
+      texts.reduce((most, { length }) => Math.max(most, length), 1),
+    );
+  }
 }
 
-function tableText({ rows }: Table): string {
-  const texts = rows.map(({ cells }) =>
-    cells.map(({ content }) =>
-      content
-        .map((block) => {
-          if (block.type === "table") return tableText(block).replaceAll("\n", " ");
-          return block.type === "paragraph" ? paragraphText(block, " ") : "";
-        })
-        .join(" ")
-        .trim(),
-    ),
-  );
-  return markdownTable(
-    texts,
-    texts.reduce((most, { length }) => Math.max(most, length), 1),
-  );
+const by = (author: string | undefined) => (author ? ` by ${escapeMarkdown(author)}` : "");
+
+/** What was moved stands in both places. */
+function changeOf(run: Run): string {
+  const revision = "revision" in run ? (run as TextRun).revision : undefined;
+  switch (revision?.kind) {
+    case "insertion":
+      return `added${by(revision.author)}`;
+    case "deletion":
+      return `deleted${by(revision.author)}`;
+    case "moveFrom":
+      return `moved away${by(revision.author)}`;
+    case "moveTo":
+      return `moved here${by(revision.author)}`;
+    default:
+      return "";
+  }
 }

@@ -8,29 +8,32 @@ import type {
   TableElement,
   TextBody,
 } from "@orvane/core/models/slide";
+import { chartText } from "../markdown/chart-text.ts";
 import { escapeMarkdown, markdownLink, markdownTable } from "../markdown/markdown-text.ts";
-import type { DeckFile } from "./deck-file.ts";
-import { readSlide } from "./slide.ts";
 
-export function writeMarkdown(deck: DeckFile): string {
-  return deck.slides
-    .map((_slide, index) => {
-      const slide = readSlide(deck, index);
-      const notes = slide.notes === undefined ? [] : [quotation(slide.notes)];
-      return [...slideBlocks(slide), ...notes].join("\n\n");
-    })
-    .join("\n\n")
-    .concat("\n");
+/** One slide after the other. */
+export function* writeMarkdown(slides: Iterable<Slide>): Generator<string> {
+  for (const slide of slides) {
+    const notes = slide.notes === undefined ? [] : [quotation(slide.notes)];
+    const comments = (slide.comments ?? []).map(
+      ({ author, text }) =>
+        `[comment${author ? ` by ${escapeMarkdown(author)}` : ""}: ${escapeMarkdown(text.trim())}]`,
+    );
+    yield [...slideBlocks(slide), ...notes, ...comments].join("\n\n");
+  }
 }
 
-function slideBlocks({ slideNumber, elements, elementSources, parseError }: Slide): string[] {
+function slideBlocks(slide: Slide): string[] {
+  const { slideNumber, hidden, elements, elementSources, parseError } = slide;
   const own = elements.filter((_element, index) => elementSources[index]?.origin === "slide");
   const texts = own.flatMap(elementBlocks);
-  return [`## Slide ${slideNumber}`, ...(parseError ? [parseError] : texts)];
+  const head = `## Slide ${slideNumber}${hidden ? " (hidden)" : ""}`;
+  return [head, ...(parseError ? [parseError] : texts)];
 }
 
 function elementBlocks(element: SlideElement): string[] {
   if (element.type === "table") return [tableBlock(element)];
+  if (element.type === "chart") return [chartText(element.chart)];
   const text = element.type === "shape" && element.textBody ? bodyBlock(element.textBody) : "";
   return text === "" ? [] : [text];
 }
@@ -58,6 +61,7 @@ function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
     .map((run) => {
       switch (run.type) {
         case "text":
+          if (run.fieldType === "slidenum") return "";
           return run.hyperlink?.kind === "external"
             ? markdownLink(run.text, run.hyperlink.url)
             : escapeMarkdown(run.text);

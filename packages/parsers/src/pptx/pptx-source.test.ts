@@ -59,9 +59,9 @@ test("writes the texts of a deck as Markdown", () => {
   const drawings =
     shape(2, frame(0, 0, 1, 1), { text: paragraph("Plan") }) +
     shape(3, frame(0, 0, 1, 1), { text: body });
-  expect(open(deck([sheet("p:sld", drawings)])).writeMarkdown()).toBe(
-    "## Slide 5\n\nPlan\n\n  - 1 \\* 2\n",
-  );
+  expect([...open(deck([sheet("p:sld", drawings)])).writeMarkdown()]).toEqual([
+    "## Slide 5\n\nPlan\n\n  - 1 \\* 2",
+  ]);
 });
 
 test("unwraps and unscrambles embedded fonts", () => {

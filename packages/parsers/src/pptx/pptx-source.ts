@@ -39,7 +39,7 @@ export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> 
     return this.signs;
   }
 
-  writeMarkdown(): string {
-    return writeMarkdown(this.deck);
+  writeMarkdown(): Iterable<string> {
+    return writeMarkdown(this.readPieces(0));
   }
 }

@@ -4,9 +4,7 @@
 import { readSource } from "@orvane/core/source/read-source";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import { CompoundFile } from "../compound/compound-file.ts";
-import { readPasswordMark } from "../doc/password-mark.ts";
-import { isPresentationProtected } from "../ppt/stored-places.ts";
-import { isWorkbookProtected } from "../xls/password-record.ts";
+import { isProtected } from "./is-protected.ts";
 import type { UnlockCalls } from "./unlock.worker.ts";
 
 /** Fails with the codes "encrypted" and "invalid-password" where a password is missing or wrong. */
@@ -26,13 +24,4 @@ export async function readPackage(
   } finally {
     worker.stop(new Error("The file has been unlocked"));
   }
-}
-
-function isProtected(file: CompoundFile): boolean {
-  return (
-    file.has("EncryptionInfo") ||
-    isWorkbookProtected(file) ||
-    isPresentationProtected(file) ||
-    readPasswordMark(file) !== undefined
-  );
 }

@@ -3,6 +3,7 @@
 import type { WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import type { OfficePackage } from "../package/office-package.ts";
 import type { DocumentSource } from "../source/document-source.ts";
+import { type CellComment, readCellComments } from "./cell-comments.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
 import { WorkbookFile } from "./workbook-file.ts";
@@ -38,6 +39,12 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
       limits,
       () => file.usage,
     );
+  }
+
+  readComments(sheet: number): CellComment[] {
+    const place = this.workbook.sheets[sheet];
+    const part = place && this.workbook.partOfSheet(place);
+    return part === undefined ? [] : readCellComments(this.workbook, part);
   }
 
   private openSheet(index: number, name: string): SheetContent {

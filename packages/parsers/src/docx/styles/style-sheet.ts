@@ -59,6 +59,10 @@ export class StyleSheet {
     }
   }
 
+  nameOf(id: string): string | undefined {
+    return propertyValue(this.elements.get(id), "w:name");
+  }
+
   /** The default style where a paragraph names none, or one that is missing. */
   paragraphStyle(id: string | undefined): ParagraphStyle {
     const known = this.paragraphStyles.get(id);

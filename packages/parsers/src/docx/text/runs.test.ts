@@ -142,23 +142,18 @@ test("writes a document as Markdown", () => {
     paragraph(run("Plan *A*"), '<w:pStyle w:val="Heading2"/>') +
     paragraph(run("First"), '<w:numPr><w:numId w:val="1"/></w:numPr>') +
     paragraph(
-      `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r><w:del><w:r><w:delText>gone</w:delText></w:r></w:del>`,
+      `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r><w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
     ) +
     `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("c")}${cell("d")}</w:tr></w:tbl>`;
   const footnotes = `<w:footnote w:id="3">${paragraph(run("Because"))}</w:footnote>`;
   const file = documentFile(body, { styles: style("Heading2", ""), numbering, footnotes });
-  expect(open(file).writeMarkdown()).toBe(`## Plan \\*A\\*
-
-- 1. First
-
-Why[^3]
-
-| a | b |
-| --- | --- |
-| c | d |
-
-[^3]: Because
-`);
+  expect([...open(file).writeMarkdown()]).toEqual([
+    "## Plan \\*A\\*",
+    "1. First",
+    "Why[^3][deleted by Ann: gone]",
+    "| a | b |\n| --- | --- |\n| c | d |",
+    "[^3]: Because",
+  ]);
 });
 
 test("counts the marks of notes and keeps those that an author chose", () => {
