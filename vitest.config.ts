@@ -25,6 +25,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: "node",
+          execArgv: ["--import", new URL("./scripts/typescript.mjs", import.meta.url).href],
           include: ["{apps,packages,scripts}/**/*.test.{ts,tsx}"],
           exclude: [...ignored, "**/*.page.test.*", "apps/desktop/e2e/**"],
           benchmark: {

@@ -22,8 +22,15 @@ export async function buildService(folder = join(service, "dist")) {
       emptyOutDir: false,
       target: "node20",
       minify: false,
-      ssr: join(service, "src", "main.ts"),
-      rollupOptions: { output: { entryFileNames: "main.js" } },
+      ssr: true,
+      rollupOptions: {
+        // The core starts the thread for documents, which lies beside it.
+        input: {
+          main: join(service, "src", "main.ts"),
+          "office-thread": join(root, "packages/local-core/src/office/office-thread.ts"),
+        },
+        output: { entryFileNames: "[name].js" },
+      },
     },
     ssr: { noExternal: true, external: ["better-sqlite3"] },
   });

@@ -16,6 +16,8 @@ const sources = [
   "package-lock.json",
 ];
 
+const coreSources = join(root, "packages", "local-core", "src");
+
 /** Names, sizes and times of all sources. @param {string} path @param {import("node:crypto").Hash} hash */
 function addState(path, hash) {
   const found = statSync(path);
@@ -157,8 +159,15 @@ export async function bundleAll({
         emptyOutDir: true,
         target: "node20",
         minify: false,
-        ssr: join(root, "packages", "local-core", "src", "index.ts"),
-        rollupOptions: { output: { format: "cjs", entryFileNames: "index.cjs" } },
+        ssr: true,
+        rollupOptions: {
+          // It starts the thread for documents, which lies beside it.
+          input: {
+            index: join(coreSources, "index.ts"),
+            "office-thread": join(coreSources, "office", "office-thread.ts"),
+          },
+          output: { format: "cjs", entryFileNames: "[name].js" },
+        },
       },
       ssr: { noExternal: true, external: ["better-sqlite3"] },
     }),
@@ -166,7 +175,7 @@ export async function bundleAll({
     pageScript("platform/page/relay.ts", "relay.js"),
   ]);
   mkdirSync(coreDir, { recursive: true });
-  writeFileSync(join(coreDir, "package.json"), JSON.stringify({ main: "index.cjs" }));
+  writeFileSync(join(coreDir, "package.json"), JSON.stringify({ main: "index.js" }));
 }
 
 if (process.argv[1] === join(root, "scripts", "build.mjs")) await build();

@@ -1,4 +1,4 @@
-import { textDocument } from "@orvane/local-core/office/document";
+import { textDocument } from "@orvane/local-core/office/documents/document";
 import type { TestAnswer } from "@orvane/model-servers/test-model-server";
 import { expect, test } from "vitest";
 import { lendModel } from "./lent-model.ts";
@@ -10,10 +10,14 @@ const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, i
 
 test("A model that somebody lends reads a document, draws a card and makes a sheet", async () => {
   const { app, server } = lent;
+  const { bytes } = await textDocument({
+    ...{ title: "Plan", subtitle: "", markdown: "Plant an oak." },
+    ...{ author: "", language: "en", personLanguages: [] },
+  });
   const file = {
     name: "plan.docx",
     mimeType: "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
-    data: Buffer.from(textDocument("Plan", "", [{ text: "Plant an oak." }])).toString("base64"),
+    data: Buffer.from(bytes).toString("base64"),
   };
   await app.until(`(async () => {
     const { data } = await orvane.query("workspace.getShell", {});

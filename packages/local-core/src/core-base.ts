@@ -47,6 +47,7 @@ export class CoreBase {
   readonly callers = new Set<Caller>();
   #newsTimer: NodeJS.Timeout | undefined;
   #isClosed = false;
+  readonly #unfinished = new Set<Promise<void>>();
 
   constructor(config: CoreConfig) {
     this.config = config;
@@ -134,6 +135,21 @@ export class CoreBase {
       console.error("[Core] a step of its own failed:", error);
       return false;
     }
+  }
+
+  /** Nobody waits for this work. Once the core is closed, what comes of it is dropped. */
+  finishLater<Result>(work: Promise<Result>, step: (result: Result) => void): void {
+    const end = work
+      .then((result) => {
+        if (!this.isClosed) step(result);
+      })
+      .catch((error) => console.error("[Core] something was left unfinished:", error))
+      .finally(() => this.#unfinished.delete(end));
+    this.#unfinished.add(end);
+  }
+
+  protected async finished(): Promise<void> {
+    await Promise.all(this.#unfinished);
   }
 
   /** Tells of something that no table holds. */

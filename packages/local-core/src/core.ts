@@ -345,5 +345,6 @@ export class LocalCore extends CoreBase {
     this.services?.stop();
     this.media.closeAll();
     this.store.close();
+    await this.finished();
   }
 }

@@ -2,6 +2,7 @@
 // relations that lead from one to the next.
 
 import { strToU8, zipSync } from "fflate";
+import { writable } from "./writable.ts";
 
 export interface Part {
   readonly path: string;
@@ -12,18 +13,33 @@ export interface Part {
 
 export interface Relation {
   readonly id: string;
-  /** The last part of the relation's type. */
+  /** Its last part, where it is one of documents. */
   readonly type: string;
   readonly target: string;
+  /** It leads to a page of the web. */
+  readonly isOutside?: boolean;
 }
 
 const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 export const schemas = "http://schemas.openxmlformats.org";
+const propertiesType = `${schemas}/package/2006/relationships/metadata/core-properties`;
 export const relationNames = `${schemas}/officeDocument/2006/relationships`;
 
+/** What programs and folders tell of a file without opening it. */
+export function coreProperties(title: string, author: string): Part {
+  const now = new Date().toISOString().replace(/\.\d+/, "");
+  const moment = (name: string) =>
+    `<dcterms:${name} xsi:type="dcterms:W3CDTF">${now}</dcterms:${name}>`;
+  return {
+    path: "docProps/core.xml",
+    contentType: "application/vnd.openxmlformats-package.core-properties+xml",
+    xml: `<cp:coreProperties xmlns:cp="${schemas}/package/2006/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance"><dc:title>${escapeXml(title)}</dc:title><dc:creator>${escapeXml(author)}</dc:creator>${moment("created")}${moment("modified")}</cp:coreProperties>`,
+  };
+}
+
 /** The first part is the one that opens. */
-export function officePackage(parts: readonly Part[]): Uint8Array {
-  const types = parts
+export function officePackage(parts: readonly Part[], properties: Part): Uint8Array {
+  const types = [...parts, properties]
     .map(({ path, contentType }) => `<Override PartName="/${path}" ContentType="${contentType}"/>`)
     .join("");
   const files: Record<string, Uint8Array> = {
@@ -32,11 +48,12 @@ export function officePackage(parts: readonly Part[]): Uint8Array {
     ),
     "_rels/.rels": relations([
       { id: "rId1", type: "officeDocument", target: parts[0]?.path ?? "" },
+      { id: "rId2", type: propertiesType, target: properties.path },
     ]),
   };
-  for (const part of parts) {
+  for (const part of [...parts, properties]) {
     files[part.path] = strToU8(head + part.xml);
-    if (!part.relations) continue;
+    if (!part.relations?.length) continue;
     const [, folder = "", name = ""] = /^(.*\/)?([^/]+)$/.exec(part.path) ?? [];
     files[`${folder}_rels/${name}.rels`] = relations(part.relations);
   }
@@ -46,8 +63,8 @@ export function officePackage(parts: readonly Part[]): Uint8Array {
 function relations(list: readonly Relation[]): Uint8Array {
   const entries = list
     .map(
-      ({ id, type, target }) =>
-        `<Relationship Id="${id}" Type="${relationNames}/${type}" Target="${target}"/>`,
+      ({ id, type, target, isOutside }) =>
+        `<Relationship Id="${id}" Type="${type.includes("/") ? type : `${relationNames}/${type}`}" Target="${escapeXml(target)}"${isOutside ? ' TargetMode="External"' : ""}/>`,
     )
     .join("");
   return strToU8(
@@ -55,14 +72,9 @@ function relations(list: readonly Relation[]): Uint8Array {
   );
 }
 
-export function escapeXml(text: string): string {
-  return (
-    text
-      .replaceAll("&", "&amp;")
-      .replaceAll("<", "&lt;")
-      .replaceAll(">", "&gt;")
-      .replaceAll('"', "&quot;")
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: XML has no way to write them
-      .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g, "")
-  );
-}
+export const escapeXml = (text: string): string =>
+  writable(text)
+    .replaceAll("&", "&amp;")
+    .replaceAll("<", "&lt;")
+    .replaceAll(">", "&gt;")
+    .replaceAll('"', "&quot;");

@@ -9,6 +9,7 @@ import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { groupBody } from "../conversation/message-bodies.ts";
 import { addMessage } from "../conversation/messages.ts";
+import { markRead } from "../conversation/read-marks.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AccountRow, AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import { addAgent } from "../workspace/agents.ts";
@@ -20,6 +21,7 @@ import { spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
 import type { MadeFile, Question, Reply } from "./answers/reply.ts";
 import { trophyAnswer } from "./answers/trophy.ts";
 import { briefAnswer } from "./answers/words.ts";
+import { writtenReply } from "./answers/written-reply.ts";
 import { personas, type Script } from "./personas.ts";
 
 const MINUTE_MS = 60_000;
@@ -128,7 +130,21 @@ When you're ready for something of your own, write it below.${lending}`
   showBrief(): void {
     const conversation = this.session("writer", "The launch on one page", 32);
     this.ask(conversation, "The team needs the launch on one page. Can you?", 34);
-    this.answer(conversation, "writer", 32, briefAnswer(this.question("writer")));
+    const { core, owner } = this;
+    core.finishLater(writtenReply(briefAnswer(this.question("writer"))), (reply) =>
+      core.change((changes) => {
+        // Whoever signed in may have deleted it at once.
+        const isThere = core.store.value(
+          "SELECT 1 FROM conversations WHERE id = ?",
+          conversation.id,
+        );
+        if (!isThere) return;
+        this.answer(conversation, "writer", 32, reply);
+        markRead(core.store, owner.id, conversation.id, changes);
+        changes.inboxWith(conversation);
+        changes.conversation(conversation.id);
+      }),
+    );
   }
 
   showGroup(): void {

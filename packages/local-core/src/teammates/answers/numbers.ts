@@ -1,4 +1,5 @@
-import { WORKBOOK_TYPE, workbook } from "../../office/workbook.ts";
+import { WORKBOOK_TYPE } from "../../office/office-types.ts";
+import { workbook } from "../../office/sheets/workbook.ts";
 import type { Answer, Figures } from "./reply.ts";
 
 const days = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"];
@@ -58,20 +59,24 @@ export const spreadsheetAnswer: Answer = () => {
         bytes: workbook({
           name: "Launch week",
           columns: [
-            { title: "Day", width: 14 },
-            { title: "Sign-ups", width: 12, format: "number" },
-            { title: "Share", width: 10, format: "percent" },
+            { title: "Day" },
+            { title: "Sign-ups", look: "#,##0" },
+            { title: "Share", look: "0.0%" },
           ],
-          rows: days.map((day, index) => {
-            const count = signUps[index] ?? 0;
-            const row = index + 2;
-            return [day, count, { formula: `B${row}/SUM(B$2:B$${last})`, result: count / total }];
-          }),
-          totals: [
-            "Week",
-            { formula: `SUM(B2:B${last})`, result: total },
-            { formula: `SUM(C2:C${last})`, result: 1 },
+          rows: [
+            ...days.map((day, index) => {
+              const count = signUps[index] ?? 0;
+              const formula = `B${index + 2}/SUM(B$2:B$${last})`;
+              return [day, count, { formula, value: count / total }];
+            }),
+            [
+              "Week",
+              { formula: `SUM(B2:B${last})`, value: total },
+              { formula: `SUM(C2:C${last})`, value: 1 },
+            ],
           ],
+          totals: 1,
+          paper: "letter",
           chart: { title: "Sign-ups a day", column: 1 },
         }),
       },

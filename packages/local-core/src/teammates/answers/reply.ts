@@ -38,6 +38,8 @@ export interface Reply {
   /** An interactive card. */
   readonly card?: unknown;
   readonly files?: readonly MadeFile[];
+  /** Written when the answer is given. */
+  readonly document?: DocumentDraft;
   /** The turn fails with this code. */
   readonly error?: string;
   /** It may pass, and a colleague could take over meanwhile. */
@@ -59,6 +61,14 @@ export type PlannedTask = When & {
   /** How often in all; without end by default. */
   readonly repeat?: number;
 };
+
+/** A text document, in Markdown. */
+export interface DocumentDraft {
+  readonly name: string;
+  readonly title: string;
+  readonly subtitle: string;
+  readonly markdown: string;
+}
 
 export interface MadeFile {
   readonly name: string;

@@ -1,5 +1,6 @@
-import { DOCUMENT_TYPE, textDocument } from "../../office/document.ts";
-import { presentation, SLIDES_TYPE } from "../../office/slides.ts";
+import { SLIDES_TYPE } from "../../office/office-types.ts";
+import { plainLine } from "../../office/slides/slide-text.ts";
+import { presentation } from "../../office/slides/slides.ts";
 import type { Answer } from "./reply.ts";
 
 export const announcementAnswer: Answer = () => ({
@@ -19,38 +20,33 @@ Two notes:
 
 export const briefAnswer: Answer = ({ firstName }) => ({
   text: "One page, as promised. The last line is the important one: somebody's name has to be on it before you send it around.",
-  files: [
-    {
-      name: "launch-brief.docx",
-      mimeType: DOCUMENT_TYPE,
-      bytes: textDocument("Launch brief", "One page, so that everybody reads it", [
-        { heading: "What changes" },
-        {
-          text: "From Thursday, every team sees its week on one page: **what was promised, by whom, and for when.**",
-        },
-        { heading: "How we'll know it worked" },
-        {
-          bullets: [
-            "Ten teams open it on three days of the first week.",
-            "Monday's meeting ends before the coffee does.",
-            "Nobody asks where the old list went.",
-          ],
-        },
-        { heading: "Who does what" },
-        {
-          table: [
-            ["What", "Who", "When"],
-            ["Page is live for ten teams", "Ines", "Monday"],
-            ["Announcement", "Wren", "Wednesday"],
-            ["Everybody gets it", "Ines", "Thursday"],
-            ["What we learned, in one chart", "Milo", "Friday"],
-          ],
-        },
-        { heading: "Who decides" },
-        { text: `${firstName}. If it's unclear on Wednesday evening, we wait a day.` },
-      ]),
-    },
-  ],
+  document: {
+    name: "launch-brief.docx",
+    title: "Launch brief",
+    subtitle: "One page, so that everybody reads it",
+    markdown: `# What changes
+
+From Thursday, every team sees its week on one page: **what was promised, by whom, and for when.**
+
+# How we'll know it worked
+
+- Ten teams open it on three days of the first week.
+- Monday's meeting ends before the coffee does.
+- Nobody asks where the old list went.
+
+# Who does what
+
+| What | Who | When |
+| --- | --- | --- |
+| Page is live for ten teams | Ines | Monday |
+| Announcement | Wren | Wednesday |
+| Everybody gets it | Ines | Thursday |
+| What we learned, in one chart | Milo | Friday |
+
+# Who decides
+
+${firstName}. If it's unclear on Wednesday evening, we wait a day.`,
+  },
 });
 
 export const slidesAnswer: Answer = () => ({
@@ -59,30 +55,34 @@ export const slidesAnswer: Answer = () => ({
     {
       name: "monday-meeting.pptx",
       mimeType: SLIDES_TYPE,
-      bytes: presentation(
-        { title: "Launch week", subtitle: "What happens, and who makes it happen" },
-        [
+      bytes: presentation({
+        title: "Launch week",
+        subtitle: "What happens, and who makes it happen",
+        ...{ author: "Wren", language: "en", personLanguages: [] },
+        slides: [
           {
             title: "Ten teams first, everybody on Thursday",
-            points: [
+            lines: [
               "Monday: ten teams that said yes",
               "Wednesday: we read what they wrote, and fix the one thing they all mention",
               "Thursday, nine o'clock: everybody",
-            ],
+            ].map(plainLine),
           },
           {
             title: "We stop if Monday's meeting gets longer",
-            points: [
+            lines: [
               "The page has to save time from the first day",
               "If it doesn't, we wait a week, and nobody has to apologise",
-            ],
+            ].map(plainLine),
           },
           {
             title: "What we need from you today",
-            points: ["One name for support on Thursday", "A yes, or the reason for a no"],
+            lines: ["One name for support on Thursday", "A yes, or the reason for a no"].map(
+              plainLine,
+            ),
           },
         ],
-      ),
+      }),
     },
   ],
 });

@@ -6,18 +6,17 @@ import type { Tool } from "@orvane/model-servers";
 import { hasVisibleUiContent, uiSendsAnswers } from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
-import { DOCUMENT_TYPE, type DocumentBlock, textDocument } from "../../office/document.ts";
-import { presentation, SLIDES_TYPE, type Slide } from "../../office/slides.ts";
-import { WORKBOOK_TYPE, workbook } from "../../office/workbook.ts";
 import type { MadeFile, Reply } from "../answers/reply.ts";
 import { cardGuide } from "./card-guide.ts";
-import { sheetFrom } from "./model-sheet.ts";
-import { type Input, list, listOf, record, text } from "./tool-schema.ts";
+import { fileTools, type Writer } from "./file-tools.ts";
+import { record, text } from "./tool-schema.ts";
 
 const MOST_FILES = 10;
+const mostNameBytes = 180;
 
 export class MadeThings {
   readonly #isForGroup: boolean;
+  readonly #writer: Omit<Writer, "keep">;
   #files: readonly MadeFile[] = [];
   #card: unknown;
   scheduled: Reply["task"];
@@ -25,8 +24,9 @@ export class MadeThings {
   readonly notices: NoticeBlock[] = [];
 
   /** The cards in a group only show: nobody answers them. */
-  constructor(isForGroup: boolean) {
+  constructor(isForGroup: boolean, writer: Omit<Writer, "keep">) {
     this.#isForGroup = isForGroup;
+    this.#writer = writer;
   }
 
   get reply(): Pick<Reply, "files" | "card" | "task"> {
@@ -47,7 +47,13 @@ export class MadeThings {
 
   #keep(name: string, extension: string, mimeType: string, bytes: Uint8Array): string {
     const base = name.replace(/[/\\:*?"<>|\p{Cc}]/gu, " ").trim() || "Untitled";
-    const file = extname(base) === extension ? base : `${base.slice(0, 120)}${extension}`;
+    const stem = extname(base) === extension ? base.slice(0, -extension.length) : base;
+    // Systems count bytes, and whoever copies the file adds to its name.
+    const short = Buffer.from(stem)
+      .subarray(0, mostNameBytes)
+      .toString()
+      .replace(/\ufffd+$/, "");
+    const file = `${short}${extension}`;
     const others = this.#files.filter((other) => other.name !== file);
     if (others.length >= MOST_FILES) throw new Error("There are ten files already");
     this.#files = [...others, { name: file, mimeType, bytes }];
@@ -55,85 +61,13 @@ export class MadeThings {
   }
 
   tools(): Tool[] {
-    const title = text("Also its file name");
     return [
-      {
-        name: "make_document",
-        description:
-          "Writes a text document (.docx). Blocks are one of {heading}, {text}, {bullets}, {table}; the first row of a table is its header. The same title replaces an earlier one.",
-        parameters: record(
-          {
-            title,
-            subtitle: text(),
-            blocks: listOf(
-              record({
-                heading: text(),
-                text: text(),
-                bullets: listOf(text()),
-                table: listOf(listOf(text())),
-              }),
-            ),
-          },
-          "title",
-          "blocks",
-        ),
-        run: async ({ title: name, subtitle, blocks }) =>
-          this.#keep(
-            String(name),
-            ".docx",
-            DOCUMENT_TYPE,
-            textDocument(String(name), String(subtitle ?? ""), list(blocks).flatMap(documentBlock)),
-          ),
-      },
-      {
-        name: "make_sheet",
-        description:
-          'Writes a spreadsheet (.xlsx). Cells are text, numbers, or formulas like "=B2*1.2" with their result: {formula, result}. A chart draws one column over the first.',
-        parameters: record(
-          {
-            title,
-            columns: listOf(
-              record(
-                { title: text(), format: { type: "string", enum: ["number", "percent", "money"] } },
-                "title",
-              ),
-            ),
-            rows: listOf(listOf({})),
-            chart: record({ title: text(), column: { type: "integer" } }, "title", "column"),
-          },
-          "title",
-          "columns",
-          "rows",
-        ),
-        run: async (input) =>
-          this.#keep(String(input.title), ".xlsx", WORKBOOK_TYPE, workbook(sheetFrom(input))),
-      },
-      {
-        name: "make_slides",
-        description: "Writes a presentation (.pptx): a cover, and slides of a title and points.",
-        parameters: record(
-          {
-            title,
-            subtitle: text(),
-            slides: listOf(record({ title: text(), points: listOf(text()) }, "title", "points")),
-          },
-          "title",
-          "slides",
-        ),
-        run: async ({ title: name, subtitle, slides }) => {
-          const cover = { title: String(name), subtitle: String(subtitle ?? "") };
-          const pages = list(slides).map((slide): Slide => {
-            const { title: heading = "", points } = (slide ?? {}) as Input;
-            return { title: String(heading), points: list(points).map(String) };
-          });
-          return this.#keep(cover.title, ".pptx", SLIDES_TYPE, presentation(cover, pages));
-        },
-      },
+      ...fileTools({ ...this.#writer, keep: (...file) => this.#keep(...file) }),
       {
         name: "make_page",
         description:
           "Writes a web page of one file, with its styles and scripts inside. It opens beside the conversation, without a network.",
-        parameters: record({ title, html: text() }, "title", "html"),
+        parameters: record({ title: text("Also its file name"), html: text() }, "title", "html"),
         run: async ({ title: name, html }) =>
           this.#keep(String(name), ".html", "text/html", Buffer.from(pageAlone(String(html)))),
       },
@@ -167,13 +101,4 @@ const ALONE =
 function pageAlone(html: string): string {
   const page = html.replace(/^\s*<!doctype[^>]*>/i, "");
   return `<!doctype html>\n<meta charset="utf-8">\n<meta http-equiv="Content-Security-Policy" content="${ALONE}">\n${page}`;
-}
-
-function documentBlock(value: unknown): DocumentBlock[] {
-  const { heading, text: words, bullets, table } = (value ?? {}) as Input;
-  if (typeof heading === "string") return [{ heading }];
-  if (typeof words === "string") return [{ text: words }];
-  if (Array.isArray(bullets)) return [{ bullets: bullets.map(String) }];
-  if (Array.isArray(table)) return [{ table: table.map((row) => list(row).map(String)) }];
-  return [];
 }

@@ -4,10 +4,10 @@
 import type { ContentPart, Said } from "@orvane/model-servers";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import type { CoreBase } from "../../core-base.ts";
-import { wordsOfOffice } from "../../office/words.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { keeperOf } from "../asker.ts";
+import { wordsOfFile } from "./attached-words.ts";
 import { filesOf, instructionsFor, wordsOf } from "./briefing.ts";
 import type { Task } from "./mind.ts";
 import { notesTold } from "./notes.ts";
@@ -199,21 +199,4 @@ async function fileFor(core: CoreBase, file: FileRow, memory: number): Promise<C
   }
   const words = await wordsOfFile(core, file, Math.min(FILE_CHARACTERS, memory / 2));
   return { type: "text", text: `<file name=${JSON.stringify(name)}>\n${words}\n</file>` };
-}
-
-export async function wordsOfFile(
-  { files }: CoreBase,
-  file: FileRow,
-  most = FILE_CHARACTERS,
-): Promise<string> {
-  const { mime_type: type, size } = file;
-  const isText = /^text\/|json|xml$|csv|markdown/.test(type);
-  const words =
-    size > MOST_FILE_BYTES
-      ? undefined
-      : isText
-        ? files.bytesOf(file).toString("utf8")
-        : await wordsOfOffice(type, files.bytesOf(file), most);
-  if (words === undefined) return "(This file can't be read here.)";
-  return words.length > most ? `${words.slice(0, most)}\n… (the rest is left out)` : words;
 }

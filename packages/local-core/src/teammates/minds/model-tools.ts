@@ -15,11 +15,11 @@ import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import type { TeammateTools } from "../tools.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
+import { wordsOfFile } from "./attached-words.ts";
 import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { ComputerWish, Draft, Sheet, Task } from "./mind.ts";
-import { wordsOfFile } from "./model-messages.ts";
 import { type Input, record, text } from "./tool-schema.ts";
 
 const MOST_READ = 60_000;
@@ -44,7 +44,10 @@ export class ModelTools {
     this.#task = task;
     this.#sheet = sheet;
     this.#draft = draft;
-    this.made = new MadeThings(task.place.conversation.kind === "group");
+    this.made = new MadeThings(task.place.conversation.kind === "group", {
+      author: task.agent.callsign,
+      personLanguages: core.config.systemLanguages,
+    });
   }
 
   offered(): readonly Tool[] {

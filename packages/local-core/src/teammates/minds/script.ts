@@ -1,6 +1,7 @@
 // Says what was written beforehand, at the pace of somebody who writes.
 
 import type { Reply } from "../answers/reply.ts";
+import { writtenReply } from "../answers/written-reply.ts";
 import type { Mind, Sheet } from "./mind.ts";
 
 const READING_MS = 500;
@@ -12,11 +13,12 @@ const GROUP_WRITING_MS = 1100;
 const GROUP_PAUSE_MS = 900;
 
 /** `before` others of the group answer the same message first. */
-export function scriptMind(reply: Reply, before: number): Mind {
+export function scriptMind(scripted: Reply, before: number): Mind {
   return {
     async answer({ place }, sheet) {
       const isGroup = place.conversation.kind === "group";
       await pause(READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0), sheet);
+      const reply = await writtenReply(scripted);
       const { text } = reply;
       if (isGroup) {
         sheet.show({ reply: { text: "" }, stage: "responding" });

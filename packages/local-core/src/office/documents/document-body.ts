@@ -1,0 +1,271 @@
+// From Markdown to the paragraphs and tables of a document. Tables that are wide stand on
+// pages of their own, which lie on their side.
+
+import {
+  type FileChild,
+  type IParagraphOptions,
+  type NumberingDefinition,
+  PageBreak,
+  Paragraph,
+} from "docx";
+import type {
+  BlockContent,
+  Code,
+  DefinitionContent,
+  List,
+  ListItem,
+  RootContent,
+  Table,
+} from "mdast";
+import { toString as textOf } from "mdast-util-to-string";
+import type { ReadMarkdown } from "../markdown.ts";
+import { startsRightToLeft, type TextLanguage } from "../text-language.ts";
+import { bulletList, colors, listIndent, numberedList } from "./document-look.ts";
+import { fittedTable } from "./document-table.ts";
+import { type Surroundings, textRuns } from "./document-text.ts";
+
+export interface DocumentPart {
+  /** Its pages lie on their side. */
+  readonly isWide: boolean;
+  readonly children: readonly FileChild[];
+}
+
+interface Written extends DocumentPart {
+  readonly children: FileChild[];
+}
+
+/** Less than this many signs between wide tables, or beside one, get no page of their own. */
+const fewSigns = 1500;
+
+/** Where a block stands: how deep in lists, and in which quotation. */
+interface Place {
+  readonly level: number;
+  readonly style: string | undefined;
+  /** What follows belongs to no list. */
+  readonly endsList?: boolean;
+}
+
+const deepestLevel = 8;
+
+export class DocumentBody {
+  readonly #parts: { readonly isWide: boolean; signs: number; readonly children: FileChild[] }[] =
+    [];
+  readonly numbering = new Map<string, NumberingDefinition>([[bulletList.reference, bulletList]]);
+  readonly notes = new Map<string, readonly Paragraph[]>();
+  readonly leftOut = new Set<string>();
+  readonly #read: ReadMarkdown;
+  readonly #language: TextLanguage;
+  readonly #room: number;
+  readonly #wideRoom: number;
+  readonly #addresses = new Map<string, string>();
+  readonly #noteNumbers = new Map<string, number>();
+  /** That of the document's first level of headings, which some begin with two signs. */
+  #topLevel = 1;
+  #lists = 0;
+
+  constructor(read: ReadMarkdown, language: TextLanguage, room: number, wideRoom: number) {
+    this.#read = read;
+    this.#language = language;
+    this.#room = room;
+    this.#wideRoom = wideRoom;
+  }
+
+  add(blocks: readonly RootContent[]): void {
+    const levels = blocks.flatMap((block) => (block.type === "heading" ? [block.depth] : []));
+    this.#topLevel = levels.reduce<number>((least, level) => Math.min(least, level), 6);
+    for (const block of blocks) {
+      if (block.type === "definition") this.#addresses.set(block.identifier, block.url);
+      if (block.type === "footnoteDefinition")
+        this.#noteNumbers.set(block.identifier, this.#noteNumbers.size + 1);
+    }
+    let headings: RootContent[] = [];
+    for (const block of blocks) {
+      headings.push(block);
+      // A heading stands on the page of what it is about.
+      if (block.type !== "heading") {
+        this.#place(headings);
+        headings = [];
+      }
+    }
+    this.#place(headings);
+  }
+
+  /** In their order, and at least one. */
+  get parts(): readonly DocumentPart[] {
+    const hasWide = this.#parts.some(({ isWide }) => isWide);
+    const parts: { readonly isWide: boolean; readonly children: FileChild[] }[] = [];
+    for (const { isWide: isWideItself, signs, children } of this.#parts) {
+      const isWide = isWideItself || (hasWide && signs < fewSigns);
+      const last = parts.at(-1);
+      if (last?.isWide === isWide) last.children.push(...children);
+      else parts.push({ isWide, children: [...children] });
+    }
+    return parts.length > 0 ? parts : [{ isWide: false, children: [] }];
+  }
+
+  #place(blocks: readonly RootContent[]): void {
+    const written = blocks.map((block) => this.#written(block));
+    const isWide = written.some((part) => part.isWide);
+    const children = written.flatMap((part) => part.children);
+    const signs = blocks.reduce((sum, block) => sum + textOf(block).length, 0);
+    let last = this.#parts.at(-1);
+    if (last?.isWide !== isWide) {
+      last = { isWide, signs: 0, children: [] };
+      this.#parts.push(last);
+    }
+    last.signs += signs;
+    last.children.push(...children);
+  }
+
+  #written(block: RootContent): Written {
+    if (block.type === "table") return this.#table(block, undefined);
+    const children = this.#block(block as BlockContent | DefinitionContent, {
+      level: -1,
+      style: undefined,
+    });
+    return { isWide: false, children };
+  }
+
+  #surroundings(text: string): Surroundings {
+    return {
+      read: this.#read,
+      isRightToLeft: this.#isRightToLeft(text),
+      addresses: this.#addresses,
+      noteNumber: (name) => this.#noteNumbers.get(name),
+      leaveOut: (what) => this.leftOut.add(what),
+    };
+  }
+
+  /** What holds no letters runs as the text around it. */
+  #isRightToLeft(text: string): boolean {
+    return /\p{L}/u.test(text) ? startsRightToLeft(text) : this.#language.isRightToLeft;
+  }
+
+  #paragraph(block: BlockContent, more: IParagraphOptions, place?: Place): Paragraph {
+    const around = this.#surroundings(textOf(block));
+    const nodes = "children" in block ? block.children : [];
+    return new Paragraph({
+      ...(place?.style && { style: place.style }),
+      ...(place && place.level >= 0 && { indent: { start: listIndent * (place.level + 1) } }),
+      ...(place?.endsList && { spacing: { after: 140 } }),
+      ...(around.isRightToLeft && { bidirectional: true }),
+      ...more,
+      children: textRuns(nodes as Parameters<typeof textRuns>[0], around),
+    });
+  }
+
+  #block(block: BlockContent | DefinitionContent, place: Place): FileChild[] {
+    switch (block.type) {
+      case "heading": {
+        const level = Math.min(6, block.depth - this.#topLevel + 1);
+        return [this.#paragraph(block, { heading: `Heading${level as 1}` })];
+      }
+      case "paragraph":
+        return [this.#paragraph(block, {}, place)];
+      case "list":
+        return this.#list(block, place);
+      case "blockquote":
+        return block.children.flatMap((child) =>
+          this.#block(child, { ...place, style: "Quotation" }),
+        );
+      case "table":
+        return this.#table(block, this.#room).children;
+      case "code":
+        return this.#code(block, place);
+      case "thematicBreak":
+        return [
+          new Paragraph({
+            border: { bottom: { style: "single", size: 4, space: 1, color: colors.line } },
+          }),
+        ];
+      case "html":
+        return this.#html(block.value, place);
+      case "footnoteDefinition":
+        this.notes.set(
+          String(this.#noteNumbers.get(block.identifier)),
+          block.children.flatMap((child) =>
+            this.#block(child, { level: -1, style: "FootnoteText" }).filter(
+              (written) => written instanceof Paragraph,
+            ),
+          ),
+        );
+        return [];
+      case "definition":
+        return [];
+    }
+  }
+
+  #list(list: List, outer: Place): FileChild[] {
+    const level = Math.min(deepestLevel, outer.level + 1);
+    const definition = list.ordered ? numberedList(list.start ?? 1) : bulletList;
+    this.numbering.set(definition.reference, definition);
+    const instance = list.ordered ? this.#lists++ : 0;
+    const numbering = { reference: definition.reference, level, instance };
+    return list.children.flatMap((item, index) => {
+      const isLast = index === list.children.length - 1;
+      const endsList = isLast && (outer.level < 0 || outer.endsList === true);
+      return this.#item(item, numbering, { level, style: outer.style ?? "ListText", endsList });
+    });
+  }
+
+  #item(
+    { children, checked }: ListItem,
+    numbering: NonNullable<IParagraphOptions["numbering"]>,
+    place: Place,
+  ): FileChild[] {
+    const [first] = children;
+    const words = first?.type === "paragraph" ? first.children : [];
+    const others = first?.type === "paragraph" ? children.slice(1) : children;
+    const isTask = typeof checked === "boolean";
+    // Its box takes the place of the bullet.
+    const box = { type: "text", value: checked ? "☒ " : "☐ " } as const;
+    const indent = { start: listIndent * (place.level + 1), ...(isTask && { hanging: 260 }) };
+    return [
+      this.#paragraph(
+        { type: "paragraph", children: isTask ? [box, ...words] : words },
+        isTask ? { indent } : { numbering, indent: undefined },
+        { ...place, endsList: place.endsList === true && others.length === 0 },
+      ),
+      ...others.flatMap((child, index) =>
+        this.#block(child, {
+          ...place,
+          endsList: place.endsList === true && index === others.length - 1,
+        }),
+      ),
+    ];
+  }
+
+  #code({ value }: Code, { level }: Place): FileChild[] {
+    const indent = { start: listIndent * (level + 1) };
+    const lines = value.split("\n").map((text) => new Paragraph({ style: "Code", indent, text }));
+    return [...lines, new Paragraph({ style: "AfterTable" })];
+  }
+
+  /** What a page would do with it is lost here, but not its words. */
+  #html(html: string, place: Place): FileChild[] {
+    if (/page-?break|break-(?:after|before)/i.test(html))
+      return [new Paragraph({ children: [new PageBreak()] })];
+    const text = html
+      .replace(/<!--[\s\S]*?-->/g, "")
+      .replace(/<[^<>]*>/g, " ")
+      .trim();
+    if (text === "") return [];
+    this.leftOut.add("Of HTML, only the words are there.");
+    const words = { type: "paragraph", children: [{ type: "text", value: text }] } as const;
+    return [this.#paragraph({ ...words, children: [...words.children] }, {}, place)];
+  }
+
+  #table({ children, align }: Table, room = this.#wideRoom): Written {
+    const text = textOf({ type: "table", children });
+    const around = this.#surroundings(text);
+    const rows = children.map((row) =>
+      row.children.map((cell) => ({
+        text: textOf(cell).replace(/<[^<>]*>/g, "\n"),
+        runs: (look: object) => textRuns(cell.children, around, look),
+      })),
+    );
+    const content = { rows, alignments: align ?? [], isRightToLeft: around.isRightToLeft };
+    const { table, needsWidePage } = fittedTable(content, this.#room, room);
+    return { isWide: needsWidePage, children: [table, new Paragraph({ style: "AfterTable" })] };
+  }
+}

@@ -1,0 +1,137 @@
+// How text documents look. Lengths are twips, of which a point has twenty; sizes of text
+// are half points.
+
+import type {
+  IBaseParagraphStyleOptions,
+  ILevelsOptions,
+  IStylesOptions,
+  NumberingDefinition,
+} from "docx";
+import type { TextLanguage } from "../text-language.ts";
+
+export const colors = {
+  accent: "3C50E0",
+  ink: "1D2433",
+  soft: "5A6478",
+  line: "D9DCE8",
+  shade: "EEF0FD",
+  code: "F4F5FA",
+} as const;
+
+export const margin = 1440;
+export const codeFont = "Consolas";
+
+/** Upright; a page on its side has them the other way round. */
+export const pageSizes = {
+  a4: { width: 11_906, height: 16_838 },
+  letter: { width: 12_240, height: 15_840 },
+} as const;
+
+const heading = (size: number, before: number, after: number): IBaseParagraphStyleOptions => ({
+  run: { size, bold: true, color: colors.accent },
+  paragraph: { spacing: { before, after }, keepNext: true, keepLines: true },
+});
+
+export function documentStyles({
+  tag,
+  eastAsianFont,
+  isRightToLeft,
+}: TextLanguage): IStylesOptions {
+  const font = {
+    ascii: "Calibri",
+    hAnsi: "Calibri",
+    cs: isRightToLeft ? "Arial" : "Calibri",
+    ...(eastAsianFont && { eastAsia: eastAsianFont }),
+  };
+  const language = {
+    value: tag,
+    ...(eastAsianFont && { eastAsia: tag }),
+    ...(isRightToLeft && { bidirectional: tag }),
+  };
+  const style = (id: string, name: string, look: IBaseParagraphStyleOptions) => ({
+    ...{ id, name, basedOn: "Normal", quickFormat: true },
+    ...look,
+  });
+  return {
+    default: {
+      document: {
+        run: { font, size: 22, color: colors.ink, language },
+        paragraph: { spacing: { after: 140, line: 288 } },
+      },
+      title: {
+        run: { size: 52, bold: true, color: colors.ink },
+        paragraph: { spacing: { after: 40, line: 252 }, keepNext: true },
+      },
+      heading1: heading(30, 320, 100),
+      heading2: heading(25, 260, 80),
+      heading3: heading(22, 200, 60),
+      heading4: heading(22, 160, 40),
+      heading5: heading(22, 160, 40),
+      heading6: heading(22, 160, 40),
+      hyperlink: { run: { color: colors.accent, underline: {} } },
+      footnoteText: { run: { size: 18 }, paragraph: { spacing: { after: 40, line: 240 } } },
+    },
+    paragraphStyles: [
+      style("Subtitle", "Subtitle", {
+        run: { size: 26, color: colors.soft },
+        paragraph: { spacing: { after: 360 } },
+      }),
+      style("ListText", "List Text", { paragraph: { spacing: { after: 60 } } }),
+      style("Quotation", "Quotation", {
+        run: { color: colors.soft },
+        paragraph: {
+          indent: { start: 280 },
+          border: {
+            [isRightToLeft ? "right" : "left"]: {
+              ...{ style: "single", size: 18, space: 10, color: colors.accent },
+            },
+          },
+        },
+      }),
+      style("Code", "Code", {
+        run: { font: codeFont, size: 19, noProof: true },
+        paragraph: {
+          spacing: { after: 0, line: 252 },
+          shading: { type: "clear", color: "auto", fill: colors.code },
+        },
+      }),
+      style("TableText", "Table Text", {
+        run: { size: 20 },
+        paragraph: { spacing: { before: 60, after: 60, line: 252 } },
+      }),
+      style("AfterTable", "After Table", {
+        run: { size: 8 },
+        paragraph: { spacing: { after: 100, line: 160, lineRule: "exact" } },
+      }),
+      style("PageNumber", "Page Number Line", { run: { size: 18, color: colors.soft } }),
+    ],
+  };
+}
+
+export const listIndent = 360;
+const levels = [0, 1, 2, 3, 4, 5, 6, 7, 8];
+
+const levelOf = (level: number, hanging: number): Pick<ILevelsOptions, "level" | "style"> => ({
+  level,
+  style: { paragraph: { indent: { start: listIndent * (level + 1), hanging } } },
+});
+
+export const bulletList: NumberingDefinition = {
+  reference: "bullets",
+  levels: levels.map((level) => ({
+    ...levelOf(level, 260),
+    format: "bullet",
+    text: ["•", "–", "▪"][level % 3],
+  })),
+};
+
+/** Lists that begin with another number than 1 go on where an earlier one ended. */
+export const numberedList = (start: number): NumberingDefinition => ({
+  reference: `numbers-${start}`,
+  levels: levels.map((level) => ({
+    ...levelOf(level, 340),
+    format: "decimal",
+    text: `%${level + 1}.`,
+    start,
+  })),
+});

@@ -1,0 +1,134 @@
+// The words of a paragraph: bold and slanted ones, links, code, and where lines end.
+
+import {
+  ExternalHyperlink,
+  FootnoteReferenceRun,
+  type IRunOptions,
+  type ParagraphChild,
+  TextRun,
+} from "docx";
+import type { PhrasingContent } from "mdast";
+import { isCalculation, type ReadMarkdown } from "../markdown.ts";
+import { textWidth } from "../text-width.ts";
+import { codeFont, colors } from "./document-look.ts";
+
+type Look = Omit<IRunOptions, "children" | "text" | "break">;
+
+/** Lines that are longer were wrapped by whoever wrote them; shorter ones end on purpose. */
+const wrappedAt = 60;
+
+export interface Surroundings {
+  readonly read: ReadMarkdown;
+  readonly isRightToLeft: boolean;
+  /** Of links that are written apart from their words. */
+  readonly addresses: ReadonlyMap<string, string>;
+  /** Gives the number of a note. */
+  noteNumber(name: string): number | undefined;
+  leaveOut(what: string): void;
+}
+
+export function textRuns(
+  nodes: readonly PhrasingContent[],
+  around: Surroundings,
+  look: Look = {},
+): ParagraphChild[] {
+  let current = look;
+  return nodes.flatMap((node): ParagraphChild[] => {
+    const inner = (more: Look) =>
+      "children" in node ? textRuns(node.children, around, { ...current, ...more }) : [];
+    switch (node.type) {
+      case "text":
+        return lines(node.value, current, around);
+      case "strong":
+      case "emphasis":
+        return isCalculation(around.read, node)
+          ? lines(around.read.source(node), current, around)
+          : inner(node.type === "strong" ? { bold: true } : { italics: true });
+      case "delete":
+        return inner({ strike: true });
+      case "inlineCode":
+        return lines(node.value, { ...current, ...code }, around);
+      case "break":
+        return [new TextRun({ break: 1 })];
+      case "link":
+        return linked(node.url, (more) => inner(more), around);
+      case "linkReference":
+        return linked(around.addresses.get(node.identifier) ?? "", inner, around);
+      case "image":
+      case "imageReference":
+        around.leaveOut("Pictures are left out.");
+        return node.alt ? lines(`[${node.alt}]`, { ...current, italics: true }, around) : [];
+      case "footnoteReference": {
+        const number = around.noteNumber(node.identifier);
+        return number === undefined ? [] : [new FootnoteReferenceRun(number)];
+      }
+      case "html":
+        if (/^<br\s*\/?>$/i.test(node.value)) return [new TextRun({ break: 1 })];
+        current = lookInside(node.value, current, look);
+        return [];
+      default:
+        return [];
+    }
+  });
+}
+
+const code: Look = {
+  font: codeFont,
+  noProof: true,
+  shading: { type: "clear", color: "auto", fill: colors.code },
+};
+
+const tags: Readonly<Record<string, Look>> = {
+  b: { bold: true },
+  strong: { bold: true },
+  i: { italics: true },
+  em: { italics: true },
+  u: { underline: {} },
+  s: { strike: true },
+  sub: { subScript: true },
+  sup: { superScript: true },
+  mark: { highlight: "yellow" },
+};
+
+/** Tags stand beside the words that they are about. */
+function lookInside(tag: string, current: Look, outside: Look): Look {
+  const [, slash, name = ""] = /^<(\/?)(\w+)/.exec(tag) ?? [];
+  const change = Object.hasOwn(tags, name.toLowerCase()) && tags[name.toLowerCase()];
+  if (!change) return current;
+  return slash ? outside : { ...current, ...change };
+}
+
+function linked(
+  address: string,
+  inner: (look: Look) => ParagraphChild[],
+  around: Surroundings,
+): ParagraphChild[] {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  if (url && /^(?:https?|mailto|tel):$/.test(url.protocol))
+    return [new ExternalHyperlink({ link: url.href, children: inner({ style: "Hyperlink" }) })];
+  if (!address.startsWith("#"))
+    around.leaveOut("Links that lead to no page of the web are written as words.");
+  return inner({});
+}
+
+function lines(text: string, look: Look, around: Surroundings): TextRun[] {
+  let before = "";
+  return text.split("\n").flatMap((line, index) => {
+    const isWrapped = index > 0 && textWidth(before) > wrappedAt;
+    before = line;
+    const words = isWrapped ? ` ${line}` : line;
+    const runs = directions(words, around.isRightToLeft).map(
+      ([part, rightToLeft]) =>
+        new TextRun({ ...look, text: part, ...(rightToLeft && { rightToLeft }) }),
+    );
+    return index > 0 && !isWrapped ? [new TextRun({ break: 1 }), ...runs] : runs;
+  });
+}
+
+/** Names and words of other letters stay as they are within a text that runs to the left. */
+function directions(text: string, isRightToLeft: boolean): readonly (readonly [string, boolean])[] {
+  if (!isRightToLeft) return text === "" ? [] : [[text, false]];
+  return text
+    .split(/(\p{Script=Latin}(?:[\p{Script=Latin}\p{M}\d .&'/@_-]*[\p{Script=Latin}\d])?)/u)
+    .flatMap((part, index) => (part === "" ? [] : [[part, index % 2 === 0] as const]));
+}

@@ -1,0 +1,91 @@
+// A text document from Markdown: headings, lists, tables, links, quotations and code, on
+// the paper that is usual where its language is spoken.
+
+import {
+  Document,
+  Footer,
+  type IParagraphOptions,
+  type ISectionOptions,
+  Packer,
+  PageNumber,
+  Paragraph,
+  TextRun,
+} from "docx";
+import type { RootContent } from "mdast";
+import { toString as textOf } from "mdast-util-to-string";
+import { plainTitle, readMarkdown } from "../markdown.ts";
+import { startsRightToLeft, textLanguage } from "../text-language.ts";
+import { writable } from "../writable.ts";
+import type { WrittenFile } from "../written-file.ts";
+import { DocumentBody } from "./document-body.ts";
+import { documentStyles, margin, pageSizes } from "./document-look.ts";
+
+export interface TextDocument {
+  readonly title: string;
+  readonly subtitle: string;
+  readonly markdown: string;
+  readonly author: string;
+  /** As in "de"; "" leaves it to the text. */
+  readonly language: string;
+  readonly personLanguages: readonly string[];
+}
+
+export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
+  const title = plainTitle(writable(wanted.title));
+  const read = readMarkdown(writable(wanted.markdown));
+  const language = textLanguage(
+    wanted.language,
+    `${title} ${wanted.markdown}`,
+    wanted.personLanguages,
+  );
+  const { width, height } = pageSizes[language.paper];
+  const body = new DocumentBody(read, language, width - 2 * margin, height - 2 * margin);
+  body.add(withoutTitle(read.tree.children, title));
+  const first = wanted.subtitle.trim()
+    ? [line(title, "Title"), line(writable(wanted.subtitle), "Subtitle")]
+    : [line(title, "Title", { spacing: { after: 240 } })];
+  const parts = body.parts.map(({ isWide, children }, index) => ({
+    isWide,
+    children: index === 0 ? [...first, ...children] : children,
+  }));
+  const footers = { default: new Footer({ children: [pageNumber()] }) };
+  const document = new Document({
+    title,
+    creator: writable(wanted.author),
+    lastModifiedBy: writable(wanted.author),
+    description: "",
+    styles: documentStyles(language),
+    numbering: { config: [...body.numbering.values()] },
+    footnotes: Object.fromEntries([...body.notes].map(([id, children]) => [id, { children }])),
+    sections: parts.map(
+      ({ isWide, children }): ISectionOptions => ({
+        footers,
+        children,
+        properties: {
+          page: {
+            size: { width, height, orientation: isWide ? "landscape" : "portrait" },
+            margin: { top: margin, bottom: margin, left: margin, right: margin },
+          },
+        },
+      }),
+    ),
+  });
+  return { bytes: await Packer.toBuffer(document), leftOut: [...body.leftOut] };
+}
+
+const line = (text: string, style: string, more: IParagraphOptions = {}) =>
+  new Paragraph({ text, style, ...(startsRightToLeft(text) && { bidirectional: true }), ...more });
+
+const pageNumber = () =>
+  new Paragraph({
+    style: "PageNumber",
+    alignment: "center",
+    children: [new TextRun({ children: [PageNumber.CURRENT] })],
+  });
+
+/** Many write it once more above the text. */
+function withoutTitle(blocks: readonly RootContent[], title: string): readonly RootContent[] {
+  const [first] = blocks;
+  const isTitle = first?.type === "heading" && textOf(first).trim() === title.trim();
+  return isTitle ? blocks.slice(1) : blocks;
+}

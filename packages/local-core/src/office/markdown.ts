@@ -1,0 +1,60 @@
+// Markdown as models write it: with tables, and with their habits mended.
+
+import type { Nodes, Root } from "mdast";
+import { fromMarkdown } from "mdast-util-from-markdown";
+import { gfmFromMarkdown } from "mdast-util-gfm";
+import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
+import { gfm } from "micromark-extension-gfm";
+
+export interface ReadMarkdown {
+  readonly tree: Root;
+  /** Of a part of the tree, as it was written. */
+  source(node: Nodes): string;
+  /** What stands around it. */
+  around(node: Nodes): readonly [before: string, after: string];
+}
+
+export function readMarkdown(markdown: string): ReadMarkdown {
+  const text = unwrapped(markdown.replaceAll("\r\n", "\n"));
+  const tree = fromMarkdown(text, {
+    extensions: [gfm({ singleTilde: false }), cjkFriendlyExtension()],
+    mdastExtensions: [gfmFromMarkdown()],
+  });
+  const placeOf = ({ position }: Nodes) =>
+    [position?.start.offset ?? 0, position?.end.offset ?? 0] as const;
+  return {
+    tree,
+    source: (node) => text.slice(...placeOf(node)),
+    around(node) {
+      const [start, end] = placeOf(node);
+      return [text.slice(Math.max(0, start - 1), start), text.slice(end, end + 1)];
+    },
+  };
+}
+
+/** Some put all that they write into one block of code. */
+function unwrapped(text: string): string {
+  const [, fence, inner] = /^\s*(`{3,}|~{3,})(?:markdown|md)[ \t]*\n([\s\S]*)$/i.exec(text) ?? [];
+  if (!fence || inner === undefined) return text;
+  const end = inner.trimEnd();
+  return end.endsWith(`\n${fence}`) ? end.slice(0, -fence.length) : text;
+}
+
+/** Stars between letters and digits are a calculation, as in "2**3" and "5*3*2". */
+export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {
+  const [before, after] = read.around(node);
+  const source = read.source(node);
+  return (
+    /[a-z\d)]/i.test(before) &&
+    /[a-z\d(]/i.test(after) &&
+    (/^\*+\d/.test(source) || /\d/.test(after))
+  );
+}
+
+/** Titles have a look of their own, and one line. */
+export const plainTitle = (title: string): string =>
+  title
+    .replace(/^\s*#+\s+/, "")
+    .replace(/\*\*([^*]+)\*\*/g, "$1")
+    .replace(/\s+/g, " ")
+    .trim();

@@ -1,0 +1,27 @@
+// What a thread for documents is given to do, and what it answers.
+
+import type { TextDocument } from "./documents/document.ts";
+import type { DocumentKind } from "./reading/file-words.ts";
+import type { AskedSheet } from "./sheets/asked-sheet.ts";
+import type { AskedSlides } from "./slides/asked-slides.ts";
+import type { WrittenFile } from "./written-file.ts";
+
+export type WritingTask =
+  | { readonly kind: "document"; readonly asked: TextDocument }
+  | { readonly kind: "sheet"; readonly asked: AskedSheet }
+  | { readonly kind: "slides"; readonly asked: AskedSlides };
+
+export interface ReadingTask {
+  readonly kind: "read";
+  readonly document: DocumentKind;
+  readonly bytes: Uint8Array;
+  readonly mostCharacters: number;
+}
+
+export type OfficeTask = WritingTask | ReadingTask;
+
+export type OfficeAnswer =
+  | { readonly kind: "words"; readonly text: string }
+  | { readonly kind: "file"; readonly file: WrittenFile }
+  | { readonly kind: "failed"; readonly isProtected: boolean; readonly message: string }
+  | { readonly kind: "done" };

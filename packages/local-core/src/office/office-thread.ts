@@ -1,0 +1,48 @@
+// A thread that reads or writes one document and ends. Whoever started it stops it when it
+// takes too long: nobody else waits for what somebody sent.
+
+import { parentPort, workerData } from "node:worker_threads";
+import type { OfficeAnswer, OfficeTask, ReadingTask, WritingTask } from "./office-task.ts";
+import { fileWords, ProtectedFile } from "./reading/file-words.ts";
+import type { WrittenFile } from "./written-file.ts";
+
+const answer = (told: OfficeAnswer) => parentPort?.postMessage(told);
+
+async function written(task: WritingTask): Promise<WrittenFile> {
+  switch (task.kind) {
+    case "document":
+      return (await import("./documents/document.ts")).textDocument(task.asked);
+    case "sheet":
+      return (await import("./sheets/asked-sheet.ts")).askedSheet(task.asked);
+    case "slides":
+      return (await import("./slides/asked-slides.ts")).askedSlides(task.asked);
+  }
+}
+
+/** Of one message. Thousands of small ones would keep the listener busy. */
+const enoughToTell = 8000;
+
+async function read({ document, bytes, mostCharacters }: ReadingTask): Promise<void> {
+  let text = "";
+  let told = 0;
+  for await (const piece of fileWords(document, bytes)) {
+    text += `${piece}\n\n`;
+    if (text.length < enoughToTell) continue;
+    answer({ kind: "words", text });
+    told += text.length;
+    text = "";
+    if (told > mostCharacters) break;
+  }
+  answer({ kind: "words", text });
+  answer({ kind: "done" });
+}
+
+async function run(task: OfficeTask): Promise<void> {
+  if (task.kind === "read") await read(task);
+  else answer({ kind: "file", file: await written(task) });
+}
+
+run(workerData as OfficeTask).catch((error: Error) => {
+  const isProtected = error instanceof ProtectedFile || error.name === "PasswordException";
+  answer({ kind: "failed", isProtected, message: error.message });
+});

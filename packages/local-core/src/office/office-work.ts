@@ -1,0 +1,101 @@
+// Documents are read and written in threads of their own, each with a limit of time and of
+// memory: a small file can be made so that it takes minutes, or all the memory there is.
+
+import { dirname, extname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { Worker } from "node:worker_threads";
+import type { OfficeAnswer, OfficeTask, WritingTask } from "./office-task.ts";
+import type { DocumentKind } from "./reading/file-words.ts";
+import type { WrittenFile } from "./written-file.ts";
+
+/** Long enough for the largest ones that people write, on a slow computer. */
+const mostMs = 20_000;
+const mostMebibytes = 768;
+/** The others wait their turn. */
+const mostThreads = 2;
+
+/** Lies beside this file, be it the source or what was built of it. */
+const here = fileURLToPath(import.meta.url);
+const program = join(dirname(here), `office-thread${extname(here) === ".ts" ? ".ts" : ".js"}`);
+
+const waiting: (() => void)[] = [];
+let running = 0;
+
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (running >= mostThreads) await new Promise<void>((begin) => waiting.push(begin));
+  else running += 1;
+  try {
+    return await work();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else running -= 1;
+  }
+}
+
+type Ending = "done" | "slow" | "broken";
+
+/** `hear` says whether it has heard enough. */
+const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => boolean): Promise<Ending> =>
+  inTurn(
+    () =>
+      new Promise((resolve) => {
+        const worker = new Worker(program, {
+          workerData: task,
+          resourceLimits: { maxOldGenerationSizeMb: mostMebibytes },
+        });
+        const end = (ending: Ending) => {
+          clearTimeout(timer);
+          // Whatever it still says comes too late.
+          worker.removeAllListeners("message");
+          void worker.terminate();
+          resolve(ending);
+        };
+        const timer = setTimeout(() => end("slow"), mostMs);
+        worker.on("message", (answer: OfficeAnswer) => {
+          if (hear(answer)) end("done");
+        });
+        worker.on("error", (error) => {
+          console.warn("[Core] a thread for documents broke off:", error);
+          end("broken");
+        });
+        worker.on("exit", () => end("broken"));
+      }),
+  );
+
+export async function writeFile(task: WritingTask): Promise<WrittenFile> {
+  let file: WrittenFile | undefined;
+  let trouble = "It took too long. Try something smaller";
+  const ending = await runTask(task, (answer) => {
+    if (answer.kind === "file") file = answer.file;
+    if (answer.kind === "failed") trouble = answer.message;
+    return true;
+  });
+  if (file) return file;
+  throw new Error(ending === "broken" ? "The file could not be written" : trouble);
+}
+
+export interface ReadWords {
+  readonly text: string;
+  /** Why there is nothing, or no more; undefined for the end of the file, or of the wish. */
+  readonly trouble: "protected" | "damaged" | "slow" | undefined;
+}
+
+/** No more than is wanted is read. */
+export async function readWords(
+  document: DocumentKind,
+  bytes: Uint8Array,
+  mostCharacters: number,
+): Promise<ReadWords> {
+  let text = "";
+  let trouble: ReadWords["trouble"];
+  const task = { kind: "read", document, bytes, mostCharacters } as const;
+  const ending = await runTask(task, (answer) => {
+    if (answer.kind === "failed") trouble = answer.isProtected ? "protected" : "damaged";
+    if (answer.kind !== "words") return true;
+    text += answer.text;
+    return text.length > mostCharacters;
+  });
+  if (ending !== "done") trouble = ending === "slow" ? "slow" : "damaged";
+  return { text: text.trim(), trouble };
+}

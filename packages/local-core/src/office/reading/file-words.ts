@@ -1,0 +1,95 @@
+// The words of documents, piece by piece, for those who can't open them. The parsers are
+// large: each comes only for a file of its kind.
+
+import type { OfficeParts } from "@orvane/parsers/package/office-package";
+import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../office-types.ts";
+
+export type DocumentKind = "text" | "slides" | "sheets" | "pdf";
+
+const kinds: Readonly<Record<string, DocumentKind>> = {
+  [DOCUMENT_TYPE]: "text",
+  "application/msword": "text",
+  [SLIDES_TYPE]: "slides",
+  "application/vnd.ms-powerpoint": "slides",
+  [WORKBOOK_TYPE]: "sheets",
+  "application/vnd.ms-excel": "sheets",
+  "application/pdf": "pdf",
+};
+
+export const documentKindOf = (mimeType: string): DocumentKind | undefined =>
+  Object.hasOwn(kinds, mimeType) ? kinds[mimeType] : undefined;
+
+/** Nobody here knows the file's password. */
+export class ProtectedFile extends Error {}
+
+const mebibyte = 1024 * 1024;
+const limits = {
+  maxArchiveEntryBytes: 64 * mebibyte,
+  maxTotalInflatedBytes: 128 * mebibyte,
+  maxArchiveEntries: 4000,
+  internalLimitScale: 1,
+};
+
+/** As Markdown. */
+export async function* fileWords(kind: DocumentKind, bytes: Uint8Array): AsyncGenerator<string> {
+  if (kind === "pdf") {
+    const { pdfWords } = await import("./pdf-words.ts");
+    yield* pdfWords(bytes);
+    return;
+  }
+  const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
+  const compound = CompoundFile.open(bytes);
+  if (compound) {
+    const { isProtected } = await import("@orvane/parsers/protection/is-protected");
+    if (isProtected(compound)) throw new ProtectedFile("The file has a password");
+  }
+  switch (kind) {
+    case "text": {
+      const { DocxSource } = await import("@orvane/parsers/docx/docx-source");
+      yield* new DocxSource(await openParts(bytes)).writeMarkdown();
+      return;
+    }
+    case "slides": {
+      const { PptxSource } = await import("@orvane/parsers/pptx/pptx-source");
+      yield* new PptxSource(await openParts(bytes)).writeMarkdown();
+      return;
+    }
+    case "sheets": {
+      const { sheetWords } = await import("./sheet-words.ts");
+      yield* sheetWords(await openWorkbook(bytes, compound !== undefined));
+    }
+  }
+}
+
+/** Its content tells how a file is stored: many are named wrongly. */
+async function openParts(bytes: Uint8Array): Promise<OfficeParts> {
+  const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
+  const { olderFormatOf } = await import("@orvane/parsers/compound/older-format");
+  const compound = CompoundFile.open(bytes);
+  switch (compound && olderFormatOf(compound)) {
+    case "doc": {
+      const { DocParts } = await import("@orvane/parsers/doc/doc-parts");
+      return new DocParts(compound!, limits.internalLimitScale);
+    }
+    case "ppt": {
+      const { PptParts } = await import("@orvane/parsers/ppt/ppt-parts");
+      return new PptParts(bytes, limits.internalLimitScale);
+    }
+    default:
+      return openPackage(bytes);
+  }
+}
+
+async function openPackage(bytes: Uint8Array) {
+  const { OfficePackage } = await import("@orvane/parsers/package/office-package");
+  return new OfficePackage(bytes, limits);
+}
+
+async function openWorkbook(bytes: Uint8Array, isOlder: boolean) {
+  if (isOlder) {
+    const { XlsSource } = await import("@orvane/parsers/xls/xls-source");
+    return new XlsSource(bytes, limits);
+  }
+  const { XlsxSource } = await import("@orvane/parsers/xlsx/xlsx-source");
+  return new XlsxSource(await openPackage(bytes), limits);
+}

@@ -1,0 +1,104 @@
+// A workbook in words, cell by cell: "A2: Oak; B2: $3.00 (=B1*2)". Numbers and dates read as
+// people see them; formulas, remarks and what is hidden are told as well.
+
+import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
+import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
+import type {
+  SheetCell,
+  SheetRow,
+  WorkbookModel,
+  Worksheet,
+  WorksheetUnit,
+} from "@orvane/core/models/workbook";
+import { chartText } from "@orvane/parsers/markdown/chart-text";
+import type { CellComment } from "@orvane/parsers/xlsx/cell-comments";
+import { columnName } from "../sheets/sheet.ts";
+
+export interface WorkbookSource {
+  readFrame(): WorkbookModel;
+  readPieces(sheet: number): Iterable<WorksheetUnit>;
+  readComments?(sheet: number): readonly CellComment[];
+}
+
+/** These show dates in the order of the reader's country, which nobody knows here. */
+const dateCodes: Readonly<Record<number, string>> = { 14: "yyyy-mm-dd", 22: "yyyy-mm-dd h:mm" };
+
+export function* sheetWords(source: WorkbookSource): Generator<string> {
+  const book = source.readFrame();
+  const codes = new Map(
+    book.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
+  );
+  const codeOf = (styleIndex = 0) => {
+    const format = book.styles.cellXfs[styleIndex]?.numFmtId ?? 0;
+    return dateCodes[format] ?? codes.get(format) ?? builtInFormat(format);
+  };
+  for (const [index, { name, state }] of book.workbook.sheets.entries()) {
+    yield `## ${name}${state && state !== "visible" ? " (hidden)" : ""}`;
+    let hidden: ReadonlySet<number> = new Set();
+    for (const unit of source.readPieces(index)) {
+      if (unit.kind === "begun") hidden = hiddenColumns(unit.worksheet);
+      else if (unit.kind === "finished") yield* afterRows(unit.added);
+      else yield unit.rows.flatMap((row) => rowWords(row, hidden, book, codeOf)).join("\n");
+    }
+    const remarks = (source.readComments?.(index) ?? []).map(
+      ({ cell, author, text }) => `[comment on ${cell}${author ? ` by ${author}` : ""}: ${text}]`,
+    );
+    if (remarks.length > 0) yield remarks.join("\n");
+  }
+}
+
+function hiddenColumns({ colWidths }: Worksheet): ReadonlySet<number> {
+  return new Set(
+    Object.entries(colWidths).flatMap(([column, width]) => (width === 0 ? [Number(column)] : [])),
+  );
+}
+
+function* afterRows({ charts = [], parseError, isCut }: Partial<Worksheet>): Generator<string> {
+  if (parseError) yield `(This sheet can't be read: ${parseError})`;
+  if (isCut) yield "(The sheet has more rows.)";
+  for (const { chart } of charts) yield chartText(chart);
+}
+
+function rowWords(
+  row: SheetRow,
+  hidden: ReadonlySet<number>,
+  book: WorkbookModel,
+  codeOf: (styleIndex?: number) => string,
+): string[] {
+  const cells = row.cells.flatMap((cell) => {
+    const shown = cellText(cell, book, codeOf);
+    const formula = cell.formula ? `=${cell.formula}` : "";
+    if (shown === "" && formula === "") return [];
+    const note = hidden.has(cell.col) ? " (hidden column)" : "";
+    const value = shown && formula ? `${shown} (${formula})` : shown || `${formula} (no result)`;
+    return [`${columnName(cell.col - 1)}${cell.row}: ${value}${note}`];
+  });
+  return cells.length === 0 ? [] : [`${cells.join("; ")}${row.hidden ? " (hidden row)" : ""}`];
+}
+
+function cellText(
+  { value, styleIndex }: SheetCell,
+  { sharedStrings, workbook }: WorkbookModel,
+  codeOf: (styleIndex?: number) => string,
+): string {
+  switch (value.type) {
+    case "text":
+      return value.text;
+    case "shared":
+      return sharedStrings[value.si]?.text ?? "";
+    case "number":
+      return formatNumberText(
+        value.number,
+        codeOf(styleIndex),
+        workbook.date1904,
+        undefined,
+        "en",
+      ).trim();
+    case "boolean":
+      return value.boolean ? "TRUE" : "FALSE";
+    case "error":
+      return value.error;
+    case "empty":
+      return "";
+  }
+}

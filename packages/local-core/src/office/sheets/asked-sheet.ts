@@ -1,0 +1,257 @@
+// A sheet as a model asks for it. Everything that it names arrives, and is what it looks
+// like: numbers, dates, shares, links, and formulas with their results.
+
+import { textLanguage } from "../text-language.ts";
+import { writable } from "../writable.ts";
+import type { WrittenFile } from "../written-file.ts";
+import {
+  currencyOf,
+  type NumberHabits,
+  numberHabits,
+  readLink,
+  readValue,
+  type ValueKind,
+} from "./cell-values.ts";
+import { Calculation } from "./formulas/calculation.ts";
+import { columnNumber, FormulaTrouble } from "./formulas/formula-tree.ts";
+import { writtenFormula } from "./formulas/stored-formula.ts";
+import { type CellError, isError } from "./formulas/values.ts";
+import { lookOf, type NumberLook } from "./number-looks.ts";
+import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
+import { mostInCell, workbook } from "./workbook.ts";
+
+export interface AskedSheet {
+  readonly title: string;
+  readonly columns: readonly AskedColumn[];
+  /** Texts that begin with "=" are formulas. */
+  readonly rows: readonly (readonly CellValue[])[];
+  readonly chart?: { readonly title: string; readonly column: number };
+  readonly author: string;
+  readonly language: string;
+  readonly personLanguages: readonly string[];
+}
+
+export interface AskedColumn {
+  readonly title: string;
+  readonly format?: ValueKind | "text";
+  /** As in "EUR" or "€". */
+  readonly currency?: string;
+}
+
+interface Draft {
+  readonly value: CellValue | CellError;
+  /** Of a number; those that were given as numbers are what their column says. */
+  readonly kind?: ValueKind;
+  readonly currency?: string;
+  readonly formula?: string;
+  readonly link?: string;
+}
+
+interface ColumnFacts {
+  readonly kind: ValueKind | undefined;
+  readonly currency: string | undefined;
+  readonly look: NumberLook;
+}
+
+export function askedSheet(asked: AskedSheet): WrittenFile {
+  const titles = asked.columns.map(({ title }) => title);
+  const words = `${asked.title} ${titles.join(" ")}`;
+  const { tag, paper, isRightToLeft } = textLanguage(asked.language, words, asked.personLanguages);
+  const leftOut: string[] = [];
+  const read = readCells(asked, numberHabits(tag), leftOut);
+  const drafts = withResults(titles, read, leftOut);
+  const columns: ColumnFacts[] = [];
+  for (const [at, column] of asked.columns.entries()) {
+    const cells = drafts.map((row) => row[at]).filter((cell) => cell !== undefined);
+    columns.push(factsOf(column, cells, columns, tag));
+  }
+  const rows = drafts.map((cells) =>
+    cells.map((draft, at) => writtenCell(draft, columns[at], tag)),
+  );
+  for (const [at, { kind }] of columns.entries()) {
+    const isFar = (value: Draft["value"]) => typeof value === "number" && Math.abs(value) >= 10;
+    if (kind === "percent" && drafts.some((cells) => isFar(cells[at]?.value ?? null)))
+      leftOut.push(
+        `"${titles[at]}" shows 1000% and more: a share of 12% is written as 0.12 or "12%".`,
+      );
+  }
+  const { chart } = asked;
+  const isDrawn = drafts.some((cells) => typeof cells[chart?.column ?? -1]?.value === "number");
+  if (chart && !isDrawn)
+    leftOut.push(`The chart is left out, as "${titles[chart.column]}" has no numbers.`);
+  const sheet: Sheet = {
+    name: sheetName(asked.title),
+    columns: titles.map((title, at) => ({ title, look: columns[at]?.look ?? 0 })),
+    rows,
+    totals: totalsIn(drafts),
+    paper,
+    isRightToLeft,
+    ...(chart && isDrawn && { chart }),
+  };
+  return { bytes: workbook(sheet, asked.author), leftOut };
+}
+
+/** Names of sheets have fewer letters than those of files. */
+export const sheetName = (title: string): string =>
+  writable(
+    writable(title)
+      .replace(/[[\]:*?/\\'\s]+/g, " ")
+      .slice(0, 31),
+  ).trim() || "Sheet";
+
+const addressOf = (column: number, row: number) => `${columnName(column)}${row + 2}`;
+
+function readCells(
+  { columns, rows }: AskedSheet,
+  habits: NumberHabits,
+  leftOut: string[],
+): readonly (readonly Draft[])[] {
+  // Numbers that stand among words are names of houses, or parts of a list.
+  const areNumbers = columns.map(({ format }, at) => {
+    if (format !== undefined) return format !== "text";
+    const texts = rows.map((cells) => cells[at]).filter((value) => typeof value === "string");
+    return texts.every((text) => text.trim() === "" || isFormula(text) || readValue(text, habits));
+  });
+  return rows.map((cells, row) =>
+    cells.map((value, at): Draft => {
+      if (typeof value !== "string") return { value };
+      const text = plainText(value);
+      if (isFormula(text)) return { value: null, formula: writtenFormula(text) };
+      const read = columns[at]?.format === "text" ? undefined : readValue(text, habits);
+      if (read && (read.kind !== "number" || areNumbers[at])) {
+        const { number, kind, currency } = read;
+        return {
+          value: number,
+          ...(kind !== "number" && { kind }),
+          ...(currency !== undefined && { currency }),
+        };
+      }
+      const link = readLink(text);
+      if (link) return { value: link.text, link: link.address };
+      if (text.length > mostInCell)
+        leftOut.push(`${addressOf(at, row)} is cut at ${mostInCell} letters.`);
+      return { value: writable(text.slice(0, mostInCell)) };
+    }),
+  );
+}
+
+const isFormula = (text: string) => /^\s*=\s*[^\s=]/.test(text);
+
+/** Cells know no Markdown. */
+const plainText = (text: string) => {
+  const [, bold] = /^\s*\*\*([^*]+)\*\*\s*$/.exec(text) ?? [];
+  return (bold ?? text).replace(/<br\s*\/?>/gi, "\n");
+};
+
+function withResults(
+  titles: readonly string[],
+  rows: readonly (readonly Draft[])[],
+  leftOut: string[],
+): readonly (readonly Draft[])[] {
+  const sheet = new Calculation([
+    titles,
+    ...rows.map((cells) =>
+      cells.map(({ value, formula }) =>
+        formula === undefined ? (value === "" ? null : value) : { formula },
+      ),
+    ),
+  ]);
+  return rows.map((cells, row) =>
+    cells.map((cell, column) => {
+      if (cell.formula === undefined) return cell;
+      try {
+        const value = sheet.valueAt({ column: column + 1, row: row + 2 });
+        if (isError(value)) leftOut.push(`${addressOf(column, row)} gives ${value.error}.`);
+        return { ...cell, value };
+      } catch (error) {
+        if (!(error instanceof FormulaTrouble || error instanceof RangeError)) throw error;
+        const reason = error instanceof FormulaTrouble ? error.message : "it leads too far";
+        leftOut.push(`${addressOf(column, row)} has no result here, as ${reason}.`);
+        return cell;
+      }
+    }),
+  );
+}
+
+function factsOf(
+  { title, format, currency }: AskedColumn,
+  cells: readonly Draft[],
+  before: readonly ColumnFacts[],
+  language: string,
+): ColumnFacts {
+  const numbers = cells.filter(({ value }) => typeof value === "number");
+  const given = numbers.filter(({ formula }) => formula === undefined);
+  const source = given.length === 0 ? reckonedFrom(numbers[0]?.formula ?? "", before) : undefined;
+  const kind = format && format !== "text" ? format : (source?.kind ?? commonKind(given));
+  const named = currency ?? /[([]([^)\]]{1,4})[)\]]/.exec(title)?.[1] ?? "";
+  const money =
+    currencyOf(named) ??
+    given.find((cell) => cell.currency !== undefined)?.currency ??
+    source?.currency ??
+    (/\bUS\b/.test(language) ? "USD" : undefined);
+  const ofColumn = numbers.filter((cell) => cell.kind === undefined || cell.kind === kind);
+  return {
+    kind,
+    currency: money,
+    look: lookOf({
+      ...{ kind, language, currency: money },
+      numbers: ofColumn.map(({ value }) => Number(value)),
+    }),
+  };
+}
+
+/** Some write "12%" in one row, and 0.15 in the next. */
+function commonKind(cells: readonly Draft[]): ValueKind | undefined {
+  const first = cells.find(({ kind }) => kind !== undefined)?.kind;
+  const fits = ({ kind, value }: Draft) =>
+    kind === first || (kind === undefined && first === "percent" && Math.abs(Number(value)) <= 1);
+  return cells.every(fits) ? first : undefined;
+}
+
+function writtenCell(
+  { value, formula, link, kind, currency }: Draft,
+  column: ColumnFacts | undefined,
+  language: string,
+): Cell {
+  const isOther =
+    (kind !== undefined && kind !== column?.kind) ||
+    (currency !== undefined && currency !== column?.currency);
+  return {
+    value,
+    ...(formula !== undefined && { formula }),
+    ...(link !== undefined && { link }),
+    ...(isOther && { look: lookOf({ kind, numbers: [Number(value)], currency, language }) }),
+  };
+}
+
+/** A price times a number is a price, and so is a sum of them; a quotient may be anything. */
+function reckonedFrom(formula: string, columns: readonly ColumnFacts[]): ColumnFacts | undefined {
+  if (/[/]|COUNT|MATCH|RANK|DAYS|YEAR|MONTH/i.test(formula)) return undefined;
+  const places = formula.matchAll(/\$?([A-Z]{1,3})\$?\d/gi);
+  const named = [...places].map(
+    ([, letters = ""]) => columns[columnNumber(letters.toUpperCase()) - 1],
+  );
+  const money = named.find((column) => column?.kind === "money");
+  const areTimes = named.length > 0 && named.every((column) => column?.kind === "time");
+  return money ?? (areTimes && !formula.includes("*") ? named[0] : undefined);
+}
+
+/** The last rows, from the first that sums up its columns. */
+function totalsIn(rows: readonly (readonly Draft[])[]): number {
+  const mostTotals = 5;
+  const last = rows.slice(-mostTotals);
+  const first = last.findIndex((cells, at) => {
+    const row = rows.length - last.length + at;
+    return row > 0 && cells.some(({ formula = "" }, column) => sumsUp(formula, column, row));
+  });
+  return first < 0 ? 0 : last.length - first;
+}
+
+/** As "SUM(C2:C9)" does in C10. */
+function sumsUp(formula: string, column: number, row: number): boolean {
+  const [, letters, from, to] =
+    /^(?:SUM|SUBTOTAL\(\d+,|AVERAGE)\(?\$?([A-Z]+)\$?(\d+):\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ??
+    [];
+  if (letters?.toUpperCase() !== columnName(column)) return false;
+  return Number(from) <= 3 && Number(to) >= row - 3 && Number(to) <= row + 1;
+}

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { numberHabits, readValue } from "./cell-values.ts";
+
+const [english, german] = [numberHabits("en-US"), numberHabits("de-DE")];
+
+test.each([
+  ["1,200", { number: 1200 }, { number: 1.2 }],
+  ["1.200,50 €", { kind: "money", number: 1200.5, currency: "EUR" }, { number: 1200.5 }],
+  ["$1,234", { kind: "money", number: 1234 }, { number: 1234 }],
+  ["-3.5 %", { kind: "percent", number: -0.035 }, { number: -0.035 }],
+  ["(500)", { number: -500 }, { number: -500 }],
+  ["2026-01-15", { kind: "date", number: 46037 }, { kind: "date" }],
+  ["1/2/2026", { number: 46024 }, { number: 46054 }],
+  ["17:30", { kind: "time", number: 17.5 / 24 }, { kind: "time" }],
+])("%s is a value", (text, inEnglish, inGerman) => {
+  expect(readValue(text, english)).toMatchObject(inEnglish);
+  expect(readValue(text, german)).toMatchObject(inGerman);
+});
+
+test.each(["01234", "+49 30 123456", "2026-02-30", "10-12", "3 pcs", "KPI 5", "1.2.3", "16:9"])(
+  "%s is a text",
+  (text) => {
+    expect(readValue(text, english)).toBeUndefined();
+  },
+);

@@ -1,0 +1,119 @@
+// Numbers, dates and links that somebody wrote as text: "1,200", "12%", "19,99 €" and
+// "2026-01-15" are to be sorted and reckoned with.
+
+import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
+import { numberSeparators } from "@orvane/core/number-symbols/separators";
+
+export type ValueKind = "number" | "percent" | "money" | "date" | "moment" | "time";
+
+export interface ReadValue {
+  readonly kind: ValueKind;
+  readonly number: number;
+  /** As in "EUR". */
+  readonly currency?: string;
+}
+
+const currencySigns: Readonly<Record<string, string>> = {
+  ...{ "€": "EUR", $: "USD", "£": "GBP", "¥": "JPY", "₹": "INR", "₩": "KRW", "₽": "RUB" },
+  ...{ "₺": "TRY", "₴": "UAH", "₪": "ILS", "₫": "VND", "฿": "THB", "₱": "PHP", "₦": "NGN" },
+  ...{ US$: "USD", R$: "BRL", CA$: "CAD", A$: "AUD", kr: "SEK", zł: "PLN", 円: "JPY", 元: "CNY" },
+};
+
+const currencies: ReadonlySet<string> = new Set(Intl.supportedValuesOf("currency"));
+
+/** Of what people write before or after a price; undefined for other words. */
+export function currencyOf(sign: string): string | undefined {
+  const name = sign.trim();
+  if (Object.hasOwn(currencySigns, name)) return currencySigns[name];
+  return currencies.has(name) ? name : undefined;
+}
+
+export interface NumberHabits {
+  /** The sign before tenths. */
+  readonly decimal: string;
+  /** As in 1/15/2026. */
+  readonly isMonthFirst: boolean;
+}
+
+export const numberHabits = (language: string): NumberHabits => ({
+  decimal: numberSeparators(language).decimal,
+  isMonthFirst: /\b(?:US|PH)\b/.test(language),
+});
+
+/** Undefined for what is a text and nothing else. */
+export function readValue(text: string, habits: NumberHabits): ReadValue | undefined {
+  const words = text.trim();
+  if (words.length > 40 || !/\d/.test(words)) return undefined;
+  return readTime(words) ?? readDate(words, habits) ?? readAmount(words, habits);
+}
+
+function readTime(words: string): ReadValue | undefined {
+  const [, hours, minutes, seconds = 0] = /^(\d{1,3}):([0-5]\d)(?::([0-5]\d))?$/.exec(words) ?? [];
+  if (hours === undefined) return undefined;
+  const number = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400;
+  return { kind: "time", number };
+}
+
+const isoDate = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?Z?)?$/;
+
+function readDate(words: string, { isMonthFirst }: NumberHabits): ReadValue | undefined {
+  const iso = isoDate.exec(words);
+  const [, first, sign, second, lastYear] = /^(\d{1,2})([./])(\d{1,2})\2(\d{4})$/.exec(words) ?? [];
+  const [monthAt, dayAt] = sign === "/" && isMonthFirst ? [first, second] : [second, first];
+  const parts = iso ? iso.slice(1) : [lastYear, monthAt, dayAt];
+  const [year = 0, month = 0, day = 0, hour = 0, minute = 0, seconds = 0] = parts.map((part) =>
+    Number(part ?? 0),
+  );
+  const moment = new Date(Date.UTC(year, month - 1, day, hour, minute, seconds));
+  // There is no 30 February, and no day before 1900.
+  if (moment.getUTCDate() !== day || moment.getUTCMonth() !== month - 1 || year < 1900)
+    return undefined;
+  return { kind: iso?.[4] === undefined ? "date" : "moment", number: dateToSerial(moment) };
+}
+
+const amount =
+  /^(?<minus>[-−–(])?\s?(?<before>[^\d\s.,()+-]{1,4})?\s?(?<minus2>[-−])?(?<digits>\d[\d.,'’\s]*)(?<after>%|[^\d\s.,()%]{1,4})?\)?$/u;
+
+function readAmount(words: string, habits: NumberHabits): ReadValue | undefined {
+  const { minus, before, minus2, digits = "", after } = amount.exec(words)?.groups ?? {};
+  if ((minus === "(") !== words.endsWith(")")) return undefined;
+  const currency = before && after ? undefined : currencyOf(before ?? after ?? "");
+  const size = numberFrom(digits.trim(), habits.decimal, currency !== undefined);
+  if (size === undefined) return undefined;
+  const number = minus || minus2 ? -size : size;
+  if (after === "%" && !before) return { kind: "percent", number: shifted(number, -2) };
+  if (!before && !after) return { kind: "number", number };
+  return currency === undefined ? undefined : { kind: "money", number, currency };
+}
+
+/** In decimal digits, as 0.07 * 100 is a bit more than 7. */
+export const shifted = (number: number, places: number): number =>
+  Number(`${number}e${places}`) || number * 10 ** places;
+
+/** Whole thousands may stand in groups; a single group after the decimal sign is none. */
+const grouped =
+  /^(?<whole>\d{1,3}(?<group>[.,'’\s])\d{3}(?:\k<group>\d{3})*|\d+)(?:(?<point>[.,])(?<tenths>\d+))?$/;
+
+function numberFrom(digits: string, decimal: string, isMoney: boolean): number | undefined {
+  // Numbers of houses, parts and people begin with zeros, or are too long to count with.
+  if (/^0\d/.test(digits) || digits.replace(/\D/g, "").length > 15) return undefined;
+  const { whole = "", group, point, tenths = "" } = grouped.exec(digits)?.groups ?? {};
+  if (whole === "" || (group !== undefined && group === point)) return undefined;
+  const isSingle = group !== undefined && point === undefined && whole.length < 8;
+  if (isSingle && (whole.startsWith("0") || (group === decimal && !isMoney)))
+    return Number(whole.replace(group, "."));
+  return Number(`${whole.replace(/\D/g, "")}.${tenths}`);
+}
+
+export interface WrittenLink {
+  readonly text: string;
+  readonly address: string;
+}
+
+/** An address, or a link as Markdown has it; undefined where more stands beside it. */
+export function readLink(text: string): WrittenLink | undefined {
+  const [, words, named] = /^\[([^\]]+)\]\(<?([^\s<>]+?)>?\)$/.exec(text.trim()) ?? [];
+  const address = named ?? text.trim();
+  if (!/^(?:https?:\/\/|mailto:)\S+$/.test(address) || !URL.canParse(address)) return undefined;
+  return { text: words ?? address, address: new URL(address).href };
+}

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { Calculation } from "./calculation.ts";
+
+const trees = [
+  ["Tree", "Count", "Price", "Planted", "State"],
+  ["Oak", 2, 19.99, 46037, "Done"],
+  ["Elm", 1.5, 0.4, 46040, "open"],
+  ["Ash", 10, 100, 46100, "done"],
+  ["Fir", null, -3, 46037.75, "Open"],
+] as const;
+
+const resultOf = (formula: string) => {
+  const sheet = new Calculation([...trees, [{ formula }]]);
+  return sheet.valueAt({ column: 1, row: 6 });
+};
+
+test.each([
+  ["-2^2", 4],
+  ["2^3^2", 64],
+  ["5*10%", 0.5],
+  ["0.1+0.2=0.3", true],
+  ['"a"&1.5', "a1.5"],
+  ['"say ""x"""', 'say "x"'],
+  ["ROUND(2.345,2)", 2.35],
+  ["ROUND(-2.5,0)", -3],
+  ["SUM(C:C)", 117.39],
+  ["SUM(A2:B3,10)", 13.5],
+  ["AVERAGE(A2:A5)", { error: "#DIV/0!" }],
+  ['SUMIF(E2:E5,"done",B2:B5)', 12],
+  ['COUNTIFS(E2:E5,"open",C2:C5,">0")', 1],
+  ['SUMPRODUCT((E2:E5="done")*B2:B5)', 12],
+  ['VLOOKUP("elm",A2:C5,3,FALSE)', 0.4],
+  ["INDEX(A2:A5,MATCH(100,C2:C5,0))", "Ash"],
+  ['IF(B2>1,"many",1/0)', "many"],
+  ['IFERROR(VLOOKUP("x",A2:C5,2,FALSE),0)', 0],
+  ["EDATE(DATE(2026,1,31),1)", 46081],
+  ["NETWORKDAYS(D2,D3)", 2],
+  ['TEXT(D2,"yyyy-mm-dd")', "2026-01-15"],
+])("%s", (formula, expected) => {
+  expect(resultOf(formula)).toEqual(expected);
+});
+
+test.each([
+  ["A6+1", /refers to itself/],
+  ["SUMME(B2:B3)", /SUMME is not known/],
+  ["SUM(B2:B3", /missing/],
+  ["B2 B3", /out of place/],
+])("why %s has no result", (formula, reason) => {
+  expect(() => resultOf(formula)).toThrow(reason);
+});
+
+test("cells that refer to each other end", () => {
+  const sheet = new Calculation([[{ formula: "B1" }, { formula: "A1" }]]);
+  expect(() => sheet.valueAt({ column: 2, row: 1 })).toThrow(/refers to itself/);
+  expect(() => sheet.valueAt({ column: 1, row: 1 })).toThrow(/refers to itself/);
+});

@@ -1,0 +1,52 @@
+// What a cell has to fit: ">=5", "done", "<>", "north*".
+
+import { compareValues, isError, type Value } from "./values.ts";
+
+/** Without signs of comparison where a value is looked for as it stands. */
+export function matches(wanted: Value, asItStands = false): (value: Value) => boolean {
+  if (typeof wanted !== "string") return (value) => !isError(value) && isSame(value, wanted);
+  const [, sign = "", rest = ""] = (!asItStands && /^(<=|>=|<>|<|>|=)?([\s\S]*)$/.exec(wanted)) || [
+    "",
+    "",
+    wanted,
+  ];
+  const number = rest.trim() === "" ? Number.NaN : Number(rest);
+  const sought: Value = Number.isNaN(number) || asItStands ? rest : number;
+  const isAlike = typeof sought === "string" ? pattern(sought) : undefined;
+  const equals = (value: Value) => {
+    if (isError(value)) return false;
+    if (sought === "") return value === null || value === "";
+    return isAlike ? typeof value === "string" && isAlike(value) : isSame(value, sought);
+  };
+  switch (sign) {
+    case "":
+    case "=":
+      return equals;
+    case "<>":
+      return (value) => !equals(value);
+    default:
+      return (value) => {
+        if (isError(value) || typeof value !== typeof sought) return false;
+        const order = compareValues(value, sought);
+        return (
+          (sign.startsWith("<") ? order < 0 : order > 0) || (sign.endsWith("=") && order === 0)
+        );
+      };
+  }
+}
+
+const isSame = (value: Value, other: Value) =>
+  value !== null && typeof value === typeof other && compareValues(value, other) === 0;
+
+/** A star stands for any letters, a question mark for one, and a wave takes that from them. */
+function pattern(text: string): (value: string) => boolean {
+  const small = text.toLowerCase();
+  if (!/[*?]/.test(small)) return (value) => value.toLowerCase() === small;
+  const source = small.replace(/~?[*?]|[\\^$.+()[\]{}|/]/g, (sign) => {
+    if (sign === "*") return ".*";
+    if (sign === "?") return ".";
+    return `\\${sign.startsWith("~") ? sign.slice(1) : sign}`;
+  });
+  const known = new RegExp(`^${source.replace(/(?:\.\*)+/g, ".*")}$`, "s");
+  return (value) => known.test(value.toLowerCase());
+}

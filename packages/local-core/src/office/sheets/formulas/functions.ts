@@ -1,0 +1,398 @@
+// The functions that people use in tables of their work. Others are computed by the program
+// that opens the sheet.
+
+import { dateToSerial, serialToDate } from "@orvane/core/excel-number-format/date-serials";
+import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
+import { matches } from "./criteria.ts";
+import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
+import {
+  cellError,
+  compareValues,
+  Failed,
+  type Grid,
+  isError,
+  isGrid,
+  missing,
+  numberFrom,
+  type Reckoner,
+  type Result,
+  textFrom,
+  truthOf,
+  type Value,
+  wrongValue,
+} from "./values.ts";
+
+type Call = (given: readonly (FormulaNode | null)[], sheet: Reckoner) => Result;
+
+const gridOf = (result: Result): Grid => (isGrid(result) ? result : [[result]]);
+const single = (result: Result): Value => (isGrid(result) ? (result[0]?.[0] ?? null) : result);
+
+/** All at once; those that were left out are empty. */
+const withResults =
+  (compute: (...results: readonly Result[]) => Result): Call =>
+  (given, sheet) =>
+    compute(...given.map((node) => (node === null ? null : sheet.resultOf(node))));
+
+const withValues = (compute: (...values: readonly Value[]) => Value): Call =>
+  withResults((...results) => compute(...results.map(single)));
+
+const withNumbers = (compute: (...numbers: readonly number[]) => Value): Call =>
+  withValues((...values) => compute(...values.map(numberFrom)));
+
+/** In ranges, only numbers count; what stands in the formula itself has to be one. */
+function numbersIn(results: readonly Result[]): number[] {
+  const numbers: number[] = [];
+  for (const result of results) {
+    if (!isGrid(result)) {
+      if (result !== null) numbers.push(numberFrom(result));
+      continue;
+    }
+    for (const cells of result)
+      for (const value of cells) {
+        if (isError(value)) throw new Failed(value);
+        if (typeof value === "number") numbers.push(value);
+      }
+  }
+  return numbers;
+}
+
+const ofNumbers = (compute: (numbers: readonly number[]) => number): Call =>
+  withResults((...results) => compute(numbersIn(results)));
+
+const sum = (numbers: readonly number[]) =>
+  exact(numbers.reduce((total, number) => total + number, 0));
+/** Without the last digits, which halves of tenths leave behind. */
+const exact = (number: number) => Number(number.toPrecision(15));
+
+function mean(numbers: readonly number[]): number {
+  if (numbers.length === 0) throw new Failed(cellError("#DIV/0!"));
+  return sum(numbers) / numbers.length;
+}
+
+function variance(numbers: readonly number[], isSample: boolean): number {
+  const count = numbers.length - (isSample ? 1 : 0);
+  if (count < 1) throw new Failed(cellError("#DIV/0!"));
+  const middle = mean(numbers);
+  return numbers.reduce((total, number) => total + (number - middle) ** 2, 0) / count;
+}
+
+function median(numbers: readonly number[]): number {
+  if (numbers.length === 0) throw new Failed(cellError("#NUM!"));
+  const sorted = numbers.toSorted((one, other) => one - other);
+  const half = Math.floor(sorted.length / 2);
+  const upper = sorted[half] ?? 0;
+  return sorted.length % 2 === 1 ? upper : (upper + (sorted[half - 1] ?? 0)) / 2;
+}
+
+const highest = (numbers: readonly number[]) =>
+  numbers.reduce((most, number) => Math.max(most, number), numbers[0] ?? 0);
+const lowest = (numbers: readonly number[]) =>
+  numbers.reduce((least, number) => Math.min(least, number), numbers[0] ?? 0);
+
+type Rounding = (number: number) => number;
+
+/** Halves go away from zero, as they look: 2.345 becomes 2.35. */
+function rounded(number: number, digits: number, way: Rounding): number {
+  const places = Math.trunc(digits);
+  const shifted = Number(`${exact(Math.abs(number))}e${places}`);
+  if (Number.isNaN(shifted)) return number;
+  return Math.sign(number) * Number(`${way(exact(shifted))}e${-places}`);
+}
+
+const rounding = (way: Rounding): Call =>
+  withNumbers((number = 0, digits = 0) => rounded(number, digits, way));
+
+const monthsLater = (serial: number, months: number, day?: number) => {
+  const date = serialToDate(Math.floor(serial));
+  const [year, month] = [date.getUTCFullYear(), date.getUTCMonth() + Math.trunc(months)];
+  const last = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();
+  return dateToSerial(new Date(Date.UTC(year, month, Math.min(day ?? date.getUTCDate(), last))));
+};
+
+const datePart = (part: (date: Date) => number): Call =>
+  withNumbers((serial = 0) => part(serialToDate(serial)));
+
+/** Saturdays and Sundays don't count, and neither do the days that are named. */
+function workDays(from: number, to: number, free: readonly number[]): number {
+  const [first, last] = [Math.floor(Math.min(from, to)), Math.floor(Math.max(from, to))];
+  if (last - first > 1_000_000) throw new Failed(cellError("#NUM!"));
+  let count = 0;
+  for (let day = first; day <= last; day++) if (day % 7 > 1 && !free.includes(day)) count += 1;
+  return from <= to ? count : -count;
+}
+
+/** Of the pairs of a range and what its cells have to fit. */
+function fitting(pairs: readonly Result[]): (row: number, column: number) => boolean {
+  const tests: { readonly cells: Grid; readonly fits: (value: Value) => boolean }[] = [];
+  for (let at = 0; at + 1 < pairs.length; at += 2)
+    tests.push({ cells: gridOf(pairs[at] ?? null), fits: matches(single(pairs[at + 1] ?? null)) });
+  return (row, column) => tests.every(({ cells, fits }) => fits(cells[row]?.[column] ?? null));
+}
+
+function chosen(values: Result, pairs: readonly Result[]): number[] {
+  const fits = fitting(pairs);
+  const numbers: number[] = [];
+  for (const [row, cells] of gridOf(values).entries())
+    for (const [column, value] of cells.entries())
+      if (typeof value === "number" && fits(row, column)) numbers.push(value);
+  return numbers;
+}
+
+/** The range to reckon with comes last, and may be the one that is looked at. */
+const withOneTest = (compute: (numbers: readonly number[]) => number): Call =>
+  withResults((range = null, test = null, values = range) =>
+    compute(chosen(values, [range, test])),
+  );
+const withTests = (compute: (numbers: readonly number[]) => number): Call =>
+  withResults((values = null, ...pairs) => compute(chosen(values, pairs)));
+
+const countFitting = withResults((...pairs) => {
+  const fits = fitting(pairs);
+  return gridOf(pairs[0] ?? null).reduce(
+    (count, cells, row) => count + cells.filter((_, column) => fits(row, column)).length,
+    0,
+  );
+});
+
+/** From 0; the last that isn't larger where the list is sorted. */
+function placeOf(wanted: Value, list: readonly Value[], isSorted: boolean): number {
+  const fits = matches(wanted, true);
+  const found = isSorted
+    ? list.findLastIndex(
+        (value) => typeof value === typeof wanted && compareValues(value, wanted) <= 0,
+      )
+    : list.findIndex(fits);
+  if (found < 0) throw new Failed(missing);
+  return found;
+}
+
+const flat = (result: Result): readonly Value[] => gridOf(result).flat();
+
+const lookup = (isDown: boolean): Call =>
+  withResults((wanted = null, table = null, index = null, sorted = true) => {
+    const grid = gridOf(table);
+    const first = isDown ? grid.map((cells) => cells[0] ?? null) : (grid[0] ?? []);
+    const place = placeOf(single(wanted), first, truthOf(single(sorted)));
+    const other = numberFrom(single(index)) - 1;
+    const value = isDown ? grid[place]?.[other] : grid[other]?.[place];
+    if (value === undefined) throw new Failed(cellError("#REF!"));
+    return value;
+  });
+
+/** Only the way that is taken is computed: the other one may divide by zero. */
+const ifTrue: Call = ([test, then, otherwise], sheet) => {
+  const isTrue = truthOf(test ? single(sheet.resultOf(test)) : null);
+  const way = isTrue ? then : otherwise;
+  if (way === undefined) return isTrue;
+  return way === null ? 0 : sheet.resultOf(way);
+};
+
+const firstTrue: Call = (given, sheet) => {
+  for (let at = 0; at + 1 < given.length; at += 2) {
+    const [test, way] = [given[at], given[at + 1]];
+    if (test && way && truthOf(single(sheet.resultOf(test)))) return sheet.resultOf(way);
+  }
+  throw new Failed(missing);
+};
+
+const unless =
+  (isCaught: (error: string) => boolean): Call =>
+  ([tried, otherwise], sheet) => {
+    let caught: Value;
+    try {
+      const value = tried ? single(sheet.resultOf(tried)) : 0;
+      if (!isError(value)) return value;
+      caught = value;
+    } catch (error) {
+      if (!(error instanceof Failed)) throw error;
+      caught = error.value;
+    }
+    if (!isCaught(caught.error)) throw new Failed(caught);
+    return otherwise ? sheet.resultOf(otherwise) : 0;
+  };
+
+const truths = (results: readonly Result[]) =>
+  results.flatMap((result) =>
+    isGrid(result)
+      ? result.flat().filter((value) => typeof value === "number" || typeof value === "boolean")
+      : [result],
+  );
+
+function payment(
+  rate: number,
+  count: number,
+  value: number,
+  rest: number,
+  isEarly: number,
+): number {
+  if (rate === 0) return -(value + rest) / count;
+  const growth = (1 + rate) ** count;
+  return (-rate * (value * growth + rest)) / ((growth - 1) * (isEarly ? 1 + rate : 1));
+}
+
+const totals: Readonly<Record<number, (numbers: readonly number[]) => number>> = {
+  1: mean,
+  2: ({ length }) => length,
+  4: highest,
+  5: lowest,
+  9: sum,
+};
+
+const deviation = (isSample: boolean) =>
+  ofNumbers((numbers) => Math.sqrt(variance(numbers, isSample)));
+
+const today = () => Math.floor(dateToSerial(new Date()));
+
+export const functions: Readonly<Record<string, Call>> = {
+  SUM: ofNumbers(sum),
+  PRODUCT: ofNumbers((numbers) => numbers.reduce((total, number) => total * number, 1)),
+  AVERAGE: ofNumbers(mean),
+  MEDIAN: ofNumbers(median),
+  MIN: ofNumbers(lowest),
+  MAX: ofNumbers(highest),
+  STDEV: deviation(true),
+  "STDEV.S": deviation(true),
+  "STDEV.P": deviation(false),
+  COUNT: withResults(
+    (...results) => results.flatMap(flat).filter((value) => typeof value === "number").length,
+  ),
+  COUNTA: withResults(
+    (...results) => results.flatMap(flat).filter((value) => value !== null).length,
+  ),
+  COUNTBLANK: withResults(
+    (range = null) => flat(range).filter((value) => value === null || value === "").length,
+  ),
+  LARGE: withResults((range = null, place = 1) => {
+    const sorted = numbersIn([range]).sort((one, other) => other - one);
+    return sorted[numberFrom(single(place)) - 1] ?? cellError("#NUM!");
+  }),
+  SMALL: withResults((range = null, place = 1) => {
+    const sorted = numbersIn([range]).sort((one, other) => one - other);
+    return sorted[numberFrom(single(place)) - 1] ?? cellError("#NUM!");
+  }),
+  RANK: withResults((number = null, range = null, isRising = false) => {
+    const own = numberFrom(single(number));
+    const isUp = truthOf(single(isRising));
+    const numbers = numbersIn([range]);
+    if (!numbers.includes(own)) return missing;
+    return 1 + numbers.filter((other) => (isUp ? other < own : other > own)).length;
+  }),
+  SUBTOTAL: withResults((kind = null, ...ranges) => {
+    const total = totals[numberFrom(single(kind)) % 100];
+    if (!total) throw new FormulaTrouble("this kind of SUBTOTAL is not known here");
+    return total(numbersIn(ranges));
+  }),
+  SUMPRODUCT: withResults((...ranges) => {
+    const grids = ranges.map(flat);
+    const factor = (value: Value | undefined) => {
+      if (isError(value)) throw new Failed(value);
+      return typeof value === "number" ? value : 0;
+    };
+    return sum(
+      (grids[0] ?? []).map((_, at) =>
+        grids.reduce((product, values) => product * factor(values[at]), 1),
+      ),
+    );
+  }),
+
+  SUMIF: withOneTest(sum),
+  AVERAGEIF: withOneTest(mean),
+  COUNTIF: countFitting,
+  SUMIFS: withTests(sum),
+  AVERAGEIFS: withTests(mean),
+  MAXIFS: withTests(highest),
+  MINIFS: withTests(lowest),
+  COUNTIFS: countFitting,
+
+  ROUND: rounding(Math.round),
+  ROUNDUP: rounding(Math.ceil),
+  ROUNDDOWN: rounding(Math.floor),
+  TRUNC: rounding(Math.floor),
+  INT: withNumbers((number = 0) => Math.floor(number)),
+  ABS: withNumbers((number = 0) => Math.abs(number)),
+  SQRT: withNumbers((number = 0) => Math.sqrt(number)),
+  POWER: withNumbers((number = 0, power = 0) => number ** power),
+  MOD: withNumbers((number = 0, divisor = 0) =>
+    divisor === 0 ? cellError("#DIV/0!") : number - divisor * Math.floor(number / divisor),
+  ),
+  PMT: withNumbers((rate = 0, count = 0, value = 0, rest = 0, isEarly = 0) =>
+    payment(rate, count, value, rest, isEarly),
+  ),
+
+  IF: ifTrue,
+  IFS: firstTrue,
+  IFERROR: unless(() => true),
+  IFNA: unless((error) => error === missing.error),
+  AND: withResults((...results) => truths(results).every(truthOf)),
+  OR: withResults((...results) => truths(results).some(truthOf)),
+  NOT: withValues((value = null) => !truthOf(value)),
+  ISBLANK: withValues((value = null) => value === null),
+  ISNUMBER: withValues((value = null) => typeof value === "number"),
+  ISTEXT: withValues((value = null) => typeof value === "string"),
+
+  VLOOKUP: lookup(true),
+  HLOOKUP: lookup(false),
+  XLOOKUP: withResults((wanted = null, range = null, values = null, otherwise) => {
+    const place = flat(range).findIndex(matches(single(wanted), true));
+    if (place >= 0) return flat(values)[place] ?? null;
+    return otherwise === undefined ? missing : otherwise;
+  }),
+  MATCH: withResults((wanted = null, range = null, kind = 1) => {
+    const way = numberFrom(single(kind));
+    if (way < 0) throw new FormulaTrouble("this kind of MATCH is not known here");
+    return placeOf(single(wanted), flat(range), way > 0) + 1;
+  }),
+  INDEX: withResults((range = null, row = null, column = null) => {
+    const grid = gridOf(range);
+    const isLine = grid.length === 1 && column === null;
+    const [down, along] = [numberFrom(single(row)), numberFrom(single(column)) || 1];
+    return (
+      (isLine ? grid[0]?.[down - 1] : grid[(down || 1) - 1]?.[along - 1]) ?? cellError("#REF!")
+    );
+  }),
+
+  CONCAT: withResults((...results) => results.flatMap(flat).map(textFrom).join("")),
+  CONCATENATE: withValues((...values) => values.map(textFrom).join("")),
+  TEXTJOIN: withResults((between = null, skipsEmpty = null, ...results) => {
+    const texts = results.flatMap(flat).map(textFrom);
+    const skips = truthOf(single(skipsEmpty));
+    return texts.filter((text) => text !== "" || !skips).join(textFrom(single(between)));
+  }),
+  TEXT: withValues((value = null, code = null) =>
+    typeof value === "string" ? value : formatNumberText(numberFrom(value), textFrom(code)),
+  ),
+  LEN: withValues((value = null) => textFrom(value).length),
+  LEFT: withValues((value = null, count = 1) => textFrom(value).slice(0, numberFrom(count))),
+  RIGHT: withValues((value = null, count = 1) => {
+    const text = textFrom(value);
+    return text.slice(Math.max(0, text.length - numberFrom(count)));
+  }),
+  MID: withValues((value = null, start = 1, count = 0) =>
+    textFrom(value).slice(numberFrom(start) - 1, numberFrom(start) - 1 + numberFrom(count)),
+  ),
+  UPPER: withValues((value = null) => textFrom(value).toUpperCase()),
+  LOWER: withValues((value = null) => textFrom(value).toLowerCase()),
+  TRIM: withValues((value = null) => textFrom(value).trim().replace(/ +/g, " ")),
+
+  TODAY: today,
+  DATE: withNumbers((year = 0, month = 1, day = 1) => {
+    const serial = dateToSerial(new Date(Date.UTC(year, month - 1, day)));
+    return year < 1900 || Number.isNaN(serial) ? cellError("#NUM!") : serial;
+  }),
+  YEAR: datePart((date) => date.getUTCFullYear()),
+  MONTH: datePart((date) => date.getUTCMonth() + 1),
+  DAY: datePart((date) => date.getUTCDate()),
+  HOUR: datePart((date) => date.getUTCHours()),
+  MINUTE: datePart((date) => date.getUTCMinutes()),
+  WEEKDAY: withNumbers((serial = 0, kind = 1) => {
+    const day = (((Math.floor(serial) - 1) % 7) + 7) % 7;
+    if (kind === 1) return day + 1;
+    return kind === 2 ? ((day + 6) % 7) + 1 : wrongValue;
+  }),
+  DAYS: withNumbers((to = 0, from = 0) => Math.floor(to) - Math.floor(from)),
+  EDATE: withNumbers((serial = 0, months = 0) => monthsLater(serial, months)),
+  EOMONTH: withNumbers((serial = 0, months = 0) => monthsLater(serial, months, 31)),
+  NETWORKDAYS: withResults((from = null, to = null, free = null) =>
+    workDays(numberFrom(single(from)), numberFrom(single(to)), numbersIn([free])),
+  ),
+};

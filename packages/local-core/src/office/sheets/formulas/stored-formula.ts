@@ -1,0 +1,29 @@
+// Formulas as files hold them: with commas, in English, and with a prefix before functions
+// that came after the format.
+
+const later =
+  /\b(?<!\.)(?:IFS|SWITCH|CONCAT|TEXTJOIN|MAXIFS|MINIFS|XLOOKUP|XMATCH|DAYS|IFNA|XOR|ISOWEEKNUM|NUMBERVALUE|FORMULATEXT|SEQUENCE|UNIQUE|SORTBY|LET|RANDARRAY|STDEV\.[SP]|VAR\.[SP]|RANK\.(?:EQ|AVG)|PERCENTILE\.(?:INC|EXC)|QUARTILE\.(?:INC|EXC)|MODE\.(?:SNGL|MULT)|CEILING\.MATH|FLOOR\.MATH|NETWORKDAYS\.INTL|WORKDAY\.INTL)(?=\()/gi;
+const laterWithSheets = /\b(?:FILTER|SORT)(?=\()/gi;
+
+/** Outside of texts, which may hold anything. */
+function outsideTexts(formula: string, change: (part: string) => string): string {
+  return formula
+    .split(/("(?:[^"]|"")*")/)
+    .map((part, index) => (index % 2 === 0 ? change(part) : part))
+    .join("");
+}
+
+/** Takes the sign of equality away, and the semicolons of countries with decimal commas. */
+export function writtenFormula(text: string): string {
+  return outsideTexts(text.trim().replace(/^=/, ""), (part) =>
+    part.includes("{") ? part : part.replaceAll(";", ","),
+  );
+}
+
+export const storedFormula = (formula: string): string =>
+  outsideTexts(formula, (part) =>
+    part
+      .replace(/_xlfn\.(?:_xlws\.)?/gi, "")
+      .replace(later, (name) => `_xlfn.${name.toUpperCase()}`)
+      .replace(laterWithSheets, (name) => `_xlfn._xlws.${name.toUpperCase()}`),
+  );

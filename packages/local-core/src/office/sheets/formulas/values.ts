@@ -1,0 +1,81 @@
+// What formulas reckon with, and how one kind of value becomes another.
+
+import type { FormulaNode } from "./formula-tree.ts";
+
+/** As cells show it, like "#DIV/0!". */
+export interface CellError {
+  readonly error: string;
+}
+
+/** Null is an empty cell. */
+export type Value = number | string | boolean | null | CellError;
+export type Grid = readonly (readonly Value[])[];
+/** A single value, or those of a range. */
+export type Result = Value | Grid;
+
+/** Knows the cells that parts of a formula name. */
+export interface Reckoner {
+  resultOf(part: FormulaNode): Result;
+}
+
+export const isGrid = (result: Result): result is Grid => Array.isArray(result);
+
+export const isError = (value: unknown): value is CellError =>
+  typeof value === "object" && value !== null && "error" in value;
+
+export const cellError = (error: string): CellError => ({ error });
+export const wrongValue = cellError("#VALUE!");
+export const missing = cellError("#N/A");
+
+/** Ends a calculation whose result is an error. */
+export class Failed extends Error {
+  readonly value: CellError;
+  constructor(value: CellError) {
+    super(value.error);
+    this.value = value;
+  }
+}
+
+export function numberFrom(value: Value): number {
+  if (isError(value)) throw new Failed(value);
+  if (typeof value === "string") {
+    const number = value.trim() === "" ? Number.NaN : Number(value);
+    if (Number.isNaN(number)) throw new Failed(wrongValue);
+    return number;
+  }
+  return Number(value ?? 0);
+}
+
+export function textFrom(value: Value): string {
+  if (isError(value)) throw new Failed(value);
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  return typeof value === "number" ? String(Number(value.toPrecision(15))) : (value ?? "");
+}
+
+export function truthOf(value: Value): boolean {
+  if (typeof value === "string" && /^(?:true|false)$/i.test(value)) return /^t/i.test(value);
+  return numberFrom(value) !== 0;
+}
+
+/** Numbers come before texts, and those before truths; capitals don't count. */
+export function compareValues(one: Value, other: Value): number {
+  for (const value of [one, other]) if (isError(value)) throw new Failed(value);
+  const like = (value: Value, sample: Value) =>
+    value === null
+      ? typeof sample === "string"
+        ? ""
+        : typeof sample === "boolean"
+          ? false
+          : 0
+      : value;
+  const [left, right] = [like(one, other), like(other, one)];
+  const rank = (value: Value) => ["number", "string", "boolean"].indexOf(typeof value);
+  if (rank(left) !== rank(right)) return rank(left) - rank(right);
+  if (typeof left === "string" && typeof right === "string") {
+    const [a, b] = [left.toLowerCase(), right.toLowerCase()];
+    return a === b ? 0 : a < b ? -1 : 1;
+  }
+  // The last digits of a sum are no difference.
+  const [a, b] = [Number(left), Number(right)];
+  return Math.abs(a - b) <= Math.abs(a) * 1e-15 ? 0 : a - b;
+}

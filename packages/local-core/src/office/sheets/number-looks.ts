@@ -1,0 +1,86 @@
+// How columns show their numbers: with as many decimals as they have, and money as its
+// language writes it.
+
+import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
+import type { ValueKind } from "./cell-values.ts";
+
+/** A format's code, or the number of one that every program has and shows in its language. */
+export type NumberLook = string | number;
+
+const plain = 0;
+const dateLook = 14;
+const momentLook = 22;
+const timeLook = 20;
+/** Goes on after 24 hours. */
+const durationLook = "[h]:mm";
+
+export const codeOf = (look: NumberLook): string =>
+  typeof look === "number" ? builtInFormat(look) : look;
+
+/** Hours of work add up to more than a day; "9:00" is when it begins. */
+export interface LookedAt {
+  readonly kind: ValueKind | undefined;
+  readonly numbers: readonly number[];
+  readonly currency: string | undefined;
+  readonly language: string;
+}
+
+const mostDecimals = 4;
+
+function decimalsOf(numbers: readonly number[], most = mostDecimals): number {
+  return numbers.reduce((decimals, number) => {
+    const [, tenths = ""] = /\.(\d+)$/.exec(String(Number(number.toPrecision(12)))) ?? [];
+    return Math.max(decimals, Math.min(most, tenths.length));
+  }, 0);
+}
+
+const withDecimals = (code: string, count: number) =>
+  count === 0 ? code : `${code}.${"0".repeat(count)}`;
+
+export function lookOf({ kind, numbers, currency, language }: LookedAt): NumberLook {
+  switch (kind) {
+    case "date":
+      return dateLook;
+    case "moment":
+      return momentLook;
+    case "time":
+      return numbers.some((number) => number >= 1) ? durationLook : timeLook;
+    case "percent":
+      return `${withDecimals(
+        "0",
+        decimalsOf(
+          numbers.map((number) => number * 100),
+          2,
+        ),
+      )}%`;
+    case "money":
+      return moneyCode(currency, language);
+    case "number": {
+      const areYears = numbers.length > 0 && numbers.every((number) => isYear(number));
+      return withDecimals(areYears ? "0" : "#,##0", decimalsOf(numbers));
+    }
+    case undefined: {
+      const decimals = decimalsOf(numbers);
+      return decimals === 0 ? plain : withDecimals("#,##0", decimals);
+    }
+  }
+}
+
+const isYear = (number: number) => Number.isInteger(number) && number >= 1900 && number <= 2100;
+
+function moneyCode(currency: string | undefined, language: string): string {
+  if (currency === undefined) return "#,##0.00";
+  const parts = new Intl.NumberFormat(language, {
+    style: "currency",
+    currency,
+    currencyDisplay: "narrowSymbol",
+  }).formatToParts(1);
+  const sign = parts.find(({ type }) => type === "currency")?.value ?? currency;
+  const isFirst = parts[0]?.type === "currency" || parts[1]?.type === "currency";
+  const space = parts.some(({ type, value }) => type === "literal" && /\s/.test(value)) ? " " : "";
+  const digits = withDecimals(
+    "#,##0",
+    parts.find(({ type }) => type === "fraction")?.value.length ?? 0,
+  );
+  return isFirst ? `"${sign}${space}"${digits}` : `${digits}"${space}${sign}"`;
+}

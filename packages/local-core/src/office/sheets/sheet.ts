@@ -1,0 +1,52 @@
+// What a sheet holds, whoever asks for it.
+
+import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
+import { type CellError, isError } from "./formulas/values.ts";
+import { codeOf, type NumberLook } from "./number-looks.ts";
+
+export interface Sheet {
+  readonly name: string;
+  readonly columns: readonly Column[];
+  readonly rows: readonly (readonly Cell[])[];
+  /** How many of the last rows sum up the others. */
+  readonly totals: number;
+  /** Draws a column over the first one. */
+  readonly chart?: { readonly title: string; readonly column: number };
+  readonly paper: "a4" | "letter";
+  readonly isRightToLeft?: boolean;
+}
+
+export interface Column {
+  readonly title: string;
+  /** Of its numbers. */
+  readonly look?: NumberLook;
+}
+
+export type CellValue = string | number | boolean | null;
+
+export type Cell =
+  | CellValue
+  | {
+      readonly value: CellValue | CellError;
+      /** Without the sign of equality. Its value is null where nobody knows the result. */
+      readonly formula?: string;
+      /** Where it differs from its column's. */
+      readonly look?: NumberLook;
+      readonly link?: string;
+    };
+
+export const partsOf = (cell: Cell): Exclude<Cell, CellValue> =>
+  typeof cell === "object" && cell !== null ? cell : { value: cell };
+
+/** As people read it. */
+export function shownText(cell: Cell, columnLook: NumberLook | undefined): string {
+  const { value, look = columnLook } = partsOf(cell);
+  if (isError(value)) return value.error;
+  if (typeof value === "number") return formatNumberText(value, codeOf(look ?? 0), false, [], "en");
+  return typeof value === "boolean" ? String(value).toUpperCase() : (value ?? "");
+}
+
+/** A to Z, then AA, AB and so on; columns count from 0. */
+export const columnName = (column: number): string =>
+  (column >= 26 ? columnName(Math.floor(column / 26) - 1) : "") +
+  String.fromCharCode(65 + (column % 26));

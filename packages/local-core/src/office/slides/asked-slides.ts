@@ -1,0 +1,118 @@
+// Slides as a model asks for them: their points are Markdown, with lists inside of lists.
+
+import type { BlockContent, DefinitionContent, PhrasingContent, RootContent } from "mdast";
+import { isCalculation, plainTitle, type ReadMarkdown, readMarkdown } from "../markdown.ts";
+import { writable } from "../writable.ts";
+import type { WrittenFile } from "../written-file.ts";
+import type { SlideLine, SlideRun } from "./slide-text.ts";
+import { type Deck, presentation } from "./slides.ts";
+
+export interface AskedSlides extends Omit<Deck, "slides"> {
+  readonly slides: readonly {
+    readonly title: string;
+    readonly markdown: string;
+    readonly notes: string;
+  }[];
+}
+
+export function askedSlides(asked: AskedSlides): WrittenFile {
+  const leftOut = new Set<string>();
+  const slides = asked.slides.map(({ title, markdown, notes }) => {
+    const read = readMarkdown(writable(markdown));
+    const reader = new SlideReader(read, leftOut);
+    const blocks = read.tree.children;
+    return {
+      title: plainTitle(writable(title)),
+      lines: reader.lines(blocks, -1),
+      notes: writable(notes),
+    };
+  });
+  const title = plainTitle(writable(asked.title));
+  const deck = { ...asked, title, subtitle: plainTitle(writable(asked.subtitle)), slides };
+  return { bytes: presentation(deck), leftOut: [...leftOut] };
+}
+
+class SlideReader {
+  readonly #read: ReadMarkdown;
+  readonly #leftOut: Set<string>;
+
+  constructor(read: ReadMarkdown, leftOut: Set<string>) {
+    this.#read = read;
+    this.#leftOut = leftOut;
+  }
+
+  lines(
+    blocks: readonly (RootContent | BlockContent | DefinitionContent)[],
+    level: number,
+  ): SlideLine[] {
+    return blocks.flatMap((block): SlideLine[] => {
+      const own = { level: Math.max(0, level), mark: "none" } as const;
+      switch (block.type) {
+        case "paragraph":
+          return [{ ...own, runs: this.#runs(block.children, {}) }];
+        case "heading":
+          return [{ ...own, runs: this.#runs(block.children, { isBold: true }) }];
+        case "list":
+          return block.children.flatMap(({ children, checked }, index) => {
+            const [first, ...others] = this.lines(children, level + 1);
+            const mark = block.ordered ? (block.start ?? 1) + index : ("bullet" as const);
+            const box = typeof checked === "boolean" ? [{ text: checked ? "☒ " : "☐ " }] : [];
+            return first ? [{ ...first, mark, runs: [...box, ...first.runs] }, ...others] : [];
+          });
+        case "blockquote":
+          return this.lines(block.children, level).map((line) => ({
+            ...line,
+            runs: line.runs.map((run) => ({ ...run, isItalic: true })),
+          }));
+        case "code":
+          return [{ ...own, runs: [{ text: block.value, isCode: true }] }];
+        case "table":
+          this.#leftOut.add("Slides have no tables: their rows are written as lines.");
+          return block.children.map(({ children }, row) => ({
+            ...own,
+            mark: row === 0 ? "none" : "bullet",
+            runs: children.flatMap((cell, column) => [
+              ...(column > 0 ? [{ text: " · " }] : []),
+              ...this.#runs(cell.children, row === 0 ? { isBold: true } : {}),
+            ]),
+          }));
+        default:
+          return [];
+      }
+    });
+  }
+
+  #runs(nodes: readonly PhrasingContent[], look: Omit<SlideRun, "text">): SlideRun[] {
+    return nodes.flatMap((node): SlideRun[] => {
+      switch (node.type) {
+        case "text":
+          return [{ ...look, text: node.value }];
+        case "strong":
+        case "emphasis":
+          if (isCalculation(this.#read, node)) return [{ ...look, text: this.#read.source(node) }];
+          return this.#runs(node.children, {
+            ...look,
+            ...(node.type === "strong" ? { isBold: true } : { isItalic: true }),
+          });
+        case "delete":
+          return this.#runs(node.children, { ...look, isStruck: true });
+        case "inlineCode":
+          return [{ ...look, text: node.value, isCode: true }];
+        case "break":
+          return [{ text: "\n" }];
+        case "link": {
+          const isWeb = /^(?:https?|mailto):/.test(node.url) && URL.canParse(node.url);
+          const link = isWeb ? { link: new URL(node.url).href } : {};
+          return this.#runs(node.children, { ...look, ...link });
+        }
+        case "image":
+          this.#leftOut.add("Slides have no pictures.");
+          return node.alt ? [{ ...look, text: `[${node.alt}]` }] : [];
+        case "html":
+          return /^<br/i.test(node.value) ? [{ text: "\n" }] : [];
+        default:
+          return [];
+      }
+    });
+  }
+}

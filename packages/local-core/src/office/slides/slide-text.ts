@@ -1,0 +1,128 @@
+// The lines of a slide, and how many of them fit on it. What is too much for letters that a
+// room can read goes on on a next slide.
+
+import { escapeXml } from "../package.ts";
+import { startsRightToLeft } from "../text-language.ts";
+import { textWidth } from "../text-width.ts";
+import { boxes, emu, levelIndent, sizes } from "./slide-frame.ts";
+
+export interface SlideRun {
+  /** Lines end at its line breaks. */
+  readonly text: string;
+  readonly isBold?: boolean;
+  readonly isItalic?: boolean;
+  readonly isStruck?: boolean;
+  readonly isCode?: boolean;
+  readonly link?: string;
+}
+
+export interface SlideLine {
+  readonly level: number;
+  /** A number is that of the line. */
+  readonly mark: "bullet" | "none" | number;
+  readonly runs: readonly SlideRun[];
+}
+
+export const plainLine = (text: string): SlideLine => ({
+  level: 0,
+  mark: "bullet",
+  runs: [{ text }],
+});
+
+/** Gives the relation of an address. */
+export type LinkTo = (address: string) => string;
+
+export function lineXml(line: SlideLine, size: number, tag: string, linkTo: LinkTo): string {
+  const { level, mark, runs } = line;
+  const isRightToLeft = startsRightToLeft(runs.map(({ text }) => text).join(""));
+  const bullet =
+    mark === "bullet"
+      ? ""
+      : mark === "none"
+        ? "<a:buNone/>"
+        : `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod" startAt="${mark}"/>`;
+  const indent = mark === "none" ? ` marL="${emu(levelIndent * level)}" indent="0"` : "";
+  const side = isRightToLeft ? ' algn="r" rtl="1"' : "";
+  const own = size === sizes.body ? "" : ` sz="${sizeAt(level, size)}"`;
+  const parts = runs.flatMap((run) => {
+    const face = run.isCode ? '<a:latin typeface="Consolas"/>' : "";
+    const link = run.link === undefined ? "" : `<a:hlinkClick r:id="${linkTo(run.link)}"/>`;
+    const look = `lang="${tag}"${own}${run.isBold ? ' b="1"' : ""}${run.isItalic ? ' i="1"' : ""}${run.isStruck ? ' strike="sngStrike"' : ""}`;
+    return run.text
+      .split("\n")
+      .flatMap((text, index) => [
+        ...(index > 0 ? [`<a:br><a:rPr ${look}/></a:br>`] : []),
+        ...(text === ""
+          ? []
+          : [`<a:r><a:rPr ${look}>${face}${link}</a:rPr><a:t>${escapeXml(text)}</a:t></a:r>`]),
+      ]);
+  });
+  return `<a:p><a:pPr${indent} lvl="${level}"${side}>${bullet}</a:pPr>${parts.join("")}</a:p>`;
+}
+
+/** Lines below are smaller. */
+const sizeAt = (level: number, size: number) => size - Math.min(level, 2) * 200;
+
+const bodySizes = [sizes.body, 2000, 1800, 1600] as const;
+const pointsPerInch = 72;
+/** Of digits, compared with their height. */
+const digitShape = 0.52;
+
+function heightOf(lines: readonly SlideLine[], size: number): number {
+  return lines.reduce((sum, { level, runs }) => {
+    const points = sizeAt(level, size) / 100;
+    const room = (boxes.body.width - 0.3 - levelIndent * (level + 1)) * pointsPerInch;
+    const text = runs.map((run) => run.text).join("");
+    const count = text
+      .split("\n")
+      .reduce(
+        (all, line) => all + Math.max(1, Math.ceil((textWidth(line) * points * digitShape) / room)),
+        0,
+      );
+    return sum + (count * points * 1.22 + (level === 0 ? 10 : 6)) / pointsPerInch;
+  }, 0);
+}
+
+export interface SlidePage {
+  readonly lines: readonly SlideLine[];
+  readonly size: number;
+}
+
+/** At least one page, and as many as the lines need. */
+export function slidePages(lines: readonly SlideLine[]): readonly SlidePage[] {
+  const room = boxes.body.height - 0.1;
+  const size = bodySizes.find((wanted) => heightOf(lines, wanted) <= room);
+  if (size !== undefined) return [{ lines, size }];
+  const pageSize = 2000;
+  const count = Math.ceil(heightOf(lines, pageSize) / room);
+  const pages: { lines: SlideLine[]; size: number }[] = [{ lines: [], size: pageSize }];
+  const share = heightOf(lines, pageSize) / count;
+  let height = 0;
+  for (const [index, line] of lines.entries()) {
+    const own = heightOf([line], pageSize);
+    // A point stays with the first of those below it.
+    const next = lines[index + 1];
+    const needed = next && next.level > line.level ? own + heightOf([next], pageSize) : own;
+    const isFull = height > 0 && (height + needed > room || (height >= share && line.level === 0));
+    if (isFull) {
+      pages.push({ lines: [], size: pageSize });
+      height = 0;
+    }
+    pages.at(-1)?.lines.push(line);
+    height += own;
+  }
+  return pages;
+}
+
+/** The largest size at which a title has no more than so many lines. */
+export function titleSize(
+  title: string,
+  largest: number,
+  width: number,
+  mostLines: number,
+): number {
+  const room = (width - 0.2) * pointsPerInch * mostLines;
+  const fits = (size: number) => textWidth(title) * (size / 100) * digitShape * 1.08 <= room;
+  for (let size = largest; size > 1800; size -= 200) if (fits(size)) return size;
+  return 1800;
+}

@@ -1,0 +1,69 @@
+// What the language of a text decides in a file: its direction, its paper and its letters.
+
+export interface TextLanguage {
+  /** As in "de-AT". */
+  readonly tag: string;
+  readonly isRightToLeft: boolean;
+  readonly paper: "a4" | "letter";
+  /** Of signs that the usual font lacks. */
+  readonly eastAsianFont: string | undefined;
+}
+
+/** Where letters are written on paper of inches. */
+const letterRegions = /^(?:US|CA|MX|PH|CL|CO|CR|DO|GT|HN|NI|PA|PR|SV|VE)$/;
+
+const scripts: readonly (readonly [RegExp, string])[] = [
+  [/[\u3040-\u30ff]/, "ja"],
+  [/[\uac00-\ud7af]/, "ko"],
+  [/[\u4e00-\u9fff]/, "zh"],
+  [/[\u0590-\u05ff]/, "he"],
+  [/[\u0600-\u06ff]/, "ar"],
+  [/[\u0e00-\u0e7f]/, "th"],
+  [/[\u0900-\u097f]/, "hi"],
+  [/[\u0370-\u03ff]/, "el"],
+  [/[\u0400-\u04ff]/, "ru"],
+];
+
+const eastAsianFonts: Readonly<Record<string, string>> = {
+  "ja-Jpan": "Yu Gothic",
+  "ko-Kore": "Malgun Gothic",
+  "zh-Hans": "Microsoft YaHei",
+  "zh-Hant": "Microsoft JhengHei",
+};
+
+/**
+ * A language that is given without its region is that of the person, where they speak it.
+ * What isn't given is told by the letters.
+ */
+export function textLanguage(
+  given: string,
+  text: string,
+  personLanguages: readonly string[],
+): TextLanguage {
+  const personal = personLanguages.map(localeOf).filter((locale) => locale !== undefined);
+  const written = scripts.find(([script]) => script.test(text.slice(0, 2000)))?.[1];
+  const named = localeOf(given) ?? localeOf(written ?? "") ?? personal[0] ?? new Intl.Locale("en");
+  const own = personal.find(({ language }) => language === named.language);
+  const locale = named.region || !own ? named : own;
+  const { language, script, region } = locale.maximize();
+  return {
+    tag: locale.region ? locale.baseName : `${locale.language}-${region}`,
+    isRightToLeft: /^(?:Arab|Hebr|Syrc|Thaa|Nkoo)$/.test(script ?? ""),
+    paper: letterRegions.test(region ?? "") ? "letter" : "a4",
+    eastAsianFont: eastAsianFonts[`${language}-${script}`],
+  };
+}
+
+function localeOf(tag: string): Intl.Locale | undefined {
+  // Models write names of languages, too.
+  if (!/^[a-z]{2,3}(?![a-z])/i.test(tag)) return undefined;
+  try {
+    return new Intl.Locale(tag.replaceAll("_", "-"));
+  } catch {
+    return undefined;
+  }
+}
+
+/** The first letter decides where a paragraph begins. */
+export const startsRightToLeft = (text: string): boolean =>
+  /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u.test(text);

@@ -1,0 +1,126 @@
+import { readFileSync } from "node:fs";
+import { recordType } from "@orvane/parsers/xls/xls-records";
+import { record, words, writtenWorkbook } from "@orvane/parsers/xls/xls-records.fixture";
+import { strFromU8, unzipSync } from "fflate";
+import { expect, test } from "vitest";
+import { textDocument } from "./documents/document.ts";
+import { type DocumentKind, fileWords } from "./reading/file-words.ts";
+import { type AskedSheet, askedSheet } from "./sheets/asked-sheet.ts";
+import { askedSlides } from "./slides/asked-slides.ts";
+
+const common = { author: "Wren", subtitle: "", language: "en-US", personLanguages: [] };
+
+async function read(kind: DocumentKind, bytes: Uint8Array): Promise<string> {
+  let text = "";
+  for await (const piece of fileWords(kind, bytes)) text += `${piece}\n\n`;
+  return text;
+}
+
+const partOf = (bytes: Uint8Array, name: string) => strFromU8(unzipSync(bytes)[name]!);
+
+test("all that Markdown says arrives in a document", async () => {
+  const markdown = `# Offer
+Acme Inc.
+1 Main Street
+
+Area is x**2 + y**2, see [our **page**](https://example.com/?a=1&b=2).\uFFFE
+
+3. Third
+   - Inside
+     1. Deeper
+
+| Item | Price |
+|---|---|
+| **Oak**<br>tall | $5 |
+| | | |
+
+> Quoted
+
+![Logo](https://example.com/a.png)`;
+  const { bytes, leftOut } = await textDocument({ ...common, title: "Offer", markdown });
+  expect(leftOut).toEqual(["Pictures are left out."]);
+  const text = await read("text", bytes);
+  for (const expected of [
+    "# Offer\n\nAcme Inc.  \n1 Main Street",
+    "x\\*\\*2 + y\\*\\*2",
+    "(<https://example.com/?a=1&b=2>)",
+    "3. Third\n\n- Inside\n\n  1. Deeper",
+    "| Oak tall | $5 |  |",
+    "Quoted",
+    "Logo",
+  ])
+    expect(text).toContain(expected);
+  const xml = partOf(bytes, "word/document.xml");
+  expect(xml).toContain("<w:tblHeader/>");
+  expect(xml).not.toContain("\uFFFE");
+});
+
+const sheet = (asked: Partial<AskedSheet>) =>
+  askedSheet({ ...common, title: "Trees", columns: [], rows: [], ...asked });
+
+test("what a sheet is given is of its kind, and its formulas have results", async () => {
+  const { bytes, leftOut } = sheet({
+    columns: [
+      { title: "Day" },
+      { title: "Hours" },
+      { title: "Rate", format: "money" },
+      { title: "Sum" },
+      { title: "Year", format: "number" },
+    ],
+    rows: [
+      ["2026-01-15", 1.5, "$19.99", "=B2*C2", 2026],
+      ["2026-01-16", 2, 100, "=B3*C3", 2025],
+      ["Total", "=SUM(B2:B3)", null, "=SUM(D2:D3)", "=1/0"],
+    ],
+    chart: { title: "Hours", column: 1 },
+  });
+  expect(leftOut).toEqual(["E4 gives #DIV/0!."]);
+  const text = await read("sheets", bytes);
+  for (const expected of [
+    "A2: 2026-01-15; B2: 1.5; C2: $19.99; D2: $29.99 (=B2*C2); E2: 2026",
+    "B4: 3.5 (=SUM(B2:B3)); D4: $229.99 (=SUM(D2:D3))",
+    "[Chart: Hours]",
+  ])
+    expect(text).toContain(expected);
+  expect(text).not.toContain("| Total |");
+});
+
+test("a sheet is valid, whatever it lacks or has too much of", () => {
+  const long = "x".repeat(40_000);
+  const { bytes, leftOut } = sheet({ columns: [{ title: "A" }], rows: [[long], []] });
+  expect(leftOut).toEqual(["A2 is cut at 32767 letters."]);
+  expect(partOf(bytes, "xl/worksheets/sheet1.xml")).not.toContain("x".repeat(32_768));
+  expect(partOf(sheet({}).bytes, "xl/worksheets/sheet1.xml")).not.toContain("<cols>");
+});
+
+test("slides hold lists in lists, and go on where there are too many points", async () => {
+  const many = Array.from({ length: 30 }, (_, index) => `- Point ${index + 1}`).join("\n");
+  const { bytes } = askedSlides({
+    ...{ ...common, title: "Plan" },
+    slides: [
+      { title: "**Why**", markdown: "- Shade\n  - In [summer](https://example.com)", notes: "Hi" },
+      { title: "Many", markdown: many, notes: "" },
+      { title: "Nothing", markdown: "", notes: "" },
+    ],
+  });
+  const text = await read("slides", bytes);
+  expect(text).toContain("Why\n\n- Shade\n  - In [summer](<https://example.com/>)\n\n> Hi");
+  expect(text).toMatch(/Many \(1\/\d\)[\s\S]*- Point 30\b/);
+  expect(partOf(bytes, "ppt/slides/slide2.xml")).toContain('type="title"');
+});
+
+const stored = (name: string) =>
+  readFileSync(new URL(`../../../parsers/src/${name}`, import.meta.url));
+const olderSheet = writtenWorkbook({
+  isOlder: true,
+  sheets: [[record(recordType.label, ...words(0, 1, 0, 3), "Ash")]],
+});
+
+test.each<[DocumentKind, Uint8Array, string[]]>([
+  ["text", stored("doc/fixtures/plan.doc"), ["# Quarterly plan", "1. One"]],
+  ["slides", stored("ppt/fixtures/plans.ppt"), ["Plans", "1. One"]],
+  ["sheets", olderSheet, ["## Sheet 1", "B1: Ash"]],
+])("%s of older programs can be read", async (kind, bytes, expected) => {
+  const told = await read(kind, bytes);
+  for (const part of expected) expect(told).toContain(part);
+});
