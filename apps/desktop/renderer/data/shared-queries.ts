@@ -4,7 +4,7 @@
 
 import type { CoreTopic } from "@orvane/protocol/core-events";
 import { LiveQuery, type QueryName } from "./live-query.ts";
-import type { CoreTransport } from "./transport.ts";
+import { type CoreTransport, onePerTransport } from "./transport.ts";
 
 export interface SharedQueryEntry {
   readonly key: string;
@@ -14,25 +14,10 @@ export interface SharedQueryEntry {
   readonly closeConvStreamId?: string;
 }
 
-const entriesByTransport = new WeakMap<CoreTransport, Map<string, SharedQueryEntry>>();
-const liveByTransport = new WeakMap<CoreTransport, Set<LiveQuery>>();
-
-function ofTransport<V>(
-  map: WeakMap<CoreTransport, V>,
-  transport: CoreTransport,
-  make: () => V,
-): V {
-  const known = map.get(transport);
-  if (known) return known;
-  const made = make();
-  map.set(transport, made);
-  return made;
-}
+const entriesOf = onePerTransport(() => new Map<string, SharedQueryEntry>());
 
 /** Every query that runs, shared or not. */
-export function liveQueriesOf(transport: CoreTransport): Set<LiveQuery> {
-  return ofTransport(liveByTransport, transport, () => new Set());
-}
+export const liveQueriesOf = onePerTransport(() => new Set<LiveQuery>());
 
 export function sharedQueryEntry(
   transport: CoreTransport,
@@ -42,11 +27,7 @@ export function sharedQueryEntry(
   topics: readonly CoreTopic[],
 ): SharedQueryEntry {
   const key = [scopeKey, name, JSON.stringify(params), topics.join("\0")].join("\x01");
-  const entries = ofTransport(
-    entriesByTransport,
-    transport,
-    () => new Map<string, SharedQueryEntry>(),
-  );
+  const entries = entriesOf(transport);
   const known = entries.get(key);
   if (known) return known;
   const { convStreamId } = params as { readonly convStreamId?: unknown };
@@ -62,11 +43,7 @@ export function sharedQueryEntry(
 }
 
 export function acquireSharedQuery(transport: CoreTransport, entry: SharedQueryEntry): () => void {
-  const entries = ofTransport(
-    entriesByTransport,
-    transport,
-    () => new Map<string, SharedQueryEntry>(),
-  );
+  const entries = entriesOf(transport);
   const live = liveQueriesOf(transport);
   entry.refs += 1;
   if (entry.refs === 1) {

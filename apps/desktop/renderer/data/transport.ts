@@ -74,3 +74,15 @@ export class CoreBridgeClient implements CoreTransport {
     getBridge()?.pushAudio(streamId, frames);
   }
 }
+
+/** What a page has one of for its way to the core: made when it is first asked for. */
+export function onePerTransport<Value>(
+  make: (transport: CoreTransport) => Value,
+): (transport: CoreTransport) => Value {
+  const made = new WeakMap<CoreTransport, { readonly value: Value }>();
+  return (transport) => {
+    const known = made.get(transport) ?? { value: make(transport) };
+    made.set(transport, known);
+    return known.value;
+  };
+}

@@ -42,8 +42,8 @@ export function keepUnsent(
   const kept: Kept = { ...message, attachments };
   store.run(
     `INSERT INTO outbox (local_id, account_id, conversation_id, stream_id, request, error, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    randomUUID(),
+     VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
+    message.id ?? randomUUID(),
     account.id,
     conversation.id,
     streamId,

@@ -4,7 +4,7 @@
 import { randomUUID } from "node:crypto";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
-import { type Arguments, record, text } from "../input.ts";
+import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { ConnectionLost } from "./service-link.ts";
 
@@ -37,7 +37,7 @@ export class Posts {
 
   /** The service's word when it comes soon; undefined for one that waits. */
   async post(args: Arguments): Promise<CoreResult | undefined> {
-    const id = randomUUID();
+    const id = optionalText(args, "messageId") ?? randomUUID();
     this.store.run(
       "INSERT INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
       id,

@@ -211,7 +211,7 @@ test("Of several files only the one that has vanished stays out", async () => {
   composer()
     .element()
     .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-  await expect.element(page.getByText("gone.txt")).toBeVisible();
+  await expect.element(page.getByText("File upload failed")).toBeVisible();
   const staged = core.called("conv.stageAttachment").map(({ files: sent }) => sent);
   expect(staged.slice(1)).toMatchObject([[{ name: "kept.txt" }], [{ name: "gone.txt" }]]);
 });

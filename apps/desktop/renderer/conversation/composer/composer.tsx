@@ -3,7 +3,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import type { ReplyTarget, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
+import { ATTACHMENT_LIMIT, type ReplyTarget, type StagedAttachment } from "@orvane/protocol/records/drafts";
 import {
   type KeyboardEvent,
   type RefObject,
@@ -13,7 +13,10 @@ import {
   useRef,
   useState,
 } from "react";
+import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
+import { sharedQueryEntry } from "../../data/shared-queries.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isCovered } from "../../design/focus.ts";
@@ -26,7 +29,13 @@ import { useRecordingKeys, useRecordingShape } from "../voice/recording-frame.ts
 import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
-import type { ComposerDraft } from "./draft-keeper.ts";
+import {
+  contentBefore,
+  contentOf,
+  type DraftContent,
+  draftOf,
+  emptyContent,
+} from "./draft-content.ts";
 import { type CoreDraft, useDraftSaving, useFirstDraft } from "./draft-saving.ts";
 import { useDraftText } from "./draft-text.ts";
 import { DropHint } from "./drop-hint.tsx";
@@ -43,9 +52,9 @@ import {
   type MentionCandidate,
   type MentionMember,
 } from "./mention-query.ts";
+import { outgoingOf } from "./outgoing.ts";
 import { usePasting } from "./pasting.ts";
-import { makeQuote, parseQuoteDraft, serializeQuoteDraft } from "./quotes.ts";
-import { type DraftContent, useSending } from "./sending.ts";
+import { makeQuote } from "./quotes.ts";
 import { StagedAttachmentTray } from "./staged-tray.tsx";
 import { type StageFiles, useStaging } from "./staging.ts";
 import { ComposerTextArea } from "./text-area.tsx";
@@ -64,7 +73,6 @@ export interface MessageComposerProps {
   readonly onConsumePendingQuote?: () => void;
   readonly onJumpToMessage?: (messageId: string) => void;
   readonly onOpenFile: (file: AttachmentOpenRequest) => void;
-  readonly onSent?: () => void;
   readonly stageFilesRef?: RefObject<StageFiles | null>;
   readonly setTextRef?: RefObject<((text: string) => void) | null>;
   readonly threadRootId?: string;
@@ -97,16 +105,6 @@ function useSlot<T>(slot: RefObject<T | null> | undefined, value: T): void {
   }, [slot, value]);
 }
 
-function contentOf(stored: StoredDraft | null | undefined): DraftContent {
-  const text = stored?.text ?? "";
-  return {
-    text,
-    ranges: validMentionRanges(text, stored?.entities ?? []),
-    quotes: parseQuoteDraft(stored?.quote),
-    replyTo: stored?.reply_to ?? null,
-  };
-}
-
 const imeKeys = { ArrowLeft: "left", ArrowRight: "right" } as const;
 
 export function MessageComposer(props: MessageComposerProps) {
@@ -121,7 +119,7 @@ export function MessageComposer(props: MessageComposerProps) {
     sendDisabled = false,
     onJumpToMessage,
   } = props;
-  const { locale } = useI18n();
+  const { t, locale } = useI18n();
   const { takeJustSelected } = useWorkbenchActions();
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
@@ -137,30 +135,27 @@ export function MessageComposer(props: MessageComposerProps) {
   const { area, text, ranges, caret } = draft;
   const [quotes, setQuotes] = useState(first.quotes);
   const [replyTo, setReplyTo] = useState(first.replyTo);
-  const contentNow = useLatest((): DraftContent => ({ ...draft.latest(), quotes, replyTo }));
-
-  const draftOf = (content: DraftContent): ComposerDraft => ({
-    workspaceId,
-    convStreamId,
-    text: content.text,
-    entities: content.ranges,
-    quote: serializeQuoteDraft(content.quotes),
-    replyTo: isGroupLike ? content.replyTo : null,
-  });
-  const show = (content: DraftContent) => {
-    draft.commit(content.text, content.ranges);
-    setQuotes(content.quotes);
-    setReplyTo(content.replyTo);
+  const place = { workspaceId, convStreamId };
+  /** As it is by now, drawn or not. */
+  const beside = useRef({ quotes, replyTo });
+  beside.current = { quotes, replyTo };
+  const contentNow = useLatest((): DraftContent => ({ ...draft.latest(), ...beside.current }));
+  const show = ({ text, ranges, ...besideIt }: DraftContent) => {
+    draft.commit(text, ranges);
+    beside.current = besideIt;
+    setQuotes(besideIt.quotes);
+    setReplyTo(besideIt.replyTo);
   };
   const { flush, save } = useDraftSaving({
-    shown: draftOf(contentNow()),
+    shown: draftOf(place, contentNow()),
     core: coreDraft,
     read(stored) {
       const content = contentOf(stored);
-      return { draft: draftOf(content), show: () => show(content) };
+      return { draft: draftOf(place, content), show: () => show(content) };
     },
   });
-  const staging = useStaging({ workspaceId, convStreamId, staged });
+  const staging = useStaging(place, staged);
+  const { files } = staging;
 
   const menu = useMentionCandidates({
     surface,
@@ -227,32 +222,43 @@ export function MessageComposer(props: MessageComposerProps) {
     void recorder.start();
   };
 
-  const { isSending, send } = useSending({
-    message: {
-      workspaceId,
-      convStreamId,
-      threadRootId: props.threadRootId ?? null,
-      hasVoiceInput: voiceUsed,
-    },
-    staged,
-    takesReplies: isGroupLike,
-    flush,
-    content: contentNow,
-    onSent: (left) => {
-      show(left);
-      setVoiceUsed(false);
-      recorder.dismissProblem();
-      staging.drop(staged.map(({ local_id: localId }) => localId));
-      save(draftOf(left));
-      props.onSent?.();
+  const transport = useCoreTransport();
+  const scopeKey = useScopeKey();
+  const outgoing = outgoingOf(transport);
+  const takeBack = useLatest((returned: DraftContent) => {
+    const content = contentBefore(returned, contentNow());
+    draft.holdCaret(content.text.length - draft.latest().text.length);
+    show(content);
+    save(draftOf(place, content));
+  });
+  useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
+  const { execute: deliver } = useCoreCommand("conv.sendMessage", {
+    failed: t("settings.chat.send_failed"),
+    reasons: {
+      too_many_attachments: t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }),
     },
   });
-  const hasContent = text.trim() !== "" || quotes.length > 0 || staged.length > 0;
-  const isStagingDone = staged.every(({ status }) => status !== "uploading" && status !== "failed");
-  const canSend =
-    !sendDisabled && hasContent && isStagingDone && !isSending && voice.phase === "idle";
-  const sendIfReady = () => {
-    if (canSend) void send();
+  const canSendNow = (content: DraftContent) =>
+    !sendDisabled &&
+    (content.text.trim() !== "" || content.quotes.length > 0 || files.length > 0) &&
+    files.every(({ status }) => status !== "failed") &&
+    voice.phase === "idle";
+  const send = () => {
+    const content = contentNow();
+    if (!canSendNow(content)) return;
+    outgoing.send({
+      ...place,
+      threadRootId: props.threadRootId ?? null,
+      hasVoiceInput: voiceUsed,
+      content,
+      files,
+      draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [`conv:${convStreamId}`]),
+      deliver,
+      onFilesLost: staging.tellLost,
+    });
+    show(emptyContent);
+    setVoiceUsed(false);
+    recorder.dismissProblem();
   };
 
   const onMenuKey = (event: KeyboardEvent): boolean => {
@@ -292,10 +298,10 @@ export function MessageComposer(props: MessageComposerProps) {
       setMentionArmed(false);
     } else if (key === "Enter" && !shiftKey) {
       event.preventDefault();
-      sendIfReady();
+      send();
     }
   };
-  const onPaste = usePasting(staged, staging.stageFiles);
+  const onPaste = usePasting(files, staging.stageFiles);
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: isRecording,
     stopPropagation: true,
@@ -373,8 +379,7 @@ export function MessageComposer(props: MessageComposerProps) {
           <VoiceProblemNotice problem={voice.problem} onDismiss={() => recorder.dismissProblem()} />
         )}
         <StagedAttachmentTray
-          staged={staged}
-          localPreviews={staging.localPreviews}
+          files={files}
           onRetry={staging.retry}
           onRemove={staging.remove}
           onOpen={props.onOpenFile}
@@ -415,10 +420,9 @@ export function MessageComposer(props: MessageComposerProps) {
           onFiles={(files) => void staging.stageFiles(files)}
           onMention={isGroupLike ? pressMentionButton : undefined}
           isMentioning={isMentioning}
-          canSend={canSend}
-          isSending={isSending}
+          canSend={canSendNow({ text, ranges, quotes, replyTo })}
           sendDisabled={sendDisabled}
-          onSend={sendIfReady}
+          onSend={send}
         >
           {voice.isAvailable && <VoiceControl voice={voice} onStart={speak} />}
         </ComposerToolbar>

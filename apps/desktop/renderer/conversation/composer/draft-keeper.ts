@@ -4,21 +4,12 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
-import type { ComposerMention, ReplyTarget } from "@orvane/protocol/records/drafts";
-import type { CoreTransport } from "../../data/transport.ts";
+import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
+import type { ComposerDraft } from "./draft-content.ts";
 
 const SAVE_AFTER_MS = 200;
 const FIRST_RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 30_000;
-
-export interface ComposerDraft {
-  readonly workspaceId: string;
-  readonly convStreamId: ConvStreamId;
-  readonly text: string;
-  readonly entities: readonly ComposerMention[];
-  readonly quote: string | null;
-  readonly replyTo: ReplyTarget | null;
-}
 
 interface Unsaved {
   readonly draft: ComposerDraft;
@@ -90,13 +81,5 @@ function isFinal(result: CoreResult): boolean {
   return !result.ok && result.error.category !== "internal";
 }
 
-const keepers = new WeakMap<CoreTransport, DraftKeeper>();
-
 /** One for the page. */
-export function draftKeeperOf(transport: CoreTransport): DraftKeeper {
-  const known = keepers.get(transport);
-  if (known) return known;
-  const keeper = new DraftKeeper(transport);
-  keepers.set(transport, keeper);
-  return keeper;
-}
+export const draftKeeperOf = onePerTransport((transport) => new DraftKeeper(transport));

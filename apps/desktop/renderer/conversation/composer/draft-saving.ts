@@ -6,7 +6,8 @@ import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
-import { type ComposerDraft, draftKeeperOf } from "./draft-keeper.ts";
+import type { ComposerDraft } from "./draft-content.ts";
+import { draftKeeperOf } from "./draft-keeper.ts";
 
 /** The core's draft, and the revision at which it was read. Absent: it could not be read. */
 export interface CoreDraft {

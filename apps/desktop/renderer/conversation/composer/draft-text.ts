@@ -44,6 +44,19 @@ export function useDraftText(
     area.current?.setSelectionRange(end, end);
   }, []);
 
+  /** Where the caret goes once the text has changed under it. */
+  const caretWanted = useRef<number>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new text is what moves the caret
+  useLayoutEffect(() => {
+    const position = caretWanted.current;
+    caretWanted.current = undefined;
+    if (position !== undefined) area.current?.setSelectionRange(position, position);
+  }, [text]);
+  /** Before so many characters are put in front of the text by somebody else. */
+  const holdCaret = (added: number) => {
+    caretWanted.current = (area.current?.selectionEnd ?? now.current.text.length) + added;
+  };
+
   const commit = (nextText: string, nextRanges: MentionRanges, pushHistory = true) => {
     setText(nextText);
     setRanges(nextRanges);
@@ -159,6 +172,7 @@ export function useDraftText(
     replace,
     edit,
     focusAt,
+    holdCaret,
     handlers: { onChange, onCompositionStart, onCompositionEnd },
   };
 }

@@ -1,28 +1,29 @@
 import { cutText } from "@orvane/protocol/cut-text";
-import { ATTACHMENT_LIMIT, type StagedAttachment } from "@orvane/protocol/records/drafts";
+import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import type { ClipboardEvent } from "react";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import type { DraftFile } from "./chosen-files.ts";
 import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
 import type { StageFiles } from "./staging.ts";
 
 /** Pasted files are attached, and so are texts too long to be read in a composer. */
 export function usePasting(
-  staged: readonly StagedAttachment[],
+  files: readonly DraftFile[],
   stageFiles: StageFiles,
 ): (event: ClipboardEvent) => void {
   const { t } = useI18n();
   const toast = useToast();
   return (event) => {
-    const taken = new Set(staged.map(({ name }) => name));
-    const files = filesFromClipboard(event.clipboardData, taken);
-    if (files.length > 0) {
+    const taken = new Set(files.map(({ name }) => name));
+    const pastedFiles = filesFromClipboard(event.clipboardData, taken);
+    if (pastedFiles.length > 0) {
       event.preventDefault();
-      void stageFiles(files);
+      void stageFiles(pastedFiles);
       return;
     }
     const pasted = event.clipboardData.getData("text/plain");
-    if (!isLongPastedText(pasted) || staged.length >= ATTACHMENT_LIMIT) return;
+    if (!isLongPastedText(pasted) || files.length >= ATTACHMENT_LIMIT) return;
     event.preventDefault();
     const name = nextPastedTextName(taken);
     const firstLine = pasted.split("\n").find((line) => line.trim() !== "");

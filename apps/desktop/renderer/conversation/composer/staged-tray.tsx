@@ -1,5 +1,4 @@
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import { RotateCw, X } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
@@ -10,14 +9,13 @@ import { formatFileSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileLabel } from "../files/file-label.tsx";
+import type { DraftFile } from "./chosen-files.ts";
 import { isPastedTextName } from "./pasted-files.ts";
-import type { LocalPreview } from "./staging.ts";
 
 interface StagedAttachmentTrayProps {
-  readonly staged: readonly StagedAttachment[];
-  readonly localPreviews: ReadonlyMap<string, LocalPreview>;
-  readonly onRetry: (localId: string) => void;
-  readonly onRemove: (localId: string) => void;
+  readonly files: readonly DraftFile[];
+  readonly onRetry: (file: DraftFile) => void;
+  readonly onRemove: (file: DraftFile) => void;
   readonly onOpen: (file: AttachmentOpenRequest) => void;
 }
 
@@ -26,8 +24,7 @@ const PINNED_WITHIN = 24;
 const OWN_SCROLL_MS = 360;
 
 export function StagedAttachmentTray({
-  staged,
-  localPreviews,
+  files,
   onRetry,
   onRemove,
   onOpen,
@@ -35,16 +32,16 @@ export function StagedAttachmentTray({
   const strip = useRef<HTMLUListElement>(null);
   const isPinned = useRef(true);
   const ownScrollUntil = useRef(0);
-  const last = staged.at(-1)?.local_id;
+  const last = files.at(-1)?.key;
   const before = useRef({ count: 0, last });
   useLayoutEffect(() => {
-    const grew = staged.length > before.current.count && last !== before.current.last;
-    before.current = { count: staged.length, last };
+    const grew = files.length > before.current.count && last !== before.current.last;
+    before.current = { count: files.length, last };
     if (!grew || !isPinned.current) return;
     ownScrollUntil.current = performance.now() + OWN_SCROLL_MS;
     strip.current?.scrollTo({ left: strip.current.scrollWidth, behavior: "smooth" });
-  }, [staged.length, last]);
-  if (staged.length === 0) return null;
+  }, [files.length, last]);
+  if (files.length === 0) return null;
   return (
     <ul
       ref={strip}
@@ -61,13 +58,8 @@ export function StagedAttachmentTray({
       }}
       className="flex gap-2 overflow-x-auto px-3 pt-3 [scrollbar-width:none]"
     >
-      {staged.map((item) => (
-        <StagedCard
-          key={item.local_id}
-          item={item}
-          preview={localPreviews.get(item.local_id)}
-          {...{ onRetry, onRemove, onOpen }}
-        />
+      {files.map((file) => (
+        <StagedCard key={file.key} file={file} {...{ onRetry, onRemove, onOpen }} />
       ))}
     </ul>
   );
@@ -75,15 +67,14 @@ export function StagedAttachmentTray({
 
 interface StagedCardProps
   extends Pick<StagedAttachmentTrayProps, "onRetry" | "onRemove" | "onOpen"> {
-  readonly item: StagedAttachment;
-  readonly preview: LocalPreview | undefined;
+  readonly file: DraftFile;
 }
 
-function StagedCard({ item, preview, onRetry, onRemove, onOpen }: StagedCardProps) {
+function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
   const { t, formatNumber } = useI18n();
-  const { local_id: localId, name, mime_type: mimeType, size_bytes: sizeBytes, status } = item;
+  const { name, mime_type: mimeType, size_bytes: sizeBytes, status, preview } = file;
   const isUploading = status === "uploading";
-  const url = item.preview_url ? toMediaUrl(item.preview_url) : undefined;
+  const url = file.preview_url ? toMediaUrl(file.preview_url) : undefined;
   const picture = mimeType.startsWith("image/") ? (preview?.blobUrl ?? url) : undefined;
   const kind = picture ? "image" : isPastedTextName(name) ? "text" : undefined;
   const opened = url ?? (picture && preview?.blobUrl);
@@ -149,7 +140,7 @@ function StagedCard({ item, preview, onRetry, onRemove, onOpen }: StagedCardProp
           <button
             type="button"
             aria-label={t("settings.threads.attachment_retry")}
-            onClick={() => onRetry(localId)}
+            onClick={() => onRetry(file)}
             className={corner}
           >
             <RotateCw />
@@ -158,7 +149,7 @@ function StagedCard({ item, preview, onRetry, onRemove, onOpen }: StagedCardProp
         <button
           type="button"
           aria-label={t("settings.threads.attachment_remove")}
-          onClick={() => onRemove(localId)}
+          onClick={() => onRemove(file)}
           className={corner}
         >
           <X />

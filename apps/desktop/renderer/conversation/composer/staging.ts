@@ -1,67 +1,52 @@
-// Files on their way into a message. The core uploads them and lists them with the
-// draft; the page keeps what it can show at once.
+// Takes files into the next message. The core uploads them and lists them with the draft.
 
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   ATTACHMENT_BYTES_LIMIT,
   ATTACHMENT_LIMIT,
   type StagedAttachment,
-  type UploadSource,
 } from "@orvane/protocol/records/drafts";
-import { useState } from "react";
+import { useEffect, useMemo, useSyncExternalStore } from "react";
+import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-
-export interface LocalPreview {
-  readonly blobUrl: string | null;
-  readonly snippet: string | null;
-}
-
-const localAttachmentPreviews = new Map<
-  string,
-  { readonly convStreamId: ConvStreamId; readonly preview: LocalPreview }
->();
-
-export function stagedPreviewsOf(convStreamId: ConvStreamId): ReadonlyMap<string, LocalPreview> {
-  const own = [...localAttachmentPreviews].filter(
-    ([, entry]) => entry.convStreamId === convStreamId,
-  );
-  return new Map(own.map(([localId, { preview }]) => [localId, preview]));
-}
-
-function release({ blobUrl }: LocalPreview): void {
-  if (blobUrl) URL.revokeObjectURL(blobUrl);
-}
-
-export function dropStagedPreviews(localIds: readonly string[]): void {
-  for (const localId of localIds) {
-    const entry = localAttachmentPreviews.get(localId);
-    if (entry) release(entry.preview);
-    localAttachmentPreviews.delete(localId);
-  }
-}
-
-interface ReadableFile {
-  readonly source: UploadSource;
-  readonly preview: LocalPreview;
-}
-
-interface StagingOptions {
-  readonly workspaceId: string;
-  readonly convStreamId: ConvStreamId;
-  readonly staged: readonly StagedAttachment[];
-}
+import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./chosen-files.ts";
+import type { DraftPlace } from "./draft-content.ts";
+import { outgoingOf } from "./outgoing.ts";
 
 export type StageFiles = (
   files: readonly File[],
   snippets?: ReadonlyMap<string, string>,
 ) => Promise<void>;
 
-export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions) {
+interface ReadableFile {
+  readonly key: string;
+  readonly source: Awaited<ReturnType<typeof toUploadSource>>;
+}
+
+/** The files beside the draft, without those that left with a message. */
+function useDraftFiles(
+  { convStreamId }: DraftPlace,
+  staged: readonly StagedAttachment[],
+): readonly DraftFile[] {
+  const transport = useCoreTransport();
+  const chosenFiles = chosenFilesOf(transport);
+  const outgoing = outgoingOf(transport);
+  const chosen = useSyncExternalStore(chosenFiles.subscribe, chosenFiles.getSnapshot);
+  const sent = useSyncExternalStore(outgoing.subscribe, outgoing.getSnapshot);
+  useEffect(() => chosenFiles.see(staged), [chosenFiles, staged]);
+  return useMemo(() => {
+    const gone = new Set(sent.flatMap(({ files }) => files.map(({ key }) => key)));
+    return draftFiles(convStreamId, staged, chosen).filter(({ key }) => !gone.has(key));
+  }, [convStreamId, staged, chosen, sent]);
+}
+
+export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
   const { t } = useI18n();
   const toast = useToast();
+  const chosenFiles = chosenFilesOf(useCoreTransport());
+  const files = useDraftFiles(place, staged);
   // The toast names the files.
   const { execute: stage } = useCoreCommand("conv.stageAttachment", {
     failed: t("settings.threads.upload_failed"),
@@ -69,15 +54,14 @@ export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions
   });
   const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment");
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
-  const [localPreviews, setLocalPreviews] = useState(() => stagedPreviewsOf(convStreamId));
-  const refresh = () => setLocalPreviews(stagedPreviewsOf(convStreamId));
+  const cancel = (localId: string) => void cancelStaged({ ...place, localId });
 
   /** Within the limits; each file that isn't is named. */
-  const accepted = (files: readonly File[]): readonly File[] => {
-    const free = ATTACHMENT_LIMIT - staged.length;
-    if (files.length > free)
+  const accepted = (given: readonly File[]): readonly File[] => {
+    const free = ATTACHMENT_LIMIT - files.length;
+    if (given.length > free)
       toast.error(t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }));
-    return files.slice(0, Math.max(0, free)).filter((file) => {
+    return given.slice(0, Math.max(0, free)).filter((file) => {
       const fits = file.size <= ATTACHMENT_BYTES_LIMIT;
       const limit = ATTACHMENT_BYTES_LIMIT / 1024 / 1024;
       if (!fits)
@@ -85,58 +69,67 @@ export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions
       return fits;
     });
   };
+  const tellLost = (names: readonly string[], reason?: string | null) =>
+    toast.error(reason ?? t("settings.threads.upload_failed"), { description: names.join(", ") });
 
-  const stageReadable = async (files: readonly ReadableFile[]): Promise<void> => {
-    const result = await stage({
-      workspaceId,
-      convStreamId,
-      files: files.map(({ source }) => source),
-    });
-    if (!result.ok && result.error.code === "file_unreadable" && files.length > 1) {
+  const stageReadable = async (readable: readonly ReadableFile[]): Promise<void> => {
+    const result = await stage({ ...place, files: readable.map(({ source }) => source) });
+    if (!result.ok && result.error.code === "file_unreadable" && readable.length > 1) {
       // One of them has gone or changed meanwhile. The others can do without it.
-      for (const file of files) await stageReadable([file]);
+      for (const file of readable) await stageReadable([file]);
       return;
     }
     if (!result.ok) {
-      for (const { preview } of files) release(preview);
-      toast.error(result.problem ?? t("settings.threads.upload_failed"), {
-        description: files.map(({ source }) => source.name).join(", "),
-      });
+      chosenFiles.drop(readable.map(({ key }) => key));
+      tellLost(
+        readable.map(({ source }) => source.name),
+        result.problem,
+      );
       return;
     }
     for (const [index, { local_id: localId }] of result.data.entries()) {
-      const preview = files[index]?.preview;
-      if (preview?.blobUrl || preview?.snippet)
-        localAttachmentPreviews.set(localId, { convStreamId, preview });
+      const key = readable[index]?.key;
+      if (key !== undefined && !chosenFiles.name(key, localId)) cancel(localId);
     }
   };
 
-  const stageFiles: StageFiles = async (files, snippets) => {
+  const stageFiles: StageFiles = async (given, snippets) => {
+    const taken = accepted(given).map((file) => ({ file, key: crypto.randomUUID() }));
+    chosenFiles.add(
+      taken.map(
+        ({ file, key }): ChosenFile => ({
+          key,
+          convStreamId: place.convStreamId,
+          name: file.name,
+          mimeType: file.type || "application/octet-stream",
+          size: file.size,
+          preview: {
+            blobUrl: file.type.startsWith("image/") ? URL.createObjectURL(file) : null,
+            snippet: snippets?.get(file.name) ?? null,
+          },
+        }),
+      ),
+    );
     const readable: ReadableFile[] = [];
-    for (const file of accepted(files)) {
+    for (const { file, key } of taken) {
       const source = await toUploadSource(file).catch(() => undefined);
-      if (!source) {
-        toast.error(t("settings.threads.upload_failed"), { description: file.name });
-        continue;
+      if (source) readable.push({ key, source });
+      else {
+        chosenFiles.drop([key]);
+        tellLost([file.name]);
       }
-      const blobUrl = file.type.startsWith("image/") ? URL.createObjectURL(file) : null;
-      readable.push({ source, preview: { blobUrl, snippet: snippets?.get(file.name) ?? null } });
     }
     if (readable.length > 0) await stageReadable(readable);
-    refresh();
   };
   return {
-    localPreviews,
+    files,
     stageFiles,
-    drop: (localIds: readonly string[]) => {
-      dropStagedPreviews(localIds);
-      refresh();
-    },
-    retry: (localId: string) => void retryStaged({ workspaceId, convStreamId, localId }),
-    remove: (localId: string) => {
-      dropStagedPreviews([localId]);
-      refresh();
-      void cancelStaged({ workspaceId, convStreamId, localId });
+    tellLost,
+    retry: ({ local_id: localId }: DraftFile) => void retryStaged({ ...place, localId }),
+    remove: ({ key, local_id: localId }: DraftFile) => {
+      chosenFiles.drop([key]);
+      // One that the core has no name for yet is cancelled as soon as it has.
+      if (localId !== key || staged.some((item) => item.local_id === localId)) cancel(localId);
     },
   };
 }

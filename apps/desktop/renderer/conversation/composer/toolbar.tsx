@@ -1,7 +1,6 @@
 import { ArrowUp, AtSign, Paperclip } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { Spinner } from "../../design/message-status.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -11,7 +10,6 @@ interface ComposerToolbarProps {
   readonly onMention?: (() => void) | undefined;
   readonly isMentioning: boolean;
   readonly canSend: boolean;
-  readonly isSending: boolean;
   readonly sendDisabled: boolean;
   readonly onSend: () => void;
   /** What stands beside the send button. */
@@ -26,7 +24,6 @@ export function ComposerToolbar({
   onMention,
   isMentioning,
   canSend,
-  isSending,
   sendDisabled,
   onSend,
   children,
@@ -74,19 +71,18 @@ export function ComposerToolbar({
         <button
           type="button"
           aria-label={t("settings.threads.send")}
-          aria-busy={isSending || undefined}
           disabled={!canSend}
           onMouseDown={(event) => event.preventDefault()}
           onClick={onSend}
           className={mergeClassNames(
             "ml-1 flex size-8 items-center justify-center rounded-full transition-colors [&_svg]:size-4.5",
-            canSend || isSending
+            canSend
               ? "bg-primary text-primary-foreground"
               : "bg-muted text-muted-foreground",
             sendDisabled && "cursor-not-allowed opacity-40",
           )}
         >
-          {isSending ? <Spinner size={16} /> : <ArrowUp />}
+          <ArrowUp />
         </button>
       </div>
     </div>

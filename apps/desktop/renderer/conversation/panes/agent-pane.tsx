@@ -2,7 +2,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
-import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
+import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { useEffect, useMemo, useRef } from "react";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
 import { useOpenDetached, useStartAgentSession } from "../../data/open-conversation.ts";
@@ -22,6 +22,7 @@ import type { PersonActions } from "../../prose/people/person-actions.ts";
 import { PersonPopover } from "../../prose/people/person-card.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { ComposerFrame } from "../composer/frame.tsx";
+import { useOutbox } from "../composer/outgoing.ts";
 import { groupAgentRuns } from "../rows/agent-runs.ts";
 import { SessionMessageList } from "../rows/session-list.tsx";
 import { AgentIntro, StarterPrompts } from "./agent-intro.tsx";
@@ -43,7 +44,6 @@ interface AgentPaneProps {
 }
 
 const noMessages: readonly ChatMessage[] = [];
-const noOutbox: readonly OutboxItem[] = [];
 
 /** A direct conversation may first be named by the person; the inbox knows its own id. */
 function useOwnDirectId(
@@ -78,7 +78,7 @@ export function AgentConversationPane({
   const archived = Boolean(record?.archived_at);
   const canWrite = identity.writable && !archived;
   const messages = snapshot?.messages ?? noMessages;
-  const outbox = snapshot?.outbox ?? noOutbox;
+  const outbox = useOutbox(convStreamId, snapshot);
   const grouped = useMemo(() => groupAgentRuns(messages), [messages]);
   const surface = useConversationSurface({
     workspaceId,

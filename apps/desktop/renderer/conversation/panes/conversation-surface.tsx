@@ -56,8 +56,6 @@ export function useConversationSurface({
   const [searchOpen, setSearchOpen] = useState(false);
   const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
   const [pendingReply, setPendingReply] = useState<ReplyTarget | null>(null);
-  /** Messages that were delivered at once and never waited in the outbox. */
-  const [sent, setSent] = useState(0);
   const scrollerRef = useRef<HTMLDivElement>(null);
   const stageFilesRef = useRef<StageFiles>(null);
   useConversationMedia(convStreamId, messages, outbox);
@@ -82,7 +80,7 @@ export function useConversationSurface({
       hasOlder,
       onLoadOlder: async () => (await loadOlder(place)).ok,
       target,
-      outboxCount: outbox.length + sent,
+      outboxCount: outbox.length,
       onQuote: canWrite ? setPendingQuote : undefined,
     },
     composer: {
@@ -95,7 +93,6 @@ export function useConversationSurface({
       onJumpToMessage: jumpTo,
       onOpenFile: rows.onOpenFile,
       stageFilesRef,
-      onSent: () => setSent(sent + 1),
     },
   };
 }

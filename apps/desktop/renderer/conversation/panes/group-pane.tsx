@@ -1,7 +1,7 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import { Settings } from "lucide-react";
-import { useEffect } from "react";
+import { useEffect, useMemo } from "react";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
@@ -15,6 +15,7 @@ import { TooltipHint } from "../../design/tooltip.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
+import { useOutbox } from "../composer/outgoing.ts";
 import { emptyGroup, GroupMessageList } from "../rows/group-list.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
@@ -64,7 +65,8 @@ export function GroupConversationPane({
     (one) => one.kind === "group" && `group:${one.group_id}` === convStreamId,
   );
   const agents = useAgentsById();
-  const state = data ?? emptyGroup;
+  const outbox = useOutbox(convStreamId, data);
+  const state = useMemo(() => ({ ...(data ?? emptyGroup), outbox }), [data, outbox]);
   const { messages } = state;
   const meta = data?.meta as GroupMeta | null | undefined;
   const members = meta?.members ?? [];

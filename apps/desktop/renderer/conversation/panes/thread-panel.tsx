@@ -13,6 +13,7 @@ import { headerButton } from "../../design/icon-button-look.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useOutbox } from "../composer/outgoing.ts";
 import { emptyGroup, GroupMessageList } from "../rows/group-list.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
@@ -42,7 +43,8 @@ export function ThreadPanel(props: ThreadPanelProps) {
     workspaceId,
     convStreamId,
   });
-  const state = data ?? emptyGroup;
+  const outbox = useOutbox(convStreamId, data);
+  const state = useMemo(() => ({ ...(data ?? emptyGroup), outbox }), [data, outbox]);
   const root = (data?.meta as GroupMessage | null | undefined) ?? seedRoot;
   const shown = useMemo(
     () => (root ? [root, ...state.messages] : state.messages),

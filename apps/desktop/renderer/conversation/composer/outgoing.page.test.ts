@@ -1,0 +1,88 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { showApplication } from "../../dev/show.tsx";
+import { SlowCore } from "../../dev/slow-core.ts";
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+const composer = () => page.getByPlaceholder(/^Reply, or hand a new task/);
+const field = () => composer().element() as HTMLTextAreaElement;
+
+async function open(core: SlowCore): Promise<SlowCore> {
+  remove = showApplication(core);
+  await expect.element(composer()).toBeVisible();
+  field().focus();
+  return core;
+}
+
+function paste(...files: readonly File[]): void {
+  const clipboardData = new DataTransfer();
+  for (const file of files) clipboardData.items.add(file);
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  field().dispatchEvent(event);
+}
+
+const large = () => new Uint8Array(8 * 1024 * 1024);
+const picture = (name: string) => new File([large()], name, { type: "image/png" });
+
+/** Messages as the conversation holds them in the end. */
+const said = (core: SlowCore) =>
+  core.messages
+    .slice(1)
+    .map(({ blocks }) =>
+      blocks.map((block) => ("text" in block ? block.text : "name" in block ? block.name : "")),
+    );
+
+test.each([0, 100, 2000])(
+  "Quick messages arrive in order with their own files from a core that takes %i ms",
+  async (answerMs) => {
+    const core = await open(new SlowCore(answerMs, answerMs * 2));
+    await userEvent.keyboard("One{Enter}");
+    await expect.element(composer()).toHaveValue("");
+    paste(picture("two.png"));
+    await userEvent.keyboard("Two{Enter}Three{Enter}");
+    paste(picture("four.png"), new File([large()], "four.pdf"));
+    await userEvent.keyboard("Four{Enter}");
+    paste(picture("five.png"));
+    await userEvent.keyboard("{Enter}And more");
+    await vi.waitFor(() => expect(core.messages).toHaveLength(6), 30_000);
+    expect(said(core)).toEqual([
+      ["One"],
+      ["Two", "two.png"],
+      ["Three"],
+      ["Four", "four.png", "four.pdf"],
+      ["five.png"],
+    ]);
+    await new Promise((resolve) => setTimeout(resolve, answerMs + 300));
+    await expect.element(composer()).toHaveValue("And more");
+    await vi.waitFor(() => expect(core.called("conv.saveDraft").at(-1)?.text).toBe("And more"));
+    await expect.element(page.getByRole("status", { name: "Sending" })).not.toBeInTheDocument();
+    expect(page.getByText("Three").elements()).toHaveLength(1);
+  },
+);
+
+test("What fails comes back in front of what was written since, and the caret stays", async () => {
+  const core = await open(new SlowCore(0));
+  core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
+  const release = core.hold("conv.sendMessage");
+  await userEvent.keyboard("First{Enter}then this");
+  field().setSelectionRange(4, 4);
+  release();
+  await expect.element(composer()).toHaveValue("First\nthen this");
+  await userEvent.keyboard("!");
+  await expect.element(composer()).toHaveValue("First\nthen! this");
+});
+
+test("A message whose picture can't be taken comes back with those behind it", async () => {
+  const core = await open(new SlowCore(0));
+  const release = core.hold("conv.stageAttachment");
+  core.answers["conv.stageAttachment"] = coreFailure("internal", "disk_full", "Full");
+  paste(picture("lost.png"));
+  await userEvent.keyboard("See here{Enter}Nice?{Enter}");
+  await expect.element(composer()).toHaveValue("");
+  release();
+  await expect.element(composer()).toHaveValue("See here\nNice?");
+  expect(core.called("conv.sendMessage")).toEqual([]);
+});

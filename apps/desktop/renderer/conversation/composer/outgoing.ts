@@ -1,0 +1,230 @@
+// Messages that have left the composer, in the order in which they were written. Each waits
+// for its files, and shows from here until the conversation holds it. One that fails comes
+// back into the composer.
+
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { PageCommands } from "@orvane/protocol/core-operations";
+import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { OutboxItem } from "@orvane/protocol/records/messages";
+import { useMemo, useSyncExternalStore } from "react";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import type { LiveQuery } from "../../data/live-query.ts";
+import { acquireSharedQuery, type SharedQueryEntry } from "../../data/shared-queries.ts";
+import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
+import { type ChosenFile, type ChosenFiles, chosenFilesOf, type DraftFile } from "./chosen-files.ts";
+import { contentBefore, type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
+import { composeOutgoingMessage } from "./quotes.ts";
+
+type MessageParams = PageCommands["conv.sendMessage"]["params"];
+
+export interface WrittenMessage extends DraftPlace {
+  readonly threadRootId: string | null;
+  readonly hasVoiceInput: boolean;
+  readonly content: DraftContent;
+  readonly files: readonly DraftFile[];
+  /** The list that the composer shows, too: two would contradict each other for moments. */
+  readonly draft: SharedQueryEntry;
+  /** Tells the person of a failure by itself. */
+  readonly deliver: (params: MessageParams) => Promise<{ readonly ok: boolean }>;
+  readonly onFilesLost: (names: readonly string[]) => void;
+}
+
+interface Outgoing extends WrittenMessage {
+  readonly item: OutboxItem;
+  readonly isOnItsWay: boolean;
+}
+
+interface HeldDraft {
+  readonly query: LiveQuery;
+  readonly release: () => void;
+}
+
+/** The conversation shows a message moments after the core has it; then there is no need for ours. */
+const shownAfterMs = 10_000;
+
+export class OutgoingMessages {
+  #messages: readonly Outgoing[] = [];
+  readonly #listeners = new Set<() => void>();
+  readonly #composers = new Map<ConvStreamId, (returned: DraftContent) => void>();
+  /** The drafts whose files are waited for. */
+  readonly #drafts = new Map<ConvStreamId, HeldDraft>();
+  readonly #transport: CoreTransport;
+  readonly #chosen: ChosenFiles;
+
+  constructor(transport: CoreTransport) {
+    this.#transport = transport;
+    this.#chosen = chosenFilesOf(transport);
+    this.#chosen.subscribe(() => {
+      for (const convStreamId of [...this.#drafts.keys()]) this.#advance(convStreamId);
+    });
+    // What waits for a file can't go any more. Its words are kept with the draft.
+    addEventListener("pagehide", () => this.#return(this.#messages.filter((one) => !one.isOnItsWay)));
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  getSnapshot = (): readonly Outgoing[] => this.#messages;
+
+  /** The last composer of a conversation takes back what fails, even when it is no longer shown. */
+  attach(convStreamId: ConvStreamId, takeBack: (returned: DraftContent) => void): void {
+    this.#composers.set(convStreamId, takeBack);
+  }
+
+  send(message: WrittenMessage): void {
+    const item = itemOf(message);
+    this.#change([...this.#messages, { ...message, item, isOnItsWay: false }]);
+    this.#advance(message.convStreamId, item.local_id);
+  }
+
+  /** Sends what is ready. `written` was written just now, and its draft is still the core's. */
+  #advance(convStreamId: ConvStreamId, written?: string): void {
+    const waiting = () =>
+      this.#messages.filter((one) => one.convStreamId === convStreamId && !one.isOnItsWay);
+    for (const message of waiting()) {
+      const files = message.files.map((file) => this.#stateOf(file, convStreamId));
+      const lost = message.files.filter((_file, index) => files[index] === "lost");
+      if (lost.length > 0) {
+        // What follows may speak of it.
+        this.#return(waiting());
+        // Those that the core never took were told of before.
+        const untold = lost.filter((file) => !file.preview || this.#chosenAs(file));
+        if (untold.length > 0) message.onFilesLost(untold.map(({ name }) => name));
+        break;
+      }
+      if (files.includes("coming")) {
+        this.#watch(message);
+        return;
+      }
+      const attachmentIds = files.flatMap((state) => (typeof state === "string" ? [] : state));
+      void this.#deliver(message, attachmentIds, message.item.local_id === written);
+    }
+    this.#drafts.get(convStreamId)?.release();
+    this.#drafts.delete(convStreamId);
+  }
+
+  /** The id under which a file can be sent; none when it was taken out elsewhere. */
+  #stateOf(file: DraftFile, convStreamId: ConvStreamId): "coming" | "lost" | readonly string[] {
+    if (file.attachment_id) return [file.attachment_id];
+    const chosen = this.#chosenAs(file);
+    if (file.preview && !chosen) return "lost";
+    const { status, data } = this.#drafts.get(convStreamId)?.query.getSnapshot() ?? {};
+    if (status === "error") return "lost";
+    const localId = chosen ? chosen.localId : file.local_id;
+    if (!data || localId === undefined) return "coming";
+    const staged = (data as DraftData).staged.find(({ local_id }) => local_id === localId);
+    if (!staged) return chosen && !chosen.isListed ? "coming" : [];
+    if (staged.status === "failed") return "lost";
+    return staged.attachment_id ? [staged.attachment_id] : "coming";
+  }
+
+  #chosenAs(file: DraftFile): ChosenFile | undefined {
+    return this.#chosen.getSnapshot().find(({ key }) => key === file.key);
+  }
+
+  #watch({ convStreamId, draft }: Outgoing): void {
+    if (this.#drafts.has(convStreamId)) return;
+    const query = draft.controller;
+    const unsubscribe = query.subscribe(() => this.#look(convStreamId));
+    const letGo = acquireSharedQuery(this.#transport, draft);
+    const release = () => {
+      unsubscribe();
+      letGo();
+    };
+    this.#drafts.set(convStreamId, { query, release });
+    this.#look(convStreamId);
+  }
+
+  #look(convStreamId: ConvStreamId): void {
+    const data = this.#drafts.get(convStreamId)?.query.getSnapshot().data;
+    if (data) this.#chosen.see((data as DraftData).staged);
+    this.#advance(convStreamId);
+  }
+
+  async #deliver(
+    message: Outgoing,
+    attachmentIds: readonly string[],
+    clearsDraft: boolean,
+  ): Promise<void> {
+    const { workspaceId, convStreamId, threadRootId, hasVoiceInput, content, item } = message;
+    const sent = { ...message, isOnItsWay: true };
+    this.#change(this.#messages.map((one) => (one === message ? sent : one)));
+    const { ok } = await message.deliver({
+      workspaceId,
+      convStreamId,
+      messageId: item.local_id,
+      ...composeOutgoingMessage(content.quotes, content.text, content.ranges),
+      attachmentIds,
+      replyTo: content.replyTo,
+      threadRootId,
+      hasVoiceInput,
+      ...(clearsDraft && { clearDraft: true }),
+    });
+    if (!ok) this.#return([sent]);
+    else setTimeout(() => this.#forget([sent]), shownAfterMs);
+  }
+
+  #return(messages: readonly Outgoing[]): void {
+    const byConversation = Map.groupBy(messages, ({ convStreamId }) => convStreamId);
+    this.#change(this.#messages.filter((one) => !messages.includes(one)));
+    for (const [convStreamId, returned] of byConversation)
+      this.#composers.get(convStreamId)?.(
+        returned.reduceRight((later, { content }) => contentBefore(content, later), emptyContent),
+      );
+  }
+
+  #forget(messages: readonly Outgoing[]): void {
+    this.#change(this.#messages.filter((one) => !messages.includes(one)));
+    this.#chosen.drop(messages.flatMap(({ files }) => files.map(({ key }) => key)));
+  }
+
+  #change(messages: readonly Outgoing[]): void {
+    this.#messages = messages;
+    for (const listener of [...this.#listeners]) listener();
+  }
+}
+
+function itemOf({ content, files }: WrittenMessage): OutboxItem {
+  return {
+    local_id: crypto.randomUUID(),
+    ...composeOutgoingMessage(content.quotes, content.text, content.ranges),
+    attachments_preview: files.map((file) => ({
+      id: file.key,
+      url: file.preview?.blobUrl ?? file.preview_url ?? "",
+      name: file.name,
+      mime_type: file.mime_type,
+      size_bytes: file.size_bytes,
+    })),
+    reply_to: content.replyTo,
+    status: "sending",
+    error: null,
+  };
+}
+
+export const outgoingOf = onePerTransport((transport) => new OutgoingMessages(transport));
+
+interface Shown {
+  readonly messages: readonly { readonly id: string }[];
+  readonly outbox: readonly OutboxItem[];
+}
+
+const nothing: readonly OutboxItem[] = [];
+
+/** The core's outbox, and behind it what the core doesn't show yet. */
+export function useOutbox(convStreamId: ConvStreamId, shown: Shown | undefined): readonly OutboxItem[] {
+  const outgoing = outgoingOf(useCoreTransport());
+  const all = useSyncExternalStore(outgoing.subscribe, outgoing.getSnapshot);
+  const { messages, outbox = nothing } = shown ?? {};
+  return useMemo(() => {
+    const own = all.filter((one) => one.convStreamId === convStreamId);
+    if (own.length === 0) return outbox;
+    const known = new Set([
+      ...(messages ?? []).map(({ id }) => id),
+      ...outbox.map(({ local_id }) => local_id),
+    ]);
+    const ahead = own.filter(({ item }) => !known.has(item.local_id)).map(({ item }) => item);
+    return ahead.length > 0 ? [...outbox, ...ahead] : outbox;
+  }, [all, convStreamId, messages, outbox]);
+}
