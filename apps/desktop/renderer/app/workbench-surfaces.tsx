@@ -7,11 +7,13 @@ import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { ScreenTracker } from "../data/screens.ts";
 import {
+  useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
   WorkbenchStoreProvider,
 } from "../data/store/workbench-store.tsx";
 import { keepFocus } from "../design/focus.ts";
+import { catchStrayKeys } from "../design/stray-keys.ts";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { CloseRequestChain } from "./shell/close-chain.ts";
@@ -33,6 +35,7 @@ export default function WorkbenchSurface({
       initialWorkspaceId={initialWorkspaceId}
       initialConvStreamId={initialConvStreamId}
     >
+      <StrayKeys />
       {surface === "detached" ? (
         <main className="flex h-screen overflow-hidden">
           <DetachedConversation />
@@ -47,6 +50,13 @@ export default function WorkbenchSurface({
       )}
     </WorkbenchStoreProvider>
   );
+}
+
+/** Draws nothing. */
+function StrayKeys() {
+  const { getState } = useWorkbenchActions();
+  useEffect(() => catchStrayKeys(() => getState().goingTo !== null), [getState]);
+  return null;
 }
 
 function DetachedConversation() {

@@ -24,14 +24,37 @@ export function focusComposer(surface: ComposerSurface): void {
     requestAnimationFrame(() => find()?.focus());
 }
 
+/** A composer, or what stands in its place until its draft is read. That one is disabled. */
+const COMPOSER = "textarea:is([data-composer], [data-composer-soon])";
+
+/** The composer of the conversation that the element is part of; null where there is none. */
+export function composerNear(element: Element | null): HTMLTextAreaElement | null {
+  for (let part = element?.closest("section, aside"); part; ) {
+    const composer = part.querySelector<HTMLTextAreaElement>(COMPOSER);
+    if (composer) return composer;
+    part = part.parentElement?.closest("section, aside");
+  }
+  return null;
+}
+
+/** Whose the keys are when nothing else wants them. */
+export function composerOf(element: Element | null): HTMLTextAreaElement | null {
+  return (
+    composerNear(element) ??
+    document.querySelector<HTMLTextAreaElement>(`[data-composer-surface="main"] ${COMPOSER}`) ??
+    document.querySelector<HTMLTextAreaElement>(COMPOSER)
+  );
+}
+
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
 const isLost = () => document.activeElement === document.body && document.hasFocus();
 
 const OPEN_DIALOG = "[data-slot=dialog-content][data-open]";
+const COVERS = `${OPEN_DIALOG}, [role=menu][data-open], [aria-modal=true]:not([data-closed])`;
 
 /** What appears behind a dialog or a menu leaves the focus to it. */
 export function isCovered(): boolean {
-  return document.querySelector(`${OPEN_DIALOG}, [role=menu][data-open]`) !== null;
+  return document.querySelector(COVERS) !== null;
 }
 
 function frontDialog(): HTMLElement | undefined {
@@ -48,10 +71,7 @@ export function dismissFrontDialog(): boolean {
 
 /** The last dialog, or the message box. */
 function frontOf(): HTMLElement | null {
-  return (
-    frontDialog() ??
-    document.querySelector('[data-composer-surface="main"] textarea[data-composer]')
-  );
+  return frontDialog() ?? composerOf(null);
 }
 
 /** A conversation that opens or comes back takes the focus some frames later. */

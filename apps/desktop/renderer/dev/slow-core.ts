@@ -30,12 +30,14 @@ export class SlowCore extends CoreDouble {
     const isFull = ({ text, quote }: StoredDraft) => text !== "" || quote !== null;
     Object.assign(this.answers, {
       "conv.open": () => snapshot(this.messages),
-      "conv.getDraft": () =>
-        late((): DraftData => ({ draft: this.#draft, staged: this.#staged })),
+      "conv.getDraft": () => late((): DraftData => ({ draft: this.#draft, staged: this.#staged })),
       "conv.saveDraft": (draft: StoredDraft) =>
         late(() => setDraft(isFull(draft) ? { ...draft, reply_to: null } : null)),
-      "conv.stageAttachment": ({ files }: { files: readonly { name: string; mimeType: string }[] }) =>
-        late(() => this.#stage(files, uploadMs)),
+      "conv.stageAttachment": ({
+        files,
+      }: {
+        files: readonly { name: string; mimeType: string }[];
+      }) => late(() => this.#stage(files, uploadMs)),
       "conv.sendMessage": (sent: Sent & { readonly clearDraft?: true }) =>
         late(() => {
           this.#staged = this.#staged.filter(

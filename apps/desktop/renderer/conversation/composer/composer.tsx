@@ -3,15 +3,19 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { ATTACHMENT_LIMIT, type ReplyTarget, type StagedAttachment } from "@orvane/protocol/records/drafts";
+import {
+  ATTACHMENT_LIMIT,
+  type ReplyTarget,
+  type StagedAttachment,
+} from "@orvane/protocol/records/drafts";
 import {
   type KeyboardEvent,
   type RefObject,
-  useCallback,
   useEffect,
   useId,
   useRef,
   useState,
+  useSyncExternalStore,
 } from "react";
 import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
@@ -120,7 +124,7 @@ export function MessageComposer(props: MessageComposerProps) {
     onJumpToMessage,
   } = props;
   const { t, locale } = useI18n();
-  const { takeJustSelected } = useWorkbenchActions();
+  const workbench = useWorkbenchActions();
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
   const frame = useRef<HTMLDivElement>(null);
@@ -252,7 +256,9 @@ export function MessageComposer(props: MessageComposerProps) {
       hasVoiceInput: voiceUsed,
       content,
       files,
-      draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [`conv:${convStreamId}`]),
+      draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [
+        `conv:${convStreamId}`,
+      ]),
       deliver,
       onFilesLost: staging.tellLost,
     });
@@ -335,14 +341,15 @@ export function MessageComposer(props: MessageComposerProps) {
   useEffect(() => {
     if (pendingQuote) takeQuote(pendingQuote);
   }, [pendingQuote, takeQuote]);
-  const focusFirst = useCallback(() => {
-    const { current: element } = area;
-    const isWanted = props.autoFocus || takeJustSelected(convStreamId);
-    if (!element || !isWanted || isCovered()) return;
-    element.focus();
-    element.setSelectionRange(element.value.length, element.value.length);
-  }, [props.autoFocus, takeJustSelected, convStreamId, area]);
-  useEffect(focusFirst, [focusFirst]);
+  useEffect(() => {
+    if (props.autoFocus && !isCovered()) area.current?.focus();
+  }, [props.autoFocus, area]);
+  // Chosen once more, the conversation that is open is there to be written in, too.
+  const arrivals = useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
+  useEffect(() => {
+    if (!isCovered() && workbench.takeJustSelected(convStreamId)) area.current?.focus();
+  }, [workbench, convStreamId, area, arrivals]);
 
   const isMentioning = candidates.length > 0;
   return (
@@ -417,7 +424,9 @@ export function MessageComposer(props: MessageComposerProps) {
           onBlur={() => setFocused(false)}
         />
         <ComposerToolbar
-          onFiles={(files) => void staging.stageFiles(files)}
+          // Whatever comes of the question for a file, people go on with their text.
+          onAttach={() => area.current?.focus()}
+          onFiles={(chosen) => void staging.stageFiles(chosen)}
           onMention={isGroupLike ? pressMentionButton : undefined}
           isMentioning={isMentioning}
           canSend={canSendNow({ text, ranges, quotes, replyTo })}

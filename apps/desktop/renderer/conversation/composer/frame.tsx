@@ -30,6 +30,7 @@ export function ComposerSkeleton() {
   return (
     <div aria-hidden="true" className={composerBox}>
       <textarea
+        data-composer-soon=""
         disabled
         rows={1}
         tabIndex={-1}

@@ -11,8 +11,18 @@ import { useCoreTransport } from "../../data/core-provider.tsx";
 import type { LiveQuery } from "../../data/live-query.ts";
 import { acquireSharedQuery, type SharedQueryEntry } from "../../data/shared-queries.ts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
-import { type ChosenFile, type ChosenFiles, chosenFilesOf, type DraftFile } from "./chosen-files.ts";
-import { contentBefore, type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
+import {
+  type ChosenFile,
+  type ChosenFiles,
+  chosenFilesOf,
+  type DraftFile,
+} from "./chosen-files.ts";
+import {
+  contentBefore,
+  type DraftContent,
+  type DraftPlace,
+  emptyContent,
+} from "./draft-content.ts";
 import { composeOutgoingMessage } from "./quotes.ts";
 
 type MessageParams = PageCommands["conv.sendMessage"]["params"];
@@ -58,7 +68,9 @@ export class OutgoingMessages {
       for (const convStreamId of [...this.#drafts.keys()]) this.#advance(convStreamId);
     });
     // What waits for a file can't go any more. Its words are kept with the draft.
-    addEventListener("pagehide", () => this.#return(this.#messages.filter((one) => !one.isOnItsWay)));
+    addEventListener("pagehide", () =>
+      this.#return(this.#messages.filter((one) => !one.isOnItsWay)),
+    );
   }
 
   subscribe = (listener: () => void): (() => void) => {
@@ -213,7 +225,10 @@ interface Shown {
 const nothing: readonly OutboxItem[] = [];
 
 /** The core's outbox, and behind it what the core doesn't show yet. */
-export function useOutbox(convStreamId: ConvStreamId, shown: Shown | undefined): readonly OutboxItem[] {
+export function useOutbox(
+  convStreamId: ConvStreamId,
+  shown: Shown | undefined,
+): readonly OutboxItem[] {
   const outgoing = outgoingOf(useCoreTransport());
   const all = useSyncExternalStore(outgoing.subscribe, outgoing.getSnapshot);
   const { messages, outbox = nothing } = shown ?? {};

@@ -5,6 +5,7 @@ import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 interface ComposerToolbarProps {
+  readonly onAttach: () => void;
   readonly onFiles: (files: readonly File[]) => void;
   /** Where there is somebody to mention. */
   readonly onMention?: (() => void) | undefined;
@@ -20,6 +21,7 @@ const toolButton =
   "flex size-8 items-center justify-center rounded-lg text-muted-foreground hover:bg-accent hover:text-foreground aria-pressed:bg-accent [&_svg]:size-4.5";
 
 export function ComposerToolbar({
+  onAttach,
   onFiles,
   onMention,
   isMentioning,
@@ -46,7 +48,11 @@ export function ComposerToolbar({
         <button
           type="button"
           aria-label={t("settings.threads.composer_attach")}
-          onClick={() => picker.current?.click()}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => {
+            onAttach();
+            picker.current?.click();
+          }}
           className={toolButton}
         >
           <Paperclip />
@@ -76,9 +82,7 @@ export function ComposerToolbar({
           onClick={onSend}
           className={mergeClassNames(
             "ml-1 flex size-8 items-center justify-center rounded-full transition-colors [&_svg]:size-4.5",
-            canSend
-              ? "bg-primary text-primary-foreground"
-              : "bg-muted text-muted-foreground",
+            canSend ? "bg-primary text-primary-foreground" : "bg-muted text-muted-foreground",
             sendDisabled && "cursor-not-allowed opacity-40",
           )}
         >

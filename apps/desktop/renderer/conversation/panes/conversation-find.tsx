@@ -4,6 +4,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { Search, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { useLocalSearch } from "../../data/local-search.ts";
+import { composerNear } from "../../design/focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useListboxNavigation } from "../../design/listbox.ts";
@@ -11,7 +12,6 @@ import { usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useClockTime } from "../rows/days.ts";
-import { composerNear } from "../timeline/composer-near.ts";
 
 interface ConversationFindProps {
   readonly workspaceId: string;

@@ -8,7 +8,7 @@ import { type KeyboardEvent, useEffect, useMemo, useRef } from "react";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { focusComposer } from "../../design/focus.ts";
+import { focusComposer, isCovered } from "../../design/focus.ts";
 import { headerButton } from "../../design/icon-button-look.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -71,6 +71,10 @@ export function ThreadPanel(props: ThreadPanelProps) {
   useEffect(() => {
     if (!hidden) setRightPanelWidth(width);
   }, [hidden, width, setRightPanelWidth]);
+  // Until its composer is there, whoever has opened the thread writes into the thread.
+  useEffect(() => {
+    if (!isCovered() && !panel.current?.contains(document.activeElement)) panel.current?.focus();
+  }, []);
   const close = () => {
     onClose();
     focusComposer("main");

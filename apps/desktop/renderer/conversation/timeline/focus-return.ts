@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from "react";
-import { composerNear } from "./composer-near.ts";
+import { composerNear } from "../../design/focus.ts";
 
 /** When the control that had the focus goes away, the composer takes over. */
 export function useComposerFocusReturn(scrollerRef: RefObject<HTMLElement | null>): void {

@@ -15,10 +15,10 @@ import {
   useState,
 } from "react";
 import { useCopied } from "../../design/copied.ts";
+import { composerNear } from "../../design/focus.ts";
 import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { composerNear } from "./composer-near.ts";
 import type { MessageActions } from "./message-actions.ts";
 import type { PageOutcome } from "./older-pages.ts";
 

@@ -1,0 +1,79 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { showApplication } from "../../dev/show.tsx";
+import { SlowCore } from "../../dev/slow-core.ts";
+import { message, sessionRow, snapshot } from "../../dev/workspace-answers.ts";
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+const composer = (name = "Fern") =>
+  page.getByPlaceholder(`Reply, or hand a new task to ${name}...`);
+const row = (name: string) => page.getByRole("button", { name: new RegExp(`^${name}`) }).first();
+
+async function open(answerMs = 0): Promise<SlowCore> {
+  const core = new SlowCore(answerMs);
+  const moss = { id: "g2", name: "Moss", avatar: null };
+  const rows = [sessionRow("s1"), sessionRow("s2", { agent: moss })];
+  core.answers["inbox.open"] = { rows, has_more: false, unsent_previews: {}, draft_previews: {} };
+  const first = core.answers["conv.open"] as () => unknown;
+  core.answers["conv.open"] = async ({ convStreamId }: { convStreamId: string }) => {
+    if (convStreamId === "session:s1") return first();
+    await new Promise((resolve) => setTimeout(resolve, answerMs));
+    const meta = { agent: moss, title: null };
+    return snapshot([message("m9", "agent", "Hi")], { conv_stream_id: "session:s2", meta });
+  };
+  const draft = core.answers["conv.getDraft"] as () => unknown;
+  core.answers["conv.getDraft"] = async ({ convStreamId }: { convStreamId: string }) => {
+    const own = await draft();
+    return convStreamId === "session:s1" ? own : { draft: null, staged: [] };
+  };
+  remove = showApplication(core);
+  await expect.element(composer()).toBeVisible();
+  return core;
+}
+
+test.each([
+  ["a message", () => page.getByText("Hello there").click()],
+  ["the row of the open conversation", () => row("Fern").click()],
+  ["a button whose menu was just closed", () => closeMenu()],
+])("A sentence typed after a click on %s is in the composer", async (_place, click) => {
+  await open();
+  await click();
+  await userEvent.keyboard("so do I, and more");
+  await expect.element(composer()).toHaveValue("so do I, and more");
+});
+
+async function closeMenu(): Promise<void> {
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  await expect.element(page.getByRole("menu")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+}
+
+test("With the message list chosen by Tab, letters of its own keep their meaning", async () => {
+  await open();
+  (composer().element() as HTMLElement).focus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}q");
+  await expect.element(page.getByRole("button", { name: "Remove quote" })).toBeVisible();
+  await expect.element(composer()).toHaveValue("");
+});
+
+test.each([100, 2000])(
+  "What is typed on the way to another conversation waits for it %i ms",
+  async (answerMs) => {
+    const core = await open(answerMs);
+    (composer().element() as HTMLElement).focus();
+    await userEvent.keyboard("Mine");
+    await row("Moss").click();
+    await userEvent.keyboard("Dea{Backspace}ar Moss{Enter}and");
+    await expect.element(composer("Moss")).toHaveValue("and");
+    await vi.waitFor(() =>
+      expect(core.called("conv.sendMessage")).toMatchObject([
+        { convStreamId: "session:s2", content: "Dear Moss" },
+      ]),
+    );
+    expect(core.called("conv.saveDraft").filter(({ convStreamId: id }) => id === "session:s1")).toEqual([
+      expect.objectContaining({ text: "Mine" }),
+    ]);
+  },
+);

@@ -1,0 +1,86 @@
+// Whoever types without looking means the message box. What nothing else wants goes there:
+// letters, and what is pasted. Where a conversation is still on its way, they wait for it.
+
+import { composerOf, isCovered } from "./focus.ts";
+import { isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
+
+/** Blanks press buttons and turn pages, so a text begins with another character. */
+function beginsText(event: KeyboardEvent): boolean {
+  if (isComposingEvent(event)) return false;
+  if (matchesKeyCombo(event, "Mod+V")) return true;
+  return event.key !== " " && (isCharacter(event) || event.key === "Dead");
+}
+
+function isCharacter(event: KeyboardEvent): boolean {
+  if ([...event.key].length !== 1) return false;
+  if (event.getModifierState("AltGraph")) return true;
+  return !event.ctrlKey && !event.metaKey && (!event.altKey || platformName === "macos");
+}
+
+const textFields =
+  "textarea, select, input:not([type=button], [type=checkbox], [type=radio], [type=file], [type=submit])";
+
+/** A field, or anything in a popup. One that is just closing no longer counts. */
+function takesKeys(element: Element | null): boolean {
+  if (!(element instanceof HTMLElement) || element.closest("[data-closed]")) return false;
+  return (
+    element.isContentEditable ||
+    element.matches(`${textFields}, iframe, video, audio`) ||
+    element.closest("[data-base-ui-portal] [data-open]") !== null
+  );
+}
+
+/** As if the key was pressed in the composer, which has the focus. */
+function replay(composer: HTMLTextAreaElement, key: string): void {
+  if (key === "Backspace") document.execCommand("delete");
+  else if (key !== "Enter") document.execCommand("insertText", false, key);
+  else
+    composer.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+}
+
+/** `isLeaving` tells whether another conversation was chosen than the one that still shows. */
+export function catchStrayKeys(isLeaving: () => boolean): () => void {
+  const held: string[] = [];
+  const hold = (event: KeyboardEvent) => {
+    const isText = isCharacter(event) || event.key === "Enter" || event.key === "Backspace";
+    if (!isText || isComposingEvent(event)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    held.push(event.shiftKey && event.key === "Enter" ? "\n" : event.key);
+    if (held.length === 1) void release();
+  };
+  const release = async () => {
+    while (held.length > 0) {
+      await new Promise(requestAnimationFrame);
+      const composer = composerOf(document.activeElement);
+      if (isLeaving() || composer?.disabled) continue;
+      composer?.focus();
+      // Enter has a frame of its own: the text before it must be drawn by then. What is typed
+      // meanwhile is held, too.
+      const enter = held.indexOf("Enter");
+      const end = enter < 0 ? held.length : Math.max(1, enter);
+      if (composer) for (const key of held.slice(0, end)) replay(composer, key);
+      held.splice(0, end);
+    }
+  };
+
+  const onCapture = (event: KeyboardEvent) => {
+    const isOld = isLeaving() && document.activeElement?.matches("[data-composer]");
+    // Those that are replayed are the page's own.
+    if (event.isTrusted && (held.length > 0 || isOld)) hold(event);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const focused = document.activeElement;
+    if (event.defaultPrevented || !beginsText(event) || takesKeys(focused) || isCovered()) return;
+    const composer = composerOf(focused);
+    if (isLeaving() || composer?.disabled) hold(event);
+    // The character itself follows the focus.
+    else composer?.focus();
+  };
+  addEventListener("keydown", onCapture, true);
+  addEventListener("keydown", onKeyDown);
+  return () => {
+    removeEventListener("keydown", onCapture, true);
+    removeEventListener("keydown", onKeyDown);
+  };
+}
