@@ -72,8 +72,8 @@ test.each([100, 2000])(
         { convStreamId: "session:s2", content: "Dear Moss" },
       ]),
     );
-    expect(core.called("conv.saveDraft").filter(({ convStreamId: id }) => id === "session:s1")).toEqual([
-      expect.objectContaining({ text: "Mine" }),
-    ]);
+    expect(
+      core.called("conv.saveDraft").filter(({ convStreamId: id }) => id === "session:s1"),
+    ).toEqual([expect.objectContaining({ text: "Mine" })]);
   },
 );
