@@ -44,7 +44,7 @@ export class SlowCore extends CoreDouble {
             ({ attachment_id: id }) => id === undefined || !sent.attachmentIds.includes(id),
           );
           this.messages = [...this.messages, arrived(sent)];
-          this.#tell("message_added");
+          this.#tell("conversation_changed");
           if (sent.clearDraft) this.#draft = null;
           this.#tell("draft_changed");
           return {};
@@ -52,7 +52,7 @@ export class SlowCore extends CoreDouble {
     });
   }
 
-  #tell(kind: string): void {
+  #tell(kind: "draft_changed" | "conversation_changed"): void {
     this.emit("conv:session:s1", kind, { convStreamId: "session:s1" });
   }
 
