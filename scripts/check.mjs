@@ -2,6 +2,7 @@
 
 import { spawn } from "node:child_process";
 import { join } from "node:path";
+import { checkNames } from "./check-names.mjs";
 import { checkLayers } from "./layers.mjs";
 import { ensurePackages, root } from "./packages.mjs";
 
@@ -29,6 +30,7 @@ export async function check() {
     run("biome", ["check", "--error-on-warnings", "."]),
     ...projects.map((project) => run("tsc", ["-p", project])),
     checkLayers(),
+    checkNames(),
   ]);
   return results.every(Boolean);
 }

@@ -30,21 +30,23 @@ export interface StartOptions {
 }
 
 export class Application {
-  private lastId = 0;
-  private readonly waiting = new Map<number, (answer: TestAnswer) => void>();
+  #lastId = 0;
+  readonly #waiting = new Map<number, (answer: TestAnswer) => void>();
   readonly output: string[] = [];
 
-  private constructor(
-    readonly child: ChildProcess,
-    readonly dataDir: string,
-  ) {
+  readonly child: ChildProcess;
+  readonly dataDir: string;
+
+  private constructor(child: ChildProcess, dataDir: string) {
+    this.child = child;
+    this.dataDir = dataDir;
     child.on("message", (answer: TestAnswer) => {
-      this.waiting.get(answer.id)?.(answer);
-      this.waiting.delete(answer.id);
+      this.#waiting.get(answer.id)?.(answer);
+      this.#waiting.delete(answer.id);
     });
     child.once("exit", () => {
-      for (const [id, answer] of this.waiting) answer({ id, error: "The application has ended" });
-      this.waiting.clear();
+      for (const [id, answer] of this.#waiting) answer({ id, error: "The application has ended" });
+      this.#waiting.clear();
     });
     for (const stream of [child.stdout, child.stderr]) {
       stream?.on("data", (text: Buffer) => this.output.push(String(text)));
@@ -69,11 +71,11 @@ export class Application {
     return new Application(child, folder);
   }
 
-  private ask(request: Omit<TestRequest, "id">): Promise<unknown> {
-    this.lastId += 1;
-    const id = this.lastId;
+  #ask(request: Omit<TestRequest, "id">): Promise<unknown> {
+    this.#lastId += 1;
+    const id = this.#lastId;
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, ({ value, error }) =>
+      this.#waiting.set(id, ({ value, error }) =>
         error ? reject(new Error(error)) : resolve(value),
       );
       this.child.send({ id, ...request }, (failure) => failure && reject(failure));
@@ -81,7 +83,7 @@ export class Application {
   }
 
   windows(): Promise<WindowFacts[]> {
-    return this.ask({}) as Promise<WindowFacts[]>;
+    return this.#ask({}) as Promise<WindowFacts[]>;
   }
 
   protocol(
@@ -89,7 +91,7 @@ export class Application {
     params?: Readonly<Record<string, unknown>>,
     window: TestWindow = 0,
   ): Promise<unknown> {
-    return this.ask({ window, method, ...(params && { params }) });
+    return this.#ask({ window, method, ...(params && { params }) });
   }
 
   /** A key, or a letter with modifiers, in the first window. */

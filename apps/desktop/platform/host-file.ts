@@ -3,6 +3,10 @@
  * never becomes an instance, so a page can't name a path.
  */
 export class HostFile {
+  readonly path: string;
+
   /** `path` is "" for a file that the page made itself. */
-  constructor(readonly path: string) {}
+  constructor(path: string) {
+    this.path = path;
+  }
 }

@@ -70,14 +70,14 @@ export class MemoryHost implements WindowHost {
   readonly registeredKeys = new Map<string, () => void>();
 
   readonly openedViews: MemoryView[] = [];
-  private readonly handlers = new Map<string, Handler>();
-  private readonly origins = new Map<string, (request: HostRequest) => Promise<HostResponse>>();
+  readonly #handlers = new Map<string, Handler>();
+  readonly #origins = new Map<string, (request: HostRequest) => Promise<HostResponse>>();
   readonly grants = new Map<string, readonly PagePermission[]>();
-  private readonly pageCreated = new Signal<[Page]>();
+  readonly #pageCreated = new Signal<[Page]>();
   readonly activated = new Signal();
-  private readonly windowFocus = new Signal<[HostWindow]>();
-  private readonly windowBlur = new Signal<[HostWindow]>();
-  private lastPageId = 0;
+  readonly #windowFocus = new Signal<[HostWindow]>();
+  readonly #windowBlur = new Signal<[HostWindow]>();
+  #lastPageId = 0;
   readonly app: App;
 
   constructor(facts: Partial<Pick<App, "os" | "osMajor" | "packaged" | "argv" | "paths">> = {}) {
@@ -119,38 +119,38 @@ export class MemoryHost implements WindowHost {
       onBeforeQuit: this.beforeQuit.on,
       onEngineLost: this.engineLost.on,
       onActivate: this.activated.on,
-      onWindowFocus: this.windowFocus.on,
-      onWindowBlur: this.windowBlur.on,
-      onPageCreated: this.pageCreated.on,
+      onWindowFocus: this.#windowFocus.on,
+      onWindowBlur: this.#windowBlur.on,
+      onPageCreated: this.#pageCreated.on,
     };
   }
 
   readonly windows: Windows = {
     foresee: () => undefined,
-    create: (options) => this.createWindow(options),
+    create: (options) => this.#createWindow(options),
     all: () => this.opened.filter((window) => !window.isDestroyed()),
     focused: () => this.opened.find((window) => window.page.isFocused()) ?? null,
     fromPage: (page) => this.opened.find((window) => window.page === page) ?? null,
   };
 
-  private createWindow(options: WindowOptions): MemoryWindow {
-    this.lastPageId += 1;
-    const page = new MemoryPage(this.lastPageId, this.handlers);
+  #createWindow(options: WindowOptions): MemoryWindow {
+    this.#lastPageId += 1;
+    const page = new MemoryPage(this.#lastPageId, this.#handlers);
     const window = new MemoryWindow(page, options);
-    window.onFocus(() => this.windowFocus.fire(window));
-    window.onBlur(() => this.windowBlur.fire(window));
+    window.onFocus(() => this.#windowFocus.fire(window));
+    window.onBlur(() => this.#windowBlur.fire(window));
     this.opened.push(window);
-    this.pageCreated.fire(page);
+    this.#pageCreated.fire(page);
     return window;
   }
 
   readonly messages: PageMessages = {
-    onRequest: (channel, handler) => void this.handlers.set(channel, handler),
-    onMessage: (channel, handler) => void this.handlers.set(channel, handler),
+    onRequest: (channel, handler) => void this.#handlers.set(channel, handler),
+    onMessage: (channel, handler) => void this.#handlers.set(channel, handler),
   };
 
   readonly profile: Profile = {
-    serve: (origin, handler) => void this.origins.set(origin, handler),
+    serve: (origin, handler) => void this.#origins.set(origin, handler),
     serveElsewhere: () => undefined,
     addToDictionary: () => undefined,
     rewriteHeaders: () => undefined,
@@ -162,7 +162,7 @@ export class MemoryHost implements WindowHost {
     url: string,
     init: { method?: string; headers?: Readonly<Record<string, string>> } = {},
   ) {
-    const handler = this.origins.get(new URL(url).origin);
+    const handler = this.#origins.get(new URL(url).origin);
     if (!handler) throw new Error(`Nobody serves ${url}`);
     return handler({ url, method: init.method ?? "GET", headers: new Headers(init.headers) });
   }

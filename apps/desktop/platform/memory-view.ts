@@ -12,9 +12,13 @@ export class MemoryView implements View {
   placed: Rect | null = null;
   focused = false;
   picture: string | null = null;
-  private closed = false;
+  #closed = false;
 
-  constructor(readonly options: ViewOptions) {}
+  readonly options: ViewOptions;
+
+  constructor(options: ViewOptions) {
+    this.options = options;
+  }
 
   async load(path: string): Promise<void> {
     this.loaded.push(path);
@@ -25,9 +29,9 @@ export class MemoryView implements View {
   hasFocus = () => this.focused;
   capture = async () => this.picture;
   close(): void {
-    this.closed = true;
+    this.#closed = true;
   }
-  isClosed = () => this.closed;
+  isClosed = () => this.#closed;
   onGone = this.gone.on;
   onInput = this.input.on;
   onEscape = this.escape.on;

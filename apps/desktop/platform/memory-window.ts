@@ -28,23 +28,26 @@ export class MemoryPage implements Page {
   heldChord: { chord: HeldChord; repeated(): void; keyUp(): void } | undefined;
   loading = false;
   focused = false;
-  private address = "";
-  private gone = false;
-  private crashed = false;
-  private readonly navigation = new Signal<[{ url: string; cancel(): void }]>();
+  #address = "";
+  #gone = false;
+  #crashed = false;
+  readonly #navigation = new Signal<[{ url: string; cancel(): void }]>();
 
-  constructor(
-    readonly id: number,
-    private readonly handlers: ReadonlyMap<string, Handler>,
-  ) {}
+  readonly id: number;
+  readonly #handlers: ReadonlyMap<string, Handler>;
+
+  constructor(id: number, handlers: ReadonlyMap<string, Handler>) {
+    this.id = id;
+    this.#handlers = handlers;
+  }
 
   /** A request or message as a frame of this page sends it, by default the main frame. */
   async call(
     channel: string,
     args: readonly unknown[] = [],
-    frame: PageCall["frame"] = { url: this.address, isMain: true },
+    frame: PageCall["frame"] = { url: this.#address, isMain: true },
   ): Promise<unknown> {
-    const handler = this.handlers.get(channel);
+    const handler = this.#handlers.get(channel);
     if (!handler) throw new Error(`No handler for ${channel}`);
     return handler({ page: this, frame }, ...args);
   }
@@ -55,37 +58,37 @@ export class MemoryPage implements Page {
     const cancel = () => {
       allowed = false;
     };
-    this.navigation.fire({ url, cancel });
+    this.#navigation.fire({ url, cancel });
     if (allowed) void this.load(url);
     return allowed;
   }
 
   crash(reason = "crashed"): void {
-    this.crashed = true;
+    this.#crashed = true;
     this.processGone.fire(reason);
   }
 
-  url = () => this.address;
-  isDestroyed = () => this.gone;
-  isCrashed = () => this.crashed;
+  url = () => this.#address;
+  isDestroyed = () => this.#gone;
+  isCrashed = () => this.#crashed;
   isLoadingMain = () => this.loading;
   isFocused = () => this.focused;
 
   async load(url: string): Promise<void> {
-    this.address = url;
-    this.crashed = false;
+    this.#address = url;
+    this.#crashed = false;
     this.startLoading.fire();
     this.newDocument.fire();
   }
   send(channel: string, ...data: unknown[]): void {
-    if (!this.gone) this.sent.push({ channel, data });
+    if (!this.#gone) this.sent.push({ channel, data });
   }
   focus(): void {
     this.focused = true;
   }
   close(): void {
-    if (this.gone) return;
-    this.gone = true;
+    if (this.#gone) return;
+    this.#gone = true;
     this.destroyed.fire();
   }
   async evaluate(script: string): Promise<unknown> {
@@ -105,7 +108,7 @@ export class MemoryPage implements Page {
   onStartLoading = this.startLoading.on;
   onNewDocument = this.newDocument.on;
   onProcessGone = this.processGone.on;
-  onNavigate = this.navigation.on;
+  onNavigate = this.#navigation.on;
   onNewWindow = this.newWindow.on;
   onConsole = this.console.on;
   onContextMenu = this.contextMenu.on;
@@ -121,32 +124,34 @@ export class MemoryWindow implements HostWindow {
   readonly fullScreenLeft = new Signal();
   state: "normal" | "minimized" | "maximized" | "fullscreen" = "normal";
   buttonsVisible = true;
-  private visible: boolean;
-  private place: Rect;
-  private readonly closing = new Signal<[{ cancel(): void }]>();
+  #visible: boolean;
+  #place: Rect;
+  readonly #closing = new Signal<[{ cancel(): void }]>();
 
-  constructor(
-    readonly page: MemoryPage,
-    readonly options: WindowOptions,
-  ) {
+  readonly page: MemoryPage;
+  readonly options: WindowOptions;
+
+  constructor(page: MemoryPage, options: WindowOptions) {
+    this.page = page;
+    this.options = options;
     const { x = 0, y = 0, width, height, show } = options;
-    this.place = { x, y, width, height };
-    this.visible = show;
+    this.#place = { x, y, width, height };
+    this.#visible = show;
     page.onDestroyed(() => this.closed.fire());
   }
 
   /** A person moves or resizes the window. */
   moveTo(bounds: Rect): void {
-    this.place = bounds;
+    this.#place = bounds;
     this.moved.fire();
     this.resized.fire();
   }
 
   show(): void {
-    this.visible = true;
+    this.#visible = true;
   }
   hide(): void {
-    this.visible = false;
+    this.#visible = false;
   }
   focus(): void {
     this.page.focus();
@@ -171,7 +176,7 @@ export class MemoryWindow implements HostWindow {
     const cancel = () => {
       cancelled = true;
     };
-    this.closing.fire({ cancel });
+    this.#closing.fire({ cancel });
     if (!cancelled) this.destroy();
   }
   destroy(): void {
@@ -187,15 +192,15 @@ export class MemoryWindow implements HostWindow {
   }
 
   isDestroyed = () => this.page.isDestroyed();
-  isVisible = () => this.visible && !this.isDestroyed();
+  isVisible = () => this.#visible && !this.isDestroyed();
   isMinimized = () => this.state === "minimized";
   isMaximized = () => this.state === "maximized";
   isFullScreen = () => this.state === "fullscreen";
-  bounds = () => this.place;
-  normalBounds = () => this.place;
+  bounds = () => this.#place;
+  normalBounds = () => this.#place;
 
   onReadyToShow = this.readyToShow.on;
-  onClose = this.closing.on;
+  onClose = this.#closing.on;
   onClosed = this.closed.on;
   onFocus = this.focusGained.on;
   onBlur = this.focusLost.on;

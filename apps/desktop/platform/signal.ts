@@ -2,14 +2,14 @@ import type { Off } from "./host.ts";
 
 /** Something that happens again and again, and those who want to hear of it. */
 export class Signal<Args extends unknown[] = []> {
-  private readonly listeners = new Set<(...args: Args) => void>();
+  readonly #listeners = new Set<(...args: Args) => void>();
 
   readonly on = (listener: (...args: Args) => void): Off => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   };
 
   fire(...args: Args): void {
-    for (const listener of [...this.listeners]) listener(...args);
+    for (const listener of [...this.#listeners]) listener(...args);
   }
 }

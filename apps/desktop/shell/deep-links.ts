@@ -21,10 +21,14 @@ export type DeepLink =
   | { readonly kind: "app_link"; readonly target: AppLinkTarget };
 
 export class DeepLinkRouter {
-  private readonly pending: DeepLink[] = [];
-  private listener: ((link: DeepLink) => void) | undefined;
+  readonly #pending: DeepLink[] = [];
+  #listener: ((link: DeepLink) => void) | undefined;
 
-  constructor(readonly scheme: string) {}
+  readonly scheme: string;
+
+  constructor(scheme: string) {
+    this.scheme = scheme;
+  }
 
   register(app: Pick<App, "registerLinkScheme">): void {
     app.registerLinkScheme(this.scheme);
@@ -39,13 +43,13 @@ export class DeepLinkRouter {
   ingestRawUrl(rawUrl: string): void {
     const link = parseDeepLink(rawUrl);
     if (!link) return;
-    if (this.listener) this.listener(link);
-    else this.pending.push(link);
+    if (this.#listener) this.#listener(link);
+    else this.#pending.push(link);
   }
 
   onDeepLink(listener: (link: DeepLink) => void): void {
-    this.listener = listener;
-    for (const link of this.pending.splice(0)) listener(link);
+    this.#listener = listener;
+    for (const link of this.#pending.splice(0)) listener(link);
   }
 }
 

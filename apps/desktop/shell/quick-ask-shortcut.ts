@@ -19,80 +19,85 @@ export interface QuickAskShortcutParts {
 }
 
 export class GlobalShortcutRegistry {
-  private readonly filePath: string;
-  private keys: string;
-  private enabled = true;
-  private registered = false;
-  private readonly changed = new Signal();
-  readonly onChanged = this.changed.on;
+  readonly #filePath: string;
+  #keys: string;
+  #enabled = true;
+  #registered = false;
+  readonly #changed = new Signal();
+  readonly onChanged = this.#changed.on;
   /** One change at a time: each begins with what the last one has left registered. */
-  private changing: Promise<unknown> = Promise.resolve();
+  #changing: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly parts: QuickAskShortcutParts) {
-    this.filePath = join(parts.businessDataDir, "shortcuts.json");
-    this.keys = shortcutKeysFor("quickAsk", parts.os);
-    this.load();
+  readonly #parts: QuickAskShortcutParts;
+
+  constructor(parts: QuickAskShortcutParts) {
+    this.#parts = parts;
+    this.#filePath = join(parts.businessDataDir, "shortcuts.json");
+    this.#keys = shortcutKeysFor("quickAsk", parts.os);
+    this.#load();
   }
 
   get quickAskAccelerator(): string | undefined {
-    return this.enabled ? toAccelerator(this.keys) : undefined;
+    return this.#enabled ? toAccelerator(this.#keys) : undefined;
   }
 
   get state(): QuickAskShortcutState {
-    const { keys, enabled, registered } = this;
+    const keys = this.#keys;
+    const enabled = this.#enabled;
+    const registered = this.#registered;
     return { keys, enabled, conflict: enabled && !registered };
   }
 
   accepts(keys: unknown): keys is string {
-    return typeof keys === "string" && isValidGlobalShortcut(keys, this.parts.os);
+    return typeof keys === "string" && isValidGlobalShortcut(keys, this.#parts.os);
   }
 
   async registerDefaults(): Promise<void> {
-    await this.inTurn(async () => {
-      if (this.enabled) this.registered = await this.register(this.keys);
+    await this.#inTurn(async () => {
+      if (this.#enabled) this.#registered = await this.#register(this.#keys);
     });
     if (this.state.conflict)
-      console.warn(`[Shortcuts] Quick Ask does not get ${this.keys} from this desktop`);
+      console.warn(`[Shortcuts] Quick Ask does not get ${this.#keys} from this desktop`);
   }
 
   /** False when nothing has changed: the chord is invalid, or somebody else holds it. */
   update(wanted: { readonly keys?: string; readonly enabled?: boolean }): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.#inTurn(async () => {
       if (wanted.keys !== undefined && !this.accepts(wanted.keys)) return false;
-      const { keys = this.keys, enabled = this.enabled } = wanted;
-      if (this.registered) this.parts.globalKeys.unregister(toAccelerator(this.keys));
-      this.registered = enabled && (await this.register(keys));
-      if (enabled && !this.registered && keys !== this.keys) {
-        this.registered = this.enabled && (await this.register(this.keys));
+      const { keys = this.#keys, enabled = this.#enabled } = wanted;
+      if (this.#registered) this.#parts.globalKeys.unregister(toAccelerator(this.#keys));
+      this.#registered = enabled && (await this.#register(keys));
+      if (enabled && !this.#registered && keys !== this.#keys) {
+        this.#registered = this.#enabled && (await this.#register(this.#keys));
         return false;
       }
-      this.keys = keys;
-      this.enabled = enabled;
-      writeSettingsFile(this.filePath, { quickAsk: { keys, enabled } });
-      this.changed.fire();
+      this.#keys = keys;
+      this.#enabled = enabled;
+      writeSettingsFile(this.#filePath, { quickAsk: { keys, enabled } });
+      this.#changed.fire();
       return true;
     });
   }
 
-  private async register(keys: string): Promise<boolean> {
-    const { globalKeys, onQuickAsk } = this.parts;
+  async #register(keys: string): Promise<boolean> {
+    const { globalKeys, onQuickAsk } = this.#parts;
     const purpose = shellText("desktop.menu.quick_ask");
     return globalKeys.register(toAccelerator(keys), onQuickAsk, purpose).catch(() => false);
   }
 
-  private inTurn<T>(change: () => Promise<T>): Promise<T> {
-    const done = this.changing.then(change);
-    this.changing = done.catch(() => undefined);
+  #inTurn<T>(change: () => Promise<T>): Promise<T> {
+    const done = this.#changing.then(change);
+    this.#changing = done.catch(() => undefined);
     return done;
   }
 
-  private load(): void {
+  #load(): void {
     try {
-      const saved: unknown = JSON.parse(readFileSync(this.filePath, "utf8"));
+      const saved: unknown = JSON.parse(readFileSync(this.#filePath, "utf8"));
       const { keys, enabled } =
         isRecord(saved) && isRecord(saved.quickAsk) ? saved.quickAsk : ({} as never);
-      if (this.accepts(keys)) this.keys = keys;
-      if (typeof enabled === "boolean") this.enabled = enabled;
+      if (this.accepts(keys)) this.#keys = keys;
+      if (typeof enabled === "boolean") this.#enabled = enabled;
     } catch {
       // Nobody has changed the shortcut yet.
     }

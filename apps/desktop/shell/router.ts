@@ -33,114 +33,115 @@ export interface RouterParts {
 const ARRIVAL_MS = 5000;
 
 export class IpcRouter {
-  private readonly subscriptionsByPage = new Map<number, Set<string>>();
+  readonly #subscriptionsByPage = new Map<number, Set<string>>();
   /** The latest navigation of a page that doesn't listen yet. */
-  private readonly pendingNavigation = new Map<number, DomainEvent>();
+  readonly #pendingNavigation = new Map<number, DomainEvent>();
   /** What a page was just told. Should it load anew in this moment, it goes there all the same. */
-  private readonly sentNavigation = new Map<number, DomainEvent>();
-  private readonly pagesSeen = new Set<number>();
+  readonly #sentNavigation = new Map<number, DomainEvent>();
+  readonly #pagesSeen = new Set<number>();
 
-  constructor(private readonly parts: RouterParts) {}
+  readonly #parts: RouterParts;
+
+  constructor(parts: RouterParts) {
+    this.#parts = parts;
+  }
 
   install(): void {
-    this.onRequest("core:query", ({ page }, name, params) => this.query(page, name, params));
-    this.onRequest("core:subscribeAndQuery", ({ page }, topics, name, params) => {
-      this.addTopics(page, topics);
-      return this.query(page, name, params);
+    this.#onRequest("core:query", ({ page }, name, params) => this.#query(page, name, params));
+    this.#onRequest("core:subscribeAndQuery", ({ page }, topics, name, params) => {
+      this.#addTopics(page, topics);
+      return this.#query(page, name, params);
     });
-    this.onRequest("core:subscribe", ({ page }, topics) => {
-      this.addTopics(page, topics);
+    this.#onRequest("core:subscribe", ({ page }, topics) => {
+      this.#addTopics(page, topics);
       return { subscribed: true };
     });
-    this.onRequest("core:unsubscribe", ({ page }, topics) => {
-      const held = this.subscriptionsByPage.get(page.id);
+    this.#onRequest("core:unsubscribe", ({ page }, topics) => {
+      const held = this.#subscriptionsByPage.get(page.id);
       for (const topic of Array.isArray(topics) ? topics : []) held?.delete(topic);
       return { unsubscribed: true };
     });
-    this.onRequest("core:command", ({ page }, name, params) => this.command(page, name, params));
-    this.onRequest("upload:registerFile", ({ page }, file) => this.registerFile(page, file));
-    this.onRequest("ui:popupMenu", ({ page }, request) =>
-      showPopupMenu(this.parts.host.menus, this.parts.host.windows.fromPage(page), request),
+    this.#onRequest("core:command", ({ page }, name, params) => this.#command(page, name, params));
+    this.#onRequest("upload:registerFile", ({ page }, file) => this.#registerFile(page, file));
+    this.#onRequest("ui:popupMenu", ({ page }, request) =>
+      showPopupMenu(this.#parts.host.menus, this.#parts.host.windows.fromPage(page), request),
     );
-    this.onMessage("speech:audio", (_call, streamId, frames) => {
+    this.#onMessage("speech:audio", (_call, streamId, frames) => {
       if (typeof streamId === "string" && frames instanceof ArrayBuffer) {
-        this.parts.core.pushAudio(streamId, frames);
+        this.#parts.core.pushAudio(streamId, frames);
       }
     });
-    this.onMessage("window:close-response", ({ page }, handled) => {
-      this.parts.windowManager.completeCloseRequest(page, handled === true);
+    this.#onMessage("window:close-response", ({ page }, handled) => {
+      this.#parts.windowManager.completeCloseRequest(page, handled === true);
     });
-    this.onMessage("window:set-traffic-lights", ({ page }, visible) => {
-      this.parts.windowManager.setTrafficLightsVisible(page, visible === true);
+    this.#onMessage("window:set-traffic-lights", ({ page }, visible) => {
+      this.#parts.windowManager.setTrafficLightsVisible(page, visible === true);
     });
-    this.installArtifactChannels();
+    this.#installArtifactChannels();
   }
 
-  private installArtifactChannels(): void {
-    const { sandboxPool, host } = this.parts;
-    this.onRequest("artifact:open", async ({ page }, slot, content) => {
+  #installArtifactChannels(): void {
+    const { sandboxPool, host } = this.#parts;
+    this.#onRequest("artifact:open", async ({ page }, slot, content) => {
       const window = host.windows.fromPage(page);
       if (window && typeof slot === "string" && isValidArtifactContent(content))
         await sandboxPool.open(window, page, slot, content);
     });
-    this.onRequest("artifact:snapshot", ({ page }, slot) =>
+    this.#onRequest("artifact:snapshot", ({ page }, slot) =>
       sandboxPool.snapshot(page, String(slot)),
     );
-    this.onMessage("artifact:place", ({ page }, slot, placement) => {
+    this.#onMessage("artifact:place", ({ page }, slot, placement) => {
       const place = isRecord(placement) ? (placement as unknown as ArtifactPlacement) : null;
       sandboxPool.place(page, String(slot), place);
     });
-    this.onMessage("artifact:close", ({ page }, slot) => sandboxPool.close(page, String(slot)));
+    this.#onMessage("artifact:close", ({ page }, slot) => sandboxPool.close(page, String(slot)));
   }
 
   broadcastDomainEvent(event: DomainEvent): void {
     if (event.kind === "auth_state_changed" && event.payload.state === "signed_out")
-      this.parts.uploadFiles.clearAll();
-    for (const { page } of this.parts.windowManager.getAllWindows())
+      this.#parts.uploadFiles.clearAll();
+    for (const { page } of this.#parts.windowManager.getAllWindows())
       this.sendDomainEvent(page, event);
   }
 
   sendDomainEvent(page: Page, event: DomainEvent): void {
-    if (this.subscriptionsByPage.get(page.id)?.has(event.topic)) this.send(page, event);
+    if (this.#subscriptionsByPage.get(page.id)?.has(event.topic)) this.#send(page, event);
     else if (event.topic === "navigation") {
-      this.watch(page);
-      this.pendingNavigation.set(page.id, event);
+      this.#watch(page);
+      this.#pendingNavigation.set(page.id, event);
     }
   }
 
-  private send(page: Page, event: DomainEvent): void {
+  #send(page: Page, event: DomainEvent): void {
     page.send("core:event", event);
     if (event.topic !== "navigation") return;
-    this.sentNavigation.set(page.id, event);
+    this.#sentNavigation.set(page.id, event);
     setTimeout(() => {
-      if (this.sentNavigation.get(page.id) === event) this.sentNavigation.delete(page.id);
+      if (this.#sentNavigation.get(page.id) === event) this.#sentNavigation.delete(page.id);
     }, ARRIVAL_MS).unref();
   }
 
   windowIdOf(page: Page): string {
-    this.watch(page);
-    return this.parts.windowManager.kernelWindowId(page);
+    this.#watch(page);
+    return this.#parts.windowManager.kernelWindowId(page);
   }
 
-  private assertTrustedSender({ frame }: PageCall): void {
-    if (frame?.isMain && this.parts.trusted.isTrustedAppUrl(frame.url)) return;
+  #assertTrustedSender({ frame }: PageCall): void {
+    if (frame?.isMain && this.#parts.trusted.isTrustedAppUrl(frame.url)) return;
     throw new Error(`Untrusted IPC sender blocked: ${frame?.url ?? "(frame gone)"}`);
   }
 
-  private onRequest(
-    channel: string,
-    handle: (call: PageCall, ...args: unknown[]) => unknown,
-  ): void {
-    this.parts.host.messages.onRequest(channel, (call, ...args) => {
-      this.assertTrustedSender(call);
+  #onRequest(channel: string, handle: (call: PageCall, ...args: unknown[]) => unknown): void {
+    this.#parts.host.messages.onRequest(channel, (call, ...args) => {
+      this.#assertTrustedSender(call);
       return handle(call, ...args);
     });
   }
 
-  private onMessage(channel: string, handle: (call: PageCall, ...args: unknown[]) => void): void {
-    this.parts.host.messages.onMessage(channel, (call, ...args) => {
+  #onMessage(channel: string, handle: (call: PageCall, ...args: unknown[]) => void): void {
+    this.#parts.host.messages.onMessage(channel, (call, ...args) => {
       try {
-        this.assertTrustedSender(call);
+        this.#assertTrustedSender(call);
       } catch (error) {
         console.warn("[Main]", error instanceof Error ? error.message : error);
         return;
@@ -149,70 +150,70 @@ export class IpcRouter {
     });
   }
 
-  private query(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
+  #query(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
     const called = String(name);
-    const own = ownEntry(this.parts.queries, called);
-    return own?.() ?? this.parts.core.query(this.buildCallerContext(page), called, params);
+    const own = ownEntry(this.#parts.queries, called);
+    return own?.() ?? this.#parts.core.query(this.#buildCallerContext(page), called, params);
   }
 
-  private command(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
-    const newContext = () => this.buildCallerContext(page);
+  #command(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
+    const newContext = () => this.#buildCallerContext(page);
     // The core would know a list of one name by that name: the shell must, too.
     const called = String(name);
-    const own = ownEntry(this.parts.commands, called);
-    if (!own) return this.parts.core.command(newContext(), called, params);
-    const window = this.parts.host.windows.fromPage(page);
+    const own = ownEntry(this.#parts.commands, called);
+    if (!own) return this.#parts.core.command(newContext(), called, params);
+    const window = this.#parts.host.windows.fromPage(page);
     return own({ page, window, params: isRecord(params) ? params : {}, newContext });
   }
 
-  private registerFile(page: Page, file: unknown): string | null {
+  #registerFile(page: Page, file: unknown): string | null {
     if (!(file instanceof HostFile)) throw new Error("invalid file path");
     // A page that made the file itself sends its bytes.
     if (file.path === "") return null;
-    this.watch(page);
-    return this.parts.uploadFiles.register(page.id, file.path);
+    this.#watch(page);
+    return this.#parts.uploadFiles.register(page.id, file.path);
   }
 
-  private buildCallerContext(page: Page): CallerContext {
+  #buildCallerContext(page: Page): CallerContext {
     return { windowId: this.windowIdOf(page), traceId: randomUUID() };
   }
 
-  private addTopics(page: Page, topics: unknown): void {
-    this.watch(page);
-    let held = this.subscriptionsByPage.get(page.id);
+  #addTopics(page: Page, topics: unknown): void {
+    this.#watch(page);
+    let held = this.#subscriptionsByPage.get(page.id);
     if (!held) {
       held = new Set();
-      this.subscriptionsByPage.set(page.id, held);
+      this.#subscriptionsByPage.set(page.id, held);
     }
     for (const topic of Array.isArray(topics) ? topics : []) {
       if (typeof topic === "string" && topic.length <= TOPIC_LIMIT) held.add(topic);
     }
-    const navigation = this.pendingNavigation.get(page.id);
+    const navigation = this.#pendingNavigation.get(page.id);
     if (navigation && held.has(navigation.topic)) {
-      this.pendingNavigation.delete(page.id);
-      this.send(page, navigation);
+      this.#pendingNavigation.delete(page.id);
+      this.#send(page, navigation);
     }
   }
 
   /** All that is kept for a page goes with it. */
-  private watch(page: Page): void {
-    if (this.pagesSeen.has(page.id)) return;
-    this.pagesSeen.add(page.id);
-    const windowId = this.parts.windowManager.kernelWindowId(page);
+  #watch(page: Page): void {
+    if (this.#pagesSeen.has(page.id)) return;
+    this.#pagesSeen.add(page.id);
+    const windowId = this.#parts.windowManager.kernelWindowId(page);
     // A new document hasn't asked for navigation yet, whatever the last one did:
     // what comes meanwhile must wait for it.
     page.onNewDocument(() => {
-      this.subscriptionsByPage.get(page.id)?.delete("navigation");
-      const sent = this.sentNavigation.get(page.id);
-      if (sent && !this.pendingNavigation.has(page.id)) this.pendingNavigation.set(page.id, sent);
+      this.#subscriptionsByPage.get(page.id)?.delete("navigation");
+      const sent = this.#sentNavigation.get(page.id);
+      if (sent && !this.#pendingNavigation.has(page.id)) this.#pendingNavigation.set(page.id, sent);
     });
     page.onDestroyed(() => {
-      this.pagesSeen.delete(page.id);
-      this.subscriptionsByPage.delete(page.id);
-      this.pendingNavigation.delete(page.id);
-      this.sentNavigation.delete(page.id);
-      this.parts.uploadFiles.forget(page.id);
-      this.parts.core.windowClosed(windowId);
+      this.#pagesSeen.delete(page.id);
+      this.#subscriptionsByPage.delete(page.id);
+      this.#pendingNavigation.delete(page.id);
+      this.#sentNavigation.delete(page.id);
+      this.#parts.uploadFiles.forget(page.id);
+      this.#parts.core.windowClosed(windowId);
     });
   }
 }

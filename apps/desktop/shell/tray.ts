@@ -30,55 +30,60 @@ const linkStates: Readonly<Record<string, PlainDesktopTextKey>> = {
 };
 
 export class TrayController {
-  private icon: TrayIcon | undefined;
-  private signedIn = false;
-  private hostStatus: HostStatus | undefined;
-  private spaces: readonly NamedWorkspace[] = [];
-  private readyVersion: string | undefined;
+  #icon: TrayIcon | undefined;
+  #signedIn = false;
+  #hostStatus: HostStatus | undefined;
+  #spaces: readonly NamedWorkspace[] = [];
+  #readyVersion: string | undefined;
 
-  constructor(private readonly parts: TrayParts) {}
+  readonly #parts: TrayParts;
+
+  constructor(parts: TrayParts) {
+    this.#parts = parts;
+  }
 
   install(): void {
-    const { tray, app, name } = this.parts;
-    this.icon = tray.create(join(app.paths.resources, "tray", "trayTemplate.png"), true);
-    this.icon?.setTooltip(name);
+    const { tray, app, name } = this.#parts;
+    this.#icon = tray.create(join(app.paths.resources, "tray", "trayTemplate.png"), true);
+    this.#icon?.setTooltip(name);
     this.rebuildMenu();
   }
 
   setSignedIn(signedIn: boolean): void {
-    if (signedIn === this.signedIn) return;
-    this.signedIn = signedIn;
+    if (signedIn === this.#signedIn) return;
+    this.#signedIn = signedIn;
     this.rebuildMenu();
   }
 
   updateHostStatus(status: HostStatus): void {
-    this.hostStatus = status;
+    this.#hostStatus = status;
     this.rebuildMenu();
   }
 
   setSpaces(spaces: readonly NamedWorkspace[]): void {
-    this.spaces = spaces;
+    this.#spaces = spaces;
     this.rebuildMenu();
   }
 
   /** The version of a downloaded update that waits for a restart. */
   updateReadyVersion(version: string | undefined): void {
-    if (version === this.readyVersion) return;
-    this.readyVersion = version;
+    if (version === this.#readyVersion) return;
+    this.#readyVersion = version;
     this.rebuildMenu();
   }
 
   dispose(): void {
-    this.icon?.destroy();
-    this.icon = undefined;
+    this.#icon?.destroy();
+    this.#icon = undefined;
   }
 
   rebuildMenu(): void {
-    const { app, name, windowManager, quickAskAccelerator } = this.parts;
-    const { signedIn, readyVersion: version } = this;
+    const { app, name, windowManager, quickAskAccelerator } = this.#parts;
+    const signedIn = this.#signedIn;
+    const version = this.#readyVersion;
     const accelerator = quickAskAccelerator();
-    const status = this.spaceStatusLabel();
-    this.icon?.setMenu([
+    const status = this.#spaceStatusLabel();
+    this.#icon?.setMenu([
       {
         label: shellText("desktop.tray.open"),
         click: () => void windowManager.openOrFocusMain(),
@@ -88,7 +93,7 @@ export class TrayController {
         : [
             {
               label: shellText("desktop.about.install_update", { version }),
-              click: this.parts.onRestartToUpdate,
+              click: this.#parts.onRestartToUpdate,
             },
           ]),
       {
@@ -101,18 +106,18 @@ export class TrayController {
       {
         label: shellText("desktop.tray.computer_settings"),
         enabled: signedIn,
-        click: this.parts.openComputerSettings,
+        click: this.#parts.openComputerSettings,
       },
       { type: "separator" },
       { label: shellText("desktop.menu.quit", { name }), click: () => app.quit() },
     ]);
   }
 
-  private spaceStatusLabel(): string | undefined {
-    const link = this.hostStatus?.workspace_link;
-    const workspace = this.spaces.find(({ id }) => id === link?.workspace_id);
-    if (!this.signedIn || !link || !workspace) return undefined;
-    const isRunning = this.hostStatus?.install_state === "running";
+  #spaceStatusLabel(): string | undefined {
+    const link = this.#hostStatus?.workspace_link;
+    const workspace = this.#spaces.find(({ id }) => id === link?.workspace_id);
+    if (!this.#signedIn || !link || !workspace) return undefined;
+    const isRunning = this.#hostStatus?.install_state === "running";
     const key = isRunning ? linkStates[link.state] : undefined;
     const state = shellText(key ?? "desktop.computer.not_linked");
     return shellText("desktop.tray.space_status", { workspace: workspace.name, state });

@@ -55,7 +55,11 @@ class Heard implements Listener {
   readonly events: ProgramEvent[] = [];
   readonly questions: Step[] = [];
 
-  constructor(private readonly answer: boolean | Promise<boolean> = true) {}
+  readonly #answer: boolean | Promise<boolean>;
+
+  constructor(answer: boolean | Promise<boolean> = true) {
+    this.#answer = answer;
+  }
 
   hear(event: ProgramEvent): void {
     this.events.push(event);
@@ -63,7 +67,7 @@ class Heard implements Listener {
 
   async ask(step: Step): Promise<boolean> {
     this.questions.push(step);
-    return this.answer;
+    return this.#answer;
   }
 
   get text(): string {

@@ -26,31 +26,37 @@ interface Used {
 }
 
 export class AgentHost {
-  private readonly running = new Map<string, Used>();
-  private surroundings: Promise<Surroundings> | undefined;
-  private isClosed = false;
+  readonly #running = new Map<string, Used>();
+  #surroundings: Promise<Surroundings> | undefined;
+  #isClosed = false;
+
+  readonly #ownPrograms: () => readonly OwnProgram[];
+  readonly #learnSurroundings: () => Promise<Surroundings>;
 
   constructor(
-    private readonly ownPrograms: () => readonly OwnProgram[],
-    private readonly learnSurroundings: () => Promise<Surroundings> = personSurroundings,
-  ) {}
+    ownPrograms: () => readonly OwnProgram[],
+    learnSurroundings: () => Promise<Surroundings> = personSurroundings,
+  ) {
+    this.#ownPrograms = ownPrograms;
+    this.#learnSurroundings = learnSurroundings;
+  }
 
   /** Everything anew: what was installed meanwhile may have changed where programs lie. */
   async find(): Promise<FoundProgram[]> {
-    this.surroundings = this.learnSurroundings();
-    const surroundings = await this.surroundings;
+    this.#surroundings = this.#learnSurroundings();
+    const surroundings = await this.#surroundings;
     const folder = mkdtempSync(join(tmpdir(), "orvane-programs-"));
     try {
       return await Promise.all([
         ...installedPrograms(surroundings).map((program) => lookAt(program, folder, surroundings)),
-        ...this.ownPrograms().map((program) => this.lookAtOwn(program, folder)),
+        ...this.#ownPrograms().map((program) => this.#lookAtOwn(program, folder)),
       ]);
     } finally {
       rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
     }
   }
 
-  private async lookAtOwn(own: OwnProgram, folder: string): Promise<FoundProgram> {
+  async #lookAtOwn(own: OwnProgram, folder: string): Promise<FoundProgram> {
     const surroundings = await this.environment();
     try {
       return await describeAdapter({ ...own, surroundings }, folder, LOOK_LIMIT_MS);
@@ -72,17 +78,17 @@ export class AgentHost {
 
   /** The environment in which the person's programs run. */
   environment(): Promise<Surroundings> {
-    this.surroundings ??= this.learnSurroundings();
-    return this.surroundings;
+    this.#surroundings ??= this.#learnSurroundings();
+    return this.#surroundings;
   }
 
   async open(wish: SessionWish): Promise<AgentSession> {
     makeFolder(wish.folder);
     const surroundings = await this.environment();
-    const own = this.ownPrograms().find(({ id }) => id === wish.programId);
+    const own = this.#ownPrograms().find(({ id }) => id === wish.programId);
     if (own) return adapterSession({ ...own, surroundings }, wish);
     const key = JSON.stringify([wish.programId, wish.folder]);
-    const used = this.use(key, wish, surroundings);
+    const used = this.#use(key, wish, surroundings);
     const session = await (await used.program).open(wish);
     return {
       ...session,
@@ -93,34 +99,34 @@ export class AgentHost {
           return await session.prompt(parts, listener);
         } finally {
           used.sessions -= 1;
-          if (used.sessions === 0) this.endLater(used);
+          if (used.sessions === 0) this.#endLater(used);
         }
       },
     };
   }
 
-  private use(key: string, wish: SessionWish, surroundings: Surroundings): Used {
-    const known = this.running.get(key);
+  #use(key: string, wish: SessionWish, surroundings: Surroundings): Used {
+    const known = this.#running.get(key);
     if (known) return known;
     const installed = installedPrograms(surroundings).find(
       (program) => program.known.id === wish.programId,
     );
     if (!installed) throw new ProgramTrouble("missing", "The program is no longer installed");
-    if (this.isClosed) throw new ProgramTrouble("other", "The application is closing");
+    if (this.#isClosed) throw new ProgramTrouble("other", "The application is closing");
     const start = startOf(installed, wish.folder, surroundings);
     const { askingMode, keepsFiles } = installed.known;
     const onOver = () => {
-      if (this.running.get(key) === used) this.running.delete(key);
+      if (this.#running.get(key) === used) this.#running.delete(key);
     };
     const used: Used = {
       program: ProtocolProgram.start(start, { askingMode, keepsFiles, onOver }),
       sessions: 0,
     };
-    this.running.set(key, used);
+    this.#running.set(key, used);
     return used;
   }
 
-  private endLater(used: Used): void {
+  #endLater(used: Used): void {
     used.idle = setTimeout(() => {
       void used.program.then((program) => program.end());
     }, IDLE_MS);
@@ -129,12 +135,12 @@ export class AgentHost {
 
   /** All programs, at once. */
   close(): void {
-    this.isClosed = true;
-    for (const { program, idle } of this.running.values()) {
+    this.#isClosed = true;
+    for (const { program, idle } of this.#running.values()) {
       clearTimeout(idle);
       program.then((running) => running.end()).catch(() => undefined);
     }
-    this.running.clear();
+    this.#running.clear();
   }
 }
 

@@ -89,23 +89,30 @@ interface StopAnswer {
 }
 
 export class ProtocolProgram {
-  private readonly turns = new Map<string, Turn>();
-  private connection!: ClientConnection;
-  private about!: InitializeResponse;
-  private isOver = false;
+  readonly #turns = new Map<string, Turn>();
+  #connection!: ClientConnection;
+  #about!: InitializeResponse;
+  #isOver = false;
+
+  readonly #running: RunningProgram;
+  readonly #surroundings: Surroundings;
+  readonly #options: ProgramOptions;
 
   private constructor(
-    private readonly running: RunningProgram,
-    private readonly surroundings: Surroundings,
-    private readonly options: ProgramOptions,
+    running: RunningProgram,
+    surroundings: Surroundings,
+    options: ProgramOptions,
   ) {
+    this.#running = running;
+    this.#surroundings = surroundings;
+    this.#options = options;
     void running.ended.then(() => this.end());
   }
 
   static async start(start: ProgramStart, options: ProgramOptions = {}): Promise<ProtocolProgram> {
     const program = new ProtocolProgram(startProgram(start), start.surroundings, options);
     try {
-      await program.connect();
+      await program.#connect();
       return program;
     } catch (error) {
       program.end();
@@ -115,26 +122,26 @@ export class ProtocolProgram {
 
   /** As it names it itself. */
   get version(): string {
-    return this.about.agentInfo?.version ?? "";
+    return this.#about.agentInfo?.version ?? "";
   }
 
-  private get limits(): ProgramLimits {
-    return this.options.limits ?? usualLimits;
+  get #limits(): ProgramLimits {
+    return this.#options.limits ?? usualLimits;
   }
 
-  private async connect(): Promise<void> {
+  async #connect(): Promise<void> {
     const stream = ndJsonStream(
-      Writable.toWeb(this.running.input),
-      Readable.toWeb(linedOutput(this.running)) as ReadableStream<Uint8Array>,
+      Writable.toWeb(this.#running.input),
+      Readable.toWeb(linedOutput(this.#running)) as ReadableStream<Uint8Array>,
     );
-    this.connection = client({ name: "orvane" })
+    this.#connection = client({ name: "orvane" })
       .onNotification(methods.client.session.update, ({ params }) =>
-        this.hear(params.sessionId, params.update),
+        this.#hear(params.sessionId, params.update),
       )
-      .onRequest(methods.client.session.requestPermission, ({ params }) => this.permit(params))
+      .onRequest(methods.client.session.requestPermission, ({ params }) => this.#permit(params))
       .onRequest(methods.client.fs.readTextFile, async ({ params }) => {
         const { sessionId, path, line, limit } = params;
-        const place = await this.requireAccess(sessionId, path);
+        const place = await this.#requireAccess(sessionId, path);
         const text = await readText(place).catch((error) => refuse(error, path));
         if (!line && !limit) return { content: text };
         const from = Math.max(0, (line ?? 1) - 1);
@@ -147,31 +154,31 @@ export class ProtocolProgram {
       })
       .onRequest(methods.client.fs.writeTextFile, async ({ params }) => {
         const { sessionId, path, content } = params;
-        const place = await this.requireAccess(sessionId, path, content);
+        const place = await this.#requireAccess(sessionId, path, content);
         await mkdir(dirname(place), { recursive: true })
           .then(() => writeFile(place, content))
           .catch((error) => refuse(error, path));
       })
       .connect(stream);
-    const sharesFiles = !this.options.keepsFiles;
-    const about = this.ask<InitializeResponse>(methods.agent.initialize, {
+    const sharesFiles = !this.#options.keepsFiles;
+    const about = this.#ask<InitializeResponse>(methods.agent.initialize, {
       protocolVersion: PROTOCOL_VERSION,
       clientInfo: { name: "orvane", title: "Orvane", version: "1" },
       clientCapabilities: { fs: { readTextFile: sharesFiles, writeTextFile: sharesFiles } },
     });
-    this.about = await this.within(about, this.limits.startMs);
+    this.#about = await this.#within(about, this.#limits.startMs);
   }
 
   /** Whatever goes wrong arrives as a trouble with a kind; an end of the program does so at once. */
-  private async ask<Answer>(method: string, params: object): Promise<Answer> {
-    const crash = this.running.ended.then(async () => {
-      throw await this.crash();
+  async #ask<Answer>(method: string, params: object): Promise<Answer> {
+    const crash = this.#running.ended.then(async () => {
+      throw await this.#crash();
     });
     try {
-      return await Promise.race([this.connection.agent.request<Answer>(method, params), crash]);
+      return await Promise.race([this.#connection.agent.request<Answer>(method, params), crash]);
     } catch (error) {
       if (error instanceof ProgramTrouble) throw error;
-      if (this.isOver || this.connection.signal.aborted) throw await this.crash();
+      if (this.#isOver || this.#connection.signal.aborted) throw await this.#crash();
       const { code, message, data } = error as { code?: number; message: string; data?: unknown };
       if (code === SIGNED_OUT) throw new ProgramTrouble("signed_out", message);
       const details = data === undefined ? "" : ` ${JSON.stringify(data)}`;
@@ -179,15 +186,15 @@ export class ProtocolProgram {
     }
   }
 
-  private async crash(): Promise<ProgramTrouble> {
+  async #crash(): Promise<ProgramTrouble> {
     this.end();
-    const complaint = await this.running.complaint();
+    const complaint = await this.#running.complaint();
     const { kind } = troubleFrom(complaint);
     const isExplained = kind === "signed_out" || kind === "quota";
     return new ProgramTrouble(isExplained ? kind : "crashed", complaint || "The program ended");
   }
 
-  private async within<T>(answer: Promise<T>, limitMs: number): Promise<T> {
+  async #within<T>(answer: Promise<T>, limitMs: number): Promise<T> {
     let timer: NodeJS.Timeout | undefined;
     const late = new Promise<never>((_, reject) => {
       timer = setTimeout(
@@ -200,86 +207,86 @@ export class ProtocolProgram {
 
   /** Without a word to any model. */
   async look(folder: string): Promise<SessionAnswer> {
-    const answer = await this.newSession(folder, []);
-    if (this.about.agentCapabilities?.sessionCapabilities?.close)
-      await this.ask(methods.agent.session.close, { sessionId: answer.sessionId }).catch(
+    const answer = await this.#newSession(folder, []);
+    if (this.#about.agentCapabilities?.sessionCapabilities?.close)
+      await this.#ask(methods.agent.session.close, { sessionId: answer.sessionId }).catch(
         () => null,
       );
     return answer;
   }
 
   /** Not every program speaks with such servers. */
-  private reachable(servers: readonly ToolServer[]) {
-    return this.about.agentCapabilities?.mcpCapabilities?.http ? servers.map(toolServer) : [];
+  #reachable(servers: readonly ToolServer[]) {
+    return this.#about.agentCapabilities?.mcpCapabilities?.http ? servers.map(toolServer) : [];
   }
 
-  private async newSession(folder: string, servers: readonly ToolServer[]): Promise<SessionAnswer> {
+  async #newSession(folder: string, servers: readonly ToolServer[]): Promise<SessionAnswer> {
     const open = () =>
-      this.within(
-        this.ask<SessionAnswer>(methods.agent.session.new, {
+      this.#within(
+        this.#ask<SessionAnswer>(methods.agent.session.new, {
           cwd: folder,
-          mcpServers: this.reachable(servers),
+          mcpServers: this.#reachable(servers),
         }),
-        this.limits.startMs,
+        this.#limits.startMs,
       );
     try {
       return await open();
     } catch (error) {
-      const methodId = this.keyMethod();
+      const methodId = this.#keyMethod();
       if (!(error instanceof ProgramTrouble) || error.kind !== "signed_out" || !methodId)
         throw error;
-      await this.ask(methods.agent.authenticate, { methodId });
+      await this.#ask(methods.agent.authenticate, { methodId });
       return open();
     }
   }
 
   /** A way to sign in with a key that stands in the person's environment already. */
-  private keyMethod(): string | undefined {
+  #keyMethod(): string | undefined {
     interface WithKeys {
       readonly id: string;
       readonly vars?: readonly { readonly name: string }[];
     }
-    const ways = (this.about.authMethods ?? []) as readonly WithKeys[];
+    const ways = (this.#about.authMethods ?? []) as readonly WithKeys[];
     return ways.find(
-      ({ vars = [] }) => vars.length > 0 && vars.every(({ name }) => this.surroundings[name]),
+      ({ vars = [] }) => vars.length > 0 && vars.every(({ name }) => this.#surroundings[name]),
     )?.id;
   }
 
   async open(wish: SessionWish): Promise<AgentSession> {
-    const continued = wish.sessionId === null ? undefined : await this.goOn(wish, wish.sessionId);
-    const answer = continued ?? (await this.newSession(wish.folder, wish.toolServers));
+    const continued = wish.sessionId === null ? undefined : await this.#goOn(wish, wish.sessionId);
+    const answer = continued ?? (await this.#newSession(wish.folder, wish.toolServers));
     const id = continued ? wish.sessionId : answer.sessionId;
     if (!id) throw new ProgramTrouble("other", "The program opened no session");
-    await this.choose(id, modelChoice(answer), wish.model === DEFAULT_MODEL ? null : wish.model);
-    await this.choose(id, choiceOf(answer, "thought_level"), wish.thinkingLevel);
-    await this.askBeforeActing(id, answer);
+    await this.#choose(id, modelChoice(answer), wish.model === DEFAULT_MODEL ? null : wish.model);
+    await this.#choose(id, choiceOf(answer, "thought_level"), wish.thinkingLevel);
+    await this.#askBeforeActing(id, answer);
     return {
       id,
       isContinued: continued !== undefined,
-      prompt: (parts, listener) => this.prompt(id, wish.folder, parts, listener),
-      stop: () => this.stop(id),
+      prompt: (parts, listener) => this.#prompt(id, wish.folder, parts, listener),
+      stop: () => this.#stop(id),
     };
   }
 
   /** Undefined when the program has forgotten the session. */
-  private async goOn(
+  async #goOn(
     { folder, toolServers }: SessionWish,
     sessionId: string,
   ): Promise<SessionAnswer | undefined> {
-    const { loadSession, sessionCapabilities } = this.about.agentCapabilities ?? {};
+    const { loadSession, sessionCapabilities } = this.#about.agentCapabilities ?? {};
     const { resume, load } = methods.agent.session;
     const method = sessionCapabilities?.resume ? resume : loadSession ? load : undefined;
     if (!method) return undefined;
-    const request = { sessionId, cwd: folder, mcpServers: this.reachable(toolServers) };
+    const request = { sessionId, cwd: folder, mcpServers: this.#reachable(toolServers) };
     try {
-      return await this.within(this.ask<SessionAnswer>(method, request), this.limits.startMs);
+      return await this.#within(this.#ask<SessionAnswer>(method, request), this.#limits.startMs);
     } catch (error) {
       if (error instanceof ProgramTrouble && error.kind === "other") return undefined;
       throw error;
     }
   }
 
-  private async choose(
+  async #choose(
     sessionId: string,
     choice: SessionChoice | undefined,
     wanted: string | null,
@@ -288,31 +295,31 @@ export class ProtocolProgram {
     if (!choice.values.some(({ id }) => id === wanted))
       throw new ProgramTrouble("model", `The program doesn't offer ${wanted}`);
     if (choice.optionId === null)
-      await this.ask("session/set_model", { sessionId, modelId: wanted });
+      await this.#ask("session/set_model", { sessionId, modelId: wanted });
     else
-      await this.ask(methods.agent.session.setConfigOption, {
+      await this.#ask(methods.agent.session.setConfigOption, {
         sessionId,
         configId: choice.optionId,
         value: wanted,
       });
   }
 
-  private async askBeforeActing(sessionId: string, answer: SessionAnswer): Promise<void> {
+  async #askBeforeActing(sessionId: string, answer: SessionAnswer): Promise<void> {
     const { modes } = answer;
-    const modeId = this.options.askingMode;
+    const modeId = this.#options.askingMode;
     if (!modeId || modes?.currentModeId === modeId) return;
     if (modes?.availableModes?.some(({ id }) => id === modeId))
-      await this.ask(methods.agent.session.setMode, { sessionId, modeId });
-    else await this.choose(sessionId, choiceOf(answer, "mode"), modeId);
+      await this.#ask(methods.agent.session.setMode, { sessionId, modeId });
+    else await this.#choose(sessionId, choiceOf(answer, "mode"), modeId);
   }
 
-  private async prompt(
+  async #prompt(
     sessionId: string,
     folder: string,
     parts: readonly PromptPart[],
     listener: Listener,
   ): Promise<"done" | "stopped"> {
-    const prompt = (await Promise.all(parts.map((part) => this.contentOf(part)))).flat();
+    const prompt = (await Promise.all(parts.map((part) => this.#contentOf(part)))).flat();
     const turn: Turn = {
       folder,
       listener,
@@ -323,22 +330,22 @@ export class ProtocolProgram {
       lastSign: Date.now(),
       stoppedAt: null,
     };
-    this.turns.set(sessionId, turn);
-    const watch = this.watch(turn);
+    this.#turns.set(sessionId, turn);
+    const watch = this.#watch(turn);
     try {
-      const answer = this.ask<StopAnswer>(methods.agent.session.prompt, { sessionId, prompt });
+      const answer = this.#ask<StopAnswer>(methods.agent.session.prompt, { sessionId, prompt });
       const { stopReason } = await Promise.race([answer, watch.givenUp]);
       if (stopReason === "refusal") throw new ProgramTrouble("refused", "The model refused");
       return stopReason === "cancelled" ? "stopped" : "done";
     } finally {
       watch.end();
-      this.turns.delete(sessionId);
+      this.#turns.delete(sessionId);
     }
   }
 
   /** A program that says nothing for too long, or that can't be stopped, is ended. */
-  private watch(turn: Turn): { readonly givenUp: Promise<StopAnswer>; readonly end: () => void } {
-    const { silenceMs, stopMs } = this.limits;
+  #watch(turn: Turn): { readonly givenUp: Promise<StopAnswer>; readonly end: () => void } {
+    const { silenceMs, stopMs } = this.#limits;
     let timer: NodeJS.Timeout | undefined;
     const givenUp = new Promise<StopAnswer>((resolve, reject) => {
       const look = () => {
@@ -357,7 +364,7 @@ export class ProtocolProgram {
     return { givenUp, end: () => clearInterval(timer) };
   }
 
-  private async contentOf(part: PromptPart): Promise<ContentBlock[]> {
+  async #contentOf(part: PromptPart): Promise<ContentBlock[]> {
     if (part.kind === "text") return [{ type: "text", text: part.text }];
     const { path, name, mimeType } = part;
     const link: ContentBlock = {
@@ -366,24 +373,24 @@ export class ProtocolProgram {
       name,
       mimeType,
     };
-    const showsPictures = this.about.agentCapabilities?.promptCapabilities?.image;
+    const showsPictures = this.#about.agentCapabilities?.promptCapabilities?.image;
     if (!showsPictures || !/^image\/(?:png|jpeg|gif|webp)$/.test(mimeType)) return [link];
     const bytes = await readFile(path);
     if (bytes.length > PICTURE_BYTES) return [link];
     return [link, { type: "image", mimeType, data: bytes.toString("base64") }];
   }
 
-  private stop(sessionId: string): void {
-    const turn = this.turns.get(sessionId);
+  #stop(sessionId: string): void {
+    const turn = this.#turns.get(sessionId);
     if (!turn) return;
-    void this.connection.agent
+    void this.#connection.agent
       .notify(methods.agent.session.cancel, { sessionId })
       .catch(() => undefined);
     turn.stoppedAt = Date.now();
   }
 
-  private hear(sessionId: string, update: SessionUpdate): void {
-    const turn = this.turns.get(sessionId);
+  #hear(sessionId: string, update: SessionUpdate): void {
+    const turn = this.#turns.get(sessionId);
     // What a loaded session repeats is known already.
     if (!turn) return;
     turn.lastSign = Date.now();
@@ -415,15 +422,15 @@ export class ProtocolProgram {
     }
   }
 
-  private async permit(request: RequestPermissionRequest): Promise<RequestPermissionResponse> {
+  async #permit(request: RequestPermissionRequest): Promise<RequestPermissionResponse> {
     const { sessionId, toolCall, options } = request;
-    const turn = this.turns.get(sessionId);
+    const turn = this.#turns.get(sessionId);
     const optionFor = (...wanted: readonly string[]) =>
       wanted.map((kind) => options.find((option) => option.kind === kind)).find(Boolean);
     if (!turn) return { outcome: { outcome: "cancelled" } };
     const step = stepFrom(toolCall, turn.steps.get(toolCall.toolCallId), turn.folder);
     turn.steps.set(step.id, step);
-    const isAllowed = await this.askPerson(turn, step);
+    const isAllowed = await this.#askPerson(turn, step);
     if (turn.stoppedAt !== null) return { outcome: { outcome: "cancelled" } };
     // What is allowed for longer is kept on our side, where it can be taken back.
     const chosen = isAllowed
@@ -434,11 +441,11 @@ export class ProtocolProgram {
       : { outcome: { outcome: "cancelled" } };
   }
 
-  private async askPerson(turn: Turn, step: Step): Promise<boolean> {
+  async #askPerson(turn: Turn, step: Step): Promise<boolean> {
     turn.openQuestions += 1;
     try {
       const isAllowed = await turn.listener.ask(step);
-      if (isAllowed) await this.noteAllowed(turn, step);
+      if (isAllowed) await this.#noteAllowed(turn, step);
       return isAllowed;
     } finally {
       turn.openQuestions -= 1;
@@ -447,7 +454,7 @@ export class ProtocolProgram {
   }
 
   /** Only what the question showed: the places of a command are not among that. */
-  private async noteAllowed(turn: Turn, { kind, paths, changes }: Step): Promise<void> {
+  async #noteAllowed(turn: Turn, { kind, paths, changes }: Step): Promise<void> {
     if (kind === "read") for (const path of paths) turn.readable.add(await truePath(path));
     for (const change of kind === "change" ? changes : []) {
       const path = await truePath(change.path);
@@ -457,8 +464,8 @@ export class ProtocolProgram {
   }
 
   /** Gives the place that may be opened. `after` is what a file shall hold. */
-  private async requireAccess(sessionId: string, path: string, after?: string): Promise<string> {
-    const turn = this.turns.get(sessionId);
+  async #requireAccess(sessionId: string, path: string, after?: string): Promise<string> {
+    const turn = this.#turns.get(sessionId);
     if (!turn) throw new Error("No question is being answered");
     if (!isAbsolute(path)) throw new RequestError(REFUSED, `${path} is no whole path`);
     const place = await truePath(path);
@@ -480,7 +487,7 @@ export class ProtocolProgram {
       cwd: null,
       input: null,
     };
-    if (!(await this.askPerson(turn, step)))
+    if (!(await this.#askPerson(turn, step)))
       throw new RequestError(REFUSED, `The person didn't allow ${path}`);
     // A link may have taken its place while the question was open.
     if ((await truePath(place)) !== place)
@@ -489,9 +496,9 @@ export class ProtocolProgram {
   }
 
   end(): void {
-    this.isOver = true;
-    this.options.onOver?.();
-    this.running.end();
+    this.#isOver = true;
+    this.#options.onOver?.();
+    this.#running.end();
   }
 }
 

@@ -87,11 +87,11 @@ export type TroubleKind =
   | "other";
 
 export class ProgramTrouble extends Error {
-  constructor(
-    readonly kind: TroubleKind,
-    message: string,
-  ) {
+  readonly kind: TroubleKind;
+
+  constructor(kind: TroubleKind, message: string) {
     super(message);
+    this.kind = kind;
   }
 }
 

@@ -23,15 +23,20 @@ const LARGEST_RECORD = 256 * 1024;
 
 export class Authorization implements OAuthClientProvider {
   credentials: Credentials = {};
-  private verifier = "";
-  private address: URL | undefined;
+  #verifier = "";
+  #address: URL | undefined;
 
-  constructor(
-    private readonly home: URL,
-    readonly redirectUrl: string,
-    private readonly secret: string,
-    private readonly challenge: Challenge,
-  ) {}
+  readonly #home: URL;
+  readonly redirectUrl: string;
+  readonly #secret: string;
+  readonly #challenge: Challenge;
+
+  constructor(home: URL, redirectUrl: string, secret: string, challenge: Challenge) {
+    this.#home = home;
+    this.redirectUrl = redirectUrl;
+    this.#secret = secret;
+    this.#challenge = challenge;
+  }
 
   get clientMetadata(): OAuthClientMetadata {
     return {
@@ -46,33 +51,33 @@ export class Authorization implements OAuthClientProvider {
   /** Where the person goes to say yes. */
   async begin(): Promise<URL> {
     try {
-      await this.run();
+      await this.#run();
     } catch (error) {
-      throw error instanceof ConnectorFailure ? error : this.explain(error as Error);
+      throw error instanceof ConnectorFailure ? error : this.#explain(error as Error);
     }
-    if (!this.address) throw this.explain(new Error("No address to authorise at"));
+    if (!this.#address) throw this.#explain(new Error("No address to authorise at"));
     // The browser follows it wherever it leads.
-    await addressesFor(this.address, this.home);
-    return this.address;
+    await addressesFor(this.#address, this.#home);
+    return this.#address;
   }
 
   async finish(code: string): Promise<Credentials> {
-    await this.run(code);
+    await this.#run(code);
     return this.credentials;
   }
 
-  private run(authorizationCode?: string) {
-    const { resourceMetadataUrl, scope } = this.challenge;
+  #run(authorizationCode?: string) {
+    const { resourceMetadataUrl, scope } = this.#challenge;
     return auth(this, {
-      serverUrl: this.home,
-      fetchFn: guardedFetch(this.home, { mostBytes: LARGEST_RECORD }),
+      serverUrl: this.#home,
+      fetchFn: guardedFetch(this.#home, { mostBytes: LARGEST_RECORD }),
       ...(resourceMetadataUrl && { resourceMetadataUrl }),
       ...(scope && { scope }),
       ...(authorizationCode !== undefined && { authorizationCode }),
     });
   }
 
-  private explain({ message }: Error): ConnectorFailure {
+  #explain({ message }: Error): ConnectorFailure {
     const metadata = this.credentials.discovery?.authorizationServerMetadata;
     if (!metadata || this.credentials.client)
       return new ConnectorFailure("connector_server_auth_unsupported", message);
@@ -84,10 +89,10 @@ export class Authorization implements OAuthClientProvider {
     );
   }
 
-  state = () => this.secret;
+  state = () => this.#secret;
   clientInformation = () => this.credentials.client;
   tokens = () => this.credentials.tokens;
-  codeVerifier = () => this.verifier;
+  codeVerifier = () => this.#verifier;
   discoveryState = () => this.credentials.discovery;
 
   saveClientInformation(client: OAuthClientInformationMixed): void {
@@ -103,11 +108,11 @@ export class Authorization implements OAuthClientProvider {
   }
 
   saveCodeVerifier(verifier: string): void {
-    this.verifier = verifier;
+    this.#verifier = verifier;
   }
 
   redirectToAuthorization(address: URL): void {
-    this.address = address;
+    this.#address = address;
   }
 }
 

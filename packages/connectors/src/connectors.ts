@@ -43,42 +43,42 @@ const protocol = async () => ({
 });
 
 export class Connectors {
-  private readonly vault: Vault;
-  private readonly attempts = new Map<string, Attempt>();
+  readonly #vault: Vault;
+  readonly #attempts = new Map<string, Attempt>();
   /** What the last call of an account lacked, until its person gives it. */
-  private readonly lacking = new Map<string, Challenge>();
+  readonly #lacking = new Map<string, Challenge>();
   /** One at a time: a refresh token often works once. */
-  private readonly renewals = new Map<string, Promise<boolean>>();
+  readonly #renewals = new Map<string, Promise<boolean>>();
 
-  constructor(
-    folder: string,
-    /** Hears of accounts that came, went or need their person. */
-    private readonly onChange: (owner: string) => void = () => undefined,
-  ) {
-    this.vault = new Vault(folder);
+  /** Hears of accounts that came, went or need their person. */
+  readonly #onChange: (owner: string) => void;
+
+  constructor(folder: string, onChange: (owner: string) => void = () => undefined) {
+    this.#onChange = onChange;
+    this.#vault = new Vault(folder);
   }
 
   accounts(owner: string): readonly Account[] {
-    return this.vault.all().filter((account) => account.owner === owner);
+    return this.#vault.all().filter((account) => account.owner === owner);
   }
 
   owners(): readonly string[] {
-    return [...new Set(this.vault.all().map(({ owner }) => owner))];
+    return [...new Set(this.#vault.all().map(({ owner }) => owner))];
   }
 
   find(id: string): Account | undefined {
-    return this.vault.find(id);
+    return this.#vault.find(id);
   }
 
   async begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
     if (!choice.accountId && this.accounts(choice.owner).length >= MOST_ACCOUNTS)
       throw new ConnectorFailure("connector_server_limit", `There are ${MOST_ACCOUNTS} accounts`);
     const { withServer, listTools, NotAuthorized, Authorization } = await protocol();
-    let challenge = this.moreFor(choice.accountId);
+    let challenge = this.#moreFor(choice.accountId);
     try {
       if (!challenge) {
         const tools = await withServer(choice.address, undefined, listTools);
-        return { kind: "connected", account: this.keep(choice, tools, {}) };
+        return { kind: "connected", account: this.#keep(choice, tools, {}) };
       }
     } catch (error) {
       if (!(error instanceof NotAuthorized)) throw error;
@@ -87,25 +87,25 @@ export class Connectors {
     const state = randomBytes(24).toString("base64url");
     const authorization = new Authorization(choice.address, redirectUrl, state, challenge);
     const address = await authorization.begin();
-    this.forgetOldAttempts();
-    this.attempts.set(state, { choice, authorization, endsAt: Date.now() + ATTEMPT_MS });
+    this.#forgetOldAttempts();
+    this.#attempts.set(state, { choice, authorization, endsAt: Date.now() + ATTEMPT_MS });
     return { kind: "authorize", address, state };
   }
 
   /** All that the account was given, and what it lacks. */
-  private moreFor(accountId = ""): Challenge | undefined {
-    const challenge = this.lacking.get(accountId);
+  #moreFor(accountId = ""): Challenge | undefined {
+    const challenge = this.#lacking.get(accountId);
     if (!challenge?.scope) return undefined;
-    const given = this.vault.find(accountId)?.credentials.tokens?.scope ?? "";
+    const given = this.#vault.find(accountId)?.credentials.tokens?.scope ?? "";
     const scopes = new Set(`${given} ${challenge.scope}`.split(" ").filter(Boolean));
     return { ...challenge, scope: [...scopes].join(" ") };
   }
 
   /** With what the browser brought back. A state works once. */
   async finish(state: string, code: string): Promise<Account> {
-    this.forgetOldAttempts();
-    const attempt = this.attempts.get(state);
-    this.attempts.delete(state);
+    this.#forgetOldAttempts();
+    const attempt = this.#attempts.get(state);
+    this.#attempts.delete(state);
     if (!attempt)
       throw new ConnectorFailure("connector_link_expired", "Nobody waits for this code");
     const { withServer, listTools, NotAuthorized } = await protocol();
@@ -114,26 +114,26 @@ export class Connectors {
     try {
       const token = credentials.tokens?.access_token;
       const tools = await withServer(choice.address, token, listTools);
-      return this.keep(choice, tools, credentials);
+      return this.#keep(choice, tools, credentials);
     } catch (error) {
       if (!(error instanceof NotAuthorized)) throw error;
       throw new ConnectorFailure("connector_access_missing", "The server refuses its own token");
     }
   }
 
-  private forgetOldAttempts(): void {
-    for (const [state, { endsAt }] of this.attempts)
-      if (Date.now() > endsAt) this.attempts.delete(state);
+  #forgetOldAttempts(): void {
+    for (const [state, { endsAt }] of this.#attempts)
+      if (Date.now() > endsAt) this.#attempts.delete(state);
   }
 
-  private keep(
+  #keep(
     choice: ServerChoice,
     tools: readonly RemoteTool[],
     credentials: SavedAccount["credentials"],
   ): Account {
     const { owner, connector, title, name, address } = choice;
     // Without tokens there is nothing to tell two accounts of a server apart.
-    const same = this.vault
+    const same = this.#vault
       .all()
       .find((one) =>
         choice.accountId
@@ -152,14 +152,14 @@ export class Connectors {
       tools,
       credentials,
     };
-    this.change(account);
-    this.lacking.delete(account.id);
+    this.#change(account);
+    this.#lacking.delete(account.id);
     return account;
   }
 
-  private change(account: SavedAccount): void {
-    this.vault.save(account);
-    this.onChange(account.owner);
+  #change(account: SavedAccount): void {
+    this.#vault.save(account);
+    this.#onChange(account.owner);
   }
 
   /** Runs exactly the tool that somebody agreed to, or none. */
@@ -170,9 +170,9 @@ export class Connectors {
   ): Promise<ToolAnswer> {
     const { listTools, callOptions, readAnswer, AccessMissing } = await protocol();
     let isSent = false;
-    const called = this.withAccount(id, async (client) => {
+    const called = this.#withAccount(id, async (client) => {
       const tools = await listTools(client);
-      this.noteTools(id, tools);
+      this.#noteTools(id, tools);
       if (tools.find(({ name }) => name === tool.name)?.print !== tool.print)
         throw new ConnectorFailure(
           "connector_tool_changed",
@@ -187,7 +187,7 @@ export class Connectors {
       return readAnswer(answer as Parameters<typeof readAnswer>[0]);
     });
     return called.catch((error) => {
-      if (error instanceof AccessMissing) this.lacking.set(id, error.challenge);
+      if (error instanceof AccessMissing) this.#lacking.set(id, error.challenge);
       const isLost =
         error instanceof ConnectorFailure && error.code === "connector_server_unreachable";
       throw isSent && isLost
@@ -196,19 +196,19 @@ export class Connectors {
     });
   }
 
-  private noteTools(id: string, tools: readonly RemoteTool[]): void {
-    const account = this.require(id);
+  #noteTools(id: string, tools: readonly RemoteTool[]): void {
+    const account = this.#require(id);
     const printed = (list: readonly RemoteTool[]) => list.map(({ print }) => print).join();
-    if (printed(tools) !== printed(account.tools)) this.change({ ...account, tools });
+    if (printed(tools) !== printed(account.tools)) this.#change({ ...account, tools });
   }
 
-  private async withAccount<T>(
+  async #withAccount<T>(
     id: string,
     step: Parameters<typeof import("./remote-session.ts").withServer<T>>[2],
   ): Promise<T> {
     const { withServer, NotAuthorized } = await protocol();
     const tryOnce = () => {
-      const { address, credentials } = this.require(id);
+      const { address, credentials } = this.#require(id);
       return withServer(new URL(address), credentials.tokens?.access_token, step);
     };
     try {
@@ -217,41 +217,41 @@ export class Connectors {
       if (!(error instanceof NotAuthorized)) throw error;
     }
     try {
-      if (await this.renew(id)) return await tryOnce();
+      if (await this.#renew(id)) return await tryOnce();
     } catch (error) {
       if (!(error instanceof NotAuthorized)) throw error;
     }
-    this.change({ ...this.require(id), isExpired: true });
+    this.#change({ ...this.#require(id), isExpired: true });
     throw new ConnectorFailure("connector_reauth_required", "The authorisation has ended");
   }
 
-  private renew(id: string): Promise<boolean> {
-    const running = this.renewals.get(id);
+  #renew(id: string): Promise<boolean> {
+    const running = this.#renewals.get(id);
     if (running) return running;
-    const renewal = this.renewNow(id).finally(() => this.renewals.delete(id));
-    this.renewals.set(id, renewal);
+    const renewal = this.#renewNow(id).finally(() => this.#renewals.delete(id));
+    this.#renewals.set(id, renewal);
     return renewal;
   }
 
-  private async renewNow(id: string): Promise<boolean> {
+  async #renewNow(id: string): Promise<boolean> {
     const { renewTokens } = await protocol();
-    const { address, credentials } = this.require(id);
+    const { address, credentials } = this.#require(id);
     const tokens = await renewTokens(new URL(address), credentials);
-    if (tokens) this.vault.save({ ...this.require(id), credentials: { ...credentials, tokens } });
+    if (tokens) this.#vault.save({ ...this.#require(id), credentials: { ...credentials, tokens } });
     return tokens !== undefined;
   }
 
-  private require(id: string): SavedAccount {
-    const account = this.vault.find(id);
+  #require(id: string): SavedAccount {
+    const account = this.#vault.find(id);
     if (!account) throw new ConnectorFailure("connector_not_found", "The account was disconnected");
     return account;
   }
 
   /** Gone from here at once. Answers whether the server was told as well. */
   async disconnect(id: string): Promise<boolean> {
-    const { address, credentials, owner } = this.require(id);
-    this.vault.remove(id);
-    this.onChange(owner);
+    const { address, credentials, owner } = this.#require(id);
+    this.#vault.remove(id);
+    this.#onChange(owner);
     const { revokeTokens } = await protocol();
     return revokeTokens(new URL(address), credentials);
   }

@@ -23,10 +23,10 @@ export type ConnectorFailureCode =
   | "connector_tool_failed";
 
 export class ConnectorFailure extends Error {
-  constructor(
-    readonly code: ConnectorFailureCode,
-    message: string,
-  ) {
+  readonly code: ConnectorFailureCode;
+
+  constructor(code: ConnectorFailureCode, message: string) {
     super(message);
+    this.code = code;
   }
 }

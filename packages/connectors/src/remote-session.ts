@@ -26,15 +26,21 @@ const MOST_PAGES = 20;
 export type Challenge = ReturnType<typeof extractWWWAuthenticateParams>;
 
 export class NotAuthorized extends Error {
-  constructor(readonly challenge: Challenge) {
+  readonly challenge: Challenge;
+
+  constructor(challenge: Challenge) {
     super("The server wants an authorisation");
+    this.challenge = challenge;
   }
 }
 
 /** The account is known, and may not do this; the person can give it more. */
 export class AccessMissing extends ConnectorFailure {
-  constructor(readonly challenge: Challenge) {
+  readonly challenge: Challenge;
+
+  constructor(challenge: Challenge) {
     super("connector_access_missing", "The server refused this account");
+    this.challenge = challenge;
   }
 }
 

@@ -34,19 +34,23 @@ export class TestToolServer {
   readonly steps: string[] = [];
   readonly accessTokens = new Set<string>();
   readonly refreshTokens = new Set<string>();
-  private readonly codes = new Map<string, string>();
+  readonly #codes = new Map<string, string>();
 
-  private constructor(private readonly server: Server) {}
+  readonly #server: Server;
+
+  private constructor(server: Server) {
+    this.#server = server;
+  }
 
   static async start(): Promise<TestToolServer> {
-    const server = createServer((request, response) => void made.serve(request, response));
+    const server = createServer((request, response) => void made.#serve(request, response));
     const made = new TestToolServer(server);
     await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
     return made;
   }
 
   get origin(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}`;
   }
 
   get address(): string {
@@ -54,11 +58,11 @@ export class TestToolServer {
   }
 
   stop(): Promise<void> {
-    this.server.closeAllConnections();
-    return new Promise((resolve) => this.server.close(() => resolve()));
+    this.#server.closeAllConnections();
+    return new Promise((resolve) => this.#server.close(() => resolve()));
   }
 
-  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (this.intercept(request, response)) return;
     const { pathname, searchParams } = new URL(request.url ?? "/", this.origin);
     const body = await textOf(request);
@@ -68,7 +72,7 @@ export class TestToolServer {
     };
     switch (pathname) {
       case "/mcp":
-        return this.speak(request, body, send);
+        return this.#speak(request, body, send);
       case "/.well-known/oauth-protected-resource/mcp":
         return send(200, { resource: this.address, authorization_servers: [this.origin] });
       case "/.well-known/oauth-authorization-server":
@@ -91,13 +95,13 @@ export class TestToolServer {
         this.steps.push("authorize");
         const back = new URL(searchParams.get("redirect_uri") ?? "");
         const code = randomUUID();
-        this.codes.set(code, searchParams.get("code_challenge") ?? "");
+        this.#codes.set(code, searchParams.get("code_challenge") ?? "");
         back.searchParams.set("code", code);
         back.searchParams.set("state", searchParams.get("state") ?? "");
         return send(302, undefined, { Location: back.href });
       }
       case "/token":
-        return this.giveTokens(new URLSearchParams(body), send);
+        return this.#giveTokens(new URLSearchParams(body), send);
       case "/revoke":
         this.steps.push("revoke");
         this.accessTokens.delete(new URLSearchParams(body).get("token") ?? "");
@@ -107,7 +111,7 @@ export class TestToolServer {
     }
   }
 
-  private giveTokens(form: URLSearchParams, send: (status: number, value: unknown) => void) {
+  #giveTokens(form: URLSearchParams, send: (status: number, value: unknown) => void) {
     const kind = form.get("grant_type") ?? "";
     this.steps.push(kind);
     const proof = createHash("sha256")
@@ -116,7 +120,7 @@ export class TestToolServer {
     const isGood =
       kind === "refresh_token"
         ? this.refreshTokens.delete(form.get("refresh_token") ?? "")
-        : this.codes.get(form.get("code") ?? "") === proof;
+        : this.#codes.get(form.get("code") ?? "") === proof;
     if (!isGood) return send(400, { error: "invalid_grant" });
     const [access, refresh] = [randomUUID(), randomUUID()];
     this.accessTokens.add(access);
@@ -129,7 +133,7 @@ export class TestToolServer {
     });
   }
 
-  private speak(
+  #speak(
     request: IncomingMessage,
     body: string,
     send: (status: number, value?: unknown, headers?: Record<string, string>) => void,
@@ -140,11 +144,11 @@ export class TestToolServer {
     if (request.method !== "POST") return send(405);
     const { id, method, params } = JSON.parse(body);
     if (id === undefined) return send(202);
-    const result = this.resultOf(method, params);
+    const result = this.#resultOf(method, params);
     return send(200, { jsonrpc: "2.0", id, result });
   }
 
-  private resultOf(method: string, params: { name: string; arguments: Json }): unknown {
+  #resultOf(method: string, params: { name: string; arguments: Json }): unknown {
     if (method === "initialize")
       return {
         protocolVersion: "2025-06-18",

@@ -34,41 +34,41 @@ export interface GatewayAddress {
 }
 
 export class ToolGateway {
-  private readonly desks = new Map<string, ToolDesk>();
-  private readonly keys = new Map<string, string>();
-  private readonly visits = new Map<
+  readonly #desks = new Map<string, ToolDesk>();
+  readonly #keys = new Map<string, string>();
+  readonly #visits = new Map<
     string,
     { readonly key: string; readonly transport: StreamableHTTPServerTransport }
   >();
-  private server: Server | undefined;
-  private origin: Promise<string> | undefined;
+  #server: Server | undefined;
+  #origin: Promise<string> | undefined;
 
   /** A program keeps its key for as long as we run, whatever desk it stands at. */
   async open(program: string, desk: ToolDesk): Promise<GatewayAddress> {
-    const key = this.keys.get(program) ?? randomBytes(24).toString("base64url");
-    this.keys.set(program, key);
-    this.desks.set(key, desk);
-    this.origin ??= this.listen();
+    const key = this.#keys.get(program) ?? randomBytes(24).toString("base64url");
+    this.#keys.set(program, key);
+    this.#desks.set(key, desk);
+    this.#origin ??= this.#listen();
     return {
-      url: `${await this.origin}/mcp`,
+      url: `${await this.#origin}/mcp`,
       headers: [{ name: "Authorization", value: `Bearer ${key}` }],
     };
   }
 
   stop(): void {
-    this.server?.close();
-    this.server?.closeAllConnections();
-    this.desks.clear();
+    this.#server?.close();
+    this.#server?.closeAllConnections();
+    this.#desks.clear();
   }
 
-  private listen(): Promise<string> {
+  #listen(): Promise<string> {
     const server = createServer((request, response) => {
-      this.serve(request, response).catch((error) => {
+      this.#serve(request, response).catch((error) => {
         console.error("[Connectors] a program could not be answered:", error);
         response.destroy();
       });
     });
-    this.server = server;
+    this.#server = server;
     server.unref();
     return new Promise((resolve, reject) => {
       server.once("error", reject);
@@ -78,42 +78,42 @@ export class ToolGateway {
     });
   }
 
-  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const key = /^Bearer (\S+)$/.exec(request.headers.authorization ?? "")?.[1] ?? "";
-    const desk = this.desks.get(key);
+    const desk = this.#desks.get(key);
     // Pages of browsers can't send such a header here without asking first, and get no answer.
     if (!desk) {
       response.writeHead(403).end();
       return;
     }
     const id = request.headers["mcp-session-id"];
-    const known = typeof id === "string" ? this.visits.get(id) : undefined;
+    const known = typeof id === "string" ? this.#visits.get(id) : undefined;
     if (id !== undefined && known?.key !== key) {
       // It says hello again then.
       response.writeHead(404).end();
       return;
     }
-    const transport = known?.transport ?? (await this.welcome(key));
+    const transport = known?.transport ?? (await this.#welcome(key));
     await transport.handleRequest(request, response);
   }
 
-  private async welcome(key: string): Promise<StreamableHTTPServerTransport> {
+  async #welcome(key: string): Promise<StreamableHTTPServerTransport> {
     const { StreamableHTTPServerTransport } = await import(
       "@modelcontextprotocol/sdk/server/streamableHttp.js"
     );
     const transport = new StreamableHTTPServerTransport({
       sessionIdGenerator: randomUUID,
       onsessioninitialized: (id) => {
-        this.visits.set(id, { key, transport });
-        const [oldest] = this.visits.keys();
-        if (this.visits.size > MOST_VISITS && oldest)
-          void this.visits.get(oldest)?.transport.close();
+        this.#visits.set(id, { key, transport });
+        const [oldest] = this.#visits.keys();
+        if (this.#visits.size > MOST_VISITS && oldest)
+          void this.#visits.get(oldest)?.transport.close();
       },
     });
     // What a program finds is what its desk offers by then.
-    const server = await serverFor(() => this.desks.get(key));
+    const server = await serverFor(() => this.#desks.get(key));
     server.onclose = () => {
-      if (transport.sessionId) this.visits.delete(transport.sessionId);
+      if (transport.sessionId) this.#visits.delete(transport.sessionId);
     };
     await server.connect(transport);
     return transport;

@@ -34,36 +34,39 @@ export interface SavedAccount {
 }
 
 export class Vault {
-  private readonly accounts: Map<string, SavedAccount>;
+  readonly #accounts: Map<string, SavedAccount>;
 
-  constructor(private readonly folder: string) {
-    this.accounts = new Map(readAll(folder).map((account) => [account.id, account]));
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+    this.#accounts = new Map(readAll(folder).map((account) => [account.id, account]));
   }
 
   all(): readonly SavedAccount[] {
-    return [...this.accounts.values()].sort((left, right) => left.createdAt - right.createdAt);
+    return [...this.#accounts.values()].sort((left, right) => left.createdAt - right.createdAt);
   }
 
   find(id: string): SavedAccount | undefined {
-    return this.accounts.get(id);
+    return this.#accounts.get(id);
   }
 
   save(account: SavedAccount): void {
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
-    const path = this.pathOf(account.id);
+    mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
+    const path = this.#pathOf(account.id);
     // The old file stays until the new one is whole.
     writeFileSync(`${path}.new`, JSON.stringify(account), { mode: 0o600, flush: true });
     renameSync(`${path}.new`, path);
-    this.accounts.set(account.id, account);
+    this.#accounts.set(account.id, account);
   }
 
   remove(id: string): void {
-    rmSync(this.pathOf(id), { force: true });
-    this.accounts.delete(id);
+    rmSync(this.#pathOf(id), { force: true });
+    this.#accounts.delete(id);
   }
 
-  private pathOf(id: string): string {
-    return join(this.folder, `${id}.json`);
+  #pathOf(id: string): string {
+    return join(this.#folder, `${id}.json`);
   }
 }
 

@@ -11,8 +11,8 @@ import { servePage, withPage } from "./served-page.mjs";
 import { drawElsewhere } from "./sheets/libreoffice.mjs";
 
 /** Of the filled area, how much must agree. */
-const wanted = 0.98;
-const wantedOfExceptions = 0.9;
+const WANTED = 0.98;
+const WANTED_OF_EXCEPTIONS = 0.9;
 
 const tinyTabs = "its tabs are a dozen pixels wide, and half a pixel apart";
 const exceptions = new Map([
@@ -54,7 +54,7 @@ await withPage(await servePage("/scripts/sheets/index.html"), {}, async (page) =
         })),
       );
     }
-    const differing = results.filter(({ overlap }) => overlap !== undefined && overlap < wanted);
+    const differing = results.filter(({ overlap }) => overlap !== undefined && overlap < WANTED);
     for (const { name, proportion, overlap = 0 } of differing) {
       const reason = exceptions.get(name);
       console.log(
@@ -64,7 +64,7 @@ await withPage(await servePage("/scripts/sheets/index.html"), {}, async (page) =
     const filled = results.filter(({ overlap }) => overlap !== undefined).length;
     console.log(`${filled - differing.length} of ${filled} filled shapes agree.`);
     const unexplained = differing.filter(
-      ({ name, overlap = 0 }) => !exceptions.has(name) || overlap < wantedOfExceptions,
+      ({ name, overlap = 0 }) => !exceptions.has(name) || overlap < WANTED_OF_EXCEPTIONS,
     );
     if (unexplained.length > 0) process.exitCode = 1;
   }

@@ -10,13 +10,13 @@ export function nextTask(): Promise<void> {
   });
 }
 
-const usualSliceMs = 12;
+const USUAL_SLICE_MS = 12;
 
 /**
  * For long work in short slices. To be asked after each step; undefined as long as the slice
  * lasts.
  */
-export function pauses(sliceMs = usualSliceMs): () => Promise<void> | undefined {
+export function pauses(sliceMs = USUAL_SLICE_MS): () => Promise<void> | undefined {
   let endsAt = performance.now() + sliceMs;
   return () => {
     if (performance.now() < endsAt) return undefined;

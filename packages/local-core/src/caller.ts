@@ -17,16 +17,17 @@ export class Caller {
   readonly news: AccountNews;
   /** Its sign-in has ended. */
   onEnd = (): void => undefined;
-  private knownId: string | undefined;
+  #knownId: string | undefined;
   /** Lists of the web interface that it has been given. At this computer, all are told of. */
-  private readonly lists = new Set<string>();
+  readonly #lists = new Set<string>();
 
-  constructor(
-    store: Store,
-    /** Names its sign-in. Null at this computer, where the latest counts. */
-    readonly signIn: string | null,
-    private readonly findAccount: () => AccountRow | undefined,
-  ) {
+  /** Names its sign-in. Null at this computer, where the latest counts. */
+  readonly signIn: string | null;
+  readonly #findAccount: () => AccountRow | undefined;
+
+  constructor(store: Store, signIn: string | null, findAccount: () => AccountRow | undefined) {
+    this.signIn = signIn;
+    this.#findAccount = findAccount;
     this.news = new AccountNews(store, this.isHere);
   }
 
@@ -36,27 +37,27 @@ export class Caller {
 
   /** Looked up each time: sign-ins end, and accounts change. */
   get account(): AccountRow | undefined {
-    return this.findAccount();
+    return this.#findAccount();
   }
 
   /** Of a sign-in it never changes, and whoever has lost theirs is put out at once. */
-  private get accountId(): string | undefined {
+  get #accountId(): string | undefined {
     if (this.isHere) return this.account?.id;
-    this.knownId ??= this.account?.id;
-    return this.knownId;
+    this.#knownId ??= this.account?.id;
+    return this.#knownId;
   }
 
   gotList(path: string): void {
-    if (!this.isHere) this.lists.add(`list:${path.split("?", 1)[0]}`);
+    if (!this.isHere) this.#lists.add(`list:${path.split("?", 1)[0]}`);
   }
 
   mayHear({ topic, kind, personId }: News, audience: Audience): boolean {
-    const me = this.accountId;
+    const me = this.#accountId;
     if (personId !== undefined) return personId === me;
     if (everywhere.has(topic)) return true;
     if (!topic.includes(":")) return this.isHere;
     if (me === undefined) return false;
-    if (topic.startsWith("list:")) return this.isHere || this.lists.has(topic);
+    if (topic.startsWith("list:")) return this.isHere || this.#lists.has(topic);
     if (audience().has(me)) return true;
     // Whoever was shut out learns it once, from what it still holds open.
     return kind === "conversation_changed" && this.open.drop(topic.slice("conv:".length));

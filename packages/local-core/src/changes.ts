@@ -14,8 +14,8 @@ import type { ConversationRow } from "./store/rows.ts";
 export type News = CoreNews & { readonly personId?: string };
 
 export class Changes {
-  private readonly told = new Map<string, News>();
-  private readonly steps: (() => void)[] = [];
+  readonly #told = new Map<string, News>();
+  readonly #steps: (() => void)[] = [];
   /** Names, pictures and memberships, which conversations show too. */
   concernsPeople = false;
 
@@ -24,7 +24,7 @@ export class Changes {
     kind: Kind,
     ...payload: PayloadOf<Kind>
   ): void {
-    this.told.set(`${topic} ${kind}`, coreNews(topic, kind, payload));
+    this.#told.set(`${topic} ${kind}`, coreNews(topic, kind, payload));
   }
 
   /** What is one person's alone. */
@@ -35,7 +35,7 @@ export class Changes {
     ...payload: PayloadOf<Kind>
   ): void {
     const news = { ...coreNews(topic, kind, payload), personId };
-    this.told.set(`${topic} ${kind} ${personId}`, news);
+    this.#told.set(`${topic} ${kind} ${personId}`, news);
   }
 
   /** A thread's messages show in its group too. */
@@ -112,17 +112,17 @@ export class Changes {
 
   /** Runs after the commit, and never when there is none. */
   afterwards(step: () => void): void {
-    this.steps.push(step);
+    this.#steps.push(step);
   }
 
   runSteps(): void {
-    for (const step of this.steps) step();
+    for (const step of this.#steps) step();
   }
 
   get events(): Iterable<News> {
     // Whoever hears it with everybody needn't hear it alone.
-    return [...this.told.values()].filter(
-      ({ topic, kind, personId }) => personId === undefined || !this.told.has(`${topic} ${kind}`),
+    return [...this.#told.values()].filter(
+      ({ topic, kind, personId }) => personId === undefined || !this.#told.has(`${topic} ${kind}`),
     );
   }
 }

@@ -32,7 +32,7 @@ export interface CoreConfig {
 export type CoreWith<Needs> = CoreBase & Readonly<Needs>;
 
 /** Those at other computers are told this often of what changes with nearly everything. */
-const newsMs = 500;
+const NEWS_MS = 500;
 
 export class CoreBase {
   readonly config: CoreConfig;
@@ -162,7 +162,7 @@ export class CoreBase {
   }
 
   newsSoon(): void {
-    if (this.callers.size > 1) this.#newsTimer ??= setTimeout(() => this.#tellOthers(), newsMs);
+    if (this.callers.size > 1) this.#newsTimer ??= setTimeout(() => this.#tellOthers(), NEWS_MS);
   }
 
   /** Their workspaces, rights and unread marks. */

@@ -59,14 +59,14 @@ export class LocalCore extends CoreBase {
   /** Services at which this person has accounts. A shared core is one itself, and knows none. */
   readonly services: Services | undefined;
   readonly reading = new Reading(this);
-  private readonly media: MediaStreams;
-  private readonly stopCheck: () => void;
-  private isOnline = true;
+  readonly #media: MediaStreams;
+  readonly #stopCheck: () => void;
+  #isOnline = true;
 
   constructor(config: CoreConfig) {
     super(config);
     try {
-      this.media = new MediaStreams(this.files);
+      this.#media = new MediaStreams(this.files);
       this.memberComputers = config.isShared ? new MemberComputers(this) : undefined;
       this.teammates = new Teammates(this);
       this.tasks = new ScheduledTasks(this);
@@ -76,10 +76,10 @@ export class LocalCore extends CoreBase {
         folder: config.v2DataDir,
         localPorts: config.modelPorts,
         isTrustedPort,
-        changed: () => this.modelsChanged(),
+        changed: () => this.#modelsChanged(),
       });
       this.connectors = new Connectors(join(config.v2DataDir, "connectors"), (owner) =>
-        this.connectorsChanged(owner),
+        this.#connectorsChanged(owner),
       );
       this.connectPages = new ConnectPages(this);
       this.tools = new TeammateTools(this);
@@ -101,7 +101,7 @@ export class LocalCore extends CoreBase {
       this.giveUp(error);
       throw error;
     }
-    this.stopCheck = this.store.wasCutOff ? checkLater(this.store) : () => undefined;
+    this.#stopCheck = this.store.wasCutOff ? checkLater(this.store) : () => undefined;
   }
 
   leave(caller: Caller): void {
@@ -110,7 +110,7 @@ export class LocalCore extends CoreBase {
   }
 
   /** What was allowed for an account ends with it, and with what its tools were. */
-  private connectorsChanged(owner: string): void {
+  #connectorsChanged(owner: string): void {
     if (this.isClosed) return;
     const { workspaceId, personId } = readOwnerKey(owner);
     const accounts = this.connectors.accounts(owner);
@@ -122,7 +122,7 @@ export class LocalCore extends CoreBase {
     );
   }
 
-  private modelsChanged(): void {
+  #modelsChanged(): void {
     if (this.isClosed) return;
     this.announce((changes) => {
       changes.lists("/api/app/models");
@@ -141,20 +141,20 @@ export class LocalCore extends CoreBase {
   }
 
   /** The account in use, when it is one at a service. */
-  private elsewhere(caller: Caller): ServiceAccount | undefined {
+  #elsewhere(caller: Caller): ServiceAccount | undefined {
     return caller.isHere ? this.services?.active : undefined;
   }
 
   /** What is about this very computer is answered here, also in a service's workspace. */
-  private answerHere(account: ServiceAccount, ...asked: [string, string, Arguments]) {
+  #answerHere(account: ServiceAccount, ...asked: [string, string, Arguments]) {
     const computer = this.services?.computerFor(account);
     return computer && answerHere(this, computer, ...asked);
   }
 
   query(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    return this.answer(caller, context, args, (call, parsed) => {
-      const elsewhere = this.elsewhere(caller);
-      const here = elsewhere && this.answerHere(elsewhere, context, name, parsed);
+    return this.#answer(caller, context, args, (call, parsed) => {
+      const elsewhere = this.#elsewhere(caller);
+      const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
       if (elsewhere && isSharedQuery(name, parsed)) return elsewhere.query(context, name, args);
       const run =
@@ -165,9 +165,9 @@ export class LocalCore extends CoreBase {
   }
 
   command(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    return this.answer(caller, context, args, async (call, parsed) => {
-      const elsewhere = this.elsewhere(caller);
-      const here = elsewhere && this.answerHere(elsewhere, context, name, parsed);
+    return this.#answer(caller, context, args, async (call, parsed) => {
+      const elsewhere = this.#elsewhere(caller);
+      const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
       if (elsewhere && isSharedCommand(name, parsed))
         return elsewhere.command(context, name, parsed);
@@ -182,7 +182,7 @@ export class LocalCore extends CoreBase {
     });
   }
 
-  private async answer(
+  async #answer(
     caller: Caller,
     contextText: string,
     argsText: string,
@@ -191,7 +191,7 @@ export class LocalCore extends CoreBase {
   ): Promise<string> {
     const { windowId } = JSON.parse(contextText) as { windowId: string };
     try {
-      const answer = await run(this.callFrom(caller, windowId), record(JSON.parse(argsText)));
+      const answer = await run(this.#callFrom(caller, windowId), record(JSON.parse(argsText)));
       return typeof answer === "string" ? answer : JSON.stringify(answer);
     } catch (error) {
       if (error instanceof CoreFailureError)
@@ -205,7 +205,7 @@ export class LocalCore extends CoreBase {
     }
   }
 
-  private callFrom(caller: Caller, windowId: string): Call<OperationNeeds> {
+  #callFrom(caller: Caller, windowId: string): Call<OperationNeeds> {
     let account: AccountRow | undefined;
     return {
       core: this,
@@ -226,15 +226,15 @@ export class LocalCore extends CoreBase {
     _origin = "",
     caller = this.here,
   ): Promise<MediaAnswer> => {
-    const elsewhere = this.elsewhere(caller);
-    if (!elsewhere) return this.media.fetch(mediaPath, range, caller.account?.id);
+    const elsewhere = this.#elsewhere(caller);
+    if (!elsewhere) return this.#media.fetch(mediaPath, range, caller.account?.id);
     const found = await this.services?.fetchMedia(elsewhere, mediaPath, range);
     if (!found) return { status: 503, contentType: "text/plain" };
     const { chunks, ...answer } = found;
-    return { ...answer, streamId: this.media.add(chunks) };
+    return { ...answer, streamId: this.#media.add(chunks) };
   };
-  readMedia = (streamId: string) => this.media.read(streamId);
-  closeMedia = (streamId: string) => this.media.close(streamId);
+  readMedia = (streamId: string) => this.#media.read(streamId);
+  closeMedia = (streamId: string) => this.#media.close(streamId);
 
   async readCardHtml(
     _account: null,
@@ -243,7 +243,7 @@ export class LocalCore extends CoreBase {
     blockIdx: number,
     caller = this.here,
   ): Promise<string | null> {
-    const elsewhere = this.elsewhere(caller);
+    const elsewhere = this.#elsewhere(caller);
     if (elsewhere) return elsewhere.link.call("readCardHtml", convStreamId, messageId, blockIdx);
     const reader = caller.account;
     return reader ? cardHtml(this.store, reader.id, convStreamId, messageId, blockIdx) : null;
@@ -263,16 +263,16 @@ export class LocalCore extends CoreBase {
 
   windowClosed(windowId: string, caller = this.here): void {
     caller.open.closeWindow(windowId);
-    this.elsewhere(caller)?.link.tell("windowClosed", windowId);
+    this.#elsewhere(caller)?.link.tell("windowClosed", windowId);
   }
 
   foregrounded(caller = this.here): void {
-    this.elsewhere(caller)?.link.tell("foregrounded");
+    this.#elsewhere(caller)?.link.tell("foregrounded");
     this.reading.now(caller);
   }
 
   notificationOpened(convStreamId: string | null, caller = this.here): void {
-    this.elsewhere(caller)?.link.tell("notificationOpened", convStreamId);
+    this.#elsewhere(caller)?.link.tell("notificationOpened", convStreamId);
     const reader = caller.account;
     if (!reader || convStreamId === null) return;
     this.attempt(() =>
@@ -281,8 +281,8 @@ export class LocalCore extends CoreBase {
   }
 
   networkChanged(online: boolean): void {
-    if (online === this.isOnline) return;
-    this.isOnline = online;
+    if (online === this.#isOnline) return;
+    this.#isOnline = online;
     this.announce((changes) => changes.tell("network", "network_changed", { online }));
     if (online) this.services?.renew();
   }
@@ -333,7 +333,7 @@ export class LocalCore extends CoreBase {
   async shutdown(): Promise<void> {
     if (this.isClosed) return;
     this.close();
-    this.stopCheck();
+    this.#stopCheck();
     this.teammates.stop();
     this.memberComputers?.stop();
     this.tasks.stop();
@@ -343,7 +343,7 @@ export class LocalCore extends CoreBase {
     this.connectPages.stop();
     this.tools.stop();
     this.services?.stop();
-    this.media.closeAll();
+    this.#media.closeAll();
     this.store.close();
     await this.finished();
   }

@@ -10,25 +10,29 @@ type Listener = (eventText: string) => void;
 type Hearing = (event: News, audience: Audience) => boolean;
 
 export class EventStream {
-  private readonly listeners = new Map<Listener, Hearing>();
+  readonly #listeners = new Map<Listener, Hearing>();
   /** Of the state as it was last told. */
   rev = 1;
 
-  constructor(private readonly store: Store) {}
+  readonly #store: Store;
+
+  constructor(store: Store) {
+    this.#store = store;
+  }
 
   add(listener: Listener, mayHear: Hearing): void {
-    this.listeners.set(listener, mayHear);
+    this.#listeners.set(listener, mayHear);
   }
 
   remove(listener: Listener): void {
-    this.listeners.delete(listener);
+    this.#listeners.delete(listener);
   }
 
   /** What a service told its account here. */
   retell(event: CoreNews): number {
     this.rev += 1;
     const text = JSON.stringify({ rev: this.rev, ...event });
-    for (const listener of [...this.listeners.keys()]) listener(text);
+    for (const listener of [...this.#listeners.keys()]) listener(text);
     return this.rev;
   }
 
@@ -38,8 +42,8 @@ export class EventStream {
       const { personId: _, ...shown } = event;
       const told: DomainEvent = { rev: this.rev, ...shown };
       const text = JSON.stringify(told);
-      const audience = audienceOf(this.store, event.topic);
-      for (const [listener, mayHear] of [...this.listeners])
+      const audience = audienceOf(this.#store, event.topic);
+      for (const [listener, mayHear] of [...this.#listeners])
         if (mayHear(event, audience)) listener(text);
     }
   }

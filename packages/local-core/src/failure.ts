@@ -3,8 +3,11 @@ import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 
 /** Thrown inside an operation, answered as its failure. */
 export class CoreFailureError extends Error {
-  constructor(readonly failure: CoreError) {
+  readonly failure: CoreError;
+
+  constructor(failure: CoreError) {
     super(failure.message);
+    this.failure = failure;
   }
 }
 

@@ -12,56 +12,60 @@ interface Saved {
 }
 
 export class Preferences {
-  private readonly path: string;
-  private saved: Saved;
-  private readonly launchLocale: string;
+  readonly #path: string;
+  #saved: Saved;
+  readonly #launchLocale: string;
 
-  constructor(
-    folder: string,
-    private systemLanguages: readonly string[],
-  ) {
-    this.path = join(folder, "preferences.json");
-    this.saved = this.read();
-    this.launchLocale = this.locale;
+  #systemLanguages: readonly string[];
+
+  constructor(folder: string, systemLanguages: readonly string[]) {
+    this.#systemLanguages = systemLanguages;
+    this.#path = join(folder, "preferences.json");
+    this.#saved = this.#read();
+    this.#launchLocale = this.locale;
   }
 
   get theme(): string {
-    return this.saved.theme;
+    return this.#saved.theme;
   }
 
   get locale(): string {
-    return this.saved.locale === "system"
-      ? normalizeLocale(this.systemLanguages[0])
-      : this.saved.locale;
+    return this.#saved.locale === "system"
+      ? normalizeLocale(this.#systemLanguages[0])
+      : this.#saved.locale;
   }
 
   get language(): LanguageState {
-    return { preference: this.saved.locale, locale: this.locale, launch_locale: this.launchLocale };
+    return {
+      preference: this.#saved.locale,
+      locale: this.locale,
+      launch_locale: this.#launchLocale,
+    };
   }
 
   /** True when the interface now speaks another language. */
   setSystemLanguages(tags: readonly string[]): boolean {
     const before = this.locale;
-    this.systemLanguages = tags;
+    this.#systemLanguages = tags;
     return this.locale !== before;
   }
 
   change(wanted: { locale?: string | null; theme?: string | null }): void {
     const known =
       wanted.locale === "system" || supportedLocales.some(({ code }) => code === wanted.locale);
-    const locale = wanted.locale && known ? wanted.locale : this.saved.locale;
+    const locale = wanted.locale && known ? wanted.locale : this.#saved.locale;
     const theme = /^(?:light|dark|system)$/.test(wanted.theme ?? "")
       ? wanted.theme
-      : this.saved.theme;
-    this.saved = { locale, theme: theme ?? "system" };
-    const written = `${this.path}.new`;
-    writeFileSync(written, JSON.stringify(this.saved, null, 2));
-    renameSync(written, this.path);
+      : this.#saved.theme;
+    this.#saved = { locale, theme: theme ?? "system" };
+    const written = `${this.#path}.new`;
+    writeFileSync(written, JSON.stringify(this.#saved, null, 2));
+    renameSync(written, this.#path);
   }
 
-  private read(): Saved {
+  #read(): Saved {
     try {
-      const { locale, theme } = JSON.parse(readFileSync(this.path, "utf8"));
+      const { locale, theme } = JSON.parse(readFileSync(this.#path, "utf8"));
       return {
         locale: typeof locale === "string" ? locale : "system",
         theme: typeof theme === "string" ? theme : "system",

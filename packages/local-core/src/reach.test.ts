@@ -20,11 +20,11 @@ const SECRET = "the launch is on Friday";
 
 /** From another computer. Each call may end the account: then she comes again. */
 class Eve {
-  private caller: Caller | undefined;
+  #caller: Caller | undefined;
 
   get here(): Caller {
     const { core } = house;
-    if (!this.caller?.account) {
+    if (!this.#caller?.account) {
       const person = { name: "Eve", email: "eve@x.y" };
       const { id } = core.change((changes) =>
         enter(core, person, { device: "test", inviteCode: null }, changes),
@@ -33,9 +33,9 @@ class Eve {
         "SELECT handle FROM sign_ins WHERE account_id = ? ORDER BY rowid DESC",
         id,
       );
-      this.caller = core.join(signIn ?? "", () => undefined);
+      this.#caller = core.join(signIn ?? "", () => undefined);
     }
-    return this.caller;
+    return this.#caller;
   }
 
   async ask(kind: "query" | "command", name: string, args: object) {

@@ -16,24 +16,29 @@ export class TestCore {
   readonly events: DomainEvent[] = [];
   readonly folder: string;
 
+  readonly #surroundings: Surroundings;
+  readonly #modelPorts: readonly number[];
+
   constructor(
     folder = mkdtempSync(join(tmpdir(), "orvane-core-")),
-    private readonly surroundings: Surroundings = { PATH: "" },
-    private readonly modelPorts: readonly number[] = [],
+    surroundings: Surroundings = { PATH: "" },
+    modelPorts: readonly number[] = [],
   ) {
+    this.#surroundings = surroundings;
+    this.#modelPorts = modelPorts;
     this.folder = folder;
-    this.core = this.open();
+    this.core = this.#open();
   }
 
-  private open(): LocalCore {
+  #open(): LocalCore {
     const core = new LocalCore({
       v2DataDir: this.folder,
       stage: "dev",
       version: "1.0.0",
       build: 100,
       systemLanguages: ["en-US"],
-      surroundings: async () => this.surroundings,
-      modelPorts: this.modelPorts,
+      surroundings: async () => this.#surroundings,
+      modelPorts: this.#modelPorts,
     });
     core.onEvent((text) => this.events.push(JSON.parse(text)));
     return core;
@@ -41,7 +46,7 @@ export class TestCore {
 
   async restart(): Promise<void> {
     await this.core.shutdown();
-    this.core = this.open();
+    this.core = this.#open();
   }
 
   async discard(): Promise<void> {

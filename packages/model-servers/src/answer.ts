@@ -30,20 +30,24 @@ export class Answer {
   ending: string | null = null;
   /** As the server counts it, at the end. */
   usage: Usage | undefined;
-  private characters = 0;
-  private readonly calls: ToolCall[] = [];
+  #characters = 0;
+  readonly #calls: ToolCall[] = [];
   /** Where the calls stand, by the numbers that the server gives them. */
-  private readonly places = new Map<unknown, number>();
+  readonly #places = new Map<unknown, number>();
 
-  constructor(private readonly hear: (part: { kind: "text" | "thought"; text: string }) => void) {}
+  readonly #hear: (part: { kind: "text" | "thought"; text: string }) => void;
+
+  constructor(hear: (part: { kind: "text" | "thought"; text: string }) => void) {
+    this.#hear = hear;
+  }
 
   get toolCalls(): readonly ToolCall[] {
-    return this.calls.filter(({ name }) => name !== "");
+    return this.#calls.filter(({ name }) => name !== "");
   }
 
   /** All that it said, for servers that don't count. */
   get length(): number {
-    return this.characters;
+    return this.#characters;
   }
 
   add(chunk: unknown): void {
@@ -56,36 +60,36 @@ export class Answer {
     // Servers that don't stream send a whole message.
     const delta = fieldsOf(choice.delta ?? choice.message);
     // Thoughts have two names.
-    this.say("thought", textOf(delta.reasoning_content ?? delta.reasoning));
-    this.say("text", textOf(delta.content));
-    for (const piece of listOf(delta.tool_calls)) this.addPiece(fieldsOf(piece));
+    this.#say("thought", textOf(delta.reasoning_content ?? delta.reasoning));
+    this.#say("text", textOf(delta.content));
+    for (const piece of listOf(delta.tool_calls)) this.#addPiece(fieldsOf(piece));
     if (typeof choice.finish_reason === "string") this.ending = choice.finish_reason;
-    if (this.characters > MOST_CHARACTERS)
+    if (this.#characters > MOST_CHARACTERS)
       throw new ModelTrouble("endless", "The answer did not come to an end");
   }
 
-  private say(kind: "text" | "thought", text: string): void {
+  #say(kind: "text" | "thought", text: string): void {
     if (text === "") return;
-    this.characters += text.length;
+    this.#characters += text.length;
     if (kind === "text") this.text += text;
-    this.hear({ kind, text });
+    this.#hear({ kind, text });
   }
 
-  private addPiece(piece: Fields): void {
+  #addPiece(piece: Fields): void {
     const { name, arguments: input } = fieldsOf(piece.function);
     const id = textOf(piece.id);
-    const known = this.calls[this.places.get(piece.index) ?? -1];
+    const known = this.#calls[this.#places.get(piece.index) ?? -1];
     // Some servers give all calls one number, or none.
     const isNew = !known || (id !== "" && known.id !== id && Boolean(name));
-    if (isNew && this.calls.length >= MOST_TOOL_CALLS) return;
-    const call = isNew ? { id: id || `call_${this.calls.length}`, name: "", input: "" } : known;
+    if (isNew && this.#calls.length >= MOST_TOOL_CALLS) return;
+    const call = isNew ? { id: id || `call_${this.#calls.length}`, name: "", input: "" } : known;
     if (isNew) {
-      this.places.set(piece.index, this.calls.length);
-      this.calls.push(call);
+      this.#places.set(piece.index, this.#calls.length);
+      this.#calls.push(call);
     }
     call.name ||= textOf(name);
     const text = typeof input === "object" ? JSON.stringify(input ?? {}) : textOf(input);
-    this.characters += text.length;
+    this.#characters += text.length;
     call.input += text;
   }
 }

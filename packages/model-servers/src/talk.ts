@@ -69,12 +69,13 @@ export type ModelTroubleKind =
   | "broken";
 
 export class ModelTrouble extends Error {
-  constructor(
-    readonly kind: ModelTroubleKind,
-    message: string,
-    /** The server's own words, where it has any. */
-    readonly quoted: string | null = null,
-  ) {
+  readonly kind: ModelTroubleKind;
+  /** The server's own words, where it has any. */
+  readonly quoted: string | null;
+
+  constructor(kind: ModelTroubleKind, message: string, quoted: string | null = null) {
     super(message);
+    this.kind = kind;
+    this.quoted = quoted;
   }
 }

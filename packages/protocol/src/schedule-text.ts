@@ -19,7 +19,7 @@ export type ScheduleTexts = (
   values: Readonly<Record<string, string | number>>,
 ) => string;
 
-const leapYear = 2000;
+const LEAP_YEAR = 2000;
 const usual =
   /^(\d{1,2}) (\d{1,2}|\*(?:\/1)?) (\d{1,2}|L|\*) (\d{1,2}|\*) (\*|1-5|[0-6](?:,[0-6])*)$/;
 
@@ -43,7 +43,7 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
     if (weekdays !== "*" || day === "*") return schedule;
     if (day === "L") return month === "*" ? text("desktop.schedule.month_end", { time }) : schedule;
     if (month === "*") return text("desktop.schedule.monthly", { day, time });
-    const date = new Date(Date.UTC(leapYear, Number(month) - 1, Number(day)));
+    const date = new Date(Date.UTC(LEAP_YEAR, Number(month) - 1, Number(day)));
     const format = { month: "long", day: "numeric", timeZone: "UTC" } as const;
     return text("desktop.schedule.yearly", {
       date: date.toLocaleDateString(language, format),

@@ -14,16 +14,20 @@ export interface LineTrouble {
 const AGAIN_MS = 400;
 
 export class BadLine {
-  private readonly sockets = new Set<Socket>();
-  private bytes = 0;
+  readonly #sockets = new Set<Socket>();
+  #bytes = 0;
 
-  private constructor(private readonly server: Server) {}
+  readonly #server: Server;
+
+  private constructor(server: Server) {
+    this.#server = server;
+  }
 
   static async to(port: number, trouble: LineTrouble): Promise<BadLine> {
     const server = createServer((near) => {
       const far = connect(port, "127.0.0.1");
-      line.carry(near, far, trouble);
-      line.carry(far, near, trouble);
+      line.#carry(near, far, trouble);
+      line.#carry(far, near, trouble);
     });
     const line = new BadLine(server);
     await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -31,14 +35,14 @@ export class BadLine {
   }
 
   get port(): number {
-    return (this.server.address() as AddressInfo).port;
+    return (this.#server.address() as AddressInfo).port;
   }
 
-  private carry(from: Socket, to: Socket, { delayMs, lost }: LineTrouble): void {
-    this.sockets.add(from);
+  #carry(from: Socket, to: Socket, { delayMs, lost }: LineTrouble): void {
+    this.#sockets.add(from);
     let last = Promise.resolve();
     from.on("data", (bytes) => {
-      this.bytes += bytes.length;
+      this.#bytes += bytes.length;
       const due = Date.now() + delayMs + (Math.random() < lost ? AGAIN_MS : 0);
       // However long one piece takes, none overtakes another.
       last = last
@@ -47,22 +51,22 @@ export class BadLine {
     });
     from.on("error", () => to.destroy());
     from.on("close", () => {
-      this.sockets.delete(from);
+      this.#sockets.delete(from);
       // What it had said still arrives.
       void last.then(() => to.destroy());
     });
   }
 
   async carried(bytes: number): Promise<void> {
-    while (this.bytes < bytes) await new Promise((resolve) => setTimeout(resolve, 1));
+    while (this.#bytes < bytes) await new Promise((resolve) => setTimeout(resolve, 1));
   }
 
   cut(): void {
-    for (const socket of this.sockets) socket.destroy();
+    for (const socket of this.#sockets) socket.destroy();
   }
 
   close(): void {
-    this.server.close();
+    this.#server.close();
     this.cut();
   }
 }

@@ -5,27 +5,31 @@ const PAUSE_MS = 250;
 const LISTS = /^\{"rev":\d+,"topic":"((?:inbox|topics|list):[^"]*)"/;
 
 export class CalmEvents {
-  private readonly held = new Map<string, string>();
-  private timer: NodeJS.Timeout | undefined;
+  readonly #held = new Map<string, string>();
+  #timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly tell: (text: string) => void) {}
+  readonly #tell: (text: string) => void;
+
+  constructor(tell: (text: string) => void) {
+    this.#tell = tell;
+  }
 
   hear(text: string): void {
     const [, topic] = LISTS.exec(text) ?? [];
-    if (topic === undefined || !this.timer) this.tell(text);
-    else this.held.set(topic, text);
-    if (topic !== undefined) this.timer ??= setTimeout(() => this.tellHeld(), PAUSE_MS);
+    if (topic === undefined || !this.#timer) this.#tell(text);
+    else this.#held.set(topic, text);
+    if (topic !== undefined) this.#timer ??= setTimeout(() => this.#tellHeld(), PAUSE_MS);
   }
 
-  private tellHeld(): void {
-    this.timer = undefined;
-    const texts = [...this.held.values()];
-    this.held.clear();
-    for (const text of texts) this.tell(text);
-    if (texts.length > 0) this.timer = setTimeout(() => this.tellHeld(), PAUSE_MS);
+  #tellHeld(): void {
+    this.#timer = undefined;
+    const texts = [...this.#held.values()];
+    this.#held.clear();
+    for (const text of texts) this.#tell(text);
+    if (texts.length > 0) this.#timer = setTimeout(() => this.#tellHeld(), PAUSE_MS);
   }
 
   stop(): void {
-    clearTimeout(this.timer);
+    clearTimeout(this.#timer);
   }
 }

@@ -179,8 +179,7 @@ test("nobody else's yes counts: no member's, not the service's, and not Ann's fr
   // Another account neither gets her work nor speaks for her computer.
   await ask("run make");
   const open = await question();
-  const works = Reflect.get(core.memberComputers ?? {}, "works") as ReadonlyMap<string, unknown>;
-  const workId = [...works.keys()][0] ?? "";
+  const workId = [...(core.memberComputers?.works.keys() ?? [])][0] ?? "";
   const computer = (await computersOf(ben))[0]?.id;
   const eve = await house.connect(await house.enter("Eve"));
   const facts = ["installId", "name", "platform", "arch", "version"].map((name) => [name, "x"]);
@@ -306,10 +305,7 @@ test("only its owner talks with it alone, puts it into groups, and takes it out"
 test("a service from before says that it can't, and the rest goes on", async () => {
   const { workspaceId } = place;
   await ann.run("host.disconnectSpace", { workspaceId });
-  const sockets = Reflect.get(house.service, "sockets") as {
-    removeAllListeners(name: string): void;
-  };
-  sockets.removeAllListeners("headers");
+  house.service.sockets.removeAllListeners("headers");
   line.cut();
   await ann.until(async () => !(await shellOf(ann)).online);
   await ann.until(async () => (await shellOf(ann)).online);

@@ -42,22 +42,26 @@ export interface Token {
 }
 
 export class Entrance {
-  private readonly grants = new Map<string, Grant>();
+  readonly #grants = new Map<string, Grant>();
 
-  constructor(private readonly core: LocalCore) {}
+  readonly #core: LocalCore;
+
+  constructor(core: LocalCore) {
+    this.#core = core;
+  }
 
   /** A newcomer's first link, or one for somebody who has an account. */
   makeLink(email: string | null): string {
-    return addEntryCode(this.core.store, email);
+    return addEntryCode(this.#core.store, email);
   }
 
   get isEmpty(): boolean {
-    return this.core.store.value("SELECT 1 FROM accounts") === undefined;
+    return this.#core.store.value("SELECT 1 FROM accounts") === undefined;
   }
 
   look(code: string): Admission {
-    const { store } = this.core;
-    const entry = this.entryCode(code);
+    const { store } = this.#core;
+    const entry = this.#entryCode(code);
     if (entry) {
       const person = store.get<Person>(
         "SELECT name, email FROM accounts WHERE email = ? AND gone_at IS NULL",
@@ -74,8 +78,8 @@ export class Entrance {
     return { kind: "invited", workspace: workspace ?? "" };
   }
 
-  private entryCode(code: string): EntryCode | undefined {
-    return this.core.store.get<EntryCode>(
+  #entryCode(code: string): EntryCode | undefined {
+    return this.#core.store.get<EntryCode>(
       "SELECT * FROM entry_codes WHERE hash = ? AND expires_at > ?",
       hashOf(code),
       Date.now(),
@@ -90,16 +94,16 @@ export class Entrance {
     if (admission.kind === "new" && admission.email !== null && admission.email !== person.email)
       return "invalid";
     // An invitation vouches for no one but a newcomer.
-    const isTaken = this.core.store.value("SELECT 1 FROM accounts WHERE email = ?", person.email);
+    const isTaken = this.#core.store.value("SELECT 1 FROM accounts WHERE email = ?", person.email);
     return isTaken === undefined ? undefined : "has_account";
   }
 
   grant(entry: string, person: Person, challenge: string): string {
     const now = Date.now();
-    for (const [code, { endsAt }] of this.grants) if (endsAt < now) this.grants.delete(code);
+    for (const [code, { endsAt }] of this.#grants) if (endsAt < now) this.#grants.delete(code);
     const admission = this.look(entry);
     const code = newSecret();
-    this.grants.set(code, {
+    this.#grants.set(code, {
       person: admission.kind === "known" ? admission.person : person,
       entry,
       challenge,
@@ -110,16 +114,16 @@ export class Entrance {
 
   /** Undefined when the code is used up, late, or somebody else's. */
   exchange(code: string, verifier: string, device: string, address: string): Token | undefined {
-    const grant = this.grants.get(code);
-    this.grants.delete(code);
+    const grant = this.#grants.get(code);
+    this.#grants.delete(code);
     if (!grant || grant.endsAt < Date.now() || hashOf(verifier) !== grant.challenge)
       return undefined;
-    const { core } = this;
+    const core = this.#core;
     const { entry, person } = grant;
     return core.change((changes) => {
       // Meanwhile others may have come in with it, or somebody taken it back.
       if (this.look(entry).kind === "refused" || this.refusalOf(entry, person)) return undefined;
-      const isInvite = this.entryCode(entry) === undefined;
+      const isInvite = this.#entryCode(entry) === undefined;
       core.store.run("DELETE FROM entry_codes WHERE hash = ?", hashOf(entry));
       const token = newSecret();
       const account = enter(
@@ -139,7 +143,7 @@ export class Entrance {
 
   /** The sign-in that a token stands for. */
   signInOf(token: string, address: string): string | undefined {
-    return this.core.store.value<string>(
+    return this.#core.store.value<string>(
       "UPDATE sign_ins SET seen_at = ?, address = ? WHERE secret = ? RETURNING handle",
       Date.now(),
       address,

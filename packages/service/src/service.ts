@@ -39,37 +39,39 @@ export interface ServiceStart extends ServiceOptions {
 
 export class Service {
   readonly entrance: Entrance;
-  private readonly sockets = new WebSocketServer({
+  readonly sockets = new WebSocketServer({
     noServer: true,
     maxPayload: MOST_CALL_BYTES,
     perMessageDeflate: false,
   });
-  private readonly server;
+  readonly #server;
   /** For how many beats each has been silent. */
-  private readonly silence = new Map<WebSocket, number>();
-  private readonly beat: NodeJS.Timeout;
+  readonly #silence = new Map<WebSocket, number>();
+  readonly #beat: NodeJS.Timeout;
 
-  private constructor(
-    readonly core: LocalCore,
-    private readonly options: ServiceStart,
-  ) {
+  readonly core: LocalCore;
+  readonly #options: ServiceStart;
+
+  private constructor(core: LocalCore, options: ServiceStart) {
+    this.core = core;
+    this.#options = options;
     this.entrance = new Entrance(core);
     const answer = (request: IncomingMessage, response: ServerResponse) => {
-      this.answer(request, response).catch((error) => {
+      this.#answer(request, response).catch((error) => {
         console.warn("[Service] a request failed:", (error as Error).message);
         if (response.headersSent) response.destroy();
         else response.writeHead(error instanceof BadRequest ? 400 : 500).end();
       });
     };
-    this.server = options.tls ? createSecureServer(options.tls, answer) : createServer(answer);
+    this.#server = options.tls ? createSecureServer(options.tls, answer) : createServer(answer);
     // A large file on a slow line takes its time, as long as it moves.
-    this.server.requestTimeout = 0;
-    this.server.timeout = SILENCE_MS;
-    this.server.on("upgrade", (request, socket: Socket, head) =>
-      this.connect(request, socket, head),
+    this.#server.requestTimeout = 0;
+    this.#server.timeout = SILENCE_MS;
+    this.#server.on("upgrade", (request, socket: Socket, head) =>
+      this.#connect(request, socket, head),
     );
     this.sockets.on("headers", (headers) => headers.push(`${COMPUTERS_HEADER}: 1`));
-    this.beat = setInterval(() => this.dropSilent(), BEAT_MS);
+    this.#beat = setInterval(() => this.#dropSilent(), BEAT_MS);
   }
 
   static async open(options: ServiceStart): Promise<Service> {
@@ -78,46 +80,46 @@ export class Service {
     const core = await createCore(JSON.stringify({ ...config, isShared: true }));
     const service = new Service(core, options);
     await new Promise<void>((resolve, reject) => {
-      service.server.once("error", reject);
-      service.server.listen(options.port, options.host, resolve);
+      service.#server.once("error", reject);
+      service.#server.listen(options.port, options.host, resolve);
     });
     return service;
   }
 
   get port(): number {
-    return (this.server.address() as AddressInfo).port;
+    return (this.#server.address() as AddressInfo).port;
   }
 
   get origin(): string {
-    const { origin, port } = this.options;
+    const { origin, port } = this.#options;
     return port === 0 ? origin.replace(/:0$/, `:${this.port}`) : origin;
   }
 
   async close(): Promise<void> {
-    clearInterval(this.beat);
+    clearInterval(this.#beat);
     for (const client of this.sockets.clients) client.terminate();
-    this.server.close();
-    this.server.closeAllConnections();
+    this.#server.close();
+    this.#server.closeAllConnections();
     await this.core.shutdown();
   }
 
-  private dropSilent(): void {
+  #dropSilent(): void {
     for (const client of this.sockets.clients) {
-      const beats = this.silence.get(client) ?? 0;
-      this.silence.set(client, beats + 1);
+      const beats = this.#silence.get(client) ?? 0;
+      this.#silence.set(client, beats + 1);
       if (beats >= SILENT_BEATS) client.terminate();
       else client.ping();
     }
   }
 
-  private isAllowed({ remoteAddress = "" }: Socket): boolean {
-    const { proxy } = this.options;
+  #isAllowed({ remoteAddress = "" }: Socket): boolean {
+    const { proxy } = this.#options;
     return proxy === undefined || remoteAddress.replace(/^::ffff:/, "") === proxy;
   }
 
   /** As the proxy in front saw it: what others wrote before that is anybody's word. */
-  private addressOf({ headers, socket }: IncomingMessage): string {
-    const seen = this.options.tls ? undefined : headers["x-forwarded-for"];
+  #addressOf({ headers, socket }: IncomingMessage): string {
+    const seen = this.#options.tls ? undefined : headers["x-forwarded-for"];
     const last = String(seen ?? "")
       .split(",")
       .at(-1)
@@ -125,16 +127,16 @@ export class Service {
     return (last || socket.remoteAddress) ?? "";
   }
 
-  private signInOf(request: IncomingMessage): string | undefined {
+  #signInOf(request: IncomingMessage): string | undefined {
     const [, token] = /^Bearer ([\w-]{20,100})$/.exec(request.headers.authorization ?? "") ?? [];
-    return token && this.entrance.signInOf(token, this.addressOf(request));
+    return token && this.entrance.signInOf(token, this.#addressOf(request));
   }
 
-  private connect(request: IncomingMessage, socket: Socket, head: Buffer): void {
+  #connect(request: IncomingMessage, socket: Socket, head: Buffer): void {
     socket.on("error", () => socket.destroy());
     const speaksOurs = request.headers[PROTOCOL_HEADER] === String(SERVICE_PROTOCOL);
-    const isLink = speaksOurs && request.url === SERVICE_LINK_PATH && this.isAllowed(socket);
-    const signIn = isLink ? this.signInOf(request) : undefined;
+    const isLink = speaksOurs && request.url === SERVICE_LINK_PATH && this.#isAllowed(socket);
+    const signIn = isLink ? this.#signInOf(request) : undefined;
     if (!signIn) {
       const status = speaksOurs ? "401 Unauthorized" : "426 Upgrade Required";
       const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}`;
@@ -142,37 +144,37 @@ export class Service {
       return;
     }
     this.sockets.handleUpgrade(request, socket, head, (client) => {
-      const hear = () => this.silence.set(client, 0);
+      const hear = () => this.#silence.set(client, 0);
       hear();
       // Also a part of something long is a sign.
       socket.on("data", hear);
       client.on("close", () => {
         socket.off("data", hear);
-        this.silence.delete(client);
+        this.#silence.delete(client);
       });
       serveClient(this.core, signIn, client, socket);
     });
   }
 
-  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = readAddress(request.url, this.origin);
     const { pathname } = address;
-    if (!this.isAllowed(request.socket)) return void response.writeHead(403).end();
-    if (pathname.startsWith("/_media/")) return this.sendMedia(request, response);
+    if (!this.#isAllowed(request.socket)) return void response.writeHead(403).end();
+    if (pathname.startsWith("/_media/")) return this.#sendMedia(request, response);
     const [, handle] = /^\/api\/uploads\/([\da-f-]{36})$/.exec(pathname) ?? [];
-    if (handle && request.method === "PUT") return this.receive(request, response, handle);
+    if (handle && request.method === "PUT") return this.#receive(request, response, handle);
     if (pathname === "/api/token" && request.method === "POST")
-      return this.giveToken(request, response);
+      return this.#giveToken(request, response);
     const [, checked] = /^\/api\/invites\/([\w-]{3,64})$/.exec(pathname) ?? [];
     if (checked) {
       const admission = this.entrance.look(checked);
       const refusal = admission.kind === "refused" ? admission.refusal : undefined;
       return sendJson(response, 200, refusal ? { valid: false, refusal } : { valid: true });
     }
-    return this.showPage(request, response, address);
+    return this.#showPage(request, response, address);
   }
 
-  private async showPage(
+  async #showPage(
     request: IncomingMessage,
     response: ServerResponse,
     { pathname, search, searchParams }: URL,
@@ -182,7 +184,7 @@ export class Service {
     const back = returnPort ? ` http://127.0.0.1:${returnPort}` : "";
     const show = (status: number, html: string, location?: string) =>
       sendPage(response, { status, html, location }, `form-action 'self'${back}`);
-    const appScheme = linkScheme(this.options.stage);
+    const appScheme = linkScheme(this.#options.stage);
     const [, invited] = /^\/app\/join\/([\w-]{3,64})$/.exec(pathname) ?? [];
     if (invited) {
       const admission = this.entrance.look(invited);
@@ -216,17 +218,17 @@ export class Service {
     return show(303, "", `http://127.0.0.1:${returnPort}/signed-in?${answer}`);
   }
 
-  private async giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async #giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const asked = await readForm(request);
     const [code = "", verifier = "", device = ""] = ["code", "verifier", "device"].map(
       (name) => asked.get(name) ?? "",
     );
-    const token = this.entrance.exchange(code, verifier, device, this.addressOf(request));
+    const token = this.entrance.exchange(code, verifier, device, this.#addressOf(request));
     sendJson(response, token ? 200 : 403, token ?? {});
   }
 
-  private async sendMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const signIn = this.signInOf(request);
+  async #sendMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const signIn = this.#signInOf(request);
     if (!signIn) return void response.writeHead(401).end();
     const { core } = this;
     const caller = core.join(signIn, () => response.destroy());
@@ -255,12 +257,12 @@ export class Service {
     }
   }
 
-  private async receive(
+  async #receive(
     request: IncomingMessage,
     response: ServerResponse,
     handle: string,
   ): Promise<void> {
-    const signIn = this.signInOf(request);
+    const signIn = this.#signInOf(request);
     const { core } = this;
     const caller = signIn && core.join(signIn, () => request.destroy());
     if (!caller) return void response.writeHead(401, { Connection: "close" }).end();

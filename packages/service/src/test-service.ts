@@ -15,13 +15,15 @@ import { hashOf } from "./entrance.ts";
 import { Service } from "./service.ts";
 
 export class TestService {
-  private readonly port: number;
+  readonly #port: number;
 
-  private constructor(
-    readonly folder: string,
-    public service: Service,
-  ) {
-    this.port = service.port;
+  readonly folder: string;
+  service: Service;
+
+  private constructor(folder: string, service: Service) {
+    this.folder = folder;
+    this.service = service;
+    this.#port = service.port;
   }
 
   static async open(folder = mkdtempSync(join(tmpdir(), "orvane-service-"))): Promise<TestService> {
@@ -34,7 +36,7 @@ export class TestService {
 
   /** At the address that the applications know. */
   async reopen(): Promise<void> {
-    this.service = await openIn(this.folder, this.port);
+    this.service = await openIn(this.folder, this.#port);
   }
 
   async discard(): Promise<void> {
@@ -101,10 +103,13 @@ function openIn(dataDir: string, port: number): Promise<Service> {
 export class TestVisitor {
   readonly events: DomainEvent[] = [];
   onEvent = (_event: DomainEvent): void => undefined;
-  private readonly waiting = new Map<number, (news: CoreNews) => void>();
-  private lastId = 0;
+  readonly #waiting = new Map<number, (news: CoreNews) => void>();
+  #lastId = 0;
 
-  constructor(readonly socket: WebSocket) {
+  readonly socket: WebSocket;
+
+  constructor(socket: WebSocket) {
+    this.socket = socket;
     socket.on("message", (data) => {
       const news = JSON.parse(String(data)) as CoreNews;
       if (news.kind === "event") {
@@ -113,8 +118,8 @@ export class TestVisitor {
         this.onEvent(event);
         return;
       }
-      this.waiting.get(news.id)?.(news);
-      this.waiting.delete(news.id);
+      this.#waiting.get(news.id)?.(news);
+      this.#waiting.delete(news.id);
     });
   }
 
@@ -122,10 +127,10 @@ export class TestVisitor {
     name: Name,
     ...args: Parameters<ServiceFunctions[Name]>
   ): Promise<unknown> {
-    this.lastId += 1;
-    const id = this.lastId;
+    this.#lastId += 1;
+    const id = this.#lastId;
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, (news) =>
+      this.#waiting.set(id, (news) =>
         news.kind === "answer" ? resolve(news.value) : reject(new Error(news.kind)),
       );
       this.socket.send(JSON.stringify({ id, name, args }));

@@ -27,8 +27,8 @@ export class Application implements App {
   name = "Orvane";
   pageDataDir = join(tmpdir(), "orvane");
   pageLanguage: string | undefined;
-  private userDataDir = this.pageDataDir;
-  private quitting = false;
+  #userDataDir = this.pageDataDir;
+  #quitting = false;
 
   readonly beforeQuit = new Signal();
   readonly activated = new Signal();
@@ -36,10 +36,12 @@ export class Application implements App {
   readonly windowBlur = new Signal<[HostWindow]>();
   readonly pageCreated = new Signal<[Page]>();
 
-  constructor(
-    private readonly options: ChromiumHostOptions,
-    private readonly engine: Engine,
-  ) {
+  readonly #options: ChromiumHostOptions;
+  readonly #engine: Engine;
+
+  constructor(options: ChromiumHostOptions, engine: Engine) {
+    this.#options = options;
+    this.#engine = engine;
     this.packaged = options.packaged;
     this.version = options.version;
     this.argv = options.argv;
@@ -57,7 +59,7 @@ export class Application implements App {
     const { id, name, userDataDir, pageDataDir } = identity;
     this.id = id;
     this.name = name;
-    this.userDataDir = userDataDir;
+    this.#userDataDir = userDataDir;
     this.pageDataDir = pageDataDir;
   }
 
@@ -66,7 +68,7 @@ export class Application implements App {
   }
 
   takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean> {
-    return takeInstanceLock(this.userDataDir, this.argv, onOther);
+    return takeInstanceLock(this.#userDataDir, this.argv, onOther);
   }
 
   registerLinkScheme(scheme: string): void {
@@ -75,18 +77,18 @@ export class Application implements App {
       applicationId: this.id,
       applicationName: this.name,
       command: process.argv.slice(0, 2),
-      env: { ORVANE_CHROMIUM: this.options.executable },
-      folder: this.userDataDir,
+      env: { ORVANE_CHROMIUM: this.#options.executable },
+      folder: this.#userDataDir,
     }).catch((error) => console.warn("[Main] links won't find the application:", error));
   }
 
   async whenReady(): Promise<void> {
-    await this.engine.started();
+    await this.#engine.started();
   }
 
   setBadge(badgeLabel: string): void {
     if (this.os !== "macos") return;
-    this.engine
+    this.#engine
       .started()
       .then(({ connection }) => connection.browser.call("Browser.setDockTile", { badgeLabel }))
       .catch((error) => console.warn("[Main] the Dock shows no count:", error));
@@ -95,19 +97,19 @@ export class Application implements App {
   systemLanguages = systemLanguages;
 
   readonly quit = (): void => {
-    if (this.quitting) return;
-    this.quitting = true;
+    if (this.#quitting) return;
+    this.#quitting = true;
     this.beforeQuit.fire();
     const end = () => this.exit(0);
     setTimeout(end, LEAVE_MS).unref();
-    this.engine.leave().then(end, end);
+    this.#engine.leave().then(end, end);
   };
 
   exit(code: number): never {
-    return (this.options.end ?? process.exit)(code);
+    return (this.#options.end ?? process.exit)(code);
   }
 
-  onEngineLost = (callback: (isOver: boolean) => void) => void this.engine.lost.on(callback);
+  onEngineLost = (callback: (isOver: boolean) => void) => void this.#engine.lost.on(callback);
   onBeforeQuit = this.beforeQuit.on;
   onActivate = this.activated.on;
   onWindowFocus = this.windowFocus.on;

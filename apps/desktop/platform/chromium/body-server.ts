@@ -21,40 +21,40 @@ interface Offer {
 }
 
 export class BodyServer {
-  private readonly offers = new Map<string, Offer>();
-  private readonly server = createServer((request, answer) => this.answer(request, answer));
+  readonly #offers = new Map<string, Offer>();
+  readonly #server = createServer((request, answer) => this.#answer(request, answer));
 
   /** Serves every browser of this run. */
   async start(): Promise<void> {
-    if (this.server.listening) return;
-    this.server.unref();
-    await once(this.server.listen(0, "127.0.0.1"), "listening");
+    if (this.#server.listening) return;
+    this.#server.unref();
+    await once(this.#server.listen(0, "127.0.0.1"), "listening");
   }
 
   get origin(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}`;
   }
 
   /** The address under which the browser gets this response. */
   offer(response: HostResponse): string {
     const name = randomUUID();
     const late = setTimeout(() => {
-      this.offers.delete(name);
+      this.#offers.delete(name);
       void cancel(response);
     }, WAIT_MS).unref();
-    this.offers.set(name, { response, late });
+    this.#offers.set(name, { response, late });
     return `${this.origin}/${name}`;
   }
 
   isOffered(url: string): boolean {
     const { origin, pathname } = new URL(url);
-    return origin === this.origin && this.offers.has(pathname.slice(1));
+    return origin === this.origin && this.#offers.has(pathname.slice(1));
   }
 
-  private answer(request: IncomingMessage, answer: ServerResponse): void {
+  #answer(request: IncomingMessage, answer: ServerResponse): void {
     const name = request.url?.slice(1) ?? "";
-    const offer = this.offers.get(name);
-    this.offers.delete(name);
+    const offer = this.#offers.get(name);
+    this.#offers.delete(name);
     clearTimeout(offer?.late);
     request.resume();
     if (!offer) {

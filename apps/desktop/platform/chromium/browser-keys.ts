@@ -21,69 +21,70 @@ interface Held {
 }
 
 export class BrowserKeys implements GlobalKeys {
-  private held: Held | undefined;
-  private extension = "";
-  private installedIn: Browser["connection"] | undefined;
+  #held: Held | undefined;
+  #extension = "";
+  #installedIn: Browser["connection"] | undefined;
   /** Giving back takes its time, and comes before the next chord. */
-  private changing: Promise<unknown> = Promise.resolve();
+  #changing: Promise<unknown> = Promise.resolve();
 
-  constructor(
-    private readonly browser: () => Promise<Browser>,
-    /** Where the extension is written. */
-    private readonly folder: () => string,
-    private readonly os: () => App["os"],
-  ) {}
+  readonly #browser: () => Promise<Browser>;
+  /** Where the extension is written. */
+  readonly #folder: () => string;
+  readonly #os: () => App["os"];
+
+  constructor(browser: () => Promise<Browser>, folder: () => string, os: () => App["os"]) {
+    this.#browser = browser;
+    this.#folder = folder;
+    this.#os = os;
+  }
 
   async register(accelerator: string, pressed: () => void, purpose: string): Promise<boolean> {
-    if (this.held) return false;
-    this.held = { accelerator, pressed, purpose };
+    if (this.#held) return false;
+    this.#held = { accelerator, pressed, purpose };
     try {
-      await this.changing;
-      await this.hold(await this.browser(), this.held);
+      await this.#changing;
+      await this.#hold(await this.#browser(), this.#held);
       return true;
     } catch (error) {
       console.warn("[Windows] no system-wide keys:", error);
-      this.held = undefined;
+      this.#held = undefined;
       return false;
     }
   }
 
   /** Another browser has taken the place of the one that held the chord. */
   async restore(browser: Browser): Promise<void> {
-    if (this.held) await this.hold(browser, this.held);
+    if (this.#held) await this.#hold(browser, this.#held);
   }
 
   unregister(accelerator: string): void {
-    if (this.held?.accelerator !== accelerator) return;
-    this.held = undefined;
-    this.changing = this.changing
-      .then(() => this.browser())
-      .then(({ connection }) => this.bind(connection, undefined))
+    if (this.#held?.accelerator !== accelerator) return;
+    this.#held = undefined;
+    this.#changing = this.#changing
+      .then(() => this.#browser())
+      .then(({ connection }) => this.#bind(connection, undefined))
       .catch((error) => console.warn("[Windows] a chord is still held:", error));
   }
 
   /** It ends with the browser. */
   unregisterAll(): void {
-    this.held = undefined;
+    this.#held = undefined;
   }
 
-  private async hold({ connection }: Browser, { accelerator, purpose }: Held): Promise<void> {
-    if (this.installedIn !== connection) {
-      const worker = await this.install(connection, purpose);
-      worker.on("Runtime.bindingCalled", () => this.held?.pressed());
+  async #hold({ connection }: Browser, { accelerator, purpose }: Held): Promise<void> {
+    if (this.#installedIn !== connection) {
+      const worker = await this.#install(connection, purpose);
+      worker.on("Runtime.bindingCalled", () => this.#held?.pressed());
       await worker.call("Runtime.enable");
       await worker.call("Runtime.addBinding", { name: "orvanePressed" });
-      this.installedIn = connection;
+      this.#installedIn = connection;
     }
-    await this.bind(connection, parseAccelerator(accelerator, this.os()));
+    await this.#bind(connection, parseAccelerator(accelerator, this.#os()));
   }
 
-  private async install(
-    connection: Browser["connection"],
-    purpose: string,
-  ): Promise<DevToolsSession> {
+  async #install(connection: Browser["connection"], purpose: string): Promise<DevToolsSession> {
     const { browser } = connection;
-    const path = this.folder();
+    const path = this.#folder();
     mkdirSync(path, { recursive: true, mode: 0o700 });
     const manifest = {
       manifest_version: 3,
@@ -98,7 +99,7 @@ export class BrowserKeys implements GlobalKeys {
       `chrome.commands.onCommand.addListener(() => orvanePressed(""));`,
     );
     const { id } = await browser.call("Extensions.loadUnpacked", { path });
-    this.extension = id;
+    this.#extension = id;
     for (let attempt = 1; attempt <= START_TRIES; attempt += 1) {
       const { targetInfos } = await browser.call("Target.getTargets");
       const worker = targetInfos.find(({ url }: ProtocolRecord) =>
@@ -114,14 +115,11 @@ export class BrowserKeys implements GlobalKeys {
     throw new Error("The extension for keys did not start");
   }
 
-  private async bind(
-    connection: Browser["connection"],
-    chord: KeyChord | undefined,
-  ): Promise<void> {
-    const command = { extensionId: this.extension, commandName: COMMAND };
+  async #bind(connection: Browser["connection"], chord: KeyChord | undefined): Promise<void> {
+    const command = { extensionId: this.#extension, commandName: COMMAND };
     const change = (to: object) =>
       `chrome.developerPrivate.updateExtensionCommand(${JSON.stringify({ ...command, ...to })})`;
-    const keybinding = chord ? keysOf(chord, this.os()) : "";
+    const keybinding = chord ? keysOf(chord, this.#os()) : "";
     // New keys are the browser's own at first, and only then can become the system's.
     const expression = `${change({ keybinding })}.then(() => ${change({ scope: "GLOBAL" })})`;
     await askBrowserPage(connection, "chrome://extensions/shortcuts", expression);

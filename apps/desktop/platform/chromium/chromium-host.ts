@@ -64,108 +64,113 @@ export function createChromiumHost(options: ChromiumHostOptions): WindowHost {
 }
 
 class ChromiumHost implements WindowHost {
-  private readonly handlers = new Map<string, Handler>();
-  private readonly bodies = new BodyServer();
-  private readonly headless =
+  readonly #handlers = new Map<string, Handler>();
+  readonly #bodies = new BodyServer();
+  readonly #headless =
     process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
-  private readonly engine = new Engine(
-    () => this.startBrowser(),
-    (browser) => this.prepare(browser),
-    () => this.open.close(),
+  readonly #engine = new Engine(
+    () => this.#startBrowser(),
+    (browser) => this.#prepare(browser),
+    () => this.#open.close(),
   );
-  private readonly open: OpenWindows;
-  private readonly spelling: Spelling;
+  readonly #open: OpenWindows;
+  readonly #spelling: Spelling;
 
   readonly app: Application;
   readonly profile: ServedProfile;
   readonly menus: DrawnMenus;
   readonly dialogs: ChromiumDialogs;
-  private readonly desktop = desktopServices(() => this.app);
+  readonly #desktop = desktopServices(() => this.app);
   readonly notices: Notices;
-  private readonly pageNotices = new PageNotices(
-    async () => (await this.engine.started()).connection.browser,
-    () => this.open.focused ?? this.open.all[0],
+  readonly #pageNotices = new PageNotices(
+    async () => (await this.#engine.started()).connection.browser,
+    () => this.#open.focused ?? this.#open.all[0],
   );
-  readonly tray = this.desktop.tray;
+  readonly tray = this.#desktop.tray;
   readonly globalKeys: GlobalKeys;
-  private readonly browserKeys = new BrowserKeys(
-    () => this.engine.started(),
+  readonly #browserKeys = new BrowserKeys(
+    () => this.#engine.started(),
     () => join(this.app.pageDataDir, "keys"),
     () => this.app.os,
   );
 
-  constructor(private readonly options: ChromiumHostOptions) {
-    this.app = new Application(options, this.engine);
-    this.notices = this.desktop.notices ?? this.pageNotices;
-    this.globalKeys = this.desktop.globalKeys ?? this.browserKeys;
-    this.spelling = new Spelling(
+  readonly #options: ChromiumHostOptions;
+
+  constructor(options: ChromiumHostOptions) {
+    this.#options = options;
+    this.app = new Application(options, this.#engine);
+    this.notices = this.#desktop.notices ?? this.#pageNotices;
+    this.globalKeys = this.#desktop.globalKeys ?? this.#browserKeys;
+    this.#spelling = new Spelling(
       join(options.resources, "dictionaries"),
       options.spellingScript,
       () => this.app.pageDataDir,
       () => [this.app.pageLanguage ?? "", ...this.app.systemLanguages()],
     );
     this.profile = new ServedProfile(
-      new Interception(this.bodies),
-      (request) => this.open.openView(request),
-      async (word) => this.spelling.learn(word, (await this.engine.started()).connection),
+      new Interception(this.#bodies),
+      (request) => this.#open.openView(request),
+      async (word) => this.#spelling.learn(word, (await this.#engine.started()).connection),
       options.pageServer,
     );
-    this.open = new OpenWindows(this.engine, this.profile, options.relayScript, this.headless, {
-      receive: (call, channel, args) => this.receive(call, channel, args),
-      report: (window, report) => this.reported(window, report),
-      corrections: (word) => this.spelling.corrections(word),
+    this.#open = new OpenWindows(this.#engine, this.profile, options.relayScript, this.#headless, {
+      receive: (call, channel, args) => this.#receive(call, channel, args),
+      report: (window, report) => this.#reported(window, report),
+      corrections: (word) => this.#spelling.corrections(word),
       activated: () => this.app.activated.fire(),
     });
     this.menus = new DrawnMenus(
       this.app,
-      () => this.open.all,
+      () => this.#open.all,
       new BrowserZoom(
-        async () => (await this.engine.started()).connection,
+        async () => (await this.#engine.started()).connection,
         () => this.app.pageDataDir,
       ),
     );
     this.dialogs = new ChromiumDialogs(
       (wanted) =>
-        this.open.all.find((window) => window === wanted) ?? this.open.focused ?? this.open.all[0],
+        this.#open.all.find((window) => window === wanted) ??
+        this.#open.focused ??
+        this.#open.all[0],
       new SaveDialog(
-        async () => (await this.engine.started()).connection.browser,
-        this.bodies,
+        async () => (await this.#engine.started()).connection.browser,
+        this.#bodies,
         () => this.app.pageDataDir,
       ),
-      this.headless,
+      this.#headless,
       options.executable,
-      this.desktop.choosePlace,
+      this.#desktop.choosePlace,
     );
   }
 
-  private firstWindow: FirstWindow | undefined;
+  #firstWindow: FirstWindow | undefined;
 
   readonly windows: Windows = {
     foresee: (first) => {
-      this.firstWindow = first;
+      this.#firstWindow = first;
     },
-    create: (options) => this.createWindow(options),
-    all: () => [...this.open.all],
-    focused: () => this.open.focused ?? null,
-    fromPage: (page) => this.open.all.find((window) => window.page === page) ?? null,
+    create: (options) => this.#createWindow(options),
+    all: () => [...this.#open.all],
+    focused: () => this.#open.focused ?? null,
+    fromPage: (page) => this.#open.all.find((window) => window.page === page) ?? null,
   };
 
   readonly messages: PageMessages = {
-    onRequest: (channel, handler) => void this.handlers.set(channel, handler),
-    onMessage: (channel, handler) => void this.handlers.set(channel, handler),
+    onRequest: (channel, handler) => void this.#handlers.set(channel, handler),
+    onMessage: (channel, handler) => void this.#handlers.set(channel, handler),
   };
 
-  readonly views: Views = { create: (options) => this.open.createView(options) };
+  readonly views: Views = { create: (options) => this.#open.createView(options) };
 
   readonly system: System = {
-    onSuspend: this.desktop.session.onSuspend,
-    onResume: this.desktop.session.onResume,
-    onScreenLock: this.desktop.session.onLock,
-    onScreenUnlock: this.desktop.session.onUnlock,
-    workAreas: () => this.open.screens.workAreas,
+    onSuspend: this.#desktop.session.onSuspend,
+    onResume: this.#desktop.session.onResume,
+    onScreenLock: this.#desktop.session.onLock,
+    onScreenUnlock: this.#desktop.session.onUnlock,
+    workAreas: () => this.#open.screens.workAreas,
     online: isOnline,
     networkInterfaces: networkAddresses,
-    clipboardWriteText: (text) => this.writeClipboard(text),
+    clipboardWriteText: (text) => this.#writeClipboard(text),
     openExternal: openOutside,
     openPath: openOutside,
     revealPath: (path) =>
@@ -175,28 +180,28 @@ class ChromiumHost implements WindowHost {
     moveToTrash,
   };
 
-  private async startBrowser(): Promise<Browser> {
+  async #startBrowser(): Promise<Browser> {
     const { pageDataDir, pageLanguage, paths } = this.app;
     mkdirSync(pageDataDir, { recursive: true });
-    await this.bodies.start();
-    const { executable, pageServer } = this.options;
+    await this.#bodies.start();
+    const { executable, pageServer } = this.#options;
     return startBrowser({
       executable,
       profileDir: pageDataDir,
-      headless: this.headless,
+      headless: this.#headless,
       language: pageLanguage,
       downloads: paths.downloads,
-      bodyOrigin: this.bodies.origin,
+      bodyOrigin: this.#bodies.origin,
       pageServer: pageServer && new URL(pageServer).host,
-      spelling: this.spelling,
-      firstWindow: this.firstWindow,
+      spelling: this.#spelling,
+      firstWindow: this.#firstWindow,
     });
   }
 
-  private async prepare(browser: Browser): Promise<void> {
-    if (this.headless)
+  async #prepare(browser: Browser): Promise<void> {
+    if (this.#headless)
       console.log("[Windows] no display: the application runs without showing its windows");
-    this.open.listen(browser);
+    this.#open.listen(browser);
     const session = browser.connection.browser;
     session.tell("Browser.setDownloadBehavior", { behavior: "deny", eventsEnabled: true });
     await Promise.all([
@@ -207,28 +212,28 @@ class ChromiumHost implements WindowHost {
         flatten: true,
       }),
     ]);
-    this.browserKeys
+    this.#browserKeys
       .restore(browser)
       .catch((error) => console.warn("[Windows] a chord was lost with its browser:", error));
   }
 
-  private createWindow(options: WindowOptions): HostWindow {
-    const window = this.open.create(options);
+  #createWindow(options: WindowOptions): HostWindow {
+    const window = this.#open.create(options);
     this.menus.equip(window);
     this.app.pageCreated.fire(window.page);
     return window;
   }
 
-  private receive(
+  #receive(
     call: PageCall,
     channel: string,
     args: readonly unknown[],
   ): Promise<unknown> | undefined {
-    const handler = this.handlers.get(channel);
+    const handler = this.#handlers.get(channel);
     return handler && (async () => handler(call, ...args))();
   }
 
-  private reported(window: ChromiumWindow, report: RelayReport): void {
+  #reported(window: ChromiumWindow, report: RelayReport): void {
     switch (report.kind) {
       case "bounds":
         void window.pageMoved(report.bounds as Rect);
@@ -244,7 +249,7 @@ class ChromiumHost implements WindowHost {
         this.menus.chosen(window, report.item, report.byAccelerator);
         break;
       case "notice":
-        this.pageNotices.reported(report);
+        this.#pageNotices.reported(report);
         break;
       case "popupClosed":
         this.menus.popupClosed(report.popup);
@@ -255,8 +260,8 @@ class ChromiumHost implements WindowHost {
   }
 
   /** The clipboard belongs to the browser, which wants a page of ours to write to it. */
-  private writeClipboard(text: string): void {
-    const page = (this.open.focused ?? this.open.all[0])?.page;
+  #writeClipboard(text: string): void {
+    const page = (this.#open.focused ?? this.#open.all[0])?.page;
     page?.relays
       .evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
       .catch((error) => console.warn("[Windows] the clipboard took nothing:", error));

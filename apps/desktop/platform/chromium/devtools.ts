@@ -20,33 +20,33 @@ interface Waiting {
 }
 
 export class DevToolsConnection {
-  private lastId = 0;
-  private readonly waiting = new Map<number, Waiting>();
-  private readonly sessions = new Map<string, DevToolsSession>();
-  private rest: Buffer[] = [];
+  #lastId = 0;
+  readonly #waiting = new Map<number, Waiting>();
+  readonly #sessions = new Map<string, DevToolsSession>();
+  #rest: Buffer[] = [];
   /** The browser as a whole. */
   readonly browser = new DevToolsSession(this, undefined);
 
-  constructor(
-    private readonly input: Writable,
-    output: Readable,
-  ) {
-    output.on("data", (chunk: Buffer) => this.read(chunk));
-    output.on("close", () => this.end());
+  readonly #input: Writable;
+
+  constructor(input: Writable, output: Readable) {
+    this.#input = input;
+    output.on("data", (chunk: Buffer) => this.#read(chunk));
+    output.on("close", () => this.#end());
     // A write that meets a closing browser fails with the calls that wait on it.
-    input.on("error", () => this.end());
+    input.on("error", () => this.#end());
   }
 
   session(id: string): DevToolsSession {
-    const known = this.sessions.get(id);
+    const known = this.#sessions.get(id);
     if (known) return known;
     const made = new DevToolsSession(this, id);
-    this.sessions.set(id, made);
+    this.#sessions.set(id, made);
     return made;
   }
 
   forget(id: string): void {
-    this.sessions.delete(id);
+    this.#sessions.delete(id);
   }
 
   call(
@@ -54,60 +54,63 @@ export class DevToolsConnection {
     params: Params | undefined,
     sessionId: string | undefined,
   ): Promise<ProtocolRecord> {
-    if (!this.input.writable) return Promise.reject(new Error(`${method}: the browser has ended`));
-    this.lastId += 1;
-    const id = this.lastId;
+    if (!this.#input.writable) return Promise.reject(new Error(`${method}: the browser has ended`));
+    this.#lastId += 1;
+    const id = this.#lastId;
     const text = JSON.stringify({ id, method, params, sessionId });
     if (Buffer.byteLength(text) > MESSAGE_LIMIT)
       return Promise.reject(new Error(`${method}: ${text.length} characters are too many`));
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, { method, resolve, reject });
-      this.input.write(`${text}\0`);
+      this.#waiting.set(id, { method, resolve, reject });
+      this.#input.write(`${text}\0`);
     });
   }
 
-  private read(chunk: Buffer): void {
+  #read(chunk: Buffer): void {
     let start = 0;
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-      this.rest.push(chunk.subarray(start, end));
-      const text = Buffer.concat(this.rest).toString("utf8");
-      this.rest = [];
+      this.#rest.push(chunk.subarray(start, end));
+      const text = Buffer.concat(this.#rest).toString("utf8");
+      this.#rest = [];
       start = end + 1;
-      this.receive(JSON.parse(text));
+      this.#receive(JSON.parse(text));
     }
-    if (start < chunk.length) this.rest.push(chunk.subarray(start));
+    if (start < chunk.length) this.#rest.push(chunk.subarray(start));
   }
 
-  private receive(message: ProtocolRecord): void {
+  #receive(message: ProtocolRecord): void {
     if (message.id === undefined) {
-      const session = message.sessionId ? this.sessions.get(message.sessionId) : this.browser;
+      const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser;
       session?.emit(message.method, message.params);
       return;
     }
-    const waiting = this.waiting.get(message.id);
-    this.waiting.delete(message.id);
+    const waiting = this.#waiting.get(message.id);
+    this.#waiting.delete(message.id);
     if (message.error) waiting?.reject(new Error(`${waiting.method}: ${message.error.message}`));
     else waiting?.resolve(message.result);
   }
 
-  private end(): void {
-    for (const { method, reject } of this.waiting.values()) {
+  #end(): void {
+    for (const { method, reject } of this.#waiting.values()) {
       reject(new Error(`${method}: the browser has ended`));
     }
-    this.waiting.clear();
+    this.#waiting.clear();
   }
 }
 
 export class DevToolsSession {
-  private readonly listeners = new Map<string, Signal<[ProtocolRecord]>>();
+  readonly #listeners = new Map<string, Signal<[ProtocolRecord]>>();
 
-  constructor(
-    private readonly connection: DevToolsConnection,
-    readonly id: string | undefined,
-  ) {}
+  readonly #connection: DevToolsConnection;
+  readonly id: string | undefined;
+
+  constructor(connection: DevToolsConnection, id: string | undefined) {
+    this.#connection = connection;
+    this.id = id;
+  }
 
   call(method: string, params?: Params): Promise<ProtocolRecord> {
-    return this.connection.call(method, params, this.id);
+    return this.#connection.call(method, params, this.id);
   }
 
   /** For steps whose failure only means that the page is gone already. */
@@ -116,12 +119,12 @@ export class DevToolsSession {
   }
 
   on(method: string, listener: Listener): Off {
-    const known = this.listeners.get(method) ?? new Signal<[ProtocolRecord]>();
-    this.listeners.set(method, known);
+    const known = this.#listeners.get(method) ?? new Signal<[ProtocolRecord]>();
+    this.#listeners.set(method, known);
     return known.on(listener);
   }
 
   emit(method: string, params: ProtocolRecord): void {
-    this.listeners.get(method)?.fire(params);
+    this.#listeners.get(method)?.fire(params);
   }
 }

@@ -15,25 +15,37 @@ import type { ChromiumWindow } from "./window.ts";
 type Answer = Awaited<ReturnType<Dialogs["message"]>>;
 
 export class ChromiumDialogs implements Dialogs {
-  private lastDialog = 0;
-  private readonly open = new Map<number, (answer: Answer) => void>();
+  #lastDialog = 0;
+  readonly #open = new Map<number, (answer: Answer) => void>();
+
+  readonly #windowFor: (wanted: HostWindow | null) => ChromiumWindow | undefined;
+  readonly #saving: SaveDialog;
+  readonly #headless: boolean;
+  readonly #executable: string;
+  /** Absent where only the browser can ask. */
+  readonly #choosePlace: DesktopServices["choosePlace"];
 
   constructor(
-    private readonly windowFor: (wanted: HostWindow | null) => ChromiumWindow | undefined,
-    private readonly saving: SaveDialog,
-    private readonly headless: boolean,
-    private readonly executable: string,
-    /** Absent where only the browser can ask. */
-    private readonly choosePlace: DesktopServices["choosePlace"],
-  ) {}
+    windowFor: (wanted: HostWindow | null) => ChromiumWindow | undefined,
+    saving: SaveDialog,
+    headless: boolean,
+    executable: string,
+    choosePlace: DesktopServices["choosePlace"],
+  ) {
+    this.#windowFor = windowFor;
+    this.#saving = saving;
+    this.#headless = headless;
+    this.#executable = executable;
+    this.#choosePlace = choosePlace;
+  }
 
   message(wanted: HostWindow | null, options: MessageOptions): Promise<Answer> {
     const unanswered = { button: options.cancelId, checked: options.checkbox?.checked ?? false };
-    const window = this.windowFor(wanted);
-    this.lastDialog += 1;
-    const dialog = this.lastDialog;
+    const window = this.#windowFor(wanted);
+    this.#lastDialog += 1;
+    const dialog = this.#lastDialog;
     return new Promise((resolve) => {
-      this.open.set(dialog, resolve);
+      this.#open.set(dialog, resolve);
       const cancel = () => this.answered({ dialog, ...unanswered });
       if (!window?.page.relays.order({ kind: "dialog", dialog, options })) {
         cancel();
@@ -49,21 +61,21 @@ export class ChromiumDialogs implements Dialogs {
     dialog,
     ...answer
   }: Omit<Extract<RelayReport, { kind: "dialogAnswered" }>, "kind">): void {
-    this.open.get(dialog)?.({ button: answer.button, checked: answer.checked });
-    this.open.delete(dialog);
+    this.#open.get(dialog)?.({ button: answer.button, checked: answer.checked });
+    this.#open.delete(dialog);
   }
 
   /** Nobody can be asked without a display. */
   async save(wanted: HostWindow | null, options: SaveOptions): Promise<string | null> {
-    const window = this.windowFor(wanted);
-    if (!window || this.headless) return null;
+    const window = this.#windowFor(wanted);
+    if (!window || this.#headless) return null;
     let place: string | null | undefined;
     try {
-      place = await this.choosePlace?.(options);
+      place = await this.#choosePlace?.(options);
     } catch (error) {
       console.warn("[Windows] the desktop asks for no place, so the browser does:", error);
     }
-    if (place === undefined) return this.saving.save(window, options);
+    if (place === undefined) return this.#saving.save(window, options);
     if (place !== null) await replaceFile(place, options.content);
     return place;
   }
@@ -73,11 +85,11 @@ export class ChromiumDialogs implements Dialogs {
     for (const [command, ...args] of errorCommands(title, body)) {
       if (command && !spawnSync(command, args, { stdio: "ignore" }).error) return;
     }
-    if (process.platform === "linux" && !this.headless) this.errorPage(title, body);
+    if (process.platform === "linux" && !this.#headless) this.#errorPage(title, body);
   }
 
   /** A system without dialogs of its own still has the browser. */
-  private errorPage(title: string, body: string): void {
+  #errorPage(title: string, body: string): void {
     const [heading, text] = [title, body].map((words) =>
       words.replace(/[&<]/g, (sign) => `&#${sign.charCodeAt(0)};`),
     );
@@ -86,7 +98,7 @@ export class ChromiumDialogs implements Dialogs {
     const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
     const address = `--app=data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
     const window = ["--no-first-run", "--window-size=520,240", `--user-data-dir=${profile}`];
-    spawnSync(this.executable, [...asRoot, ...window, address], { stdio: "ignore" });
+    spawnSync(this.#executable, [...asRoot, ...window, address], { stdio: "ignore" });
     rmSync(profile, { recursive: true, force: true });
   }
 }

@@ -8,63 +8,71 @@ const MOST_LOSSES = 2;
 const LOSS_SPAN_MS = 60_000;
 
 export class Engine {
-  private browser: Promise<Browser> | undefined;
-  private losses: number[] = [];
-  private isLeaving = false;
-  private hasRun = false;
+  #browser: Promise<Browser> | undefined;
+  #losses: number[] = [];
+  #isLeaving = false;
+  #hasRun = false;
   readonly lost = new Signal<[isOver: boolean]>();
 
+  readonly #start: () => Promise<Browser>;
+  /** Before any window opens. */
+  readonly #prepare: (browser: Browser) => Promise<void>;
+  /** One by one pages still say what they must; a browser that ends drops them unheard. */
+  readonly #closePages: () => Promise<unknown>;
+
   constructor(
-    private readonly start: () => Promise<Browser>,
-    /** Before any window opens. */
-    private readonly prepare: (browser: Browser) => Promise<void>,
-    /** One by one pages still say what they must; a browser that ends drops them unheard. */
-    private readonly closePages: () => Promise<unknown>,
-  ) {}
+    start: () => Promise<Browser>,
+    prepare: (browser: Browser) => Promise<void>,
+    closePages: () => Promise<unknown>,
+  ) {
+    this.#start = start;
+    this.#prepare = prepare;
+    this.#closePages = closePages;
+  }
 
   /** The browser that runs, or the next one. */
   started(): Promise<Browser> {
-    this.browser ??= this.begin().catch((error) => {
+    this.#browser ??= this.#begin().catch((error) => {
       // Whoever starts the application hears of the first failure, and nobody of a later one.
-      if (this.hasRun && !this.isLeaving) this.lost.fire(true);
+      if (this.#hasRun && !this.#isLeaving) this.lost.fire(true);
       throw error;
     });
-    return this.browser;
+    return this.#browser;
   }
 
   /** Settles when the browser has put everything away. */
   async leave(): Promise<void> {
-    this.isLeaving = true;
-    const browser = await this.browser;
-    await this.closePages();
+    this.#isLeaving = true;
+    const browser = await this.#browser;
+    await this.#closePages();
     browser?.connection.browser.tell("Browser.close");
     await browser?.ended;
   }
 
-  private async begin(): Promise<Browser> {
+  async #begin(): Promise<Browser> {
     for (;;) {
-      const browser = await this.start();
+      const browser = await this.#start();
       try {
-        await this.prepare(browser);
-        this.hasRun = true;
-        void browser.ended.then(() => this.ended());
+        await this.#prepare(browser);
+        this.#hasRun = true;
+        void browser.ended.then(() => this.#ended());
         return browser;
       } catch (error) {
-        if (this.isLeaving || this.isOver()) throw error;
+        if (this.#isLeaving || this.#isOver()) throw error;
       }
     }
   }
 
-  private ended(): void {
-    if (this.isLeaving) return;
-    this.browser = undefined;
-    this.lost.fire(this.isOver());
+  #ended(): void {
+    if (this.#isLeaving) return;
+    this.#browser = undefined;
+    this.lost.fire(this.#isOver());
   }
 
   /** Counts one more loss. */
-  private isOver(): boolean {
+  #isOver(): boolean {
     const now = performance.now();
-    this.losses = [...this.losses.filter((at) => now - at < LOSS_SPAN_MS), now];
-    return this.losses.length > MOST_LOSSES;
+    this.#losses = [...this.#losses.filter((at) => now - at < LOSS_SPAN_MS), now];
+    return this.#losses.length > MOST_LOSSES;
   }
 }

@@ -34,65 +34,67 @@ type Seconds = ReadonlyMap<number, number>;
 
 export class GuestWatch {
   /** Who has not answered yet, and what processes had worked when they were asked. */
-  private readonly asked = new Map<Guest, { readonly before: Seconds; looks: number }>();
+  readonly #asked = new Map<Guest, { readonly before: Seconds; looks: number }>();
   /** Processes that show our own pages. */
-  private readonly ours = new Set<number>();
-  private traced = new Map<ChromiumPage, ReadonlyMap<string, number>>();
-  private memory:
-    | { readonly worked: number; readonly kib: ReadonlyMap<number, number> }
-    | undefined;
-  private timer: NodeJS.Timeout | undefined;
+  readonly #ours = new Set<number>();
+  #traced = new Map<ChromiumPage, ReadonlyMap<string, number>>();
+  #memory: { readonly worked: number; readonly kib: ReadonlyMap<number, number> } | undefined;
+  #timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly pages: () => readonly ChromiumPage[]) {}
+  readonly #pages: () => readonly ChromiumPage[];
+
+  constructor(pages: () => readonly ChromiumPage[]) {
+    this.#pages = pages;
+  }
 
   /** Until the browser has ended. */
   start(browser: DevToolsSession): void {
-    clearTimeout(this.timer);
-    this.asked.clear();
-    this.ours.clear();
-    this.memory = undefined;
+    clearTimeout(this.#timer);
+    this.#asked.clear();
+    this.#ours.clear();
+    this.#memory = undefined;
     this.forget();
     const lookAgain = () => {
       const timer = setTimeout(async () => {
-        await this.look(browser).catch((error) => {
+        await this.#look(browser).catch((error) => {
           // A page that closes in this moment is measured no more.
           const isGone = /not found|has ended/.test(String(error));
-          if (timer === this.timer && !isGone)
+          if (timer === this.#timer && !isGone)
             console.warn("[Windows] no guest can be measured:", error);
         });
-        if (timer === this.timer) lookAgain();
+        if (timer === this.#timer) lookAgain();
       }, LOOK_EVERY_MS);
-      this.timer = timer.unref();
+      this.#timer = timer.unref();
     };
     lookAgain();
   }
 
   /** Frames have come, or changed their process. */
   forget(): void {
-    this.traced = new Map();
+    this.#traced = new Map();
   }
 
-  private async look(browser: DevToolsSession): Promise<void> {
-    const hosts = this.pages().filter(({ guests }) => guests.length > 0);
+  async #look(browser: DevToolsSession): Promise<void> {
+    const hosts = this.#pages().filter(({ guests }) => guests.length > 0);
     const guests = hosts.flatMap((page) => page.guests);
-    for (const guest of this.asked.keys()) if (!guests.includes(guest)) this.asked.delete(guest);
+    for (const guest of this.#asked.keys()) if (!guests.includes(guest)) this.#asked.delete(guest);
     if (guests.length === 0) return;
-    for (const question of this.asked.values()) question.looks += 1;
+    for (const question of this.#asked.values()) question.looks += 1;
 
     const { processInfo } = await browser.call("SystemInfo.getProcessInfo");
     const foreign = processInfo.filter(
-      ({ type, id }: ProtocolRecord) => type === "renderer" && !this.ours.has(id),
+      ({ type, id }: ProtocolRecord) => type === "renderer" && !this.#ours.has(id),
     );
     const seconds: Seconds = new Map(
       foreign.map(({ id, cpuTime }: ProtocolRecord) => [id, cpuTime]),
     );
-    const memory = await this.measure(seconds);
+    const memory = await this.#measure(seconds);
     const used = (ids: readonly number[]) =>
       ids.reduce((sum, id) => sum + (memory.get(id) ?? 0), 0);
-    const isLate = (guest: Guest) => (this.asked.get(guest)?.looks ?? 0) > PATIENCE_LOOKS;
+    const isLate = (guest: Guest) => (this.#asked.get(guest)?.looks ?? 0) > PATIENCE_LOOKS;
     /** Without the guest's having answered since. */
     const hasWorked = (ids: readonly number[], guest: Guest, most = PATIENCE_SECONDS) => {
-      const before = this.asked.get(guest)?.before;
+      const before = this.#asked.get(guest)?.before;
       return ids.some((id) => before && (seconds.get(id) ?? 0) - (before.get(id) ?? 0) > most);
     };
 
@@ -100,13 +102,13 @@ export class GuestWatch {
     const isSuspect = (guest: Guest) => isLate(guest) || hasWorked(all, guest);
     if (used(all) > MAX_MEMORY_KIB || guests.some(isSuspect)) {
       // Windows without guests have processes too, which are not to be suspected again.
-      for (const page of this.pages()) {
-        const processes = await this.processesOf(page);
+      for (const page of this.#pages()) {
+        const processes = await this.#processesOf(page);
         for (const guest of page.guests) {
           const ids = [
             ...new Set([...guest.frames].flatMap((frame) => processes.get(frame) ?? [])),
           ];
-          const own = ids.filter((id) => !this.ours.has(id));
+          const own = ids.filter((id) => !this.#ours.has(id));
           if (used(own) > MAX_MEMORY_KIB) guest.end("memory");
           else if (hasWorked(own, guest) || (isLate(guest) && !hasWorked(own, guest, IDLE_SECONDS)))
             guest.end("unresponsive");
@@ -114,32 +116,32 @@ export class GuestWatch {
       }
     }
     for (const guest of guests) {
-      if (this.asked.has(guest)) continue;
-      this.asked.set(guest, { before: seconds, looks: 0 });
-      const answered = () => this.asked.delete(guest);
+      if (this.#asked.has(guest)) continue;
+      this.#asked.set(guest, { before: seconds, looks: 0 });
+      const answered = () => this.#asked.delete(guest);
       guest.ping().then(answered, answered);
     }
   }
 
   /** Asking the system costs far more than asking the browser who has worked. */
-  private async measure(seconds: Seconds): Promise<ReadonlyMap<number, number>> {
+  async #measure(seconds: Seconds): Promise<ReadonlyMap<number, number>> {
     const worked = [...seconds.values()].reduce((sum, time) => sum + time, 0);
-    if (!this.memory || Math.abs(worked - this.memory.worked) > IDLE_SECONDS)
-      this.memory = { worked, kib: await residentKiB([...seconds.keys()]) };
-    return this.memory.kib;
+    if (!this.#memory || Math.abs(worked - this.#memory.worked) > IDLE_SECONDS)
+      this.#memory = { worked, kib: await residentKiB([...seconds.keys()]) };
+    return this.#memory.kib;
   }
 
-  private async processesOf(page: ChromiumPage): Promise<ReadonlyMap<string, number>> {
-    const known = this.traced.get(page);
+  async #processesOf(page: ChromiumPage): Promise<ReadonlyMap<string, number>> {
+    const known = this.#traced.get(page);
     if (known) return known;
-    const { traced } = this;
+    const traced = this.#traced;
     const found = new Map<string, number>();
     await page.trace("disabled-by-default-devtools.timeline", (event: ProtocolRecord) => {
       for (const { frame, processId } of event.args?.data?.frames ?? [])
         found.set(frame, processId);
     });
     const own = found.get(page.mainFrame ?? "");
-    if (own !== undefined) this.ours.add(own);
+    if (own !== undefined) this.#ours.add(own);
     traced.set(page, found);
     return found;
   }

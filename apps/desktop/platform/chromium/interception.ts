@@ -29,27 +29,27 @@ const WHOLE_BYTES = 16 * 1024 * 1024;
 const networkPatterns = [{ urlPattern: "http://*" }, { urlPattern: "https://*" }];
 
 export class Interception {
-  constructor(private readonly bodies: BodyServer) {}
+  readonly #bodies: BodyServer;
+
+  constructor(bodies: BodyServer) {
+    this.#bodies = bodies;
+  }
 
   async watch(session: DevToolsSession, decide: Decide): Promise<void> {
-    session.on("Fetch.requestPaused", (paused) => void this.answer(session, paused, decide));
+    session.on("Fetch.requestPaused", (paused) => void this.#answer(session, paused, decide));
     await session.call("Fetch.enable", { patterns: networkPatterns }).catch(() => undefined);
   }
 
-  private async answer(
-    session: DevToolsSession,
-    paused: ProtocolRecord,
-    decide: Decide,
-  ): Promise<void> {
+  async #answer(session: DevToolsSession, paused: ProtocolRecord, decide: Decide): Promise<void> {
     const { requestId } = paused;
     try {
       // A page's request on its way to its body comes by the browser's own session once
       // more, and a file to save comes by its page's first.
-      const isOnItsWay = this.bodies.isOffered(paused.request.url);
+      const isOnItsWay = this.#bodies.isOffered(paused.request.url);
       const verdict = isOnItsWay ? { kind: "pass" as const } : await decide(readRequest(paused));
       switch (verdict.kind) {
         case "answer":
-          await this.send(session, paused, verdict.response);
+          await this.#send(session, paused, verdict.response);
           break;
         case "refuse":
           session.tell("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
@@ -68,7 +68,7 @@ export class Interception {
     }
   }
 
-  private async send(
+  async #send(
     session: DevToolsSession,
     { requestId, resourceType }: ProtocolRecord,
     response: HostResponse,
@@ -83,7 +83,7 @@ export class Interception {
             responseHeaders: response.headers.map(([name, value]) => ({ name, value })),
             body: toBase64(body),
           })
-        : session.call("Fetch.continueRequest", { requestId, url: this.bodies.offer(response) }));
+        : session.call("Fetch.continueRequest", { requestId, url: this.#bodies.offer(response) }));
     } catch (error) {
       await cancel(response);
       throw error;

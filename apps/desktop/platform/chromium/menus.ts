@@ -43,23 +43,30 @@ const altKeys = ["Left", "Right", "Home", "D", "E", "F"].map((key) => `Alt+${key
 const developerKeys = ["F12", ...[..."IJC"].map((key) => `CommandOrControl+Shift+${key}`)];
 
 export class DrawnMenus implements Menus {
-  private lastNumber = 0;
-  private lastPopup = 0;
-  private bar: readonly DrawnMenuItem[] = [];
-  private keys: readonly MenuKey[] = [];
-  private barActions = new Map<number, MenuItem>();
-  private readonly popups = new Map<
+  #lastNumber = 0;
+  #lastPopup = 0;
+  #bar: readonly DrawnMenuItem[] = [];
+  #keys: readonly MenuKey[] = [];
+  #barActions = new Map<number, MenuItem>();
+  readonly #popups = new Map<
     number,
     { readonly actions: ReadonlyMap<number, MenuItem>; readonly onClose?: () => void }
   >();
-  private readonly blocked: readonly KeyChord[];
+  readonly #blocked: readonly KeyChord[];
+
+  readonly #app: Pick<App, "os" | "packaged" | "quit">;
+  readonly #windows: () => readonly ChromiumWindow[];
+  readonly #zoom: BrowserZoom;
 
   constructor(
-    private readonly app: Pick<App, "os" | "packaged" | "quit">,
-    private readonly windows: () => readonly ChromiumWindow[],
-    private readonly zoom: BrowserZoom,
+    app: Pick<App, "os" | "packaged" | "quit">,
+    windows: () => readonly ChromiumWindow[],
+    zoom: BrowserZoom,
   ) {
-    this.blocked = [
+    this.#app = app;
+    this.#windows = windows;
+    this.#zoom = zoom;
+    this.#blocked = [
       ...browserKeys,
       ...(app.os === "macos" ? [] : altKeys),
       ...(app.packaged ? developerKeys : []),
@@ -67,74 +74,71 @@ export class DrawnMenus implements Menus {
   }
 
   setApplicationMenu(template: readonly MenuItem[]): void {
-    this.barActions = new Map();
-    this.bar = this.draw(template, this.barActions);
-    this.keys = [...this.barActions].flatMap(([item, { role, showOnly, enabled, ...more }]) => {
+    this.#barActions = new Map();
+    this.#bar = this.#draw(template, this.#barActions);
+    this.#keys = [...this.#barActions].flatMap(([item, { role, showOnly, enabled, ...more }]) => {
       const accelerator = more.accelerator ?? (role && ownRoleKeys.has(role) && roleKeys[role]);
       return accelerator && !showOnly && enabled !== false
-        ? [{ item, chord: parseAccelerator(accelerator, this.app.os) }]
+        ? [{ item, chord: parseAccelerator(accelerator, this.#app.os) }]
         : [];
     });
-    for (const window of this.windows()) this.equip(window);
+    for (const window of this.#windows()) this.equip(window);
   }
 
   /** A new window gets the menu that holds now. */
   equip(window: ChromiumWindow): void {
-    if (window.hasFrame) window.page.relays.stand({ kind: "menuBar", items: this.bar });
+    if (window.hasFrame) window.page.relays.stand({ kind: "menuBar", items: this.#bar });
     window.page.relays.stand(this.keyOrder());
   }
 
   keyOrder(): HostOrder {
-    return { kind: "watchKeys", keys: this.keys, blocked: this.blocked };
+    return { kind: "watchKeys", keys: this.#keys, blocked: this.#blocked };
   }
 
   popup(
     template: readonly MenuItem[],
     { window, x, y, onClose }: Parameters<Menus["popup"]>[1],
   ): void {
-    const owner = this.windows().find((open) => open === window);
-    this.lastPopup += 1;
-    const popup = this.lastPopup;
+    const owner = this.#windows().find((open) => open === window);
+    this.#lastPopup += 1;
+    const popup = this.#lastPopup;
     const actions = new Map<number, MenuItem>();
-    const items = this.draw(template, actions);
+    const items = this.#draw(template, actions);
     const shown = owner?.page.relays.order({ kind: "popup", popup, items, x, y });
-    if (shown) this.popups.set(popup, { actions, ...(onClose && { onClose }) });
+    if (shown) this.#popups.set(popup, { actions, ...(onClose && { onClose }) });
     else onClose?.();
   }
 
   popupClosed(popup: number): void {
-    const closed = this.popups.get(popup);
-    this.popups.delete(popup);
+    const closed = this.#popups.get(popup);
+    this.#popups.delete(popup);
     closed?.onClose?.();
   }
 
   chosen(window: ChromiumWindow, number: number, byAccelerator: boolean): void {
-    const lists = [this.barActions, ...[...this.popups.values()].map(({ actions }) => actions)];
+    const lists = [this.#barActions, ...[...this.#popups.values()].map(({ actions }) => actions)];
     const item = lists.map((actions) => actions.get(number)).find(Boolean);
     if (!item) return;
     item.click?.({ window, byAccelerator });
-    if (item.role) this.perform(item.role, window);
+    if (item.role) this.#perform(item.role, window);
   }
 
-  private draw(
-    template: readonly MenuItem[],
-    actions: Map<number, MenuItem>,
-  ): readonly DrawnMenuItem[] {
-    const { os } = this.app;
+  #draw(template: readonly MenuItem[], actions: Map<number, MenuItem>): readonly DrawnMenuItem[] {
+    const { os } = this.#app;
     const drawn = template
       .filter(({ role }) => os === "macos" || !role || !macRoles.has(role))
       .map((item): DrawnMenuItem => {
-        this.lastNumber += 1;
-        actions.set(this.lastNumber, item);
+        this.#lastNumber += 1;
+        actions.set(this.#lastNumber, item);
         const keys = item.accelerator ?? (item.role && roleKeys[item.role]);
         return {
-          item: this.lastNumber,
+          item: this.#lastNumber,
           label: item.label ?? "",
           keys: keys ? chordLabel(parseAccelerator(keys, os), os) : "",
           enabled: item.enabled ?? true,
           kind: item.type ?? "action",
           checked: item.checked ?? false,
-          ...(item.submenu && { submenu: this.draw(item.submenu, actions) }),
+          ...(item.submenu && { submenu: this.#draw(item.submenu, actions) }),
         };
       });
     // Separators only stand between items.
@@ -144,7 +148,7 @@ export class DrawnMenus implements Menus {
     );
   }
 
-  private perform(role: MenuRole, window: HostWindow & { readonly page: ChromiumPage }): void {
+  #perform(role: MenuRole, window: HostWindow & { readonly page: ChromiumPage }): void {
     const { page } = window;
     switch (role) {
       case "undo":
@@ -163,7 +167,7 @@ export class DrawnMenus implements Menus {
       case "resetZoom":
       case "zoomIn":
       case "zoomOut":
-        this.zoom.take(role);
+        this.#zoom.take(role);
         break;
       case "fullScreen":
         window.setFullScreen(!window.isFullScreen());
@@ -177,7 +181,7 @@ export class DrawnMenus implements Menus {
         else window.maximize();
         break;
       case "quit":
-        this.app.quit();
+        this.#app.quit();
         break;
       case "services":
       case "hideOthers":

@@ -31,24 +31,35 @@ const NEW_TAB = /^chrome:\/\/new-?tab/;
 export class OpenWindows {
   readonly all: ChromiumWindow[] = [];
   /** By the browser's own name for their page, which is that of its main frame. */
-  private readonly targets = new Map<string, ChromiumWindow>();
+  readonly #targets = new Map<string, ChromiumWindow>();
   /** Windows whose page the browser is about to make, in the order asked for. */
-  private awaited: { readonly window: ChromiumWindow; made(): void }[] = [];
-  private opening: Promise<void> = Promise.resolve();
-  private connection: DevToolsConnection | undefined;
-  private lastPageId = 0;
+  #awaited: { readonly window: ChromiumWindow; made(): void }[] = [];
+  #opening: Promise<void> = Promise.resolve();
+  #connection: DevToolsConnection | undefined;
+  #lastPageId = 0;
   readonly screens = new Screens();
-  private readonly guestWatch = new GuestWatch(() => this.all.map(({ page }) => page));
+  readonly #guestWatch = new GuestWatch(() => this.all.map(({ page }) => page));
+
+  readonly #engine: Engine;
+  readonly #profile: ServedProfile;
+  /** Path of the script that connects pages with the host. */
+  readonly #relayScript: string;
+  readonly #headless: boolean;
+  readonly #hooks: WindowHooks;
 
   constructor(
-    private readonly engine: Engine,
-    private readonly profile: ServedProfile,
-    /** Path of the script that connects pages with the host. */
-    private readonly relayScript: string,
-    private readonly headless: boolean,
-    private readonly hooks: WindowHooks,
+    engine: Engine,
+    profile: ServedProfile,
+    relayScript: string,
+    headless: boolean,
+    hooks: WindowHooks,
   ) {
-    engine.lost.on((isOver) => this.lost(isOver));
+    this.#engine = engine;
+    this.#profile = profile;
+    this.#relayScript = relayScript;
+    this.#headless = headless;
+    this.#hooks = hooks;
+    engine.lost.on((isOver) => this.#lost(isOver));
   }
 
   get focused(): ChromiumWindow | undefined {
@@ -57,34 +68,34 @@ export class OpenWindows {
 
   /** A new browser tells of its pages. */
   listen({ connection }: Browser): void {
-    this.connection = connection;
+    this.#connection = connection;
     const session = connection.browser;
-    this.guestWatch.start(session);
-    session.on("Target.attachedToTarget", (attached) => this.attached(connection, attached));
+    this.#guestWatch.start(session);
+    session.on("Target.attachedToTarget", (attached) => this.#attached(connection, attached));
     session.on("Target.detachedFromTarget", ({ sessionId, targetId }) => {
       connection.forget(sessionId);
-      this.closed(targetId);
+      this.#closed(targetId);
     });
     session.on("Browser.downloadWillBegin", ({ frameId, url, suggestedFilename }) => {
-      this.views.find((view) => view.owns(frameId))?.downloads(url, suggestedFilename);
+      this.#views.find((view) => view.owns(frameId))?.downloads(url, suggestedFilename);
     });
   }
 
   create(options: WindowOptions): ChromiumWindow {
-    this.lastPageId += 1;
+    this.#lastPageId += 1;
     const scripts = {
-      relay: readFileSync(this.relayScript, "utf8"),
+      relay: readFileSync(this.#relayScript, "utf8"),
       bridge: readFileSync(options.page.bridgeScript, "utf8"),
     };
-    const page = new ChromiumPage(this.lastPageId, scripts, this.profile, this.guestWatch, {
-      open: (url) => this.openPage(window, url),
+    const page = new ChromiumPage(this.#lastPageId, scripts, this.#profile, this.#guestWatch, {
+      open: (url) => this.#openPage(window, url),
       sessionOf: (id) => {
-        if (!this.connection) throw new Error("The browser has not started");
-        return this.connection.session(id);
+        if (!this.#connection) throw new Error("The browser has not started");
+        return this.#connection.session(id);
       },
-      receive: this.hooks.receive,
-      corrections: this.hooks.corrections,
-      report: (report) => this.hooks.report(window, report),
+      receive: this.#hooks.receive,
+      corrections: this.#hooks.corrections,
+      report: (report) => this.#hooks.report(window, report),
     });
     // Whoever hears of its end must find it gone.
     page.onDestroyed(() => this.all.splice(this.all.indexOf(window), 1));
@@ -104,7 +115,7 @@ export class OpenWindows {
   createView(options: ViewOptions): View {
     const window = this.all.find(({ page }) => page === options.owner);
     if (!window) throw new Error("A view needs the page of an open window");
-    const view = new ChromiumView(window.page, options, this.guestWatch);
+    const view = new ChromiumView(window.page, options, this.#guestWatch);
     window.page.views.add(view);
     return view;
   }
@@ -112,24 +123,24 @@ export class OpenWindows {
   /** The first document of a view is asked for by the page that holds its frame. */
   openView(request: PausedRequest): Promise<Verdict> | undefined {
     const { hostname } = new URL(request.url);
-    const view = this.views.find(({ host }) => host === hostname);
+    const view = this.#views.find(({ host }) => host === hostname);
     if (!view || !request.frameId) return undefined;
     if (request.isDocument) view.adopt(request.frameId);
     return view.owns(request.frameId) ? view.decide(request) : undefined;
   }
 
-  private get views(): ChromiumView[] {
+  get #views(): ChromiumView[] {
     return this.all.flatMap(({ page }) => [...page.views]);
   }
 
   /** One after the other: the browser doesn't say which request a new page answers. */
-  private openPage(window: ChromiumWindow, url: string): void {
-    this.opening = this.opening
+  #openPage(window: ChromiumWindow, url: string): void {
+    this.#opening = this.#opening
       .then(async () => {
-        const browser = await this.engine.started();
+        const browser = await this.#engine.started();
         if (window.isDestroyed()) return;
-        const made = new Promise<void>((resolve) => this.awaited.push({ window, made: resolve }));
-        if (this.headless) this.openUnseen(browser, window, url);
+        const made = new Promise<void>((resolve) => this.#awaited.push({ window, made: resolve }));
+        if (this.#headless) this.#openUnseen(browser, window, url);
         else {
           await window.awaitBirth(browser.processId);
           browser.openAppWindow(url);
@@ -139,27 +150,24 @@ export class OpenWindows {
       .catch((error) => console.error("[Windows] no window could be opened:", error));
   }
 
-  private openUnseen({ connection }: Browser, window: HostWindow, url: string): void {
+  #openUnseen({ connection }: Browser, window: HostWindow, url: string): void {
     const { width, height } = window.bounds();
     connection.browser.tell("Target.createTarget", { url, width, height, newWindow: true });
   }
 
-  private attached(
-    connection: DevToolsConnection,
-    { sessionId, targetInfo }: ProtocolRecord,
-  ): void {
+  #attached(connection: DevToolsConnection, { sessionId, targetInfo }: ProtocolRecord): void {
     const session = connection.session(sessionId);
     if (targetInfo.type === "page" && NEW_TAB.test(targetInfo.url)) {
       // A click on its icon in a Mac's Dock asks for one, and means us.
       connection.browser.tell("Target.closeTarget", { targetId: targetInfo.targetId });
-      this.hooks.activated();
+      this.#hooks.activated();
       return;
     }
     if (targetInfo.type !== "page" || targetInfo.url.startsWith("chrome")) {
       session.tell("Runtime.runIfWaitingForDebugger");
       return;
     }
-    const next = targetInfo.openerId ? undefined : this.awaited.shift();
+    const next = targetInfo.openerId ? undefined : this.#awaited.shift();
     next?.made();
     if (!next || next.window.isDestroyed()) {
       // A page opened it, which its opener has heard and decides about, or it comes too late.
@@ -167,21 +175,21 @@ export class OpenWindows {
       return;
     }
     const { window } = next;
-    this.targets.set(targetInfo.targetId, window);
+    this.#targets.set(targetInfo.targetId, window);
     window.page.attach(session, targetInfo.targetId);
     void window.attach(session).catch(() => undefined);
   }
 
-  private closed(targetId: string): void {
-    const window = this.targets.get(targetId);
-    this.targets.delete(targetId);
+  #closed(targetId: string): void {
+    const window = this.#targets.get(targetId);
+    this.#targets.delete(targetId);
     window?.page.detached();
   }
 
-  private lost(isOver: boolean): void {
-    this.connection = undefined;
-    this.targets.clear();
-    for (const { made } of this.awaited.splice(0)) made();
+  #lost(isOver: boolean): void {
+    this.#connection = undefined;
+    this.#targets.clear();
+    for (const { made } of this.#awaited.splice(0)) made();
     if (!isOver) for (const { page } of [...this.all]) page.openAgain();
   }
 }

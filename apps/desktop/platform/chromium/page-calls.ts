@@ -14,32 +14,32 @@ export type Receive = (
 ) => Promise<unknown> | undefined;
 
 export class PageCalls {
-  private calls: Promise<void> = Promise.resolve();
+  #calls: Promise<void> = Promise.resolve();
 
-  constructor(
-    private readonly page: Page,
-    private readonly relays: RelayLink,
-    private readonly receive: Receive,
-  ) {}
+  readonly #page: Page;
+  readonly #relays: RelayLink;
+  readonly #receive: Receive;
+
+  constructor(page: Page, relays: RelayLink, receive: Receive) {
+    this.#page = page;
+    this.#relays = relays;
+    this.#receive = receive;
+  }
 
   add({ text, files }: Extract<RelayReport, { kind: "call" }>, from: Relay): void {
     const found = files.length > 0 ? Promise.all(files.map((id) => hostFile(id, from))) : [];
     // The document may close right after its last call.
-    const frame = this.relays.isOpen(from) ? { url: this.page.url(), isMain: true } : null;
-    this.calls = this.calls
-      .then(async () => this.call(text, Array.isArray(found) ? found : await found, from, frame))
+    const frame = this.#relays.isOpen(from) ? { url: this.#page.url(), isMain: true } : null;
+    this.#calls = this.#calls
+      .then(async () => this.#call(text, Array.isArray(found) ? found : await found, from, frame))
       .catch((error) => console.error("[Windows] a page's call can't be read:", error));
   }
 
-  private call(
-    text: string,
-    files: readonly HostFile[],
-    from: Relay,
-    frame: PageCall["frame"],
-  ): void {
-    const { page, relays } = this;
+  #call(text: string, files: readonly HostFile[], from: Relay, frame: PageCall["frame"]): void {
+    const page = this.#page;
+    const relays = this.#relays;
     const { id, channel, args } = decodeCall(text, files);
-    const answer = this.receive({ page, frame }, channel, args);
+    const answer = this.#receive({ page, frame }, channel, args);
     if (id === undefined) {
       // The page waits for nothing, and its fault must not end the application.
       answer?.catch((error) => console.error(`[Windows] ${channel} failed:`, error));

@@ -28,59 +28,71 @@ export interface FrameHooks {
 
 export class PageFrames {
   /** What each frame was opened for. */
-  private readonly origins = new Map<string, string>();
+  readonly #origins = new Map<string, string>();
   /** Those that belong to no view, by their session. */
   readonly guests = new Map<DevToolsSession, Guest>();
-  private mainFrame: string | undefined;
+  #mainFrame: string | undefined;
+
+  readonly #relays: RelayLink;
+  readonly #profile: ServedProfile;
+  readonly #views: ReadonlySet<ChromiumView>;
+  readonly #watch: GuestWatch;
+  readonly #hooks: FrameHooks;
 
   constructor(
-    private readonly relays: RelayLink,
-    private readonly profile: ServedProfile,
-    private readonly views: ReadonlySet<ChromiumView>,
-    private readonly watch: GuestWatch,
-    private readonly hooks: FrameHooks,
-  ) {}
+    relays: RelayLink,
+    profile: ServedProfile,
+    views: ReadonlySet<ChromiumView>,
+    watch: GuestWatch,
+    hooks: FrameHooks,
+  ) {
+    this.#relays = relays;
+    this.#profile = profile;
+    this.#views = views;
+    this.#watch = watch;
+    this.#hooks = hooks;
+  }
 
   attach(session: DevToolsSession, mainFrame: string): void {
-    this.mainFrame = mainFrame;
-    this.relays.attach(session, { mainFrame });
-    listenToConsole(session, true, this.hooks.heard);
-    void this.profile.watchPage(session, this.mayShow);
-    this.follow(session);
+    this.#mainFrame = mainFrame;
+    this.#relays.attach(session, { mainFrame });
+    listenToConsole(session, true, this.#hooks.heard);
+    void this.#profile.watchPage(session, this.#mayShow);
+    this.#follow(session);
   }
 
   /** The page has another document, and its old frames are gone. */
   forget(): void {
-    this.origins.clear();
+    this.#origins.clear();
   }
 
-  private follow(session: DevToolsSession, inView?: ChromiumView): void {
-    session.on("Page.frameNavigated", ({ frame }) => this.navigated(frame));
+  #follow(session: DevToolsSession, inView?: ChromiumView): void {
+    session.on("Page.frameNavigated", ({ frame }) => this.#navigated(frame));
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo }: ProtocolRecord) => {
-      const frame = this.hooks.sessionOf(sessionId);
+      const frame = this.#hooks.sessionOf(sessionId);
       if (targetInfo.type !== "iframe") {
         // A worker's requests come on the session of the frame that owns it.
         frame.tell("Runtime.runIfWaitingForDebugger");
         return;
       }
-      const view = inView ?? [...this.views].find((each) => each.owns(targetInfo.targetId));
-      this.relays.attach(frame, view ? { view } : {});
+      const view = inView ?? [...this.#views].find((each) => each.owns(targetInfo.targetId));
+      this.#relays.attach(frame, view ? { view } : {});
       if (view) {
         view.attach(frame, targetInfo.targetId);
-        void this.profile.watchView(frame, view);
+        void this.#profile.watchView(frame, view);
       } else {
-        listenToConsole(frame, false, this.hooks.heard);
-        void this.profile.watchPage(frame, this.mayShow);
-        this.receive(frame, targetInfo.targetId, session);
+        listenToConsole(frame, false, this.#hooks.heard);
+        void this.#profile.watchPage(frame, this.#mayShow);
+        this.#receive(frame, targetInfo.targetId, session);
       }
-      this.follow(frame, view);
+      this.#follow(frame, view);
       frame.tell("Page.enable");
       frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: openByLink });
       frame.tell("Runtime.runIfWaitingForDebugger");
     });
     session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) => {
-      const frame = this.hooks.sessionOf(sessionId);
-      this.relays.forget(frame);
+      const frame = this.#hooks.sessionOf(sessionId);
+      this.#relays.forget(frame);
       this.guests.delete(frame);
     });
     session.tell("Target.setAutoAttach", {
@@ -91,8 +103,8 @@ export class PageFrames {
   }
 
   /** The page hears of its end by an event of the frame's element. */
-  private receive(frame: DevToolsSession, id: string, owner: DevToolsSession): void {
-    this.watch.forget();
+  #receive(frame: DevToolsSession, id: string, owner: DevToolsSession): void {
+    this.#watch.forget();
     this.guests.set(frame, {
       frames: new Set([id]),
       ping: () => frame.call("Runtime.evaluate", { expression: "0" }),
@@ -103,23 +115,23 @@ export class PageFrames {
     });
     frame.on("Inspector.targetCrashed", () => {
       this.guests.delete(frame);
-      this.relays.forget(frame);
+      this.#relays.forget(frame);
       tellElement(owner, id).catch((error) =>
         console.warn("[Windows] a page did not hear of its frame's end:", error),
       );
     });
   }
 
-  private navigated({ id, url }: ProtocolRecord): void {
+  #navigated({ id, url }: ProtocolRecord): void {
     const { origin } = new URL(url);
-    if (id !== this.mainFrame && origin !== "null" && !this.origins.has(id))
-      this.origins.set(id, origin);
+    if (id !== this.#mainFrame && origin !== "null" && !this.#origins.has(id))
+      this.#origins.set(id, origin);
   }
 
   /** A frame shows what the page has opened it for, and never leads itself elsewhere. */
-  private readonly mayShow = (frameId: string, url: string): boolean => {
-    if (frameId === this.mainFrame) return this.hooks.mayNavigate(url);
-    const shown = this.origins.get(frameId);
+  readonly #mayShow = (frameId: string, url: string): boolean => {
+    if (frameId === this.#mainFrame) return this.#hooks.mayNavigate(url);
+    const shown = this.#origins.get(frameId);
     return shown === undefined || shown === new URL(url).origin;
   };
 }

@@ -8,25 +8,28 @@ import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumWindow } from "./window.ts";
 
 export class PageNotices implements Notices {
-  private lastNotice = 0;
-  private readonly shown = new Map<number, { clicked: Signal; closed: Signal }>();
+  #lastNotice = 0;
+  readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
 
-  constructor(
-    private readonly browser: () => Promise<DevToolsSession>,
-    private readonly window: () => ChromiumWindow | undefined,
-  ) {}
+  readonly #browser: () => Promise<DevToolsSession>;
+  readonly #window: () => ChromiumWindow | undefined;
+
+  constructor(browser: () => Promise<DevToolsSession>, window: () => ChromiumWindow | undefined) {
+    this.#browser = browser;
+    this.#window = window;
+  }
 
   create({ title, body }: { readonly title: string; readonly body: string }): Notice {
-    this.lastNotice += 1;
-    const notice = this.lastNotice;
+    this.#lastNotice += 1;
+    const notice = this.#lastNotice;
     const clicked = new Signal();
     const closed = new Signal();
     let owner: ChromiumWindow | undefined;
     return {
       show: () => {
-        owner = this.window();
-        this.shown.set(notice, { clicked, closed });
-        this.show(owner, { notice, title, body }).catch((error) => {
+        owner = this.#window();
+        this.#shown.set(notice, { clicked, closed });
+        this.#show(owner, { notice, title, body }).catch((error) => {
           console.warn("[Windows] a notice was not shown:", error);
           this.reported({ notice, event: "closed" });
         });
@@ -38,17 +41,17 @@ export class PageNotices implements Notices {
   }
 
   reported({ notice, event }: Omit<Extract<RelayReport, { kind: "notice" }>, "kind">): void {
-    const shown = this.shown.get(notice);
-    if (event === "closed") this.shown.delete(notice);
+    const shown = this.#shown.get(notice);
+    if (event === "closed") this.#shown.delete(notice);
     shown?.[event].fire();
   }
 
-  private async show(
+  async #show(
     window: (HostWindow & Pick<ChromiumWindow, "page">) | undefined,
     notice: { readonly notice: number; readonly title: string; readonly body: string },
   ): Promise<void> {
     if (!window) throw new Error("No window is open");
-    const browser = await this.browser();
+    const browser = await this.#browser();
     await browser.call("Browser.setPermission", {
       permission: { name: "notifications" },
       setting: "granted",

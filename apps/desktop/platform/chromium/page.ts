@@ -38,171 +38,180 @@ export interface PageHooks {
 const RECOVERY_MS = 60_000;
 
 export class ChromiumPage implements Page {
-  private session: DevToolsSession | undefined;
+  #session: DevToolsSession | undefined;
   mainFrame: string | undefined;
   readonly relays: RelayLink;
   readonly views = new Set<ChromiumView>();
   /** Settles when nothing is left of the views that were closed. */
   viewStorage: Promise<unknown> = Promise.resolve();
-  private address = "";
+  #address = "";
   /** Where `load` sends the page. */
-  private ordered = "";
-  private destroyed = false;
-  private crashed = false;
-  private loading = false;
-  private focused = false;
+  #ordered = "";
+  #destroyed = false;
+  #crashed = false;
+  #loading = false;
+  #focused = false;
   /** Of its window, which may be wanted again while the browser still closes it. */
-  private stay: "open" | "leaving" | "returning" | "away" = "open";
-  private heldChord: { repeated(): void; keyUp(): void } | undefined;
-  private readonly frames: PageFrames;
-  private readonly calls: PageCalls;
-  private recoveredAt = Number.NEGATIVE_INFINITY;
-  private loadEnded: (() => void)[] = [];
+  #stay: "open" | "leaving" | "returning" | "away" = "open";
+  #heldChord: { repeated(): void; keyUp(): void } | undefined;
+  readonly #frames: PageFrames;
+  readonly #calls: PageCalls;
+  #recoveredAt = Number.NEGATIVE_INFINITY;
+  #loadEnded: (() => void)[] = [];
 
-  private readonly gone = new Signal();
-  private readonly startLoading = new Signal();
-  private readonly newDocument = new Signal();
-  private readonly processGone = new Signal<[reason: string]>();
-  private readonly navigation = new Signal<[{ url: string; cancel(): void }]>();
-  private readonly newWindow = new Signal<[url: string]>();
-  private readonly console = new Signal<[ConsoleMessage]>();
-  private readonly contextMenu = new Signal<[ContextMenuRequest]>();
+  readonly #gone = new Signal();
+  readonly #startLoading = new Signal();
+  readonly #newDocument = new Signal();
+  readonly #processGone = new Signal<[reason: string]>();
+  readonly #navigation = new Signal<[{ url: string; cancel(): void }]>();
+  readonly #newWindow = new Signal<[url: string]>();
+  readonly #console = new Signal<[ConsoleMessage]>();
+  readonly #contextMenu = new Signal<[ContextMenuRequest]>();
+
+  readonly id: number;
+  readonly #scripts: PageScripts;
+  readonly #hooks: PageHooks;
 
   constructor(
-    readonly id: number,
-    private readonly scripts: PageScripts,
+    id: number,
+    scripts: PageScripts,
     profile: ServedProfile,
     guestWatch: GuestWatch,
-    private readonly hooks: PageHooks,
+    hooks: PageHooks,
   ) {
+    this.id = id;
+    this.#scripts = scripts;
+    this.#hooks = hooks;
     // Both scripts share a name that no page can know before it has served its purpose.
     const key = `orvane ${crypto.randomUUID()}`;
     const withKey = (source: string) => source.replaceAll("ORVANE_BRIDGE_KEY", key);
-    this.scripts = { relay: withKey(scripts.relay), bridge: withKey(scripts.bridge) };
-    this.relays = new RelayLink(this.scripts.relay, (report, from) => this.received(report, from));
-    this.frames = new PageFrames(this.relays, profile, this.views, guestWatch, {
+    this.#scripts = { relay: withKey(scripts.relay), bridge: withKey(scripts.bridge) };
+    this.relays = new RelayLink(this.#scripts.relay, (report, from) =>
+      this.#received(report, from),
+    );
+    this.#frames = new PageFrames(this.relays, profile, this.views, guestWatch, {
       sessionOf: hooks.sessionOf,
-      heard: (message) => this.console.fire(message),
+      heard: (message) => this.#console.fire(message),
       mayNavigate: (url) => this.mayNavigate(url),
     });
-    this.calls = new PageCalls(this, this.relays, hooks.receive);
+    this.#calls = new PageCalls(this, this.relays, hooks.receive);
   }
 
   get guests(): readonly Guest[] {
-    return [...this.views, ...this.frames.guests.values()];
+    return [...this.views, ...this.#frames.guests.values()];
   }
 
   /** The browser made the page and holds it back until the last of these calls. */
   attach(session: DevToolsSession, mainFrame: string): void {
-    this.session = session;
+    this.#session = session;
     this.mainFrame = mainFrame;
     session.on("Page.frameStartedLoading", ({ frameId }) => {
-      if (frameId === mainFrame) this.startedLoading();
+      if (frameId === mainFrame) this.#startedLoading();
     });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (frameId === mainFrame) this.stoppedLoading();
+      if (frameId === mainFrame) this.#stoppedLoading();
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
-      this.frames.forget();
-      this.address = frame.url;
+      this.#frames.forget();
+      this.#address = frame.url;
       for (const view of [...this.views]) view.close();
       // What frames of the last document have stored, no other document can read.
       this.viewStorage = Promise.resolve();
-      this.newDocument.fire();
+      this.#newDocument.fire();
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
-      if (frameId === mainFrame) this.address = url;
+      if (frameId === mainFrame) this.#address = url;
     });
-    session.on("Page.windowOpen", ({ url }) => this.newWindow.fire(url));
+    session.on("Page.windowOpen", ({ url }) => this.#newWindow.fire(url));
     session.on("Inspector.targetCrashed", () => {
       this.relays.forget(session);
-      this.lost("crashed");
-      const isFirst = performance.now() - this.recoveredAt > RECOVERY_MS;
-      this.recoveredAt = performance.now();
+      this.#lost("crashed");
+      const isFirst = performance.now() - this.#recoveredAt > RECOVERY_MS;
+      this.#recoveredAt = performance.now();
       if (isFirst) this.reload();
     });
-    this.frames.attach(session, mainFrame);
+    this.#frames.attach(session, mainFrame);
     session.tell("Page.enable");
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: `if (window === window.top) {${openByLink}\n${this.scripts.bridge}}`,
+      source: `if (window === window.top) {${openByLink}\n${this.#scripts.bridge}}`,
     });
     session.tell("Runtime.runIfWaitingForDebugger");
   }
 
   /** The browser was lost, and the next one shows the page as it was. */
   openAgain(): void {
-    if (this.stay !== "open") {
-      this.wentAway();
+    if (this.#stay !== "open") {
+      this.#wentAway();
       return;
     }
-    this.leaveSession();
-    this.lost("killed");
-    this.hooks.open(this.address || this.ordered);
+    this.#leaveSession();
+    this.#lost("killed");
+    this.#hooks.open(this.#address || this.#ordered);
   }
 
   /** The window goes, and the page's part in the application goes on. */
   putAway(): void {
-    if (this.stay === "open" && !this.session) return;
-    if (this.stay === "open") this.session?.tell("Page.close");
-    if (this.stay !== "away") this.stay = "leaving";
+    if (this.#stay === "open" && !this.#session) return;
+    if (this.#stay === "open") this.#session?.tell("Page.close");
+    if (this.#stay !== "away") this.#stay = "leaving";
   }
 
   /** The page loads anew, in a window of the same kind. */
   comeBack(): void {
-    if (this.stay === "leaving") this.stay = "returning";
-    if (this.stay !== "away") return;
-    this.stay = "open";
-    this.hooks.open(this.address || this.ordered);
+    if (this.#stay === "leaving") this.#stay = "returning";
+    if (this.#stay !== "away") return;
+    this.#stay = "open";
+    this.#hooks.open(this.#address || this.#ordered);
   }
 
-  private wentAway(): void {
-    this.leaveSession();
-    const isWanted = this.stay === "returning";
-    this.stay = "away";
-    if (this.focused) this.hooks.report({ kind: "focus", focused: false });
-    this.focused = false;
+  #wentAway(): void {
+    this.#leaveSession();
+    const isWanted = this.#stay === "returning";
+    this.#stay = "away";
+    if (this.#focused) this.#hooks.report({ kind: "focus", focused: false });
+    this.#focused = false;
     if (isWanted) this.comeBack();
   }
 
-  private leaveSession(): void {
-    if (this.session) this.relays.forget(this.session);
-    this.session = undefined;
+  #leaveSession(): void {
+    if (this.#session) this.relays.forget(this.#session);
+    this.#session = undefined;
     this.mainFrame = undefined;
     for (const view of [...this.views]) view.close();
   }
 
-  private lost(reason: string): void {
-    this.crashed = true;
-    this.focused = false;
-    this.processGone.fire(reason);
+  #lost(reason: string): void {
+    this.#crashed = true;
+    this.#focused = false;
+    this.#processGone.fire(reason);
   }
 
   detached(): void {
-    if (this.destroyed) return;
-    if (this.stay !== "open") {
-      this.wentAway();
+    if (this.#destroyed) return;
+    if (this.#stay !== "open") {
+      this.#wentAway();
       return;
     }
-    this.destroyed = true;
+    this.#destroyed = true;
     for (const view of [...this.views]) view.close();
-    this.stoppedLoading();
-    this.gone.fire();
+    this.#stoppedLoading();
+    this.#gone.fire();
   }
 
-  url = () => this.address;
-  isDestroyed = () => this.destroyed;
-  isCrashed = () => this.crashed;
-  isLoadingMain = () => this.loading;
-  isFocused = () => this.focused;
+  url = () => this.#address;
+  isDestroyed = () => this.#destroyed;
+  isCrashed = () => this.#crashed;
+  isLoadingMain = () => this.#loading;
+  isFocused = () => this.#focused;
 
   load(url: string): Promise<void> {
-    if (this.destroyed) return Promise.resolve();
-    this.loading = true;
-    this.ordered = url;
-    const ended = new Promise<void>((resolve) => this.loadEnded.push(resolve));
-    if (this.session) this.session.tell("Page.navigate", { url });
-    else this.hooks.open(url);
+    if (this.#destroyed) return Promise.resolve();
+    this.#loading = true;
+    this.#ordered = url;
+    const ended = new Promise<void>((resolve) => this.#loadEnded.push(resolve));
+    if (this.#session) this.#session.tell("Page.navigate", { url });
+    else this.#hooks.open(url);
     return ended;
   }
 
@@ -227,7 +236,7 @@ export class ChromiumPage implements Page {
   }
 
   reload(ignoreCache = false): void {
-    this.session?.tell("Page.reload", { ignoreCache });
+    this.#session?.tell("Page.reload", { ignoreCache });
   }
 
   send(channel: string, ...data: unknown[]): void {
@@ -235,19 +244,19 @@ export class ChromiumPage implements Page {
   }
 
   focus(): void {
-    this.session?.tell("Page.bringToFront");
+    this.#session?.tell("Page.bringToFront");
     // The focus may be in a frame of the page.
-    this.session?.tell("Runtime.evaluate", { expression: "window.focus()" });
+    this.#session?.tell("Runtime.evaluate", { expression: "window.focus()" });
   }
 
   close(): void {
-    this.stay = "open";
-    if (this.session) this.session.tell("Page.close");
+    this.#stay = "open";
+    if (this.#session) this.#session.tell("Page.close");
     else this.detached();
   }
 
   edit(action: EditAction): void {
-    this.session?.tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [action] });
+    this.#session?.tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [action] });
   }
 
   replaceWord(replacement: string): void {
@@ -263,19 +272,19 @@ export class ChromiumPage implements Page {
   async capture(clip: Rect, format: "png" | "jpeg"): Promise<string | undefined> {
     const quality = format === "jpeg" ? { quality: 92 } : {};
     const parameters = { format, ...quality, clip: { ...clip, scale: 1 } };
-    const answer = await this.session?.call("Page.captureScreenshot", parameters);
+    const answer = await this.#session?.call("Page.captureScreenshot", parameters);
     return answer?.data;
   }
 
   /** Hands over each event of a moment's trace. One trace runs at a time. */
   async trace(category: string, event: (event: ProtocolRecord) => void): Promise<void> {
-    const { session } = this;
+    const session = this.#session;
     if (!session) return;
     const offs = [session.on("Tracing.dataCollected", ({ value }) => value.forEach(event))];
     const ended = new Promise<void>((resolve) => {
       offs.push(
         session.on("Tracing.tracingComplete", () => resolve()),
-        this.gone.on(resolve),
+        this.#gone.on(resolve),
       );
     });
     try {
@@ -293,12 +302,12 @@ export class ChromiumPage implements Page {
   /** For tests, which press keys and take pictures as a person would. */
   protocol(method: string, params?: Readonly<Record<string, unknown>>): Promise<unknown> {
     return (
-      this.session?.call(method, params) ?? Promise.reject(new Error("The page is not open yet"))
+      this.#session?.call(method, params) ?? Promise.reject(new Error("The page is not open yet"))
     );
   }
 
   async evaluate(script: string): Promise<unknown> {
-    const answer = await this.session?.call("Runtime.evaluate", {
+    const answer = await this.#session?.call("Runtime.evaluate", {
       expression: script,
       awaitPromise: true,
       returnByValue: true,
@@ -308,96 +317,96 @@ export class ChromiumPage implements Page {
     return answer?.result.value;
   }
 
-  onDestroyed = this.gone.on;
-  onStartLoading = this.startLoading.on;
-  onNewDocument = this.newDocument.on;
-  onProcessGone = this.processGone.on;
-  onNewWindow = this.newWindow.on;
-  onConsole = this.console.on;
-  onNavigate = this.navigation.on;
+  onDestroyed = this.#gone.on;
+  onStartLoading = this.#startLoading.on;
+  onNewDocument = this.#newDocument.on;
+  onProcessGone = this.#processGone.on;
+  onNewWindow = this.#newWindow.on;
+  onConsole = this.#console.on;
+  onNavigate = this.#navigation.on;
 
   onContextMenu = (callback: (request: ContextMenuRequest) => void): void => {
-    this.contextMenu.on(callback);
+    this.#contextMenu.on(callback);
     this.relays.stand({ kind: "watchContextMenu" });
   };
 
   holdBack(chord: HeldChord, on: { repeated(): void; keyUp(): void }): void {
-    this.heldChord = on;
+    this.#heldChord = on;
     this.relays.stand({ kind: "watchChord", ...chord });
   }
 
   /** False when somebody refused the navigation. Reloads and our own orders need no leave. */
   mayNavigate(url: string): boolean {
-    if ([this.ordered, this.address].some((known) => isSameDocument(known, url))) return true;
+    if ([this.#ordered, this.#address].some((known) => isSameDocument(known, url))) return true;
     let allowed = true;
     const cancel = () => {
       allowed = false;
     };
-    this.navigation.fire({ url, cancel });
+    this.#navigation.fire({ url, cancel });
     return allowed;
   }
 
-  private startedLoading(): void {
-    this.loading = true;
-    this.crashed = false;
-    this.startLoading.fire();
+  #startedLoading(): void {
+    this.#loading = true;
+    this.#crashed = false;
+    this.#startLoading.fire();
   }
 
-  private stoppedLoading(): void {
-    this.loading = false;
-    for (const resolve of this.loadEnded.splice(0)) resolve();
+  #stoppedLoading(): void {
+    this.#loading = false;
+    for (const resolve of this.#loadEnded.splice(0)) resolve();
   }
 
-  private received(report: RelayReport, from: Relay): void {
+  #received(report: RelayReport, from: Relay): void {
     from.view?.received(report);
     switch (report.kind) {
       case "call":
-        if (from.isMain) this.calls.add(report, from);
+        if (from.isMain) this.#calls.add(report, from);
         return;
       case "focus":
         if (!from.isMain) return;
-        this.focused = report.focused;
+        this.#focused = report.focused;
         break;
       case "chordRepeated":
-        this.heldChord?.repeated();
+        this.#heldChord?.repeated();
         return;
       case "keyUp":
-        this.heldChord?.keyUp();
+        this.#heldChord?.keyUp();
         return;
       case "link":
         if (from.view) return;
-        if (report.newWindow) this.newWindow.fire(report.url);
+        if (report.newWindow) this.#newWindow.fire(report.url);
         else this.mayNavigate(report.url);
         return;
       case "contextMenu":
-        void this.rightClicked(report);
+        void this.#rightClicked(report);
         return;
     }
-    this.hooks.report(report);
+    this.#hooks.report(report);
   }
 
-  private async canPaste(): Promise<boolean> {
+  async #canPaste(): Promise<boolean> {
     // Keys overtake what waits for them, unless it is there before.
     await this.relays.evaluate("void (heldPaste = orvaneHoldPaste())");
     this.edit("paste");
     return (await this.relays.evaluate("heldPaste")) === true;
   }
 
-  private async rightClicked({
+  async #rightClicked({
     request,
     word,
   }: Extract<RelayReport, { kind: "contextMenu" }>): Promise<void> {
     const hasText = request.selection !== "";
     const { editable } = request;
-    const found = word === "" ? undefined : this.hooks.corrections(word);
-    const paste = editable && (await this.canPaste().catch(() => true));
+    const found = word === "" ? undefined : this.#hooks.corrections(word);
+    const paste = editable && (await this.#canPaste().catch(() => true));
     const can = { cut: editable && hasText, copy: hasText, paste, selectAll: true };
     const suggestions = await found?.catch((error) => {
       console.warn("[Windows] a word can't be checked:", error);
       return undefined;
     });
     const misspelled = suggestions ? word : "";
-    this.contextMenu.fire({ ...request, can, misspelled, suggestions: suggestions ?? [] });
+    this.#contextMenu.fire({ ...request, can, misspelled, suggestions: suggestions ?? [] });
   }
 }
 

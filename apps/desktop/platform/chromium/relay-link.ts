@@ -24,15 +24,18 @@ export interface FrameRole {
 }
 
 export class RelayLink {
-  private main: Relay | undefined;
-  private readonly relays = new Map<string, Relay>();
+  #main: Relay | undefined;
+  readonly #relays = new Map<string, Relay>();
   /** Orders that hold for documents to come, the latest of each kind. */
-  private readonly standing = new Map<HostOrder["kind"], HostOrder>();
+  readonly #standing = new Map<HostOrder["kind"], HostOrder>();
 
-  constructor(
-    private readonly script: string,
-    private readonly received: (report: RelayReport, from: Relay) => void,
-  ) {}
+  readonly #script: string;
+  readonly #received: (report: RelayReport, from: Relay) => void;
+
+  constructor(script: string, received: (report: RelayReport, from: Relay) => void) {
+    this.#script = script;
+    this.#received = received;
+  }
 
   /** Before the frames of this session run. */
   attach(session: DevToolsSession, role: FrameRole): void {
@@ -41,61 +44,61 @@ export class RelayLink {
       if (context.name !== RELAY_WORLD) return;
       const isMain = context.auxData.frameId === role.mainFrame;
       const relay = { ...role, session, context: context.id, isMain };
-      this.relays.set(keyOf(context.id), relay);
-      if (isMain) this.main = relay;
-      for (const order of this.standing.values()) this.give(order, relay);
-      if (role.view) this.give({ kind: "watchEscape", isTaken: role.view.takesEscape }, relay);
+      this.#relays.set(keyOf(context.id), relay);
+      if (isMain) this.#main = relay;
+      for (const order of this.#standing.values()) this.#give(order, relay);
+      if (role.view) this.#give({ kind: "watchEscape", isTaken: role.view.takesEscape }, relay);
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
-      if (this.relays.get(keyOf(executionContextId)) === this.main) this.main = undefined;
-      this.relays.delete(keyOf(executionContextId));
+      if (this.#relays.get(keyOf(executionContextId)) === this.#main) this.#main = undefined;
+      this.#relays.delete(keyOf(executionContextId));
     });
     session.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
-      const relay = this.relays.get(keyOf(executionContextId));
-      if (relay) this.received(JSON.parse(payload), relay);
+      const relay = this.#relays.get(keyOf(executionContextId));
+      if (relay) this.#received(JSON.parse(payload), relay);
     });
     session.tell("Runtime.enable");
     session.tell("Runtime.addBinding", { name: "orvaneReport", executionContextName: RELAY_WORLD });
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: this.script,
+      source: this.#script,
       worldName: RELAY_WORLD,
     });
   }
 
   forget(session: DevToolsSession): void {
-    for (const [key, relay] of this.relays) {
-      if (relay.session === session) this.relays.delete(key);
+    for (const [key, relay] of this.#relays) {
+      if (relay.session === session) this.#relays.delete(key);
     }
-    if (this.main?.session === session) this.main = undefined;
+    if (this.#main?.session === session) this.#main = undefined;
   }
 
   /** False once the relay's document is gone. */
   isOpen(relay: Relay): boolean {
-    return relay === this.main;
+    return relay === this.#main;
   }
 
   /** For every document from now on. */
   stand(order: HostOrder): void {
-    this.standing.set(order.kind, order);
-    for (const relay of this.relays.values()) this.give(order, relay);
+    this.#standing.set(order.kind, order);
+    for (const relay of this.#relays.values()) this.#give(order, relay);
   }
 
   /** For the document that is open; false when there is none. */
   order(order: HostOrder): boolean {
-    if (this.main) this.give(order, this.main);
-    return this.main !== undefined;
+    if (this.#main) this.#give(order, this.#main);
+    return this.#main !== undefined;
   }
 
   /** Without a relay of its own, an event goes to the page's present document. */
-  deliver(delivery: HostDelivery, to = this.main): void {
-    if (!to || to !== this.main) return;
+  deliver(delivery: HostDelivery, to = this.#main): void {
+    if (!to || to !== this.#main) return;
     const texts: string[] = [];
     const record = JSON.stringify(takeLongTexts(delivery, texts));
-    for (const text of texts) this.deliverParts(text, "text", to);
-    this.deliverParts(record, "delivery", to);
+    for (const text of texts) this.#deliverParts(text, "text", to);
+    this.#deliverParts(record, "delivery", to);
   }
 
-  private deliverParts(text: string, whole: DeliveryPart["ends"], to: Relay): void {
+  #deliverParts(text: string, whole: DeliveryPart["ends"], to: Relay): void {
     for (let at = 0; at < text.length; ) {
       const end = endOfPart(text, at);
       to.session.tell("Runtime.callFunctionOn", {
@@ -109,9 +112,9 @@ export class RelayLink {
 
   /** Runs in the main frame's relay, as if the person had just done something. */
   async evaluate(expression: string): Promise<unknown> {
-    const answer = await this.main?.session.call("Runtime.evaluate", {
+    const answer = await this.#main?.session.call("Runtime.evaluate", {
       expression,
-      contextId: this.main.context,
+      contextId: this.#main.context,
       awaitPromise: true,
       userGesture: true,
       returnByValue: true,
@@ -121,7 +124,7 @@ export class RelayLink {
     return answer?.result.value;
   }
 
-  private give(order: HostOrder, { session, context, isMain }: Relay): void {
+  #give(order: HostOrder, { session, context, isMain }: Relay): void {
     if (!isMain && !frameOrders.has(order.kind)) return;
     session.tell("Runtime.callFunctionOn", {
       functionDeclaration: "(order) => orvaneOrder(order)",

@@ -16,24 +16,32 @@ import type { ChromiumWindow } from "./window.ts";
 const BEGIN_MS = 10_000;
 
 export class SaveDialog {
-  private last: Promise<unknown> = Promise.resolve();
+  #last: Promise<unknown> = Promise.resolve();
+
+  readonly #browser: () => Promise<DevToolsSession>;
+  readonly #bodies: BodyServer;
+  readonly #profileDir: () => string;
 
   constructor(
-    private readonly browser: () => Promise<DevToolsSession>,
-    private readonly bodies: BodyServer,
-    private readonly profileDir: () => string,
-  ) {}
+    browser: () => Promise<DevToolsSession>,
+    bodies: BodyServer,
+    profileDir: () => string,
+  ) {
+    this.#browser = browser;
+    this.#bodies = bodies;
+    this.#profileDir = profileDir;
+  }
 
   /** One at a time, as the browser asks for one file after the other. */
   save(window: ChromiumWindow, options: SaveOptions): Promise<string | null> {
-    const saved = this.last.then(() => this.ask(window, options));
-    this.last = saved.catch(() => undefined);
+    const saved = this.#last.then(() => this.#ask(window, options));
+    this.#last = saved.catch(() => undefined);
     return saved;
   }
 
-  private async ask(window: ChromiumWindow, options: SaveOptions): Promise<string | null> {
-    const url = this.bodies.offer(await attachment(options));
-    const browser = await this.browser();
+  async #ask(window: ChromiumWindow, options: SaveOptions): Promise<string | null> {
+    const url = this.#bodies.offer(await attachment(options));
+    const browser = await this.#browser();
     const behave = (behavior: "default" | "deny") =>
       browser.call("Browser.setDownloadBehavior", { behavior, eventsEnabled: true });
     await behave("default");
@@ -59,7 +67,7 @@ export class SaveDialog {
             else if (state === "completed") resolve(filePath);
             else if (answer.isNo(now)) resolve(null);
             else {
-              removeUnfinished(this.profileDir(), options.content);
+              removeUnfinished(this.#profileDir(), options.content);
               fail("the browser could not write it");
             }
           }),
@@ -88,21 +96,21 @@ const SILENCE_MS = 300;
  * chosen place it reports before it writes there: only a "no" ends the silence at once.
  */
 export class PersonsAnswer {
-  private wholeAt: number | undefined;
-  private hasPlace = false;
+  #wholeAt: number | undefined;
+  #hasPlace = false;
 
   reported(now: number, isWhole: boolean): void {
     if (!isWhole) return;
-    this.hasPlace ||= this.isSilent(now, CHOICE_MS);
-    this.wholeAt = now;
+    this.#hasPlace ||= this.#isSilent(now, CHOICE_MS);
+    this.#wholeAt = now;
   }
 
   isNo(now: number): boolean {
-    return !this.hasPlace && this.isSilent(now, SILENCE_MS);
+    return !this.#hasPlace && this.#isSilent(now, SILENCE_MS);
   }
 
-  private isSilent(now: number, forMs: number): boolean {
-    return this.wholeAt !== undefined && now - this.wholeAt > forMs;
+  #isSilent(now: number, forMs: number): boolean {
+    return this.#wholeAt !== undefined && now - this.#wholeAt > forMs;
   }
 }
 

@@ -21,21 +21,31 @@ const dictionaries: Readonly<Record<string, { readonly code: string; readonly fi
 const editions = ["3-0", "10-1", "10-2", "11-0"];
 
 export class Spelling {
-  private thread: Worker | undefined;
-  private lastId = 0;
+  #thread: Worker | undefined;
+  #lastId = 0;
+
+  /** Where the dictionaries lie. */
+  readonly #folder: string;
+  /** Path of the script that knows them. */
+  readonly #threadScript: string;
+  readonly #profileDir: () => string;
+  readonly #languages: () => readonly string[];
 
   constructor(
-    /** Where the dictionaries lie. */
-    private readonly folder: string,
-    /** Path of the script that knows them. */
-    private readonly threadScript: string,
-    private readonly profileDir: () => string,
-    private readonly languages: () => readonly string[],
-  ) {}
+    folder: string,
+    threadScript: string,
+    profileDir: () => string,
+    languages: () => readonly string[],
+  ) {
+    this.#folder = folder;
+    this.#threadScript = threadScript;
+    this.#profileDir = profileDir;
+    this.#languages = languages;
+  }
 
   /** English words are at home in every text. */
-  private get chosen(): (typeof dictionaries)[string][] {
-    const names = [...this.languages().map((tag) => tag.split("-", 1)[0] ?? ""), "en"];
+  get #chosen(): (typeof dictionaries)[string][] {
+    const names = [...this.#languages().map((tag) => tag.split("-", 1)[0] ?? ""), "en"];
     return [...new Set(names)].flatMap((name) =>
       Object.hasOwn(dictionaries, name) ? [dictionaries[name]!] : [],
     );
@@ -43,8 +53,8 @@ export class Spelling {
 
   /** Before the browser starts, as it reads its settings then alone. */
   equip(): void {
-    const profile = this.profileDir();
-    const codes = this.chosen.map(({ code }) => code);
+    const profile = this.#profileDir();
+    const codes = this.#chosen.map(({ code }) => code);
     changePreferences(profile, ({ browser, spellcheck, ...others }) => ({
       ...others,
       browser: { ...browser, enable_spellchecking: true },
@@ -53,23 +63,23 @@ export class Spelling {
     // A Mac's browser asks the system.
     if (process.platform === "darwin") return;
     mkdirSync(join(profile, "Dictionaries"), { recursive: true });
-    for (const { code, file } of this.chosen) {
+    for (const { code, file } of this.#chosen) {
       const paths = editions.map((edition) =>
         join(profile, "Dictionaries", `${file}-${edition}.bdic`),
       );
       if (paths.every((path) => existsSync(path))) continue;
-      const dictionary = this.read(`${code}.bdic`);
+      const dictionary = this.#read(`${code}.bdic`);
       for (const path of paths) writeFileSync(path, dictionary);
     }
   }
 
   /** What this word may have been meant to be, or undefined when it is right. */
   async corrections(word: string): Promise<readonly string[] | undefined> {
-    if (this.ownWords().includes(word)) return undefined;
-    this.thread ??= this.startThread();
-    const { thread } = this;
-    this.lastId += 1;
-    const id = this.lastId;
+    if (this.#ownWords().includes(word)) return undefined;
+    this.#thread ??= this.#startThread();
+    const thread = this.#thread;
+    this.#lastId += 1;
+    const id = this.#lastId;
     return new Promise((resolve, reject) => {
       const hear = (answer: SpellingAnswer) => {
         if (answer.id === id) settle(() => resolve(answer.corrections));
@@ -90,25 +100,25 @@ export class Spelling {
     await askBrowserPage(connection, "chrome://settings/languages", expression);
   }
 
-  private ownWords(): string[] {
-    const path = join(this.profileDir(), "Default", "Custom Dictionary.txt");
+  #ownWords(): string[] {
+    const path = join(this.#profileDir(), "Default", "Custom Dictionary.txt");
     return existsSync(path) ? readFileSync(path, "utf8").split("\n") : [];
   }
 
-  private startThread(): Worker {
+  #startThread(): Worker {
     const start: SpellingStart = {
-      folder: this.folder,
-      codes: this.chosen.map(({ code }) => code),
+      folder: this.#folder,
+      codes: this.#chosen.map(({ code }) => code),
     };
-    const thread = new Worker(this.threadScript, { workerData: start });
+    const thread = new Worker(this.#threadScript, { workerData: start });
     thread.unref();
     thread.on("exit", () => {
-      this.thread = undefined;
+      this.#thread = undefined;
     });
     return thread;
   }
 
-  private read(name: string): Buffer {
-    return gunzipSync(readFileSync(join(this.folder, `${name}.gz`)));
+  #read(name: string): Buffer {
+    return gunzipSync(readFileSync(join(this.#folder, `${name}.gz`)));
   }
 }

@@ -10,74 +10,78 @@ import type { PausedRequest, Verdict } from "./interception.ts";
 import type { ChromiumPage } from "./page.ts";
 
 export class ChromiumView implements View, Guest {
-  private session: DevToolsSession | undefined;
+  #session: DevToolsSession | undefined;
   /** All its frames that have a process of their own, the view's main frame first. */
   readonly frames = new Set<string>();
-  private closed = false;
-  private focused = false;
-  private bounds: Rect | null = null;
+  #closed = false;
+  #focused = false;
+  #bounds: Rect | null = null;
   /** Every site that it asked for anything, and that may have stored something. */
-  private readonly reached = new Set<string>();
-  private loaded: (() => void) | undefined;
-  private readonly gone = new Signal<[reason: string]>();
-  private readonly input = new Signal<["mouseDown" | "keyDown"]>();
-  private readonly escape = new Signal();
-  private readonly link = new Signal<[url: string]>();
-  private readonly download = new Signal<[{ url: string; suggestedName: string }]>();
+  readonly #reached = new Set<string>();
+  #loaded: (() => void) | undefined;
+  readonly #gone = new Signal<[reason: string]>();
+  readonly #input = new Signal<["mouseDown" | "keyDown"]>();
+  readonly #escape = new Signal();
+  readonly #link = new Signal<[url: string]>();
+  readonly #download = new Signal<[{ url: string; suggestedName: string }]>();
 
-  constructor(
-    private readonly page: ChromiumPage,
-    private readonly options: ViewOptions,
-    private readonly watch: GuestWatch,
-  ) {}
+  readonly #page: ChromiumPage;
+  readonly #options: ViewOptions;
+  readonly #watch: GuestWatch;
+
+  constructor(page: ChromiumPage, options: ViewOptions, watch: GuestWatch) {
+    this.#page = page;
+    this.#options = options;
+    this.#watch = watch;
+  }
 
   get host(): string {
-    return this.options.host;
+    return this.#options.host;
   }
 
   get takesEscape(): boolean {
-    return this.options.escape === "taken";
+    return this.#options.escape === "taken";
   }
 
   async load(path: string): Promise<void> {
-    await this.page.viewStorage;
-    if (this.closed) return;
-    const { host, background, content } = this.options;
+    await this.#page.viewStorage;
+    if (this.#closed) return;
+    const { host, background, content } = this.#options;
     const url = `https://${host}${path}`;
     const isSandboxed = content === "active";
     await new Promise<void>((resolve) => {
-      this.loaded = resolve;
+      this.#loaded = resolve;
       const order = { kind: "openView", view: host, url, background, isSandboxed } as const;
-      if (!this.page.relays.order(order)) resolve();
-      this.place(this.bounds);
+      if (!this.#page.relays.order(order)) resolve();
+      this.place(this.#bounds);
     });
   }
 
   place(bounds: Rect | null): void {
-    this.bounds = bounds;
-    this.page.relays.order({ kind: "placeView", view: this.host, bounds });
+    this.#bounds = bounds;
+    this.#page.relays.order({ kind: "placeView", view: this.host, bounds });
   }
 
   async decide(request: PausedRequest): Promise<Verdict> {
     const { url, frameId, isDocument } = request;
-    if (this.closed || !/^https:/i.test(url)) return { kind: "refuse" };
+    if (this.#closed || !/^https:/i.test(url)) return { kind: "refuse" };
     const { origin, hostname } = new URL(url);
-    this.reached.add(origin);
+    this.#reached.add(origin);
     const leadsAway = hostname !== this.host;
-    if (isDocument && leadsAway && frameId !== undefined && frameId === this.mainFrame) {
-      this.link.fire(url);
+    if (isDocument && leadsAway && frameId !== undefined && frameId === this.#mainFrame) {
+      this.#link.fire(url);
       return { kind: "stay" };
     }
-    return { kind: "answer", response: await this.answer(request) };
+    return { kind: "answer", response: await this.#answer(request) };
   }
 
-  private async answer(request: PausedRequest): Promise<HostResponse> {
-    const response = await this.options.answer(request);
+  async #answer(request: PausedRequest): Promise<HostResponse> {
+    const response = await this.#options.answer(request);
     // Names are looked up by whoever answers, never ahead of a request.
     return { ...response, headers: [...response.headers, ["X-DNS-Prefetch-Control", "off"]] };
   }
 
-  private get mainFrame(): string | undefined {
+  get #mainFrame(): string | undefined {
     return this.frames.values().next().value;
   }
 
@@ -92,38 +96,39 @@ export class ChromiumView implements View, Guest {
 
   attach(session: DevToolsSession, frame: string): void {
     this.frames.add(frame);
-    this.watch.forget();
+    this.#watch.forget();
     session.on("Inspector.targetCrashed", () => this.lost("crashed"));
-    if (frame !== this.mainFrame) return;
-    this.session = session;
+    if (frame !== this.#mainFrame) return;
+    this.#session = session;
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (frameId === frame) this.loadEnded();
+      if (frameId === frame) this.#loadEnded();
     });
   }
 
   received(report: RelayReport): void {
-    if (report.kind === "pressed") this.input.fire(report.by === "mouse" ? "mouseDown" : "keyDown");
-    if (report.kind === "focus") this.focused = report.focused;
-    if (report.kind === "escape") this.escape.fire();
-    if (report.kind === "link") this.link.fire(report.url);
+    if (report.kind === "pressed")
+      this.#input.fire(report.by === "mouse" ? "mouseDown" : "keyDown");
+    if (report.kind === "focus") this.#focused = report.focused;
+    if (report.kind === "escape") this.#escape.fire();
+    if (report.kind === "link") this.#link.fire(report.url);
   }
 
   downloads(url: string, suggestedName: string): void {
-    this.download.fire({ url, suggestedName });
+    this.#download.fire({ url, suggestedName });
   }
 
-  hasFocus = () => this.focused && !this.closed;
-  isClosed = () => this.closed;
+  hasFocus = () => this.#focused && !this.#closed;
+  isClosed = () => this.#closed;
 
   /** For tests. */
   protocol(method: string, params?: Readonly<Record<string, unknown>>): Promise<unknown> {
     return (
-      this.session?.call(method, params) ?? Promise.reject(new Error("The view is not open yet"))
+      this.#session?.call(method, params) ?? Promise.reject(new Error("The view is not open yet"))
     );
   }
 
   async evaluate(script: string): Promise<unknown> {
-    const answer = await this.session?.call("Runtime.evaluate", {
+    const answer = await this.#session?.call("Runtime.evaluate", {
       expression: script,
       returnByValue: true,
     });
@@ -131,8 +136,8 @@ export class ChromiumView implements View, Guest {
   }
 
   async capture(format: "png" | "jpeg"): Promise<string | null> {
-    if (this.closed || !this.bounds) return null;
-    const data = await this.page.capture(this.bounds, format);
+    if (this.#closed || !this.#bounds) return null;
+    const data = await this.#page.capture(this.#bounds, format);
     return data ? `data:image/${format};base64,${data}` : null;
   }
 
@@ -141,35 +146,36 @@ export class ChromiumView implements View, Guest {
   }
 
   end(reason: string): void {
-    this.session?.tell("Page.crash");
+    this.#session?.tell("Page.crash");
     this.lost(reason);
   }
 
   close(): void {
-    if (this.closed) return;
-    this.closed = true;
-    this.loadEnded();
-    const { session, mainFrame } = this;
-    if (session && mainFrame) this.page.clearViewStorage(session, mainFrame, this.reached);
-    this.page.relays.order({ kind: "closeView", view: this.host });
-    this.page.views.delete(this);
+    if (this.#closed) return;
+    this.#closed = true;
+    this.#loadEnded();
+    const session = this.#session;
+    const mainFrame = this.#mainFrame;
+    if (session && mainFrame) this.#page.clearViewStorage(session, mainFrame, this.#reached);
+    this.#page.relays.order({ kind: "closeView", view: this.host });
+    this.#page.views.delete(this);
   }
 
   /** The owner's document is gone, and this frame with it. */
   lost(reason: string): void {
-    if (this.closed) return;
+    if (this.#closed) return;
     this.close();
-    this.gone.fire(reason);
+    this.#gone.fire(reason);
   }
 
-  onGone = this.gone.on;
-  onInput = this.input.on;
-  onEscape = this.escape.on;
-  onLink = this.link.on;
-  onDownload = this.download.on;
+  onGone = this.#gone.on;
+  onInput = this.#input.on;
+  onEscape = this.#escape.on;
+  onLink = this.#link.on;
+  onDownload = this.#download.on;
 
-  private loadEnded(): void {
-    this.loaded?.();
-    this.loaded = undefined;
+  #loadEnded(): void {
+    this.#loaded?.();
+    this.#loaded = undefined;
   }
 }

@@ -16,43 +16,50 @@ const UNSEEN_MS = 800;
 type Size = Pick<Rect, "width" | "height">;
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
-export class ChromiumWindow implements HostWindow {
-  private session: DevToolsSession | undefined;
-  private windowId: number | undefined;
-  private current: Rect;
-  private normal: Rect;
-  private state: WindowState = "normal";
-  private visible: boolean;
-  private painted = false;
-  private held: X11Window | undefined;
-  private resizing: NodeJS.Timeout | undefined;
-  /** At a place that somebody has chosen for it. */
-  private isPlaced: boolean;
-  private readonly listeners = {
-    readyToShow: [] as (() => void)[],
-    closed: [] as (() => void)[],
-    focus: [] as (() => void)[],
-    blur: [] as (() => void)[],
-    move: [] as (() => void)[],
-    resize: [] as (() => void)[],
-    leaveFullScreen: [] as (() => void)[],
-  };
-  private readonly closeListeners: ((event: { cancel(): void }) => void)[] = [];
+/** What listeners of a window may wait for. */
+type WindowMoment =
+  "readyToShow" | "closed" | "focus" | "blur" | "move" | "resize" | "leaveFullScreen";
 
-  constructor(
-    readonly page: ChromiumPage,
-    private readonly options: WindowOptions,
-    private readonly screens: Screens,
-  ) {
+export class ChromiumWindow implements HostWindow {
+  #session: DevToolsSession | undefined;
+  #windowId: number | undefined;
+  #current: Rect;
+  #normal: Rect;
+  #state: WindowState = "normal";
+  #visible: boolean;
+  #painted = false;
+  #held: X11Window | undefined;
+  #resizing: NodeJS.Timeout | undefined;
+  /** At a place that somebody has chosen for it. */
+  #isPlaced: boolean;
+  readonly #listeners: Record<WindowMoment, (() => void)[]> = {
+    readyToShow: [],
+    closed: [],
+    focus: [],
+    blur: [],
+    move: [],
+    resize: [],
+    leaveFullScreen: [],
+  };
+  readonly #closeListeners: ((event: { cancel(): void }) => void)[] = [];
+
+  readonly page: ChromiumPage;
+  readonly #options: WindowOptions;
+  readonly #screens: Screens;
+
+  constructor(page: ChromiumPage, options: WindowOptions, screens: Screens) {
+    this.page = page;
+    this.#options = options;
+    this.#screens = screens;
     const { width, height, x = 0, y = 0 } = options;
-    this.normal = { x, y, width, height };
-    this.current = this.normal;
-    this.isPlaced = options.x !== undefined && options.y !== undefined;
-    this.visible = options.show;
-    page.onDestroyed(() => this.emit("closed"));
+    this.#normal = { x, y, width, height };
+    this.#current = this.#normal;
+    this.#isPlaced = options.x !== undefined && options.y !== undefined;
+    this.#visible = options.show;
+    page.onDestroyed(() => this.#emit("closed"));
     // By then it stands where it belongs.
     page.onNewDocument(() => {
-      if (this.visible) void this.held?.reveal();
+      if (this.#visible) void this.#held?.reveal();
     });
   }
 
@@ -61,9 +68,9 @@ export class ChromiumWindow implements HostWindow {
     // Under Wayland the browser has no X11 window that could be found.
     const { DISPLAY, WAYLAND_DISPLAY } = process.env;
     if (process.platform !== "linux" || !DISPLAY || WAYLAND_DISPLAY) return;
-    void this.held?.reveal();
+    void this.#held?.reveal();
     try {
-      this.held = await X11Window.awaitNext(processId, this.options);
+      this.#held = await X11Window.awaitNext(processId, this.#options);
     } catch (error) {
       console.warn("[Windows] a plain window:", error);
     }
@@ -71,75 +78,75 @@ export class ChromiumWindow implements HostWindow {
 
   /** The browser has made the window; it takes its place before its page loads. */
   async attach(session: DevToolsSession): Promise<void> {
-    this.session = session;
-    const color = this.options.background && readColor(this.options.background);
+    this.#session = session;
+    const color = this.#options.background && readColor(this.#options.background);
     if (color) session.tell("Emulation.setDefaultBackgroundColorOverride", { color });
     const { windowId } = await session.call("Browser.getWindowForTarget");
-    this.windowId = windowId;
-    await this.screens.ask(session);
-    if (!this.isPlaced || !this.screens.shows(this.normal))
-      this.normal = this.screens.centered(this.normal);
-    this.isPlaced = true;
-    this.painted = false;
-    const { x: left, y: top, width, height } = this.normal;
+    this.#windowId = windowId;
+    await this.#screens.ask(session);
+    if (!this.#isPlaced || !this.#screens.shows(this.#normal))
+      this.#normal = this.#screens.centered(this.#normal);
+    this.#isPlaced = true;
+    this.#painted = false;
+    const { x: left, y: top, width, height } = this.#normal;
     await session.call("Browser.setWindowBounds", {
       windowId,
       bounds: { left, top, width, height },
     });
-    if (this.state !== "normal") this.applyState(this.state);
+    if (this.#state !== "normal") this.#applyState(this.#state);
   }
 
   show(): void {
-    this.visible = true;
+    this.#visible = true;
     this.page.comeBack();
-    if (this.state === "minimized") this.applyState("normal");
+    if (this.#state === "minimized") this.#applyState("normal");
   }
 
   hide(): void {
-    this.visible = false;
+    this.#visible = false;
     // Wayland lets nobody but the person bring a minimized window back.
     if (process.env.WAYLAND_DISPLAY) this.page.putAway();
-    else this.applyState("minimized");
+    else this.#applyState("minimized");
   }
 
   focus(): void {
     this.page.focus();
-    if (process.env.WAYLAND_DISPLAY) void this.showSurely();
+    if (process.env.WAYLAND_DISPLAY) void this.#showSurely();
   }
 
   /** Wayland may leave a window minimized or covered, but never hides a new one. */
-  private async showSurely(): Promise<void> {
+  async #showSurely(): Promise<void> {
     // Two waits: a page that was busy all through the first still draws in the second.
     const isDrawn = `new Promise((resolve) => {
       requestAnimationFrame(() => resolve(true));
       setTimeout(() => setTimeout(() => resolve(false), ${UNSEEN_MS}), ${UNSEEN_MS});
     })`;
     const isSeen = await this.page.relays.evaluate(isDrawn).catch(() => undefined);
-    if (isSeen !== false || !this.visible) return;
+    if (isSeen !== false || !this.#visible) return;
     this.page.putAway();
     this.page.comeBack();
   }
 
   center(): void {
-    this.normal = this.screens.centered(this.normal);
-    this.place({ left: this.normal.x, top: this.normal.y });
+    this.#normal = this.#screens.centered(this.#normal);
+    this.#place({ left: this.#normal.x, top: this.#normal.y });
   }
 
   minimize(): void {
-    this.applyState("minimized");
+    this.#applyState("minimized");
   }
 
   restore(): void {
-    if (this.state === "minimized") this.applyState("normal");
+    if (this.#state === "minimized") this.#applyState("normal");
   }
 
   maximize(): void {
-    this.applyState("maximized");
+    this.#applyState("maximized");
   }
 
   close(): void {
     let cancelled = false;
-    for (const listener of this.closeListeners) {
+    for (const listener of this.#closeListeners) {
       listener({
         cancel() {
           cancelled = true;
@@ -155,125 +162,125 @@ export class ChromiumWindow implements HostWindow {
 
   /** Windows without a frame have no menu bar either. */
   get hasFrame(): boolean {
-    return this.options.frame !== false;
+    return this.#options.frame !== false;
   }
 
   isDestroyed = () => this.page.isDestroyed();
-  isVisible = () => this.visible && !this.isDestroyed();
-  isMinimized = () => this.state === "minimized";
-  isMaximized = () => this.state === "maximized";
-  isFullScreen = () => this.state === "fullscreen";
+  isVisible = () => this.#visible && !this.isDestroyed();
+  isMinimized = () => this.#state === "minimized";
+  isMaximized = () => this.#state === "maximized";
+  isFullScreen = () => this.#state === "fullscreen";
 
   setFullScreen(on: boolean): void {
     if (on === this.isFullScreen()) return;
-    this.applyState(on ? "fullscreen" : "normal");
-    if (!on) this.emit("leaveFullScreen");
+    this.#applyState(on ? "fullscreen" : "normal");
+    if (!on) this.#emit("leaveFullScreen");
   }
 
   onLeaveFullScreen(callback: () => void): Off {
-    const { leaveFullScreen } = this.listeners;
+    const { leaveFullScreen } = this.#listeners;
     leaveFullScreen.push(callback);
     return () => leaveFullScreen.splice(leaveFullScreen.indexOf(callback), 1);
   }
 
-  bounds = () => this.current;
-  normalBounds = () => this.normal;
+  bounds = () => this.#current;
+  normalBounds = () => this.#normal;
 
   /** Chromium's windows have the frame of their system, which we can't change. */
   setButtonsVisible(): void {}
 
   onReadyToShow(callback: () => void): void {
-    if (this.painted) callback();
-    else this.listeners.readyToShow.push(callback);
+    if (this.#painted) callback();
+    else this.#listeners.readyToShow.push(callback);
   }
 
   onClose = (callback: (event: { cancel(): void }) => void) =>
-    void this.closeListeners.push(callback);
-  onClosed = (callback: () => void) => void this.listeners.closed.push(callback);
-  onFocus = (callback: () => void) => void this.listeners.focus.push(callback);
-  onBlur = (callback: () => void) => void this.listeners.blur.push(callback);
-  onMove = (callback: () => void) => void this.listeners.move.push(callback);
-  onResize = (callback: () => void) => void this.listeners.resize.push(callback);
+    void this.#closeListeners.push(callback);
+  onClosed = (callback: () => void) => void this.#listeners.closed.push(callback);
+  onFocus = (callback: () => void) => void this.#listeners.focus.push(callback);
+  onBlur = (callback: () => void) => void this.#listeners.blur.push(callback);
+  onMove = (callback: () => void) => void this.#listeners.move.push(callback);
+  onResize = (callback: () => void) => void this.#listeners.resize.push(callback);
 
   async pagePainted(): Promise<void> {
-    const { title } = this.options;
+    const { title } = this.#options;
     if (title)
       await this.page.relays.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => 0);
-    if (this.painted) return;
-    this.painted = true;
-    await this.held?.reveal();
-    for (const listener of this.listeners.readyToShow.splice(0)) listener();
+    if (this.#painted) return;
+    this.#painted = true;
+    await this.#held?.reveal();
+    for (const listener of this.#listeners.readyToShow.splice(0)) listener();
   }
 
   pageFocused(focused: boolean): void {
-    this.emit(focused ? "focus" : "blur");
+    this.#emit(focused ? "focus" : "blur");
   }
 
   async pageMoved(bounds: Rect): Promise<void> {
-    const { current } = this;
-    this.current = bounds;
-    clearTimeout(this.resizing);
+    const current = this.#current;
+    this.#current = bounds;
+    clearTimeout(this.#resizing);
     // Maximizing by the title bar looks like any other resize from inside.
-    if (this.windowId !== undefined) {
-      const now = await this.askBounds();
+    if (this.#windowId !== undefined) {
+      const now = await this.#askBounds();
       // A slow answer must not bring back a size that the window had before.
-      if (this.current !== bounds) return;
-      this.state = now?.windowState ?? this.state;
+      if (this.#current !== bounds) return;
+      this.#state = now?.windowState ?? this.#state;
     }
-    if (this.state === "normal") {
-      this.normal = bounds;
-      this.keepSize();
+    if (this.#state === "normal") {
+      this.#normal = bounds;
+      this.#keepSize();
     }
-    if (current.x !== bounds.x || current.y !== bounds.y) this.emit("move");
-    if (current.width !== bounds.width || current.height !== bounds.height) this.emit("resize");
+    if (current.x !== bounds.x || current.y !== bounds.y) this.#emit("move");
+    if (current.width !== bounds.width || current.height !== bounds.height) this.#emit("resize");
   }
 
   /**
    * The browser lets people make its windows of any size; ours go back once they let go.
    * What a page told may be from before the window was placed, so the browser is asked.
    */
-  private keepSize(): void {
-    if (this.isAllowed(this.normal)) return;
-    this.resizing = setTimeout(async () => {
-      const now = await this.askBounds();
+  #keepSize(): void {
+    if (this.#isAllowed(this.#normal)) return;
+    this.#resizing = setTimeout(async () => {
+      const now = await this.#askBounds();
       if (now?.windowState !== "normal") return;
       const size = { width: now.width ?? 0, height: now.height ?? 0 };
-      if (!this.isAllowed(size)) this.place(this.allowed(size));
+      if (!this.#isAllowed(size)) this.#place(this.#allowed(size));
     }, RESIZE_MS).unref();
   }
 
-  private async askBounds() {
-    if (this.windowId === undefined) return undefined;
-    const answer = await this.session
-      ?.call("Browser.getWindowBounds", { windowId: this.windowId })
+  async #askBounds() {
+    if (this.#windowId === undefined) return undefined;
+    const answer = await this.#session
+      ?.call("Browser.getWindowBounds", { windowId: this.#windowId })
       .catch(() => undefined);
     return answer?.bounds;
   }
 
-  private isAllowed(size: Size): boolean {
-    const { width, height } = this.allowed(size);
+  #isAllowed(size: Size): boolean {
+    const { width, height } = this.#allowed(size);
     return width === size.width && height === size.height;
   }
 
-  private allowed({ width, height }: Size): Size {
-    const { resizable, minWidth = 0, minHeight = 0, ...fixed } = this.options;
+  #allowed({ width, height }: Size): Size {
+    const { resizable, minWidth = 0, minHeight = 0, ...fixed } = this.#options;
     if (resizable === false) return fixed;
     return { width: Math.max(width, minWidth), height: Math.max(height, minHeight) };
   }
 
-  private emit(kind: keyof typeof this.listeners): void {
-    for (const listener of [...this.listeners[kind]]) listener();
+  #emit(kind: WindowMoment): void {
+    for (const listener of [...this.#listeners[kind]]) listener();
   }
 
-  private applyState(state: WindowState): void {
-    this.state = state;
-    if (state === "normal") this.place({ windowState: "normal" });
-    else this.place({ windowState: state });
+  #applyState(state: WindowState): void {
+    this.#state = state;
+    if (state === "normal") this.#place({ windowState: "normal" });
+    else this.#place({ windowState: state });
   }
 
-  private place(bounds: Readonly<Record<string, unknown>>): void {
-    if (this.windowId === undefined) return;
-    this.session?.tell("Browser.setWindowBounds", { windowId: this.windowId, bounds });
+  #place(bounds: Readonly<Record<string, unknown>>): void {
+    if (this.#windowId === undefined) return;
+    this.#session?.tell("Browser.setWindowBounds", { windowId: this.#windowId, bounds });
   }
 }
 

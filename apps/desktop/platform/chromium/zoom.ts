@@ -30,33 +30,36 @@ const manifest = {
 };
 
 export class BrowserZoom {
-  private helper: Promise<Helper> | undefined;
-  private steps: Promise<void> = Promise.resolve();
-  private idle: NodeJS.Timeout | undefined;
+  #helper: Promise<Helper> | undefined;
+  #steps: Promise<void> = Promise.resolve();
+  #idle: NodeJS.Timeout | undefined;
 
-  constructor(
-    private readonly connection: () => Promise<DevToolsConnection>,
-    private readonly pageDataDir: () => string,
-  ) {}
+  readonly #connection: () => Promise<DevToolsConnection>;
+  readonly #pageDataDir: () => string;
+
+  constructor(connection: () => Promise<DevToolsConnection>, pageDataDir: () => string) {
+    this.#connection = connection;
+    this.#pageDataDir = pageDataDir;
+  }
 
   /** In the window that has the focus, and in all that show the same application. */
   take(step: ZoomStep): void {
-    clearTimeout(this.idle);
-    this.steps = this.steps
-      .then(() => this.zoom(step))
+    clearTimeout(this.#idle);
+    this.#steps = this.#steps
+      .then(() => this.#zoom(step))
       .catch((error) => {
-        this.helper = undefined;
+        this.#helper = undefined;
         console.warn("[Windows] the page was not zoomed:", error);
       })
       .finally(() => {
-        clearTimeout(this.idle);
-        this.idle = setTimeout(() => this.rest(), IDLE_MS).unref();
+        clearTimeout(this.#idle);
+        this.#idle = setTimeout(() => this.#rest(), IDLE_MS).unref();
       });
   }
 
-  private async zoom(step: ZoomStep): Promise<void> {
-    this.helper ??= this.install();
-    const { worker } = await this.helper;
+  async #zoom(step: ZoomStep): Promise<void> {
+    this.#helper ??= this.#install();
+    const { worker } = await this.#helper;
     const [tab, factor] = await evaluate(
       worker,
       `chrome.tabs.query({ active: true, lastFocusedWindow: true })
@@ -65,12 +68,12 @@ export class BrowserZoom {
     await evaluate(worker, `chrome.tabs.setZoom(${tab}, ${nextFactor(factor, step)})`);
   }
 
-  private async install(): Promise<Helper> {
-    const path = join(this.pageDataDir(), "Zoom");
+  async #install(): Promise<Helper> {
+    const path = join(this.#pageDataDir(), "Zoom");
     mkdirSync(path, { recursive: true, mode: 0o700 });
     writeFileSync(join(path, "manifest.json"), JSON.stringify(manifest));
     writeFileSync(join(path, "worker.js"), "");
-    const connection = await this.connection();
+    const connection = await this.#connection();
     const { id } = await connection.browser.call("Extensions.loadUnpacked", { path });
     const remove = () => connection.browser.tell("Extensions.uninstall", { id });
     for (let tries = 0; tries < START_TRIES; tries += 1) {
@@ -82,9 +85,9 @@ export class BrowserZoom {
     throw new Error("its helper has not started");
   }
 
-  private rest(): void {
-    void this.helper?.then(({ remove }) => remove()).catch(() => undefined);
-    this.helper = undefined;
+  #rest(): void {
+    void this.#helper?.then(({ remove }) => remove()).catch(() => undefined);
+    this.#helper = undefined;
   }
 }
 

@@ -9,14 +9,17 @@ const service = {
 } as const;
 
 export class BusNotices implements Notices {
-  private readonly shown = new Map<number, { clicked: Signal; closed: Signal }>();
-  private understandsMarkup: Promise<boolean> | undefined;
-  private listens = false;
+  readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
+  #understandsMarkup: Promise<boolean> | undefined;
+  #listens = false;
 
-  constructor(
-    private readonly bus: MessageBus,
-    private readonly applicationName: () => string,
-  ) {}
+  readonly #bus: MessageBus;
+  readonly #applicationName: () => string;
+
+  constructor(bus: MessageBus, applicationName: () => string) {
+    this.#bus = bus;
+    this.#applicationName = applicationName;
+  }
 
   create({ title, body }: { readonly title: string; readonly body: string }): Notice {
     const clicked = new Signal();
@@ -24,9 +27,9 @@ export class BusNotices implements Notices {
     let shown: Promise<number> | undefined;
     return {
       show: () => {
-        shown ??= this.show(title, body);
+        shown ??= this.#show(title, body);
         shown.then(
-          (id) => this.shown.set(id, { clicked, closed }),
+          (id) => this.#shown.set(id, { clicked, closed }),
           (error) => {
             console.warn("[Desktop] a notice was not shown:", error);
             closed.fire();
@@ -36,7 +39,7 @@ export class BusNotices implements Notices {
       close: () =>
         void shown
           ?.then((id) =>
-            this.bus.call({ ...service, member: "CloseNotification", signature: "u", body: [id] }),
+            this.#bus.call({ ...service, member: "CloseNotification", signature: "u", body: [id] }),
           )
           .catch(() => undefined),
       onClick: clicked.on,
@@ -44,30 +47,30 @@ export class BusNotices implements Notices {
     };
   }
 
-  private async show(title: string, body: string): Promise<number> {
-    this.listen();
-    this.understandsMarkup ??= this.bus
+  async #show(title: string, body: string): Promise<number> {
+    this.#listen();
+    this.#understandsMarkup ??= this.#bus
       .call({ ...service, member: "GetCapabilities" })
       .then((known) => Array.isArray(known) && known.includes("body-markup"));
-    const text = (await this.understandsMarkup) ? escapeMarkup(body) : body;
-    const id = await this.bus.call({
+    const text = (await this.#understandsMarkup) ? escapeMarkup(body) : body;
+    const id = await this.#bus.call({
       ...service,
       member: "Notify",
       signature: "susssasa{sv}i",
-      body: [this.applicationName(), 0, "", title, text, ["default", ""], [], -1],
+      body: [this.#applicationName(), 0, "", title, text, ["default", ""], [], -1],
     });
     return Number(id);
   }
 
-  private listen(): void {
-    if (this.listens) return;
-    this.listens = true;
-    this.bus.on(service, ({ member, body = [] }) => {
+  #listen(): void {
+    if (this.#listens) return;
+    this.#listens = true;
+    this.#bus.on(service, ({ member, body = [] }) => {
       const id = Number(body[0]);
-      const notice = this.shown.get(id);
+      const notice = this.#shown.get(id);
       if (member === "ActionInvoked") notice?.clicked.fire();
       if (member !== "NotificationClosed") return;
-      this.shown.delete(id);
+      this.#shown.delete(id);
       notice?.closed.fire();
     });
   }

@@ -7,22 +7,27 @@ const sleep = { interface: "org.freedesktop.login1.Manager", member: "PrepareFor
 const screenSavers = ["org.freedesktop.ScreenSaver", "org.gnome.ScreenSaver"];
 
 export class BusSession implements SessionEvents {
-  constructor(
-    private readonly session: MessageBus | undefined,
-    private readonly system: MessageBus | undefined,
-  ) {}
+  readonly #session: MessageBus | undefined;
+  readonly #system: MessageBus | undefined;
 
-  onSuspend = (callback: () => void): Off => listen(this.system, [sleep], true, callback);
+  constructor(session: MessageBus | undefined, system: MessageBus | undefined) {
+    this.#session = session;
+    this.#system = system;
+  }
+
+  onSuspend = (callback: () => void): Off => listen(this.#system, [sleep], true, callback);
 
   onResume = (callback: () => void): Off =>
-    this.system ? listen(this.system, [sleep], false, callback) : clockSession().onResume(callback);
+    this.#system
+      ? listen(this.#system, [sleep], false, callback)
+      : clockSession().onResume(callback);
 
-  onLock = (callback: () => void): Off => this.listenToScreen(true, callback);
-  onUnlock = (callback: () => void): Off => this.listenToScreen(false, callback);
+  onLock = (callback: () => void): Off => this.#listenToScreen(true, callback);
+  onUnlock = (callback: () => void): Off => this.#listenToScreen(false, callback);
 
-  private listenToScreen(locked: boolean, callback: () => void): Off {
+  #listenToScreen(locked: boolean, callback: () => void): Off {
     const signals = screenSavers.map((name) => ({ interface: name, member: "ActiveChanged" }));
-    return listen(this.session, signals, locked, callback);
+    return listen(this.#session, signals, locked, callback);
   }
 }
 

@@ -15,63 +15,73 @@ type Properties = readonly (readonly [name: string, value: Variant])[];
 type Layout = readonly [id: number, properties: Properties, children: readonly Variant[]];
 
 export class BusTray implements Tray {
-  constructor(
-    private readonly bus: MessageBus,
-    private readonly applicationName: () => string,
-  ) {}
+  readonly #bus: MessageBus;
+  readonly #applicationName: () => string;
+
+  constructor(bus: MessageBus, applicationName: () => string) {
+    this.#bus = bus;
+    this.#applicationName = applicationName;
+  }
 
   /** Panels draw a picture in their own colours when its name says so. */
   create(image: string, template: boolean): TrayIcon {
     const name = basename(image, extname(image));
     const icon = { folder: dirname(image), name: template ? `${name}-symbolic` : name };
-    return new BusTrayIcon(this.bus, this.applicationName(), icon);
+    return new BusTrayIcon(this.#bus, this.#applicationName(), icon);
   }
 }
 
 class BusTrayIcon implements TrayIcon {
-  private tooltip = "";
-  private items: readonly MenuItem[] = [];
+  #tooltip = "";
+  #items: readonly MenuItem[] = [];
   /** The items by their number; the first is the menu itself. */
-  private numbered: readonly (MenuItem | undefined)[] = [undefined];
-  private revision = 1;
-  private menu: DefinedInterface | undefined;
-  private readonly offered: Promise<readonly Off[]>;
+  #numbered: readonly (MenuItem | undefined)[] = [undefined];
+  #revision = 1;
+  #menu: DefinedInterface | undefined;
+  readonly #offered: Promise<readonly Off[]>;
+
+  readonly #bus: MessageBus;
+  readonly #name: string;
+  readonly #icon: { readonly folder: string; readonly name: string };
 
   constructor(
-    private readonly bus: MessageBus,
-    private readonly name: string,
-    private readonly icon: { readonly folder: string; readonly name: string },
+    bus: MessageBus,
+    name: string,
+    icon: { readonly folder: string; readonly name: string },
   ) {
-    this.offered = this.offer();
-    this.offered.catch((error) => console.warn("[Desktop] no icon in the panel:", error));
+    this.#bus = bus;
+    this.#name = name;
+    this.#icon = icon;
+    this.#offered = this.#offer();
+    this.#offered.catch((error) => console.warn("[Desktop] no icon in the panel:", error));
   }
 
   setTooltip(text: string): void {
-    this.tooltip = text;
+    this.#tooltip = text;
   }
 
   setMenu(template: readonly MenuItem[]): void {
-    this.items = template;
-    this.revision += 1;
-    this.layout();
-    this.menu?.emit.LayoutUpdated?.(this.revision, 0);
+    this.#items = template;
+    this.#revision += 1;
+    this.#layout();
+    this.#menu?.emit.LayoutUpdated?.(this.#revision, 0);
   }
 
   destroy(): void {
     const take = (offs: readonly Off[]) => {
       for (const off of offs) off();
     };
-    this.offered.then(take, () => undefined);
+    this.#offered.then(take, () => undefined);
   }
 
-  private async offer(): Promise<readonly Off[]> {
+  async #offer(): Promise<readonly Off[]> {
     const { defineInterface } = await import("dbus-native");
-    this.menu = defineInterface(this.describeMenu());
+    this.#menu = defineInterface(this.#describeMenu());
     const offs = [
-      await this.bus.offer(MENU, this.menu),
-      await this.bus.offer(ITEM, defineInterface(this.describeItem())),
+      await this.#bus.offer(MENU, this.#menu),
+      await this.#bus.offer(ITEM, defineInterface(this.#describeItem())),
     ];
-    await this.bus.call({
+    await this.#bus.call({
       destination: "org.kde.StatusNotifierWatcher",
       path: "/StatusNotifierWatcher",
       interface: "org.kde.StatusNotifierWatcher",
@@ -82,18 +92,18 @@ class BusTrayIcon implements TrayIcon {
     return offs;
   }
 
-  private describeItem() {
+  #describeItem() {
     const read = (type: string, get: () => unknown) => ({ type, access: "read" as const, get });
     return {
       name: "org.kde.StatusNotifierItem",
       properties: {
         Category: read("s", () => "Communications"),
-        Id: read("s", () => this.name),
-        Title: read("s", () => this.name),
+        Id: read("s", () => this.#name),
+        Title: read("s", () => this.#name),
         Status: read("s", () => "Active"),
-        IconName: read("s", () => this.icon.name),
-        IconThemePath: read("s", () => this.icon.folder),
-        ToolTip: read("(sa(iiay)ss)", () => ["", [], this.tooltip, ""]),
+        IconName: read("s", () => this.#icon.name),
+        IconThemePath: read("s", () => this.#icon.folder),
+        ToolTip: read("(sa(iiay)ss)", () => ["", [], this.#tooltip, ""]),
         ItemIsMenu: read("b", () => true),
         Menu: read("o", () => MENU),
       },
@@ -103,9 +113,9 @@ class BusTrayIcon implements TrayIcon {
     };
   }
 
-  private describeMenu() {
+  #describeMenu() {
     const click = (id: number, event: string) => {
-      const item = this.numbered[id];
+      const item = this.#numbered[id];
       if (event === "clicked" && item?.enabled !== false) {
         item?.click?.({ window: null, byAccelerator: false });
       }
@@ -118,14 +128,14 @@ class BusTrayIcon implements TrayIcon {
         GetLayout: {
           in: { parentId: "i", recursionDepth: "i", propertyNames: "as" },
           out: { revision: "u", layout: "(ia{sv}av)" },
-          handler: () => ({ revision: this.revision, layout: this.layout() }),
+          handler: () => ({ revision: this.#revision, layout: this.#layout() }),
         },
         GetGroupProperties: {
           in: { ids: "ai", propertyNames: "as" },
           out: { properties: "a(ia{sv})" },
           handler: ({ ids }: { ids: number[] }) =>
             ids.flatMap((id) => {
-              const item = this.numbered[id];
+              const item = this.#numbered[id];
               return item ? [[id, properties(item)]] : [];
             }),
         },
@@ -138,14 +148,14 @@ class BusTrayIcon implements TrayIcon {
     };
   }
 
-  private layout(): Layout {
+  #layout(): Layout {
     const numbered: (MenuItem | undefined)[] = [undefined];
     const draw = (item: MenuItem): Variant => {
       const id = numbered.push(item) - 1;
       return ["(ia{sv}av)", [id, properties(item), (item.submenu ?? []).map(draw)]];
     };
-    const children = this.items.map(draw);
-    this.numbered = numbered;
+    const children = this.#items.map(draw);
+    this.#numbered = numbered;
     return [0, [["children-display", ["s", "submenu"]]], children];
   }
 }

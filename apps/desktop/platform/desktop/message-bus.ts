@@ -15,10 +15,14 @@ export interface BusCall {
 }
 
 export class MessageBus {
-  private joined: Promise<Bus> | undefined;
-  private readonly heard = new Signal<[Message]>();
+  #joined: Promise<Bus> | undefined;
+  readonly #heard = new Signal<[Message]>();
 
-  constructor(private readonly address: string) {}
+  readonly #address: string;
+
+  constructor(address: string) {
+    this.#address = address;
+  }
 
   static ofSession(): MessageBus | undefined {
     const { DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR } = process.env;
@@ -34,7 +38,7 @@ export class MessageBus {
 
   async call(call: BusCall): Promise<unknown> {
     const { body = [], ...rest } = call;
-    return (await this.join()).invoke({ ...rest, body: [...body] });
+    return (await this.#join()).invoke({ ...rest, body: [...body] });
   }
 
   /** Signals of one interface, whoever sends them. */
@@ -43,10 +47,10 @@ export class MessageBus {
     callback: (message: Message) => void,
   ): Off {
     const member = from.member ? `,member='${from.member}'` : "";
-    this.join()
+    this.#join()
       .then((bus) => bus.addMatch(`type='signal',interface='${from.interface}'${member}`))
       .catch((error) => console.warn(`[Desktop] no news from ${from.interface}:`, error));
-    return this.heard.on((message) => {
+    return this.#heard.on((message) => {
       const isMeant =
         message.interface === from.interface && (!from.member || message.member === from.member);
       if (isMeant) callback(message);
@@ -54,28 +58,28 @@ export class MessageBus {
   }
 
   async offer(path: string, object: DefinedInterface): Promise<Off> {
-    const offered = await (await this.join()).export(path, object);
+    const offered = await (await this.#join()).export(path, object);
     return () => void offered.remove().catch(() => undefined);
   }
 
   async leave(): Promise<void> {
-    await (await this.joined)?.close();
+    await (await this.#joined)?.close();
   }
 
-  private join(): Promise<Bus> {
-    this.joined ??= this.connect();
-    return this.joined;
+  #join(): Promise<Bus> {
+    this.#joined ??= this.#connect();
+    return this.#joined;
   }
 
-  private async connect(): Promise<Bus> {
+  async #connect(): Promise<Bus> {
     const { default: dbus } = await import("dbus-native");
-    const bus = dbus.createClient({ busAddress: this.address });
+    const bus = dbus.createClient({ busAddress: this.#address });
     bus.connection.on("error", (error: Error) =>
       console.warn("[Desktop] the message bus:", error.message),
     );
-    bus.connection.on("message", (message: Message) => this.heard.fire(message));
+    bus.connection.on("message", (message: Message) => this.#heard.fire(message));
     bus.connection.on("end", () => {
-      this.joined = undefined;
+      this.#joined = undefined;
     });
     return bus;
   }

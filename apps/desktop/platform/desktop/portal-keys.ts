@@ -30,29 +30,32 @@ interface Shortcut {
 }
 
 export class PortalKeys implements GlobalKeys {
-  private readonly shortcuts = new Map<string, Shortcut>();
-  private listens = false;
+  readonly #shortcuts = new Map<string, Shortcut>();
+  #listens = false;
 
-  constructor(
-    private readonly bus: MessageBus,
-    private readonly portal: Portal,
-  ) {}
+  readonly #bus: MessageBus;
+  readonly #portal: Portal;
+
+  constructor(bus: MessageBus, portal: Portal) {
+    this.#bus = bus;
+    this.#portal = portal;
+  }
 
   async register(accelerator: string, pressed: () => void, purpose: string): Promise<boolean> {
-    this.listen();
+    this.#listen();
     try {
-      const created = await this.portal.ask({
+      const created = await this.#portal.ask({
         ...{ service, member: "CreateSession", signature: "a{sv}" },
         body: (options) => [[...options, ["session_handle_token", ["s", portalToken()]]]],
       });
       if (!created) return false;
       const session = String(created.get("session_handle"));
-      this.shortcuts.set(accelerator, { session, pressed });
+      this.#shortcuts.set(accelerator, { session, pressed });
       const wanted: Options = [
         ["description", ["s", purpose]],
         ["preferred_trigger", ["s", trigger(accelerator)]],
       ];
-      const bound = await this.portal.ask({
+      const bound = await this.#portal.ask({
         ...{ service, member: "BindShortcuts", signature: "oa(sa{sv})sa{sv}" },
         body: (options) => [session, [[accelerator, wanted]], "", options],
       });
@@ -66,22 +69,22 @@ export class PortalKeys implements GlobalKeys {
   }
 
   unregister(accelerator: string): void {
-    const shortcut = this.shortcuts.get(accelerator);
-    this.shortcuts.delete(accelerator);
-    if (shortcut) this.portal.closeSession(shortcut.session);
+    const shortcut = this.#shortcuts.get(accelerator);
+    this.#shortcuts.delete(accelerator);
+    if (shortcut) this.#portal.closeSession(shortcut.session);
   }
 
   unregisterAll(): void {
-    for (const accelerator of [...this.shortcuts.keys()]) this.unregister(accelerator);
+    for (const accelerator of [...this.#shortcuts.keys()]) this.unregister(accelerator);
   }
 
-  private listen(): void {
-    if (this.listens) return;
-    this.listens = true;
+  #listen(): void {
+    if (this.#listens) return;
+    this.#listens = true;
     const activated = { interface: `org.freedesktop.portal.${service}`, member: "Activated" };
-    this.bus.on(activated, ({ body = [] }) => {
+    this.#bus.on(activated, ({ body = [] }) => {
       const [session, accelerator] = body.map(String);
-      const shortcut = this.shortcuts.get(accelerator ?? "");
+      const shortcut = this.#shortcuts.get(accelerator ?? "");
       if (shortcut?.session === session) shortcut?.pressed();
     });
   }

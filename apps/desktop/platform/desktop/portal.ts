@@ -27,25 +27,28 @@ export interface PortalQuestion {
 
 export class Portal {
   /** By the token of the question. */
-  private readonly asked = new Map<string, (code: unknown, results: Results) => void>();
-  private joined: Promise<unknown> | undefined;
+  readonly #asked = new Map<string, (code: unknown, results: Results) => void>();
+  #joined: Promise<unknown> | undefined;
 
-  constructor(
-    private readonly bus: MessageBus,
-    /** The name of our desktop entry, by which the desktop knows us. */
-    private readonly applicationId: () => string,
-  ) {}
+  readonly #bus: MessageBus;
+  /** The name of our desktop entry, by which the desktop knows us. */
+  readonly #applicationId: () => string;
+
+  constructor(bus: MessageBus, applicationId: () => string) {
+    this.#bus = bus;
+    this.#applicationId = applicationId;
+  }
 
   /** Undefined when the person declines. */
   async ask(question: PortalQuestion): Promise<ReadonlyMap<string, unknown> | undefined> {
-    this.joined ??= this.join();
-    await this.joined;
+    this.#joined ??= this.#join();
+    await this.#joined;
     const { variantValue } = await import("dbus-native");
     const { service, member, signature, body } = question;
     const token = portalToken();
     try {
       return await new Promise((resolve, reject) => {
-        this.asked.set(token, (code, results) => {
+        this.#asked.set(token, (code, results) => {
           if (code === 0)
             resolve(new Map(results.map(([name, value]) => [name, variantValue(value)])));
           else if (code === 1) resolve(undefined);
@@ -53,32 +56,32 @@ export class Portal {
         });
         const name = `org.freedesktop.portal.${service}`;
         const call = { ...portal, interface: name, member, signature };
-        this.bus.call({ ...call, body: body([["handle_token", ["s", token]]]) }).catch(reject);
+        this.#bus.call({ ...call, body: body([["handle_token", ["s", token]]]) }).catch(reject);
       });
     } finally {
-      this.asked.delete(token);
+      this.#asked.delete(token);
     }
   }
 
   closeSession(path: string): void {
     const session = { path, interface: "org.freedesktop.portal.Session", member: "Close" };
-    this.bus.call({ ...session, destination: portal.destination }).catch(() => undefined);
+    this.#bus.call({ ...session, destination: portal.destination }).catch(() => undefined);
   }
 
-  private async join(): Promise<void> {
+  async #join(): Promise<void> {
     // Answers come from an object that is named after the question's token.
     const answers = { interface: "org.freedesktop.portal.Request", member: "Response" };
-    this.bus.on(answers, ({ path = "", body = [] }) =>
-      this.asked.get(path.split("/").at(-1) ?? "")?.(body[0], body[1] as Results),
+    this.#bus.on(answers, ({ path = "", body = [] }) =>
+      this.#asked.get(path.split("/").at(-1) ?? "")?.(body[0], body[1] as Results),
     );
     // Programs outside a sandbox say who they are. Older portals find that out themselves.
-    await this.bus
+    await this.#bus
       .call({
         ...portal,
         interface: "org.freedesktop.host.portal.Registry",
         member: "Register",
         signature: "sa{sv}",
-        body: [this.applicationId(), []],
+        body: [this.#applicationId(), []],
       })
       .catch(() => undefined);
   }

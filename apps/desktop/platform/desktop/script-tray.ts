@@ -26,37 +26,37 @@ export function scriptTray(command = scripts[process.platform]): Tray {
 }
 
 class ScriptTrayIcon implements TrayIcon {
-  private readonly script: ChildProcess;
-  private tooltip = "";
-  private items: readonly MenuItem[] = [];
+  readonly #script: ChildProcess;
+  #tooltip = "";
+  #items: readonly MenuItem[] = [];
 
   constructor(program: string, args: readonly string[]) {
-    this.script = spawn(program, args, { stdio: ["pipe", "pipe", "ignore"], windowsHide: true });
-    const { stdin, stdout } = this.script;
-    this.script.on("error", (error) => console.warn("[Desktop] no icon for the tray:", error));
+    this.#script = spawn(program, args, { stdio: ["pipe", "pipe", "ignore"], windowsHide: true });
+    const { stdin, stdout } = this.#script;
+    this.#script.on("error", (error) => console.warn("[Desktop] no icon for the tray:", error));
     // It has ended by itself: the application goes on without its icon.
     stdin?.on("error", () => undefined);
     if (stdout)
       createInterface({ input: stdout }).on("line", (id) =>
-        this.items[Number(id)]?.click?.({ window: null, byAccelerator: false }),
+        this.#items[Number(id)]?.click?.({ window: null, byAccelerator: false }),
       );
-    this.script.unref();
+    this.#script.unref();
   }
 
   setTooltip(text: string): void {
-    this.tooltip = text;
+    this.#tooltip = text;
   }
 
   setMenu(template: readonly MenuItem[]): void {
-    this.items = template;
+    this.#items = template;
     const items = template.map(({ type, label = "", enabled = true }, id) =>
       type === "separator" ? { id } : { id, label, enabled },
     );
-    this.script.stdin?.write(`${asciiJson({ tooltip: this.tooltip, items })}\n`);
+    this.#script.stdin?.write(`${asciiJson({ tooltip: this.#tooltip, items })}\n`);
   }
 
   destroy(): void {
-    this.script.stdin?.end();
+    this.#script.stdin?.end();
   }
 }
 

@@ -38,13 +38,13 @@ interface Grab {
 }
 
 export class X11Keys implements GlobalKeys {
-  private client: Promise<XClient> | undefined;
-  private readonly grabs = new Map<string, Grab>();
-  private releasedAt: number | undefined;
+  #client: Promise<XClient> | undefined;
+  readonly #grabs = new Map<string, Grab>();
+  #releasedAt: number | undefined;
 
   async register(accelerator: string, callback: () => void): Promise<boolean> {
     try {
-      const client = await this.connect();
+      const client = await this.#connect();
       const { key: name, ctrl, alt, shift, meta } = parseAccelerator(accelerator, "linux");
       const key = await keyCode(client, name);
       if (key === undefined) return false;
@@ -52,8 +52,8 @@ export class X11Keys implements GlobalKeys {
         (shift ? SHIFT : 0) | (ctrl ? CONTROL : 0) | (alt ? ALT : 0) | (meta ? SUPER : 0);
       const taken = await Promise.all(locks.map((lock) => grab(client, modifiers | lock, key)));
       const isOurs = taken.every(Boolean);
-      if (isOurs) this.grabs.set(accelerator, { modifiers, key, callback });
-      else this.release(client, { modifiers, key });
+      if (isOurs) this.#grabs.set(accelerator, { modifiers, key, callback });
+      else this.#release(client, { modifiers, key });
       return isOurs;
     } catch (error) {
       console.warn("[Desktop] no system-wide keys:", error);
@@ -62,37 +62,37 @@ export class X11Keys implements GlobalKeys {
   }
 
   unregister(accelerator: string): void {
-    const grab = this.grabs.get(accelerator);
-    this.grabs.delete(accelerator);
-    if (grab) void this.client?.then((client) => this.release(client, grab));
+    const grab = this.#grabs.get(accelerator);
+    this.#grabs.delete(accelerator);
+    if (grab) void this.#client?.then((client) => this.#release(client, grab));
   }
 
   unregisterAll(): void {
-    for (const accelerator of [...this.grabs.keys()]) this.unregister(accelerator);
+    for (const accelerator of [...this.#grabs.keys()]) this.unregister(accelerator);
   }
 
-  private release(client: XClient, { modifiers, key }: Omit<Grab, "callback">): void {
+  #release(client: XClient, { modifiers, key }: Omit<Grab, "callback">): void {
     for (const lock of locks) client.UngrabKey(rootOf(client), key, modifiers | lock);
   }
 
-  private connect(): Promise<XClient> {
-    this.client ??= connectDisplay().then((client) => {
+  #connect(): Promise<XClient> {
+    this.#client ??= connectDisplay().then((client) => {
       client.on("event", (event: KeyEvent) => {
-        if (event.name === "KeyRelease") this.releasedAt = event.time;
+        if (event.name === "KeyRelease") this.#releasedAt = event.time;
         // A held key is let go and pressed again in the same moment.
-        else if (event.name === "KeyPress" && event.time !== this.releasedAt) this.pressed(event);
+        else if (event.name === "KeyPress" && event.time !== this.#releasedAt) this.#pressed(event);
       });
       return client;
     });
-    this.client.catch(() => {
-      this.client = undefined;
+    this.#client.catch(() => {
+      this.#client = undefined;
     });
-    return this.client;
+    return this.#client;
   }
 
-  private pressed({ keycode: key, buttons: state }: KeyEvent): void {
+  #pressed({ keycode: key, buttons: state }: KeyEvent): void {
     const held = state & (SHIFT | CONTROL | ALT | SUPER);
-    for (const grab of this.grabs.values()) {
+    for (const grab of this.#grabs.values()) {
       if (grab.key === key && grab.modifiers === held) grab.callback();
     }
   }

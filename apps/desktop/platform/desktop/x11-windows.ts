@@ -21,14 +21,17 @@ const LEAST_SIZE = 200;
 const LATEST_MS = 5000;
 
 export class X11Window {
-  private window: number | undefined;
-  private isRevealed = false;
-  private latest: NodeJS.Timeout | undefined;
+  #window: number | undefined;
+  #isRevealed = false;
+  #latest: NodeJS.Timeout | undefined;
 
-  private constructor(
-    private readonly client: XClient,
-    private readonly look: Look,
-  ) {}
+  readonly #client: XClient;
+  readonly #look: Look;
+
+  private constructor(client: XClient, look: Look) {
+    this.#client = client;
+    this.#look = look;
+  }
 
   /** Resolves once it listens: the next large window of this process is the one. */
   static async awaitNext(processId: number, look: Look): Promise<X11Window> {
@@ -36,95 +39,97 @@ export class X11Window {
     const next = new X11Window(client, look);
     client.on("event", ({ type, wid, overrideRedirect, width }: XEvent) => {
       if (type !== CREATED || overrideRedirect || width < LEAST_SIZE) return;
-      next.found(wid, processId).catch((error) => console.warn("[Windows] a plain window:", error));
+      next
+        .#found(wid, processId)
+        .catch((error) => console.warn("[Windows] a plain window:", error));
     });
     client.ChangeWindowAttributes(rootOf(client), { eventMask: OF_CHILDREN });
-    await next.atom("_NET_WM_PID");
+    await next.#atom("_NET_WM_PID");
     return next;
   }
 
   /** Shows it, dressed once more: the browser has its own say while it makes a window. */
   async reveal(): Promise<void> {
-    clearTimeout(this.latest);
-    if (this.isRevealed) return;
-    this.isRevealed = true;
-    if (this.window !== undefined) await this.show(this.window);
-    this.client.terminate();
+    clearTimeout(this.#latest);
+    if (this.#isRevealed) return;
+    this.#isRevealed = true;
+    if (this.#window !== undefined) await this.#show(this.#window);
+    this.#client.terminate();
   }
 
-  private async show(window: number): Promise<void> {
-    const { client } = this;
-    await this.dress(window);
-    for (const state of this.states) {
+  async #show(window: number): Promise<void> {
+    const client = this.#client;
+    await this.#dress(window);
+    for (const state of this.#states) {
       client.SendEvent(rootOf(client), 0, WINDOW_MANAGER, {
         name: "ClientMessage",
         wid: window,
         format: 32,
-        message_type: await this.atom("_NET_WM_STATE"),
-        data: [ADD, await this.atom(state), 0, 1, 0],
+        message_type: await this.#atom("_NET_WM_STATE"),
+        data: [ADD, await this.#atom(state), 0, 1, 0],
       });
     }
-    await this.setOpacity(window, 0xffffffff);
+    await this.#setOpacity(window, 0xffffffff);
     // The answer to one more question says that all before it has arrived.
-    await this.atom("_NET_WM_STATE");
+    await this.#atom("_NET_WM_STATE");
   }
 
-  private async found(window: number, processId: number): Promise<void> {
-    if (this.window !== undefined || (await this.ownerOf(window)) !== processId) return;
-    if (this.isRevealed) return;
-    this.window = window;
-    this.latest = setTimeout(() => void this.reveal(), LATEST_MS).unref();
-    await this.setOpacity(window, 0);
-    await this.dress(window);
-    const states = await Promise.all(this.states.map((state) => this.atom(state)));
+  async #found(window: number, processId: number): Promise<void> {
+    if (this.#window !== undefined || (await this.#ownerOf(window)) !== processId) return;
+    if (this.#isRevealed) return;
+    this.#window = window;
+    this.#latest = setTimeout(() => void this.reveal(), LATEST_MS).unref();
+    await this.#setOpacity(window, 0);
+    await this.#dress(window);
+    const states = await Promise.all(this.#states.map((state) => this.#atom(state)));
     if (states.length > 0)
-      this.client.ChangeProperty(0, window, await this.atom("_NET_WM_STATE"), ATOM, 32, states);
+      this.#client.ChangeProperty(0, window, await this.#atom("_NET_WM_STATE"), ATOM, 32, states);
   }
 
   /** Programs put their name on a window right after they have made it. */
-  private async ownerOf(window: number): Promise<number | undefined> {
-    const name = await this.atom("_NET_WM_PID");
-    while (!this.isRevealed) {
-      const owner = await this.property(window, name);
+  async #ownerOf(window: number): Promise<number | undefined> {
+    const name = await this.#atom("_NET_WM_PID");
+    while (!this.#isRevealed) {
+      const owner = await this.#property(window, name);
       if (owner.length >= 4) return owner.readUInt32LE(0);
       await new Promise((resolve) => setTimeout(resolve, 5));
     }
     return undefined;
   }
 
-  private get states(): readonly string[] {
-    const { alwaysOnTop, skipTaskbar } = this.look;
+  get #states(): readonly string[] {
+    const { alwaysOnTop, skipTaskbar } = this.#look;
     return [
       ...(alwaysOnTop ? ["_NET_WM_STATE_ABOVE"] : []),
       ...(skipTaskbar ? ["_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"] : []),
     ];
   }
 
-  private async dress(window: number): Promise<void> {
-    if (this.look.frame !== false) return;
-    const hints = await this.atom("_MOTIF_WM_HINTS");
+  async #dress(window: number): Promise<void> {
+    if (this.#look.frame !== false) return;
+    const hints = await this.#atom("_MOTIF_WM_HINTS");
     // Only the second field counts, and it says: no decorations.
-    this.client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
+    this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
   }
 
   /** Of use where the desktop draws windows over each other. */
-  private async setOpacity(window: number, opacity: number): Promise<void> {
-    const name = await this.atom("_NET_WM_WINDOW_OPACITY");
-    this.client.ChangeProperty(0, window, name, CARDINAL, 32, [opacity]);
+  async #setOpacity(window: number, opacity: number): Promise<void> {
+    const name = await this.#atom("_NET_WM_WINDOW_OPACITY");
+    this.#client.ChangeProperty(0, window, name, CARDINAL, 32, [opacity]);
   }
 
-  private atom(name: string): Promise<number> {
+  #atom(name: string): Promise<number> {
     return new Promise((resolve, reject) =>
-      this.client.InternAtom(false, name, (error, value) =>
+      this.#client.InternAtom(false, name, (error, value) =>
         error ? reject(error) : resolve(value),
       ),
     );
   }
 
   /** Empty when the window is gone or has no such property. */
-  private property(window: number, name: number): Promise<Buffer> {
+  #property(window: number, name: number): Promise<Buffer> {
     return new Promise((resolve) =>
-      this.client.GetProperty(0, window, name, ANY_TYPE, 0, 4096, (error, found) =>
+      this.#client.GetProperty(0, window, name, ANY_TYPE, 0, 4096, (error, found) =>
         resolve(error ? Buffer.alloc(0) : found.data),
       ),
     );

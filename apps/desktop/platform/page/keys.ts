@@ -14,17 +14,19 @@ export class PageKeys {
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [] };
 
-  constructor(
-    private readonly report: (report: RelayReport) => void,
-    private readonly menus?: PageMenus,
-  ) {
+  readonly #report: (report: RelayReport) => void;
+  readonly #menus: PageMenus | undefined;
+
+  constructor(report: (report: RelayReport) => void, menus?: PageMenus) {
+    this.#report = report;
+    this.#menus = menus;
     // Only the person's own: a script in a frame could act any other.
-    addEventListener("keydown", (event) => event.isTrusted && this.down(event), { capture: true });
-    addEventListener("keyup", (event) => event.isTrusted && this.up(event), { capture: true });
+    addEventListener("keydown", (event) => event.isTrusted && this.#down(event), { capture: true });
+    addEventListener("keyup", (event) => event.isTrusted && this.#up(event), { capture: true });
   }
 
-  private down(event: KeyboardEvent): void {
-    if (this.isTaken(event)) {
+  #down(event: KeyboardEvent): void {
+    if (this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (this.watched.blocked.some((chord) => isChord(chord, event))) {
@@ -32,22 +34,22 @@ export class PageKeys {
     }
   }
 
-  private isTaken(event: KeyboardEvent): boolean {
-    if (this.menus?.keyDown(event)) return true;
-    if (event.repeat && this.isHeldBack(event)) {
-      this.report({ kind: "chordRepeated" });
+  #isTaken(event: KeyboardEvent): boolean {
+    if (this.#menus?.keyDown(event)) return true;
+    if (event.repeat && this.#isHeldBack(event)) {
+      this.#report({ kind: "chordRepeated" });
       return true;
     }
     if (this.escape && event.key === "Escape" && isBare(event)) {
-      if (this.escape.isTaken || !isInField()) this.report({ kind: "escape" });
+      if (this.escape.isTaken || !isInField()) this.#report({ kind: "escape" });
       return this.escape.isTaken;
     }
     const key = this.watched.keys.find(({ chord }) => isChord(chord, event));
-    if (key) this.report({ kind: "menuChosen", item: key.item, byAccelerator: true });
+    if (key) this.#report({ kind: "menuChosen", item: key.item, byAccelerator: true });
     return key !== undefined;
   }
 
-  private isHeldBack({ code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  #isHeldBack({ code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
     const chord = this.heldChord;
     return (
       chord?.code === code &&
@@ -58,9 +60,9 @@ export class PageKeys {
     );
   }
 
-  private up(event: KeyboardEvent): void {
-    this.menus?.keyUp(event);
-    this.report({ kind: "keyUp" });
+  #up(event: KeyboardEvent): void {
+    this.#menus?.keyUp(event);
+    this.#report({ kind: "keyUp" });
   }
 }
 

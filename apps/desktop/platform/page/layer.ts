@@ -65,30 +65,30 @@ button { border: 0; background: none; text-align: start; }
 `;
 
 export class Layer {
-  private readonly host = document.createElement("div");
-  private readonly root = this.host.attachShadow({ mode: "closed" });
-  private readonly spoken = element("div", { className: "spoken", ariaLive: "assertive" });
+  readonly #host = document.createElement("div");
+  readonly #root = this.#host.attachShadow({ mode: "closed" });
+  readonly #spoken = element("div", { className: "spoken", ariaLive: "assertive" });
 
   constructor() {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(style);
-    this.root.adoptedStyleSheets = [sheet];
-    this.root.append(this.spoken);
-    whenRooted(() => document.documentElement.append(this.host));
+    this.#root.adoptedStyleSheets = [sheet];
+    this.#root.append(this.#spoken);
+    whenRooted(() => document.documentElement.append(this.#host));
   }
 
   add(child: HTMLElement): void {
-    this.root.append(child);
+    this.#root.append(child);
   }
 
   /** True for anything that happens inside the layer, seen from outside it. */
   holds(event: Event): boolean {
-    return event.target === this.host;
+    return event.target === this.#host;
   }
 
   /** For those who hear the menu, as the focus stays in the page. */
   say(text: string): void {
-    this.spoken.textContent = text;
+    this.#spoken.textContent = text;
   }
 }
 

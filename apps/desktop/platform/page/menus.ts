@@ -12,30 +12,32 @@ interface Panel {
 }
 
 export class PageMenus {
-  private readonly panels: Panel[] = [];
-  private readonly bar = element("div", { className: "bar", role: "menubar", hidden: true });
-  private barItems: readonly DrawnMenuItem[] = [];
+  readonly #panels: Panel[] = [];
+  readonly #bar = element("div", { className: "bar", role: "menubar", hidden: true });
+  #barItems: readonly DrawnMenuItem[] = [];
   /** The bar's open or highlighted menu. */
-  private barActive = -1;
-  private onClosed: (() => void) | undefined;
+  #barActive = -1;
+  #onClosed: (() => void) | undefined;
 
-  constructor(
-    private readonly layer: Layer,
-    private readonly choose: (item: number) => void,
-  ) {
-    layer.add(this.bar);
-    addEventListener("pointerdown", (event) => this.leave(!layer.holds(event)), { capture: true });
+  readonly #layer: Layer;
+  readonly #choose: (item: number) => void;
+
+  constructor(layer: Layer, choose: (item: number) => void) {
+    this.#layer = layer;
+    this.#choose = choose;
+    layer.add(this.#bar);
+    addEventListener("pointerdown", (event) => this.#leave(!layer.holds(event)), { capture: true });
     // A press in a frame of the page, or in another window.
-    addEventListener("blur", () => this.leave(true));
+    addEventListener("blur", () => this.#leave(true));
     addEventListener("resize", () => this.close());
   }
 
   showBar(items: readonly DrawnMenuItem[]): void {
-    const wasOpen = this.panels.length > 0 ? this.barActive : -1;
-    if (this.barActive >= 0) this.close();
-    this.barItems = items;
-    this.bar.hidden = items.length === 0;
-    this.bar.replaceChildren(
+    const wasOpen = this.#panels.length > 0 ? this.#barActive : -1;
+    if (this.#barActive >= 0) this.close();
+    this.#barItems = items;
+    this.#bar.hidden = items.length === 0;
+    this.#bar.replaceChildren(
       ...items.map((item, index) => {
         const button = element("button", {
           textContent: item.label,
@@ -45,72 +47,72 @@ export class PageMenus {
         });
         button.onpointerdown = (event) => {
           event.preventDefault();
-          if (this.barActive === index && this.panels.length > 0) this.close();
-          else this.openBarMenu(index);
+          if (this.#barActive === index && this.#panels.length > 0) this.close();
+          else this.#openBarMenu(index);
         };
         button.onpointerenter = () => {
-          const isOpen = this.panels.length > 0 && this.barActive >= 0;
+          const isOpen = this.#panels.length > 0 && this.#barActive >= 0;
           // A bar that is drawn anew puts a new button under the pointer.
-          if (isOpen && this.barActive !== index) this.openBarMenu(index);
+          if (isOpen && this.#barActive !== index) this.#openBarMenu(index);
         };
         return button;
       }),
     );
     const height = items.length > 0 ? "28px" : "0px";
     whenRooted(() => document.documentElement.style.setProperty("--window-menu-height", height));
-    if (wasOpen >= 0 && wasOpen < items.length) this.openBarMenu(wasOpen);
+    if (wasOpen >= 0 && wasOpen < items.length) this.#openBarMenu(wasOpen);
   }
 
   popup(items: readonly DrawnMenuItem[], x: number, y: number, onClosed: () => void): void {
     this.close();
-    this.onClosed = onClosed;
-    this.open(items, { left: x, right: x, top: y, bottom: y }, "below");
+    this.#onClosed = onClosed;
+    this.#open(items, { left: x, right: x, top: y, bottom: y }, "below");
   }
 
   close(): void {
-    while (this.panels.length > 0) this.closeLast();
-    this.highlightBar(-1);
-    const closed = this.onClosed;
-    this.onClosed = undefined;
+    while (this.#panels.length > 0) this.#closeLast();
+    this.#highlightBar(-1);
+    const closed = this.#onClosed;
+    this.#onClosed = undefined;
     closed?.();
   }
 
   /** Alt is no longer pressed alone. */
-  private leave(closes: boolean): void {
-    this.altAlone = false;
+  #leave(closes: boolean): void {
+    this.#altAlone = false;
     if (closes) this.close();
   }
 
-  private openBarMenu(index: number): void {
-    while (this.panels.length > 0) this.closeLast();
-    this.highlightBar(index);
-    const items = this.barItems[index]?.submenu ?? [];
-    const button = this.bar.children[index];
-    if (button) this.open(items, button.getBoundingClientRect(), "below");
+  #openBarMenu(index: number): void {
+    while (this.#panels.length > 0) this.#closeLast();
+    this.#highlightBar(index);
+    const items = this.#barItems[index]?.submenu ?? [];
+    const button = this.#bar.children[index];
+    if (button) this.#open(items, button.getBoundingClientRect(), "below");
   }
 
-  private highlightBar(index: number): void {
-    this.barActive = index;
-    [...this.bar.children].forEach((button, at) => {
+  #highlightBar(index: number): void {
+    this.#barActive = index;
+    [...this.#bar.children].forEach((button, at) => {
       button.classList.toggle("active", at === index);
     });
-    const item = this.barItems[index];
-    if (item) this.layer.say(item.label);
+    const item = this.#barItems[index];
+    if (item) this.#layer.say(item.label);
   }
 
-  private open(
+  #open(
     items: readonly DrawnMenuItem[],
     beside: Pick<DOMRect, "left" | "right" | "top" | "bottom">,
     side: "below" | "right",
   ): void {
-    const depth = this.panels.length;
+    const depth = this.#panels.length;
     const hasMarks = items.some(({ kind }) => kind === "checkbox");
     const buttons = items.map((item, index) =>
-      item.kind === "separator" ? undefined : this.drawItem(item, index, depth, hasMarks),
+      item.kind === "separator" ? undefined : this.#drawItem(item, index, depth, hasMarks),
     );
     const panel = element("div", { className: "menu", role: "menu", popover: "manual" });
     panel.append(...buttons.map((button) => button ?? element("hr")));
-    this.layer.add(panel);
+    this.#layer.add(panel);
     panel.showPopover();
     const { width, height } = panel.getBoundingClientRect();
     const wantedX = side === "right" ? beside.right - 2 : beside.left;
@@ -119,15 +121,10 @@ export class PageMenus {
     const top = side === "right" ? beside.top - 4 : beside.bottom;
     panel.style.left = `${Math.max(4, left)}px`;
     panel.style.top = `${Math.max(4, Math.min(top, innerHeight - height - 4))}px`;
-    this.panels.push({ items, panel, buttons, active: -1 });
+    this.#panels.push({ items, panel, buttons, active: -1 });
   }
 
-  private drawItem(
-    item: DrawnMenuItem,
-    index: number,
-    depth: number,
-    hasMarks: boolean,
-  ): HTMLElement {
+  #drawItem(item: DrawnMenuItem, index: number, depth: number, hasMarks: boolean): HTMLElement {
     const isCheckbox = item.kind === "checkbox";
     const button = element(
       "button",
@@ -146,17 +143,17 @@ export class PageMenus {
     if (item.submenu) button.ariaHasPopup = "menu";
     button.onpointerdown = (event) => event.preventDefault();
     button.onpointerenter = () => {
-      this.highlight(depth, index);
-      if (item.submenu) this.openSubmenu();
+      this.#highlight(depth, index);
+      if (item.submenu) this.#openSubmenu();
     };
     // The right button that opened a menu is let go above its first item.
-    button.onpointerup = ({ button: released }) => released === 0 && this.act(item);
+    button.onpointerup = ({ button: released }) => released === 0 && this.#act(item);
     return button;
   }
 
-  private highlight(depth: number, index: number): void {
-    while (this.panels.length > depth + 1) this.closeLast();
-    const panel = this.panels[depth];
+  #highlight(depth: number, index: number): void {
+    while (this.#panels.length > depth + 1) this.#closeLast();
+    const panel = this.#panels[depth];
     if (!panel) return;
     panel.active = index;
     panel.buttons.forEach((button, at) => {
@@ -164,99 +161,99 @@ export class PageMenus {
     });
     panel.buttons[index]?.scrollIntoView({ block: "nearest" });
     const item = panel.items[index];
-    if (item) this.layer.say(`${item.label} ${item.keys}`);
+    if (item) this.#layer.say(`${item.label} ${item.keys}`);
   }
 
-  private openSubmenu(): boolean {
-    const panel = this.panels.at(-1);
+  #openSubmenu(): boolean {
+    const panel = this.#panels.at(-1);
     const item = panel?.items[panel.active];
     const button = panel?.buttons[panel.active];
     if (!item?.submenu || !item.enabled || !button) return false;
-    this.open(item.submenu, button.getBoundingClientRect(), "right");
+    this.#open(item.submenu, button.getBoundingClientRect(), "right");
     return true;
   }
 
-  private closeLast(): void {
-    this.panels.pop()?.panel.remove();
+  #closeLast(): void {
+    this.#panels.pop()?.panel.remove();
   }
 
-  private act(item: DrawnMenuItem | undefined): void {
+  #act(item: DrawnMenuItem | undefined): void {
     if (!item?.enabled || item.submenu) return;
-    this.choose(item.item);
+    this.#choose(item.item);
     this.close();
   }
 
-  private altAlone = false;
+  #altAlone = false;
 
   /** True when the key was the menu's. */
   keyDown(event: KeyboardEvent): boolean {
-    this.altAlone = event.key === "Alt" && !event.repeat && !event.ctrlKey && !event.shiftKey;
-    if (this.panels.length > 0 || this.barActive >= 0) {
-      if (event.key !== "Alt") this.steer(event.key);
+    this.#altAlone = event.key === "Alt" && !event.repeat && !event.ctrlKey && !event.shiftKey;
+    if (this.#panels.length > 0 || this.#barActive >= 0) {
+      if (event.key !== "Alt") this.#steer(event.key);
       return true;
     }
-    if (event.key !== "F10" || event.shiftKey || this.bar.hidden) return false;
-    this.openFirst(0);
+    if (event.key !== "F10" || event.shiftKey || this.#bar.hidden) return false;
+    this.#openFirst(0);
     return true;
   }
 
   /** Alt, pressed and let go alone, goes to the menu bar and back. */
   keyUp(event: KeyboardEvent): void {
-    if (event.key !== "Alt" || !this.altAlone || this.bar.hidden) return;
-    this.altAlone = false;
-    if (this.barActive >= 0) this.close();
-    else this.highlightBar(0);
+    if (event.key !== "Alt" || !this.#altAlone || this.#bar.hidden) return;
+    this.#altAlone = false;
+    if (this.#barActive >= 0) this.close();
+    else this.#highlightBar(0);
   }
 
-  private steer(key: string): void {
-    const panel = this.panels.at(-1);
-    const isFirst = this.panels.length <= 1;
+  #steer(key: string): void {
+    const panel = this.#panels.at(-1);
+    const isFirst = this.#panels.length <= 1;
     switch (key) {
       case "Escape":
         if (isFirst) this.close();
-        else this.closeLast();
+        else this.#closeLast();
         break;
       case "ArrowDown":
       case "ArrowUp":
       case "Home":
       case "End":
-        if (panel) this.step(panel, key);
-        else this.openFirst(this.barActive);
+        if (panel) this.#step(panel, key);
+        else this.#openFirst(this.#barActive);
         break;
       case "ArrowRight":
-        if (panel && this.openSubmenu()) this.step(this.panels.at(-1) ?? panel, "ArrowDown");
-        else this.stepBar(1);
+        if (panel && this.#openSubmenu()) this.#step(this.#panels.at(-1) ?? panel, "ArrowDown");
+        else this.#stepBar(1);
         break;
       case "ArrowLeft":
-        if (isFirst) this.stepBar(-1);
-        else this.closeLast();
+        if (isFirst) this.#stepBar(-1);
+        else this.#closeLast();
         break;
       case "Enter":
       case " ":
-        if (!panel) this.openFirst(this.barActive);
-        else if (this.openSubmenu()) this.step(this.panels.at(-1) ?? panel, "ArrowDown");
-        else this.act(panel.items[panel.active]);
+        if (!panel) this.#openFirst(this.#barActive);
+        else if (this.#openSubmenu()) this.#step(this.#panels.at(-1) ?? panel, "ArrowDown");
+        else this.#act(panel.items[panel.active]);
         break;
       default:
-        this.jumpTo(key);
+        this.#jumpTo(key);
     }
   }
 
-  private openFirst(index: number): void {
-    this.openBarMenu(index);
-    const panel = this.panels.at(-1);
-    if (panel) this.step(panel, "ArrowDown");
+  #openFirst(index: number): void {
+    this.#openBarMenu(index);
+    const panel = this.#panels.at(-1);
+    if (panel) this.#step(panel, "ArrowDown");
   }
 
-  private stepBar(by: number): void {
-    if (this.barActive < 0) return;
-    const count = this.barItems.length;
-    const next = (this.barActive + by + count) % count;
-    if (this.panels.length > 0) this.openFirst(next);
-    else this.highlightBar(next);
+  #stepBar(by: number): void {
+    if (this.#barActive < 0) return;
+    const count = this.#barItems.length;
+    const next = (this.#barActive + by + count) % count;
+    if (this.#panels.length > 0) this.#openFirst(next);
+    else this.#highlightBar(next);
   }
 
-  private step(panel: Panel, key: string): void {
+  #step(panel: Panel, key: string): void {
     const places = panel.items.flatMap(({ kind }, index) => (kind === "separator" ? [] : [index]));
     const at = places.indexOf(panel.active);
     const last = places.length - 1;
@@ -267,17 +264,17 @@ export class PageMenus {
       End: last,
     }[key];
     const index = places[next ?? 0];
-    if (index !== undefined) this.highlight(this.panels.indexOf(panel), index);
+    if (index !== undefined) this.#highlight(this.#panels.indexOf(panel), index);
   }
 
   /** A letter goes to the next item that begins with it. */
-  private jumpTo(key: string): void {
-    const panel = this.panels.at(-1);
+  #jumpTo(key: string): void {
+    const panel = this.#panels.at(-1);
     if (!panel || key.length !== 1) return;
     const begins = ({ label }: DrawnMenuItem) =>
       label.toLocaleLowerCase().startsWith(key.toLocaleLowerCase());
     const later = panel.items.findIndex((item, index) => index > panel.active && begins(item));
     const found = later >= 0 ? later : panel.items.findIndex(begins);
-    if (found >= 0) this.highlight(this.panels.indexOf(panel), found);
+    if (found >= 0) this.#highlight(this.#panels.indexOf(panel), found);
   }
 }

@@ -4,26 +4,30 @@ type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 /** The browser's own notices, raised for the host. */
 export class PageNotices {
-  private readonly shown = new Map<number, Notification>();
+  readonly #shown = new Map<number, Notification>();
 
-  constructor(private readonly report: (report: RelayReport) => void) {}
+  readonly #report: (report: RelayReport) => void;
+
+  constructor(report: (report: RelayReport) => void) {
+    this.#report = report;
+  }
 
   show({ notice, title, body }: Order<"notice">): void {
     const shown = new Notification(title, { body });
     const ended = () => {
-      this.shown.delete(notice);
-      this.report({ kind: "notice", notice, event: "closed" });
+      this.#shown.delete(notice);
+      this.#report({ kind: "notice", notice, event: "closed" });
     };
     shown.onclick = () => {
-      this.report({ kind: "notice", notice, event: "clicked" });
+      this.#report({ kind: "notice", notice, event: "clicked" });
       shown.close();
     };
     shown.onclose = ended;
     shown.onerror = ended;
-    this.shown.set(notice, shown);
+    this.#shown.set(notice, shown);
   }
 
   close({ notice }: Order<"closeNotice">): void {
-    this.shown.get(notice)?.close();
+    this.#shown.get(notice)?.close();
   }
 }

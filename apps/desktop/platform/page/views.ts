@@ -6,12 +6,16 @@ import type { HostOrder } from "./relay-messages.ts";
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageViews {
-  private readonly frames = new Map<string, HTMLIFrameElement>();
+  readonly #frames = new Map<string, HTMLIFrameElement>();
 
-  constructor(private readonly layer: Layer) {}
+  readonly #layer: Layer;
+
+  constructor(layer: Layer) {
+    this.#layer = layer;
+  }
 
   open({ view, url, background, isSandboxed }: Order<"openView">): void {
-    const known = this.frames.get(view);
+    const known = this.#frames.get(view);
     if (known) {
       known.src = url;
       return;
@@ -24,12 +28,12 @@ export class PageViews {
     frame.style.colorScheme = "light";
     frame.style.visibility = "hidden";
     if (isSandboxed) frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms");
-    this.frames.set(view, frame);
-    this.layer.add(frame);
+    this.#frames.set(view, frame);
+    this.#layer.add(frame);
   }
 
   place({ view, bounds }: Order<"placeView">): void {
-    const frame = this.frames.get(view);
+    const frame = this.#frames.get(view);
     if (!frame) return;
     frame.style.visibility = bounds ? "visible" : "hidden";
     if (!bounds) return;
@@ -39,7 +43,7 @@ export class PageViews {
   }
 
   close({ view }: Order<"closeView">): void {
-    this.frames.get(view)?.remove();
-    this.frames.delete(view);
+    this.#frames.get(view)?.remove();
+    this.#frames.delete(view);
   }
 }

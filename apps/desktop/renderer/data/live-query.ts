@@ -83,103 +83,107 @@ export function defaultEventDecision(
 }
 
 export class LiveQuery {
-  private state: LiveQueryState = IDLE_QUERY_STATE;
-  private readonly listeners = new Set<() => void>();
-  private unsubscribe: (() => void) | undefined;
-  private started = false;
-  private disposed = false;
+  #state: LiveQueryState = IDLE_QUERY_STATE;
+  readonly #listeners = new Set<() => void>();
+  #unsubscribe: (() => void) | undefined;
+  #started = false;
+  #disposed = false;
   /** Work begun under an older value is dropped. */
-  private generation = 0;
-  private hasFirstResult = false;
-  private held: DomainEvent[] = [];
-  private refetching: Promise<void> | undefined;
-  private wantedRev = 0;
+  #generation = 0;
+  #hasFirstResult = false;
+  #held: DomainEvent[] = [];
+  #refetching: Promise<void> | undefined;
+  #wantedRev = 0;
 
-  constructor(private readonly options: LiveQueryOptions) {}
+  readonly #options: LiveQueryOptions;
 
-  getSnapshot = (): LiveQueryState => this.state;
+  constructor(options: LiveQueryOptions) {
+    this.#options = options;
+  }
+
+  getSnapshot = (): LiveQueryState => this.#state;
 
   subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
   };
 
   start(): void {
-    if (this.started) return;
-    this.started = true;
-    this.disposed = false;
-    this.hasFirstResult = false;
-    this.generation += 1;
-    const { generation } = this;
-    const { transport, topics, name, params } = this.options;
-    this.emit({
-      ...this.state,
-      status: this.state.status === "success" ? "success" : "loading",
+    if (this.#started) return;
+    this.#started = true;
+    this.#disposed = false;
+    this.#hasFirstResult = false;
+    this.#generation += 1;
+    const generation = this.#generation;
+    const { transport, topics, name, params } = this.#options;
+    this.#emit({
+      ...this.#state,
+      status: this.#state.status === "success" ? "success" : "loading",
       error: null,
     });
     const listener = (event: DomainEvent) => {
-      if (this.generation === generation) this.handleEvent(event);
+      if (this.#generation === generation) this.#handleEvent(event);
     };
     void transport
       .subscribeAndQuery(topics, name, params, listener)
       .then(({ result, unsubscribe }) => {
-        if (this.generation !== generation) {
+        if (this.#generation !== generation) {
           unsubscribe();
           return;
         }
-        this.unsubscribe = unsubscribe;
-        this.hasFirstResult = true;
-        this.applyResult(result);
+        this.#unsubscribe = unsubscribe;
+        this.#hasFirstResult = true;
+        this.#applyResult(result);
       });
   }
 
   /** Joins a fetch that runs already, and makes it reach the revision. */
   refetch = (targetRev = 0): Promise<void> => {
-    if (this.disposed) return Promise.resolve();
-    this.wantedRev = Math.max(this.wantedRev, targetRev);
-    this.refetching ??= this.fetchUntilCurrent(this.generation);
-    return this.refetching;
+    if (this.#disposed) return Promise.resolve();
+    this.#wantedRev = Math.max(this.#wantedRev, targetRev);
+    this.#refetching ??= this.#fetchUntilCurrent(this.#generation);
+    return this.#refetching;
   };
 
   dispose(): void {
-    if (this.disposed) return;
-    this.disposed = true;
-    this.started = false;
-    this.generation += 1;
-    this.held = [];
-    this.refetching = undefined;
-    this.wantedRev = 0;
-    this.unsubscribe?.();
-    this.unsubscribe = undefined;
+    if (this.#disposed) return;
+    this.#disposed = true;
+    this.#started = false;
+    this.#generation += 1;
+    this.#held = [];
+    this.#refetching = undefined;
+    this.#wantedRev = 0;
+    this.#unsubscribe?.();
+    this.#unsubscribe = undefined;
   }
 
-  private emit(next: LiveQueryState): void {
-    if (this.disposed) return;
-    this.state = { ...next, data: mergePreservingIdentity(this.state.data, next.data) };
-    for (const listener of [...this.listeners]) listener();
+  #emit(next: LiveQueryState): void {
+    if (this.#disposed) return;
+    this.#state = { ...next, data: mergePreservingIdentity(this.#state.data, next.data) };
+    for (const listener of [...this.#listeners]) listener();
   }
 
-  private decide(data: unknown, event: DomainEvent): LiveQueryDecision {
-    const { applyEvent, name } = this.options;
+  #decide(data: unknown, event: DomainEvent): LiveQueryDecision {
+    const { applyEvent, name } = this.#options;
     return applyEvent ? applyEvent(data, event) : defaultEventDecision(name, data, event);
   }
 
-  private handleEvent(event: DomainEvent): void {
-    if (!this.hasFirstResult || this.refetching) {
-      this.held.push(event);
+  #handleEvent(event: DomainEvent): void {
+    if (!this.#hasFirstResult || this.#refetching) {
+      this.#held.push(event);
       return;
     }
-    const { status, data, rev } = this.state;
+    const { status, data, rev } = this.#state;
     if (event.rev <= rev) return;
     if (status !== "success" || data === undefined) {
       void this.refetch(event.rev);
       return;
     }
-    const decision = this.decide(data, event);
+    const decision = this.#decide(data, event);
     if (decision.kind === "refetch") void this.refetch(event.rev);
-    else if (decision.kind === "ignore") this.emit({ ...this.state, rev: event.rev });
+    else if (decision.kind === "ignore") this.#emit({ ...this.#state, rev: event.rev });
     else
-      this.emit({
+      this.#emit({
         status: "success",
         data: decision.data,
         rev: event.rev,
@@ -188,14 +192,14 @@ export class LiveQuery {
       });
   }
 
-  private applyResult(result: CoreResult): void {
-    const events = this.held.sort((left, right) => left.rev - right.rev);
-    this.held = [];
-    const { state } = this;
+  #applyResult(result: CoreResult): void {
+    const events = this.#held.sort((left, right) => left.rev - right.rev);
+    this.#held = [];
+    const state = this.#state;
     const hasData = state.status === "success" && state.data !== undefined;
     if (!result.ok) {
       const { error } = result;
-      this.emit(
+      this.#emit(
         hasData
           ? { ...state, error, isRefetching: false }
           : { status: "error", data: undefined, rev: state.rev, error, isRefetching: false },
@@ -210,7 +214,7 @@ export class LiveQuery {
     let refetchAt = 0;
     for (const event of events) {
       if (event.rev <= rev) continue;
-      const decision = this.decide(data, event);
+      const decision = this.#decide(data, event);
       if (decision.kind === "refetch") {
         refetchAt = Math.max(refetchAt, event.rev);
         continue;
@@ -219,29 +223,29 @@ export class LiveQuery {
       rev = event.rev;
     }
     const isStale = refetchAt > rev;
-    this.emit({ status: "success", data, rev, error: null, isRefetching: isStale });
+    this.#emit({ status: "success", data, rev, error: null, isRefetching: isStale });
     if (isStale) void this.refetch(refetchAt);
   }
 
-  private async fetchUntilCurrent(generation: number): Promise<void> {
-    const { transport, name, params } = this.options;
-    const isCurrent = () => !this.disposed && this.generation === generation;
+  async #fetchUntilCurrent(generation: number): Promise<void> {
+    const { transport, name, params } = this.#options;
+    const isCurrent = () => !this.#disposed && this.#generation === generation;
     // Whoever asked must first see this promise, so that the next one joins it.
     await undefined;
     while (isCurrent()) {
-      const target = this.wantedRev;
-      this.wantedRev = 0;
-      if (this.state.status === "success") this.emit({ ...this.state, isRefetching: true });
+      const target = this.#wantedRev;
+      this.#wantedRev = 0;
+      if (this.#state.status === "success") this.#emit({ ...this.#state, isRefetching: true });
       const result = await transport.query(name, params as object);
       if (!isCurrent()) return;
-      this.applyResult(result);
-      const reached = this.state.rev >= Math.max(target, this.wantedRev);
-      if (this.wantedRev === 0 || (result.ok && reached)) break;
+      this.#applyResult(result);
+      const reached = this.#state.rev >= Math.max(target, this.#wantedRev);
+      if (this.#wantedRev === 0 || (result.ok && reached)) break;
     }
     if (!isCurrent()) return;
-    this.refetching = undefined;
-    if (this.state.isRefetching) this.emit({ ...this.state, isRefetching: false });
+    this.#refetching = undefined;
+    if (this.#state.isRefetching) this.#emit({ ...this.#state, isRefetching: false });
     // Events that came after the last answer are applied to it.
-    for (const event of this.held.splice(0)) this.handleEvent(event);
+    for (const event of this.#held.splice(0)) this.#handleEvent(event);
   }
 }

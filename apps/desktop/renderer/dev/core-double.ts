@@ -48,10 +48,14 @@ export class CoreDouble {
   rev = 1;
   readonly calls: Call[] = [];
   readonly subscriptions = new Set<Subscription>();
-  private readonly held = new Map<string, Promise<void>>();
+  readonly #held = new Map<string, Promise<void>>();
+
+  readonly answers: Record<string, Answer>;
 
   /** Answers by operation: data, or what makes it from the parameters. */
-  constructor(readonly answers: Record<string, Answer>) {}
+  constructor(answers: Record<string, Answer>) {
+    this.answers = answers;
+  }
 
   called(name: string): readonly Call["params"][] {
     return this.calls.filter((call) => call.name === name).map(({ params }) => params);
@@ -63,9 +67,9 @@ export class CoreDouble {
     const gate = new Promise<void>((resolve) => {
       release = () => void resolve() as undefined;
     });
-    this.held.set(name, gate);
+    this.#held.set(name, gate);
     return () => {
-      this.held.delete(name);
+      this.#held.delete(name);
       release();
     };
   }
@@ -82,10 +86,10 @@ export class CoreDouble {
       if (topics.includes(topic)) listener(event);
   }
 
-  private async answer(name: string, params: unknown): Promise<CoreResult> {
+  async #answer(name: string, params: unknown): Promise<CoreResult> {
     const call = { name, params: structuredClone(params ?? {}) as Call["params"] };
     this.calls.push(call);
-    await this.held.get(name);
+    await this.#held.get(name);
     const { rev } = this;
     const answer = this.answers[name];
     const data = typeof answer === "function" ? await answer(call.params) : answer;
@@ -95,7 +99,7 @@ export class CoreDouble {
     return { ok: true, rev, data: structuredClone(orEmptyList(name, call.params, data)) };
   }
 
-  private listen(topics: readonly string[], listener: DomainEventListener): () => void {
+  #listen(topics: readonly string[], listener: DomainEventListener): () => void {
     const subscription = { topics, listener };
     this.subscriptions.add(subscription);
     return () => this.subscriptions.delete(subscription);
@@ -103,12 +107,12 @@ export class CoreDouble {
 
   readonly bridge = {
     platform: "linux",
-    query: (name, params) => this.answer(name, params),
-    command: (name, params) => this.answer(name, params),
-    subscribe: async (topics, listener) => this.listen(topics, listener),
+    query: (name, params) => this.#answer(name, params),
+    command: (name, params) => this.#answer(name, params),
+    subscribe: async (topics, listener) => this.#listen(topics, listener),
     subscribeAndQuery: async (topics, name, params, listener) => {
-      const unsubscribe = this.listen(topics, listener);
-      return { result: await this.answer(name, params), unsubscribe };
+      const unsubscribe = this.#listen(topics, listener);
+      return { result: await this.#answer(name, params), unsubscribe };
     },
     pushAudio: () => undefined,
     registerFile: async () => null,

@@ -9,7 +9,7 @@ interface Fiber {
 }
 
 /** React marks what it ran, for developer tools, with this bit. */
-const performedWork = 1;
+const PERFORMED_WORK = 1;
 
 const drawn = new Map<string, number>();
 
@@ -18,7 +18,7 @@ function count(first: Fiber | null, firstBefore: Fiber | null): void {
   if (first === firstBefore) return;
   for (let fiber = first; fiber; fiber = fiber.sibling) {
     const { type, flags } = fiber;
-    if (typeof type === "function" && flags & performedWork)
+    if (typeof type === "function" && flags & PERFORMED_WORK)
       drawn.set(type.name, (drawn.get(type.name) ?? 0) + 1);
     count(fiber.child, fiber.alternate?.child ?? null);
   }

@@ -4,7 +4,7 @@
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { useSyncExternalStore } from "react";
 
-const lookEveryMs = 5000;
+const LOOK_EVERY_MS = 5000;
 
 interface Watched {
   readonly subscribe: (listener: () => void) => () => void;
@@ -25,7 +25,7 @@ function watch(read: () => string): Watched {
     subscribe(listener) {
       listeners.add(listener);
       if (timer === undefined) {
-        timer = setInterval(look, lookEveryMs);
+        timer = setInterval(look, LOOK_EVERY_MS);
         addEventListener("focus", look);
       }
       return () => {

@@ -94,10 +94,14 @@ class Cutter {
   #table: string | undefined;
   #head: string | undefined;
 
-  constructor(private readonly text: string) {}
+  readonly #text: string;
+
+  constructor(text: string) {
+    this.#text = text;
+  }
 
   cut(): readonly Passage[] {
-    const { text } = this;
+    const text = this.#text;
     const lineBreak = /\r\n?|\n/g;
     let lineEnd = 0;
     let linesRead = 0;
@@ -172,7 +176,7 @@ class Cutter {
 
   #close(end: number): void {
     if (end === this.#start) return;
-    const { text } = this;
+    const text = this.#text;
     this.#passages.push({
       start: this.#start,
       text: text.slice(this.#start, end),
@@ -195,11 +199,11 @@ class Cutter {
     this.#close(from);
     this.#head = undefined;
     this.#table = undefined;
-    for (let at = from; at < this.text.length; at = this.#start) {
-      const end = cutBetweenWords(this.text, at, MOST_LINE);
+    for (let at = from; at < this.#text.length; at = this.#start) {
+      const end = cutBetweenWords(this.#text, at, MOST_LINE);
       this.#kind = "plain";
       this.#lines = (end - at) / LETTERS_A_LINE;
-      this.#isBlank = this.text.slice(at, end).trim() === "";
+      this.#isBlank = this.#text.slice(at, end).trim() === "";
       this.#close(end);
     }
     return this.#passages;

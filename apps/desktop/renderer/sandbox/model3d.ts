@@ -5,12 +5,12 @@ import "../design/styles.css";
 import { followTheme } from "./theme.ts";
 
 class Model3dViewerPage {
-  private readonly query = new URLSearchParams(location.search);
+  readonly #query = new URLSearchParams(location.search);
 
   constructor() {
     followTheme();
-    part("status-text").textContent = this.query.get("loading");
-    const resetView = this.query.get("resetView") ?? "";
+    part("status-text").textContent = this.#query.get("loading");
+    const resetView = this.#query.get("resetView") ?? "";
     Object.assign(part("reset"), { title: resetView, ariaLabel: resetView });
   }
 
@@ -29,7 +29,7 @@ class Model3dViewerPage {
 
   fail(): void {
     part("spinner").remove();
-    part("status-text").textContent = this.query.get("failed");
+    part("status-text").textContent = this.#query.get("failed");
   }
 }
 

@@ -14,72 +14,72 @@ import {
 import { followTheme } from "./theme.ts";
 
 class OfficeSandboxPage {
-  private readonly query = new URLSearchParams(location.search);
-  private viewer: DocumentViewer | undefined;
+  readonly #query = new URLSearchParams(location.search);
+  #viewer: DocumentViewer | undefined;
   /** The unit at the top, and how many there are. */
-  private current = 0;
-  private total = 0;
+  #current = 0;
+  #total = 0;
 
   constructor() {
-    followTheme(() => this.viewer?.showTheme?.());
-    part("status-text").textContent = this.query.get("loading");
-    part("unlock").textContent = this.query.get("unlock");
+    followTheme(() => this.#viewer?.showTheme?.());
+    part("status-text").textContent = this.#query.get("loading");
+    part("unlock").textContent = this.#query.get("unlock");
     for (const [id, name] of [
       ["zoom-out", "zoomOut"],
       ["zoom-reset", "zoomReset"],
       ["zoom-in", "zoomIn"],
     ] as const) {
-      const label = this.query.get(name) ?? "";
+      const label = this.#query.get(name) ?? "";
       Object.assign(part(id), { title: label, ariaLabel: label });
     }
-    addEventListener("pagehide", () => this.close());
+    addEventListener("pagehide", () => this.#close());
   }
 
   async show(): Promise<void> {
     // The shell may have opened this page ahead, and answers when it knows the document.
     const file = fetchFile("/document");
     file.catch(() => {});
-    const named = this.query.get("format") ?? "";
+    const named = this.#query.get("format") ?? "";
     const createViewer = await loadViewer(named);
     const bytes = await file;
-    const viewer = await this.open(createViewer, bytes).catch(async (error) => {
+    const viewer = await this.#open(createViewer, bytes).catch(async (error) => {
       const { formatOfFile } = await import("@orvane/parsers/source/format-of-file");
       const format = formatOfFile(new Uint8Array(bytes));
       if (!format || format === named) throw error;
-      this.close();
-      return this.open(await loadViewer(format), bytes);
+      this.#close();
+      return this.#open(await loadViewer(format), bytes);
     });
     part("status").hidden = true;
-    if (hasUnits(viewer)) this.showControls(viewer);
+    if (hasUnits(viewer)) this.#showControls(viewer);
   }
 
   /** Of a protected file, as soon as somebody knows its password. */
-  private async open(createViewer: CreateViewer, file: ArrayBuffer): Promise<DocumentViewer> {
+  async #open(createViewer: CreateViewer, file: ArrayBuffer): Promise<DocumentViewer> {
     const notices = {
       onVisibleUnit: (top: number, total: number, isComplete: boolean) =>
-        this.tellUnit(top, total, isComplete),
+        this.#tellUnit(top, total, isComplete),
       onScaleChange: tellScale,
     };
     for (let password: string | undefined; ; ) {
-      const viewer = createViewer(part("host"), notices, { texts: this.query, password });
-      this.viewer = viewer;
+      const viewer = createViewer(part("host"), notices, { texts: this.#query, password });
+      this.#viewer = viewer;
       try {
         await viewer.load(file);
         return viewer;
       } catch (error) {
         if (!isLocked(error)) throw error;
-        this.close();
-        password = await this.askForPassword(password !== undefined);
+        this.#close();
+        password = await this.#askForPassword(password !== undefined);
       }
     }
   }
 
-  private askForPassword(isWrong: boolean): Promise<string> {
+  #askForPassword(isWrong: boolean): Promise<string> {
     const field = part("password") as HTMLInputElement;
     const show = (isAsking: boolean, text: string) => {
       part("lock").hidden = !isAsking;
       part("spinner").toggleAttribute("hidden", isAsking);
-      part("status-text").textContent = this.query.get(text);
+      part("status-text").textContent = this.#query.get(text);
     };
     show(true, isWrong ? "wrongPassword" : "locked");
     // Whoever is typing elsewhere goes on there.
@@ -95,12 +95,12 @@ class OfficeSandboxPage {
     });
   }
 
-  private showControls(viewer: UnitViewer): void {
+  #showControls(viewer: UnitViewer): void {
     tellScale(viewer.getScale());
     const scrollTo = (unit: number) => viewer.scrollToUnit(unit, { behavior: "smooth" });
     const actions = {
-      previous: () => scrollTo(Math.max(0, this.current - 1)),
-      next: () => scrollTo(Math.min(this.total - 1, this.current + 1)),
+      previous: () => scrollTo(Math.max(0, this.#current - 1)),
+      next: () => scrollTo(Math.min(this.#total - 1, this.#current + 1)),
       "zoom-out": () => viewer.zoomOut(),
       "zoom-reset": () => viewer.fitWidth(),
       "zoom-in": () => viewer.zoomIn(),
@@ -111,21 +111,21 @@ class OfficeSandboxPage {
 
   fail(error: unknown): void {
     console.warn("[OfficeSandbox] failed to load document:", error);
-    this.close();
+    this.#close();
     part("host").replaceChildren();
     part("spinner").remove();
     const isTooOld = error instanceof OoxmlError && error.code === "legacy-binary-format";
-    part("status-text").textContent = this.query.get(isTooOld ? "tooOld" : "failed");
+    part("status-text").textContent = this.#query.get(isTooOld ? "tooOld" : "failed");
   }
 
-  private close(): void {
-    this.viewer?.destroy();
-    this.viewer = undefined;
+  #close(): void {
+    this.#viewer?.destroy();
+    this.#viewer = undefined;
   }
 
-  private tellUnit(current: number, total: number, isComplete: boolean): void {
-    this.current = current;
-    this.total = total;
+  #tellUnit(current: number, total: number, isComplete: boolean): void {
+    this.#current = current;
+    this.#total = total;
     const labelOf = (unit: number) => `${unit + 1} / ${total}`;
     part("unit").textContent = total > 0 ? labelOf(current) + (isComplete ? "" : "…") : "";
     // The buttons are named by where they lead, which needs no translation.

@@ -45,11 +45,15 @@ const MAX_VIEWS = 3;
 const LINK_WINDOW_MS = 1000;
 
 export class ArtifactSandboxPool {
-  private readonly views = new Map<string, ArtifactViewRecord>();
-  private readonly placements = new Map<string, ArtifactPlacement | null>();
-  private readonly owners = new WeakSet<Page>();
+  readonly #views = new Map<string, ArtifactViewRecord>();
+  readonly #placements = new Map<string, ArtifactPlacement | null>();
+  readonly #owners = new WeakSet<Page>();
 
-  constructor(private readonly parts: ViewPoolParts) {}
+  readonly #parts: ViewPoolParts;
+
+  constructor(parts: ViewPoolParts) {
+    this.#parts = parts;
+  }
 
   async open(
     window: HostWindow,
@@ -58,7 +62,7 @@ export class ArtifactSandboxPool {
     content: ArtifactViewContent,
   ): Promise<void> {
     const key = keyOf(owner, slotId);
-    const known = this.views.get(key);
+    const known = this.#views.get(key);
     // The same address is the same viewer.
     if (known?.giveDocument && startPath(known.content) === startPath(content)) {
       known.giveDocument(content);
@@ -71,9 +75,9 @@ export class ArtifactSandboxPool {
       void known.view.load(`${known.path}#${content.dark ? "dark" : "light"}`);
       return;
     }
-    this.dispose(known);
-    this.closeWithOwner(owner);
-    if (this.views.size >= MAX_VIEWS) this.stopLeastRecentlyUsed();
+    this.#dispose(known);
+    this.#closeWithOwner(owner);
+    if (this.#views.size >= MAX_VIEWS) this.#stopLeastRecentlyUsed();
 
     const host = `${randomUUID()}.${ARTIFACT_SITE}`;
     const isAhead = content.kind === "office" && !content.mediaUrl && !content.bytes;
@@ -83,7 +87,7 @@ export class ArtifactSandboxPool {
           giveDocument = resolve;
         })
       : content;
-    const view = this.parts.views.create({
+    const view = this.#parts.views.create({
       owner,
       host,
       background: backgroundOf(content),
@@ -92,7 +96,7 @@ export class ArtifactSandboxPool {
       answer: async (request) => {
         const { pathname } = new URL(request.url);
         const shown = pathname === "/document" ? await complete : content;
-        return this.parts.site.answer(request, host, shown);
+        return this.#parts.site.answer(request, host, shown);
       },
     } satisfies ViewOptions);
     const path = startPath(content);
@@ -111,39 +115,39 @@ export class ArtifactSandboxPool {
       lastInputAt: 0,
       saving: false,
     };
-    this.views.set(key, record);
-    this.listen(record);
-    this.applyPlacement(record);
+    this.#views.set(key, record);
+    this.#listen(record);
+    this.#applyPlacement(record);
     await view.load(path);
   }
 
   place(owner: Page, slotId: string, placement: ArtifactPlacement | null): void {
     const key = keyOf(owner, slotId);
-    this.closeWithOwner(owner);
-    this.placements.set(key, placement);
-    const record = this.views.get(key);
-    if (record) this.applyPlacement(record);
+    this.#closeWithOwner(owner);
+    this.#placements.set(key, placement);
+    const record = this.#views.get(key);
+    if (record) this.#applyPlacement(record);
   }
 
   async snapshot(owner: Page, slotId: string): Promise<string | null> {
-    const record = this.views.get(keyOf(owner, slotId));
+    const record = this.#views.get(keyOf(owner, slotId));
     const format = record?.content.kind === "model3d" ? "png" : "jpeg";
     return record?.view.capture(format).catch(() => null) ?? null;
   }
 
   close(owner: Page, slotId: string): void {
     const key = keyOf(owner, slotId);
-    this.placements.delete(key);
-    this.dispose(this.views.get(key));
+    this.#placements.delete(key);
+    this.#dispose(this.#views.get(key));
   }
 
   disposeAll(): void {
-    for (const record of [...this.views.values()]) this.dispose(record);
+    for (const record of [...this.#views.values()]) this.#dispose(record);
   }
 
-  private listen(record: ArtifactViewRecord): void {
+  #listen(record: ArtifactViewRecord): void {
     const { view, owner, slotId } = record;
-    view.onGone((reason) => this.stop(record, reason));
+    view.onGone((reason) => this.#stop(record, reason));
     view.onInput((kind) => {
       record.lastInputAt = Date.now();
       if (kind === "mouseDown") owner.send("artifact:pointerdown", slotId);
@@ -152,16 +156,16 @@ export class ArtifactSandboxPool {
       owner.focus();
       owner.send("artifact:escape", slotId);
     });
-    view.onLink((url) => this.openClickedLink(record, url));
+    view.onLink((url) => this.#openClickedLink(record, url));
     view.onDownload(({ url, suggestedName }) =>
-      this.handlePdfDownload(record, url, suggestedName).catch((error) =>
+      this.#handlePdfDownload(record, url, suggestedName).catch((error) =>
         console.error("[Orvane Main] PDF toolbar download failed:", error),
       ),
     );
   }
 
-  private applyPlacement(record: ArtifactViewRecord): void {
-    const placement = this.placements.get(record.key);
+  #applyPlacement(record: ArtifactViewRecord): void {
+    const placement = this.#placements.get(record.key);
     if (placement && isVisible(placement)) {
       const { x, y, width, height } = placement;
       record.view.place({ x, y, width, height });
@@ -173,49 +177,49 @@ export class ArtifactSandboxPool {
     if (hadFocus) record.owner.focus();
   }
 
-  private stop(record: ArtifactViewRecord, reason: string): void {
-    if (this.views.get(record.key) !== record) return;
+  #stop(record: ArtifactViewRecord, reason: string): void {
+    if (this.#views.get(record.key) !== record) return;
     console.warn(`[Orvane Main] artifact view stopped: ${reason}`);
-    this.dispose(record);
+    this.#dispose(record);
     record.owner.send("artifact:stopped", record.slotId);
   }
 
-  private stopLeastRecentlyUsed(): void {
-    const [oldest] = [...this.views.values()].sort((a, b) => a.lastUsedAt - b.lastUsedAt);
-    if (oldest) this.stop(oldest, "evicted");
+  #stopLeastRecentlyUsed(): void {
+    const [oldest] = [...this.#views.values()].sort((a, b) => a.lastUsedAt - b.lastUsedAt);
+    if (oldest) this.#stop(oldest, "evicted");
   }
 
-  private dispose(record: ArtifactViewRecord | undefined): void {
-    if (!record || this.views.get(record.key) !== record) return;
-    this.views.delete(record.key);
+  #dispose(record: ArtifactViewRecord | undefined): void {
+    if (!record || this.#views.get(record.key) !== record) return;
+    this.#views.delete(record.key);
     const hadFocus = record.view.hasFocus();
     record.view.close();
     if (hadFocus) record.owner.focus();
   }
 
   /** A page that loads again knows none of its slots any more. */
-  private closeWithOwner(owner: Page): void {
-    if (this.owners.has(owner)) return;
-    this.owners.add(owner);
+  #closeWithOwner(owner: Page): void {
+    if (this.#owners.has(owner)) return;
+    this.#owners.add(owner);
     const forget = () => {
       const isOwned = (key: string) => key.startsWith(keyOf(owner, ""));
-      for (const key of [...this.placements.keys()].filter(isOwned)) this.placements.delete(key);
-      for (const [key, record] of [...this.views]) if (isOwned(key)) this.dispose(record);
+      for (const key of [...this.#placements.keys()].filter(isOwned)) this.#placements.delete(key);
+      for (const [key, record] of [...this.#views]) if (isOwned(key)) this.#dispose(record);
     };
     owner.onDestroyed(forget);
     owner.onNewDocument(forget);
   }
 
-  private openClickedLink(record: ArtifactViewRecord, url: string): void {
+  #openClickedLink(record: ArtifactViewRecord, url: string): void {
     if (Date.now() - record.lastInputAt > LINK_WINDOW_MS || !URL.canParse(url)) return;
     const { protocol, hostname, href } = new URL(url);
     if (protocol !== "https:" || hostname === record.host) return;
     // One click opens one link.
     record.lastInputAt = 0;
-    this.parts.openExternal(href);
+    this.#parts.openExternal(href);
   }
 
-  private async handlePdfDownload(
+  async #handlePdfDownload(
     record: ArtifactViewRecord,
     url: string,
     suggestedName: string,
@@ -228,7 +232,7 @@ export class ArtifactSandboxPool {
     const fileName = pdfFileName(name || nameIn(mediaUrl) || suggestedName);
     record.saving = true;
     try {
-      await this.parts.onDownloadPdf({ window, owner, mediaUrl, fileName });
+      await this.#parts.onDownloadPdf({ window, owner, mediaUrl, fileName });
     } finally {
       record.saving = false;
     }

@@ -38,24 +38,25 @@ export interface ViewSiteParts {
 }
 
 export class ViewSite {
-  constructor(private readonly parts: ViewSiteParts) {}
+  readonly #parts: ViewSiteParts;
+
+  constructor(parts: ViewSiteParts) {
+    this.#parts = parts;
+  }
 
   async answer(
     request: HostRequest,
     host: string,
     content: ArtifactViewContent,
   ): Promise<HostResponse> {
-    if (new URL(request.url).hostname === host) return this.serve(request, content);
+    if (new URL(request.url).hostname === host) return this.#serve(request, content);
     return fetchElsewhere(request);
   }
 
-  private serve(
-    request: HostRequest,
-    content: ArtifactViewContent,
-  ): HostResponse | Promise<HostResponse> {
+  #serve(request: HostRequest, content: ArtifactViewContent): HostResponse | Promise<HostResponse> {
     const { pathname } = new URL(request.url);
     const document = (contentType: string, mib: number, headers: HeaderList) =>
-      this.document(request, content as DocumentSource, contentType, mib * MIB, headers);
+      this.#document(request, content as DocumentSource, contentType, mib * MIB, headers);
     switch (content.kind) {
       case "html": {
         if (pathname !== "/") return notFound;
@@ -69,18 +70,18 @@ export class ViewSite {
       }
       case "model3d": {
         const policy = policyHeader(MODEL_VIEWER_CSP);
-        if (pathname !== "/model") return this.viewerFile(request.url, policy);
+        if (pathname !== "/model") return this.#viewerFile(request.url, policy);
         return document("application/octet-stream", 50, policy);
       }
       case "office": {
         const policy = policyHeader(OFFICE_VIEWER_CSP);
-        if (pathname !== "/document") return this.viewerFile(request.url, policy);
+        if (pathname !== "/document") return this.#viewerFile(request.url, policy);
         return document("application/octet-stream", 50, policy);
       }
     }
   }
 
-  private document(
+  #document(
     request: HostRequest,
     { mediaUrl, bytes }: DocumentSource,
     contentType: string,
@@ -89,14 +90,14 @@ export class ViewSite {
   ): HostResponse | Promise<HostResponse> {
     if (mediaUrl !== undefined) {
       const wanted = { mediaUrl, contentType, limit, headers };
-      return artifactMediaResponse(this.parts.fetchMedia, request, wanted);
+      return artifactMediaResponse(this.#parts.fetchMedia, request, wanted);
     }
     return bytes ? found(contentType, new Uint8Array(bytes), headers) : notFound;
   }
 
-  private async viewerFile(url: string, policy: HeaderList): Promise<HostResponse> {
+  async #viewerFile(url: string, policy: HeaderList): Promise<HostResponse> {
     const { pathname, search } = new URL(url);
-    const { rendererDistDir, pageServer } = this.parts;
+    const { rendererDistDir, pageServer } = this.#parts;
     if (pageServer) {
       const served = await fetch(pageServer + pathname + search);
       const type = served.headers.get("content-type") ?? "text/plain";

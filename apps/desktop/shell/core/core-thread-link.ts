@@ -24,80 +24,83 @@ type Arguments<Name extends keyof CoreFunctions> = Parameters<CoreFunctions[Name
 type Answer<Name extends keyof CoreFunctions> = Promise<Awaited<ReturnType<CoreFunctions[Name]>>>;
 
 export class CoreThreadLink {
-  private readonly waiting = new Map<number, Waiting>();
-  private readonly established = new Map<string, CoreCall>();
-  private port: CorePort | undefined;
-  private lastId = START_ID;
-  private running = false;
-  private restartedAt = Number.NEGATIVE_INFINITY;
+  readonly #waiting = new Map<number, Waiting>();
+  readonly #established = new Map<string, CoreCall>();
+  #port: CorePort | undefined;
+  #lastId = START_ID;
+  #running = false;
+  #restartedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(
-    private readonly startThread: (onDeath: (error: Error) => void) => CorePort,
-    private readonly watch: CoreWatch,
-  ) {}
+  readonly #startThread: (onDeath: (error: Error) => void) => CorePort;
+  readonly #watch: CoreWatch;
+
+  constructor(startThread: (onDeath: (error: Error) => void) => CorePort, watch: CoreWatch) {
+    this.#startThread = startThread;
+    this.#watch = watch;
+  }
 
   get isRunning(): boolean {
-    return this.running;
+    return this.#running;
   }
 
   /** Resolves once the core is there. What it is told before waits for it. */
   async start(): Promise<void> {
-    const started = this.wait(START_ID);
-    this.port = this.startThread((error) => this.died(error));
-    this.port.on("message", (news: CoreNews) => this.receive(news));
-    for (const call of this.established.values()) this.port.postMessage(call);
+    const started = this.#wait(START_ID);
+    this.#port = this.#startThread((error) => this.#died(error));
+    this.#port.on("message", (news: CoreNews) => this.#receive(news));
+    for (const call of this.#established.values()) this.#port.postMessage(call);
     await started;
-    this.running = true;
+    this.#running = true;
   }
 
   call<Name extends keyof CoreFunctions>(name: Name, ...args: Arguments<Name>): Answer<Name> {
-    this.lastId += 1;
-    const answer = this.wait(this.lastId);
-    this.port?.postMessage({ id: this.lastId, name, args });
+    this.#lastId += 1;
+    const answer = this.#wait(this.#lastId);
+    this.#port?.postMessage({ id: this.#lastId, name, args });
     return answer as Answer<Name>;
   }
 
   tell<Name extends keyof CoreFunctions>(name: Name, ...args: Arguments<Name>): void {
-    this.port?.postMessage({ id: null, name, args });
+    this.#port?.postMessage({ id: null, name, args });
   }
 
   /** Tells this core, and whichever takes its place. */
   establish<Name extends keyof CoreFunctions>(name: Name, ...args: Arguments<Name>): void {
-    this.established.set(name, { id: null, name, args });
+    this.#established.set(name, { id: null, name, args });
     this.tell(name, ...args);
   }
 
-  private wait(id: number): Promise<unknown> {
-    return new Promise((resolve, reject) => this.waiting.set(id, { resolve, reject }));
+  #wait(id: number): Promise<unknown> {
+    return new Promise((resolve, reject) => this.#waiting.set(id, { resolve, reject }));
   }
 
-  private receive(news: CoreNews): void {
+  #receive(news: CoreNews): void {
     if (news.kind === "event") {
-      this.watch.onEvent(news.text);
+      this.#watch.onEvent(news.text);
       return;
     }
-    const waiting = this.waiting.get(news.id);
-    this.waiting.delete(news.id);
+    const waiting = this.#waiting.get(news.id);
+    this.#waiting.delete(news.id);
     if (news.kind === "answer") waiting?.resolve(news.value);
     else waiting?.reject(errorFrom(news.error));
   }
 
-  private died(error: Error): void {
-    const wasRunning = this.running;
-    this.running = false;
-    const unanswered = [...this.waiting.values()];
-    this.waiting.clear();
+  #died(error: Error): void {
+    const wasRunning = this.#running;
+    this.#running = false;
+    const unanswered = [...this.#waiting.values()];
+    this.#waiting.clear();
     for (const { reject } of unanswered) reject(error);
     // Whoever waits for the start has heard of it.
     if (!wasRunning) return;
     const now = performance.now();
-    const isOver = now - this.restartedAt < RECOVERY_MS;
-    this.watch.onDeath(error, isOver);
+    const isOver = now - this.#restartedAt < RECOVERY_MS;
+    this.#watch.onDeath(error, isOver);
     if (isOver) return;
-    this.restartedAt = now;
+    this.#restartedAt = now;
     this.start().then(
-      () => this.watch.onRestart(),
-      (reason) => this.watch.onDeath(reason, true),
+      () => this.#watch.onRestart(),
+      (reason) => this.#watch.onDeath(reason, true),
     );
   }
 }

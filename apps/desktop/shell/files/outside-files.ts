@@ -62,21 +62,25 @@ interface Picture {
 }
 
 export class ChosenPictures {
-  private readonly chosen = new Map<string, string>();
+  readonly #chosen = new Map<string, string>();
 
-  constructor(private readonly fetch: Fetch = fetchElsewhere) {}
+  readonly #fetch: Fetch;
+
+  constructor(fetch: Fetch = fetchElsewhere) {
+    this.#fetch = fetch;
+  }
 
   /** The address under which pages get it from now on. */
   choose(url: string): string {
     const path = PATH + randomUUID();
-    this.chosen.set(path, url);
+    this.#chosen.set(path, url);
     return APP_ORIGIN + path;
   }
 
   /** Undefined for what isn't ours to answer. */
   async answer(mediaPath: string): Promise<MediaFetchResult | undefined> {
     if (!mediaPath.startsWith(PATH)) return undefined;
-    const url = this.chosen.get(mediaPath.split("?", 1)[0] ?? "");
+    const url = this.#chosen.get(mediaPath.split("?", 1)[0] ?? "");
     const picture = url === undefined ? undefined : await this.fetchPicture(url);
     if (picture) return { status: 200, ...picture };
     return { status: 404, contentType: "text/plain", body: new Uint8Array() };
@@ -84,7 +88,7 @@ export class ChosenPictures {
 
   /** Undefined when nothing comes, or something else, such as a page that says why. */
   async fetchPicture(url: string): Promise<Picture | undefined> {
-    const response = await fetchOutside(url, this.fetch);
+    const response = await fetchOutside(url, this.#fetch);
     const contentType = headerOf(response, "content-type") ?? "";
     const { status, body } = response;
     if (status === 200 && body && /^\s*image\//i.test(contentType)) return { contentType, body };

@@ -13,11 +13,11 @@ export interface ResolvedUpload {
 }
 
 export class UploadFileRegistry {
-  private readonly pathsByWindow = new Map<number, Map<string, string>>();
+  readonly #pathsByWindow = new Map<number, Map<string, string>>();
 
   register(pageId: number, path: string): string {
-    const paths = this.pathsByWindow.get(pageId) ?? new Map<string, string>();
-    this.pathsByWindow.set(pageId, paths);
+    const paths = this.#pathsByWindow.get(pageId) ?? new Map<string, string>();
+    this.#pathsByWindow.set(pageId, paths);
     const [oldest] = paths.keys();
     if (oldest !== undefined && paths.size >= MAX_UPLOAD_HANDLES_PER_WINDOW) paths.delete(oldest);
     const handle = randomUUID();
@@ -26,11 +26,11 @@ export class UploadFileRegistry {
   }
 
   forget(pageId: number): void {
-    this.pathsByWindow.delete(pageId);
+    this.#pathsByWindow.delete(pageId);
   }
 
   clearAll(): void {
-    this.pathsByWindow.clear();
+    this.#pathsByWindow.clear();
   }
 
   /** Undefined when the page names anything that it was not given. */
@@ -40,7 +40,7 @@ export class UploadFileRegistry {
       if (!isRecord(source) || namesPath(source)) return undefined;
       if (!("fileHandle" in source)) return source;
       const { fileHandle, ...rest } = source;
-      const localPath = this.pathsByWindow.get(pageId)?.get(String(fileHandle));
+      const localPath = this.#pathsByWindow.get(pageId)?.get(String(fileHandle));
       if (localPath === undefined) return undefined;
       paths.push(localPath);
       return { ...rest, localPath };

@@ -18,62 +18,66 @@ export interface NotificationParts {
 
 export class NotificationCenter {
   /** By workspace and conversation. */
-  private readonly banners = new Map<string, Notice>();
-  private focused: string | null = null;
-  private locked = false;
+  readonly #banners = new Map<string, Notice>();
+  #focused: string | null = null;
+  #locked = false;
 
-  constructor(private readonly parts: NotificationParts) {}
+  readonly #parts: NotificationParts;
+
+  constructor(parts: NotificationParts) {
+    this.#parts = parts;
+  }
 
   install(): void {
-    const { app, system } = this.parts.host;
-    const idOf = ({ page }: HostWindow) => this.parts.windowManager.kernelWindowId(page);
-    app.onWindowFocus((window) => this.reportFocus({ focused: idOf(window) }));
+    const { app, system } = this.#parts.host;
+    const idOf = ({ page }: HostWindow) => this.#parts.windowManager.kernelWindowId(page);
+    app.onWindowFocus((window) => this.#reportFocus({ focused: idOf(window) }));
     app.onWindowBlur((window) => {
-      if (!window.isDestroyed() && idOf(window) === this.focused)
-        this.reportFocus({ focused: null });
+      if (!window.isDestroyed() && idOf(window) === this.#focused)
+        this.#reportFocus({ focused: null });
     });
-    system.onScreenLock(() => this.reportFocus({ locked: true }));
-    system.onScreenUnlock(() => this.reportFocus({ locked: false }));
+    system.onScreenLock(() => this.#reportFocus({ locked: true }));
+    system.onScreenUnlock(() => this.#reportFocus({ locked: false }));
   }
 
   notify(due: NotificationDue): void {
-    const { notices } = this.parts.host;
+    const { notices } = this.#parts.host;
     const { workspaceId, convStreamId } = due;
     const key = `${workspaceId}/${convStreamId ?? ""}`;
     const notice = notices.create(wording(due));
     const forget = () => {
-      if (this.banners.get(key) === notice) this.banners.delete(key);
+      if (this.#banners.get(key) === notice) this.#banners.delete(key);
     };
     notice.onClose(forget);
     notice.onClick(() => {
       forget();
-      this.parts.core.notificationOpened(convStreamId ?? null);
-      this.open(workspaceId, convStreamId);
+      this.#parts.core.notificationOpened(convStreamId ?? null);
+      this.#open(workspaceId, convStreamId);
     });
-    this.banners.get(key)?.close();
-    this.banners.set(key, notice);
+    this.#banners.get(key)?.close();
+    this.#banners.set(key, notice);
     notice.show();
   }
 
   /** On the icon in a Mac's Dock; elsewhere nothing shows it. */
   setUnreadCount(count: number): void {
-    this.parts.host.app.setBadge(count <= 0 ? "" : count > 99 ? "99+" : String(count));
+    this.#parts.host.app.setBadge(count <= 0 ? "" : count > 99 ? "99+" : String(count));
   }
 
   closeAll(): void {
-    for (const notice of [...this.banners.values()]) notice.close();
-    this.banners.clear();
+    for (const notice of [...this.#banners.values()]) notice.close();
+    this.#banners.clear();
   }
 
-  private open(workspaceId: string, convStreamId: string | undefined): void {
-    if (convStreamId !== undefined && this.parts.windowManager.focusDetached(convStreamId)) return;
-    this.parts.onNavigate({ workspaceId, ...(convStreamId !== undefined && { convStreamId }) });
+  #open(workspaceId: string, convStreamId: string | undefined): void {
+    if (convStreamId !== undefined && this.#parts.windowManager.focusDetached(convStreamId)) return;
+    this.#parts.onNavigate({ workspaceId, ...(convStreamId !== undefined && { convStreamId }) });
   }
 
-  private reportFocus(change: { focused?: string | null; locked?: boolean }): void {
-    if (change.focused !== undefined) this.focused = change.focused;
-    this.locked = change.locked ?? this.locked;
-    this.parts.core.windowFocused(this.locked ? null : this.focused);
+  #reportFocus(change: { focused?: string | null; locked?: boolean }): void {
+    if (change.focused !== undefined) this.#focused = change.focused;
+    this.#locked = change.locked ?? this.#locked;
+    this.#parts.core.windowFocused(this.#locked ? null : this.#focused);
   }
 }
 

@@ -11,30 +11,33 @@ import { logFatalError } from "./fatal-log.ts";
 const FLUSH_MS = 2000;
 
 export class CrashReports {
-  private readonly client: Promise<CrashClient | undefined>;
+  readonly #client: Promise<CrashClient | undefined>;
+
+  readonly config: CrashReportConfig | null;
 
   constructor(
-    readonly config: CrashReportConfig | null,
+    config: CrashReportConfig | null,
     home: string,
     connect: typeof connectClient = connectClient,
   ) {
-    this.client = config ? connect(config, home) : Promise.resolve(undefined);
+    this.config = config;
+    this.#client = config ? connect(config, home) : Promise.resolve(undefined);
   }
 
   setUser(id: string | null): void {
-    this.withClient((client) => client.scope.setUser(id === null ? null : { id }));
+    this.#withClient((client) => client.scope.setUser(id === null ? null : { id }));
   }
 
   setLocale(locale: string): void {
-    this.withClient((client) => client.scope.setTag("app_locale", locale));
+    this.#withClient((client) => client.scope.setTag("app_locale", locale));
   }
 
   reportFatal(error: unknown): void {
-    this.withClient((client) => client.captureFatal(error));
+    this.#withClient((client) => client.captureFatal(error));
   }
 
   reportPageFault(fault: PageFault): void {
-    this.withClient((client) => client.capturePageFault(fault));
+    this.#withClient((client) => client.capturePageFault(fault));
   }
 
   /** The process ends as it would without us, once somebody has heard why. */
@@ -49,13 +52,13 @@ export class CrashReports {
 
   /** Waits until all reports are sent, but not for long. */
   async flush(): Promise<void> {
-    const sent = this.client.then((client) => client?.flush(FLUSH_MS));
+    const sent = this.#client.then((client) => client?.flush(FLUSH_MS));
     const late = new Promise((resolve) => setTimeout(resolve, FLUSH_MS).unref());
     await Promise.race([sent, late]);
   }
 
-  private withClient(use: (client: CrashClient) => void): void {
-    void this.client.then((client) => client && use(client));
+  #withClient(use: (client: CrashClient) => void): void {
+    void this.#client.then((client) => client && use(client));
   }
 }
 

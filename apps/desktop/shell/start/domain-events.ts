@@ -11,25 +11,25 @@ const shellOnly: ReadonlySet<CoreEventKind> = new Set<CoreEventKind>([
 ]);
 
 export class DomainEvents {
-  private readonly reactions = new Map<string, (payload: unknown) => void>();
-  private toPages = (_event: DomainEvent) => {};
+  readonly #reactions = new Map<string, (payload: unknown) => void>();
+  #toPages = (_event: DomainEvent) => {};
 
   /** One reaction for each kind of event. */
   on<Kind extends CoreEventKind>(kind: Kind, react: (payload: CoreEvents[Kind]) => void): void {
-    this.reactions.set(kind, react as (payload: unknown) => void);
+    this.#reactions.set(kind, react as (payload: unknown) => void);
   }
 
   forwardTo(pages: (event: DomainEvent) => void): void {
-    this.toPages = pages;
+    this.#toPages = pages;
   }
 
   readonly handle = (event: DomainEvent): void => {
     try {
-      this.reactions.get(event.kind)?.(event.payload);
+      this.#reactions.get(event.kind)?.(event.payload);
     } catch (error) {
       // The pages must hear of the change all the same.
       console.error("[Main] the shell's own step failed:", event.kind, error);
     }
-    if (!shellOnly.has(event.kind)) this.toPages(event);
+    if (!shellOnly.has(event.kind)) this.#toPages(event);
   };
 }

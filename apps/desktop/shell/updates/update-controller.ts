@@ -22,15 +22,18 @@ const CHECK_EVERY_MS = 240 * 60_000;
 const FOCUS_CHECK_AFTER_MS = 60 * 60_000;
 
 export class UpdateController {
-  private state: UpdateState;
-  private readonly changed = new Signal<[UpdateState]>();
-  readonly onStateChanged = this.changed.on;
-  private lastCheckAt = 0;
-  private installing = false;
-  private disposeOverlay: (() => void) | undefined;
+  #state: UpdateState;
+  readonly #changed = new Signal<[UpdateState]>();
+  readonly onStateChanged = this.#changed.on;
+  #lastCheckAt = 0;
+  #installing = false;
+  #disposeOverlay: (() => void) | undefined;
 
-  constructor(private readonly parts: UpdateParts) {
-    this.state = {
+  readonly #parts: UpdateParts;
+
+  constructor(parts: UpdateParts) {
+    this.#parts = parts;
+    this.#state = {
       channel: "stable",
       current_version: parts.app.version,
       status: "idle",
@@ -41,44 +44,44 @@ export class UpdateController {
       feed_expired: false,
       has_feed: parts.updater !== undefined,
     };
-    parts.updater?.onEvent((event) => this.handle(event));
+    parts.updater?.onEvent((event) => this.#handle(event));
   }
 
   startScheduledChecks(): void {
-    if (!this.parts.updater) return;
+    if (!this.#parts.updater) return;
     const check = () => {
-      const { status } = this.state;
+      const { status } = this.#state;
       if (status !== "downloading" && status !== "downloaded") void this.checkForUpdates();
     };
     setTimeout(check, FIRST_CHECK_MS).unref();
     setInterval(check, CHECK_EVERY_MS).unref();
-    this.parts.app.onWindowFocus(() => {
-      if (Date.now() - this.lastCheckAt >= FOCUS_CHECK_AFTER_MS) check();
+    this.#parts.app.onWindowFocus(() => {
+      if (Date.now() - this.#lastCheckAt >= FOCUS_CHECK_AFTER_MS) check();
     });
   }
 
   getSnapshot(): UpdateState {
-    return { ...this.state };
+    return { ...this.#state };
   }
 
   async checkForUpdates(manual = false): Promise<UpdateState> {
-    const { updater } = this.parts;
+    const { updater } = this.#parts;
     if (updater) {
-      this.lastCheckAt = Date.now();
-      await updater.check().catch((error) => this.fail(error, "Failed to check for updates"));
+      this.#lastCheckAt = Date.now();
+      await updater.check().catch((error) => this.#fail(error, "Failed to check for updates"));
     } else if (manual) {
-      this.patch({ status: "idle", error_message: null });
+      this.#patch({ status: "idle", error_message: null });
     }
     return this.getSnapshot();
   }
 
   /** False while there is nothing to install. */
   quitAndInstall(): boolean {
-    const { updater, onBeforeQuitAndInstall } = this.parts;
-    if (!updater || this.state.status !== "downloaded" || this.installing) return false;
-    this.installing = true;
+    const { updater, onBeforeQuitAndInstall } = this.#parts;
+    if (!updater || this.#state.status !== "downloaded" || this.#installing) return false;
+    this.#installing = true;
     try {
-      this.disposeOverlay = onBeforeQuitAndInstall?.(this.state.available_version);
+      this.#disposeOverlay = onBeforeQuitAndInstall?.(this.#state.available_version);
     } catch (error) {
       console.warn("[updater] pre-restart hook failed:", error);
     }
@@ -86,49 +89,49 @@ export class UpdateController {
       updater.quitAndInstall();
       return true;
     } catch (error) {
-      this.cancelPendingInstall();
-      this.fail(error, "Failed to install update");
+      this.#cancelPendingInstall();
+      this.#fail(error, "Failed to install update");
       return false;
     }
   }
 
-  private handle(event: UpdaterEvent): void {
+  #handle(event: UpdaterEvent): void {
     switch (event.kind) {
       case "checking":
-        this.patch({ status: "checking", error_message: null, feed_expired: false });
+        this.#patch({ status: "checking", error_message: null, feed_expired: false });
         break;
       case "available":
-        this.patch({
+        this.#patch({
           status: "available",
           available_version: event.version,
           release_notes: normalizeReleaseNotes(event.notes),
         });
         break;
       case "notAvailable":
-        this.patch({ status: "idle", available_version: null, release_notes: null });
+        this.#patch({ status: "idle", available_version: null, release_notes: null });
         break;
       case "progress":
-        this.patch({ status: "downloading", download_percent: Math.round(event.percent) });
+        this.#patch({ status: "downloading", download_percent: Math.round(event.percent) });
         break;
       case "downloaded":
-        this.installing = false;
-        this.patch({
+        this.#installing = false;
+        this.#patch({
           status: "downloaded",
           available_version: event.version,
           download_percent: 100,
-          release_notes: normalizeReleaseNotes(event.notes) ?? this.state.release_notes,
+          release_notes: normalizeReleaseNotes(event.notes) ?? this.#state.release_notes,
         });
         break;
       case "error":
-        this.cancelPendingInstall();
-        this.fail(event.error, "Update check failed");
+        this.#cancelPendingInstall();
+        this.#fail(event.error, "Update check failed");
     }
   }
 
-  private cancelPendingInstall(): void {
-    this.installing = false;
-    const dispose = this.disposeOverlay;
-    this.disposeOverlay = undefined;
+  #cancelPendingInstall(): void {
+    this.#installing = false;
+    const dispose = this.#disposeOverlay;
+    this.#disposeOverlay = undefined;
     try {
       dispose?.();
     } catch (error) {
@@ -136,18 +139,18 @@ export class UpdateController {
     }
   }
 
-  private fail(error: unknown, otherwise: string): void {
+  #fail(error: unknown, otherwise: string): void {
     if (error instanceof ExpiredFeedError) {
       const error_message = shellText("desktop.update.feed_expired");
-      this.patch({ status: "error", error_message, feed_expired: true });
+      this.#patch({ status: "error", error_message, feed_expired: true });
       return;
     }
     const message = error instanceof Error ? error.message : "";
-    this.patch({ status: "error", error_message: message || otherwise });
+    this.#patch({ status: "error", error_message: message || otherwise });
   }
 
-  private patch(change: Partial<UpdateState>): void {
-    this.state = { ...this.state, ...change };
-    this.changed.fire(this.getSnapshot());
+  #patch(change: Partial<UpdateState>): void {
+    this.#state = { ...this.#state, ...change };
+    this.#changed.fire(this.getSnapshot());
   }
 }

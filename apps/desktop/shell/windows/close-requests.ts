@@ -8,71 +8,71 @@ const ANSWER_MS = 300;
 const HOLD_MS = 600;
 
 export class CloseRequests {
-  private readonly pending = new Map<HostWindow, NodeJS.Timeout>();
-  private readonly held = new Map<HostWindow, NodeJS.Timeout>();
+  readonly #pending = new Map<HostWindow, NodeJS.Timeout>();
+  readonly #held = new Map<HostWindow, NodeJS.Timeout>();
 
   watch(window: HostWindow, os: "macos" | "windows" | "linux"): void {
     const isMac = os === "macos";
     window.page.holdBack(
       { code: "KeyW", ctrl: !isMac, meta: isMac },
       {
-        repeated: () => this.held.has(window) && this.hold(window),
-        keyUp: () => this.releaseKey(window),
+        repeated: () => this.#held.has(window) && this.#hold(window),
+        keyUp: () => this.#releaseKey(window),
       },
     );
-    window.onBlur(() => this.releaseKey(window));
-    window.onClosed(() => this.forget(window));
-    window.page.onStartLoading(() => this.cancel(window));
-    window.page.onProcessGone(() => this.cancel(window));
+    window.onBlur(() => this.#releaseKey(window));
+    window.onClosed(() => this.#forget(window));
+    window.page.onStartLoading(() => this.#cancel(window));
+    window.page.onProcessGone(() => this.#cancel(window));
   }
 
   request(window: HostWindow, fromAccelerator: boolean): void {
-    const isHeld = this.held.has(window);
-    if (fromAccelerator && (isHeld || this.pending.has(window))) this.hold(window);
-    if ((fromAccelerator && isHeld) || this.pending.has(window)) return;
+    const isHeld = this.#held.has(window);
+    if (fromAccelerator && (isHeld || this.#pending.has(window))) this.#hold(window);
+    if ((fromAccelerator && isHeld) || this.#pending.has(window)) return;
 
     const { page } = window;
     if (page.isDestroyed() || page.isLoadingMain() || page.isCrashed()) {
-      this.closeNow(window);
+      this.#closeNow(window);
       return;
     }
-    if (fromAccelerator) this.hold(window);
-    const timer = setTimeout(() => this.closeNow(window), ANSWER_MS);
+    if (fromAccelerator) this.#hold(window);
+    const timer = setTimeout(() => this.#closeNow(window), ANSWER_MS);
     timer.unref();
-    this.pending.set(window, timer);
+    this.#pending.set(window, timer);
     page.send("window:close-request");
   }
 
   complete(window: HostWindow, handled: boolean): void {
-    if (!this.pending.has(window)) return;
-    this.cancel(window);
-    if (!handled) this.closeNow(window);
+    if (!this.#pending.has(window)) return;
+    this.#cancel(window);
+    if (!handled) this.#closeNow(window);
   }
 
-  private closeNow(window: HostWindow): void {
-    this.forget(window);
+  #closeNow(window: HostWindow): void {
+    this.#forget(window);
     if (!window.isDestroyed()) window.close();
   }
 
-  private hold(window: HostWindow): void {
-    clearTimeout(this.held.get(window));
-    const timer = setTimeout(() => this.held.delete(window), HOLD_MS);
+  #hold(window: HostWindow): void {
+    clearTimeout(this.#held.get(window));
+    const timer = setTimeout(() => this.#held.delete(window), HOLD_MS);
     timer.unref();
-    this.held.set(window, timer);
+    this.#held.set(window, timer);
   }
 
-  private releaseKey(window: HostWindow): void {
-    clearTimeout(this.held.get(window));
-    this.held.delete(window);
+  #releaseKey(window: HostWindow): void {
+    clearTimeout(this.#held.get(window));
+    this.#held.delete(window);
   }
 
-  private cancel(window: HostWindow): void {
-    clearTimeout(this.pending.get(window));
-    this.pending.delete(window);
+  #cancel(window: HostWindow): void {
+    clearTimeout(this.#pending.get(window));
+    this.#pending.delete(window);
   }
 
-  private forget(window: HostWindow): void {
-    this.cancel(window);
-    this.releaseKey(window);
+  #forget(window: HostWindow): void {
+    this.#cancel(window);
+    this.#releaseKey(window);
   }
 }

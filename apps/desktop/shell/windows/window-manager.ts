@@ -36,88 +36,92 @@ const BACKGROUND = "#0f1115";
 const MAIN_SIZE = { width: 1320, height: 840 };
 
 export class WindowManager {
-  private mainWindow: HostWindow | null = null;
-  private quickAskWindow: HostWindow | null = null;
-  private readonly detachedWindows = new Map<string, HostWindow>();
-  private readonly hiddenTrafficLights = new WeakSet<HostWindow>();
-  private readonly closeRequests = new CloseRequests();
-  private quitting = false;
+  #mainWindow: HostWindow | null = null;
+  #quickAskWindow: HostWindow | null = null;
+  readonly #detachedWindows = new Map<string, HostWindow>();
+  readonly #hiddenTrafficLights = new WeakSet<HostWindow>();
+  readonly #closeRequests = new CloseRequests();
+  #quitting = false;
 
-  constructor(private readonly parts: WindowManagerParts) {}
+  readonly #parts: WindowManagerParts;
+
+  constructor(parts: WindowManagerParts) {
+    this.#parts = parts;
+  }
 
   /** Before the page engine starts. */
   foreseeMain(): void {
-    const { stateStore, windows } = this.parts;
+    const { stateStore, windows } = this.#parts;
     const { x, y, ...state } = stateStore.getBounds("main", MAIN_SIZE);
     if (x === undefined || y === undefined) return;
-    windows.foresee({ url: this.pageAddress([]), x, y, ...state });
+    windows.foresee({ url: this.#pageAddress([]), x, y, ...state });
   }
 
   openOrFocusMain(route?: string): HostWindow {
     const open = this.getMainWindow();
     if (open) return bringForward(open);
 
-    const { isMaximized, ...bounds } = this.parts.stateStore.getBounds("main", MAIN_SIZE);
-    const window = this.create({
+    const { isMaximized, ...bounds } = this.#parts.stateStore.getBounds("main", MAIN_SIZE);
+    const window = this.#create({
       ...bounds,
       minWidth: 960,
       minHeight: 640,
       show: false,
       background: BACKGROUND,
-      titleBar: this.titleBarOptions(48),
+      titleBar: this.#titleBarOptions(48),
     });
     if (isMaximized) window.maximize();
-    this.parts.stateStore.track("main", window);
-    this.attachChrome(window);
+    this.#parts.stateStore.track("main", window);
+    this.#attachChrome(window);
     window.onReadyToShow(() => window.show());
-    if (this.parts.app.os === "macos")
-      window.onClose((event) => this.hideInsteadOfClosing(window, event));
+    if (this.#parts.app.os === "macos")
+      window.onClose((event) => this.#hideInsteadOfClosing(window, event));
     window.onClosed(() => {
-      this.mainWindow = null;
+      this.#mainWindow = null;
     });
     void window.page.load(
-      this.pageAddress([["surface", "main"], ...(route ? [["route", route] as const] : [])]),
+      this.#pageAddress([["surface", "main"], ...(route ? [["route", route] as const] : [])]),
     );
-    this.mainWindow = window;
+    this.#mainWindow = window;
     return window;
   }
 
   openOrFocusDetached({ targetKey, workspaceId, route, title }: DetachedWindowRequest): HostWindow {
-    const open = this.detachedWindows.get(targetKey);
+    const open = this.#detachedWindows.get(targetKey);
     if (open && !open.isDestroyed()) return bringForward(open);
 
     const key = `detached:${targetKey}`;
-    const { isMaximized: _, ...bounds } = this.parts.stateStore.getBounds(key, {
+    const { isMaximized: _, ...bounds } = this.#parts.stateStore.getBounds(key, {
       width: 920,
       height: 720,
     });
-    const window = this.create({
+    const window = this.#create({
       ...bounds,
       minWidth: 560,
       minHeight: 480,
       show: true,
       background: BACKGROUND,
       title: title ?? "Orvane",
-      titleBar: this.titleBarOptions(52),
+      titleBar: this.#titleBarOptions(52),
     });
-    this.parts.stateStore.track(key, window);
-    this.attachChrome(window);
-    window.onClosed(() => this.detachedWindows.delete(targetKey));
+    this.#parts.stateStore.track(key, window);
+    this.#attachChrome(window);
+    window.onClosed(() => this.#detachedWindows.delete(targetKey));
     void window.page.load(
-      this.pageAddress([
+      this.#pageAddress([
         ["surface", "detached"],
         ["workspaceId", workspaceId],
         ["route", route],
         ["targetKey", targetKey],
       ]),
     );
-    this.detachedWindows.set(targetKey, window);
+    this.#detachedWindows.set(targetKey, window);
     return window;
   }
 
   /** True when the panel is visible afterwards. */
   toggleQuickAsk(): boolean {
-    const open = this.quickAskWindow;
+    const open = this.#quickAskWindow;
     if (open && !open.isDestroyed()) {
       if (open.isVisible()) {
         open.hide();
@@ -126,7 +130,7 @@ export class WindowManager {
       showCentered(open);
       return true;
     }
-    const window = this.create({
+    const window = this.#create({
       width: 640,
       height: 420,
       show: false,
@@ -137,17 +141,17 @@ export class WindowManager {
       minimizable: false,
       maximizable: false,
       fullScreenable: false,
-      ...(this.parts.app.os === "macos" && {
+      ...(this.#parts.app.os === "macos" && {
         panel: { vibrancy: "popover", effect: "active" } as const,
       }),
     });
     window.onBlur(() => window.isVisible() && window.hide());
     window.onClosed(() => {
-      this.quickAskWindow = null;
+      this.#quickAskWindow = null;
     });
-    void window.page.load(this.pageAddress([["surface", "quick-ask"]]));
+    void window.page.load(this.#pageAddress([["surface", "quick-ask"]]));
     window.onReadyToShow(() => showCentered(window));
-    this.quickAskWindow = window;
+    this.#quickAskWindow = window;
     return true;
   }
 
@@ -157,11 +161,11 @@ export class WindowManager {
   }
 
   markQuitting(): void {
-    this.quitting = true;
+    this.#quitting = true;
   }
 
   getMainWindow(): HostWindow | null {
-    return this.mainWindow?.isDestroyed() ? null : this.mainWindow;
+    return this.#mainWindow?.isDestroyed() ? null : this.#mainWindow;
   }
 
   kernelWindowId(page: Page): string {
@@ -169,55 +173,57 @@ export class WindowManager {
   }
 
   focusDetached(targetKey: string): boolean {
-    const window = this.detachedWindows.get(targetKey);
+    const window = this.#detachedWindows.get(targetKey);
     if (!window || window.isDestroyed()) return false;
     bringForward(window);
     return true;
   }
 
   getAllWindows(): HostWindow[] {
-    return this.parts.windows.all();
+    return this.#parts.windows.all();
   }
 
   requestClose(window: HostWindow, fromAccelerator = false): void {
     if (window.isDestroyed()) return;
-    if (window === this.quickAskWindow) window.hide();
-    else this.closeRequests.request(window, fromAccelerator);
+    if (window === this.#quickAskWindow) window.hide();
+    else this.#closeRequests.request(window, fromAccelerator);
   }
 
   completeCloseRequest(page: Page, handled: boolean): void {
-    const window = this.parts.windows.fromPage(page);
-    if (window) this.closeRequests.complete(window, handled);
+    const window = this.#parts.windows.fromPage(page);
+    if (window) this.#closeRequests.complete(window, handled);
   }
 
   setTrafficLightsVisible(page: Page, visible: boolean): void {
-    const window = this.parts.windows.fromPage(page);
-    if (!window || window.isDestroyed() || window === this.quickAskWindow) return;
-    if (visible) this.hiddenTrafficLights.delete(window);
-    else this.hiddenTrafficLights.add(window);
+    const window = this.#parts.windows.fromPage(page);
+    if (!window || window.isDestroyed() || window === this.#quickAskWindow) return;
+    if (visible) this.#hiddenTrafficLights.delete(window);
+    else this.#hiddenTrafficLights.add(window);
     if (!window.isFullScreen()) window.setButtonsVisible(visible);
   }
 
-  private create(options: Omit<WindowOptions, "page">): HostWindow {
-    const page = { bridgeScript: this.parts.bridgeScript };
-    const window = this.parts.windows.create({ ...options, page });
+  #create(options: Omit<WindowOptions, "page">): HostWindow {
+    const page = { bridgeScript: this.#parts.bridgeScript };
+    const window = this.#parts.windows.create({ ...options, page });
     window.onClosed(() => {
-      const others = this.getAllWindows().filter((other) => other !== this.quickAskWindow);
-      if (others.length === 0) this.parts.onLastWindowClosed();
+      const others = this.getAllWindows().filter((other) => other !== this.#quickAskWindow);
+      if (others.length === 0) this.#parts.onLastWindowClosed();
     });
     return window;
   }
 
-  private attachChrome(window: HostWindow): void {
+  #attachChrome(window: HostWindow): void {
     const { page } = window;
-    this.closeRequests.watch(window, this.parts.app.os);
-    window.onLeaveFullScreen(() => window.setButtonsVisible(!this.hiddenTrafficLights.has(window)));
+    this.#closeRequests.watch(window, this.#parts.app.os);
+    window.onLeaveFullScreen(() =>
+      window.setButtonsVisible(!this.#hiddenTrafficLights.has(window)),
+    );
     page.onStartLoading(() => this.setTrafficLightsVisible(page, true));
     page.onProcessGone(() => this.setTrafficLightsVisible(page, true));
   }
 
-  private hideInsteadOfClosing(window: HostWindow, event: { cancel(): void }): void {
-    if (this.quitting) return;
+  #hideInsteadOfClosing(window: HostWindow, event: { cancel(): void }): void {
+    if (this.#quitting) return;
     event.cancel();
     if (!window.isFullScreen()) {
       window.hide();
@@ -230,16 +236,16 @@ export class WindowManager {
     window.setFullScreen(false);
   }
 
-  private titleBarOptions(strip: number): TitleBar | undefined {
-    const { os, osMajor } = this.parts.app;
+  #titleBarOptions(strip: number): TitleBar | undefined {
+    const { os, osMajor } = this.#parts.app;
     if (os === "windows") return { style: "hidden", overlay: true };
     if (os === "linux") return undefined;
     const buttonSize = osMajor >= 26 ? 14 : 16;
     return { style: "hiddenInset", buttonsAt: { x: 14, y: (strip - buttonSize) / 2 } };
   }
 
-  private pageAddress(parameters: readonly (readonly [string, string])[]): string {
-    const address = new URL("/index.html", this.parts.pageServer ?? APP_ORIGIN);
+  #pageAddress(parameters: readonly (readonly [string, string])[]): string {
+    const address = new URL("/index.html", this.#parts.pageServer ?? APP_ORIGIN);
     for (const [name, value] of parameters) address.searchParams.set(name, value);
     return address.href;
   }

@@ -31,31 +31,31 @@ const LARGEST = 32_767;
 const isSize = (size: unknown) => typeof size === "number" && size > 0 && size <= LARGEST;
 
 export class WindowStateStore {
-  private readonly filePath: string;
-  private cache: Record<string, SavedWindowState>;
+  readonly #filePath: string;
+  #cache: Record<string, SavedWindowState>;
 
-  constructor(
-    businessDataDir: string,
-    private readonly system: Pick<System, "workAreas">,
-  ) {
-    this.filePath = join(businessDataDir, "window-state.json");
-    this.cache = this.load();
+  readonly #system: Pick<System, "workAreas">;
+
+  constructor(businessDataDir: string, system: Pick<System, "workAreas">) {
+    this.#system = system;
+    this.#filePath = join(businessDataDir, "window-state.json");
+    this.#cache = this.#load();
   }
 
   getBounds(key: string, defaults: { width: number; height: number }): WindowBounds {
-    const saved = this.cache[key];
+    const saved = this.#cache[key];
     if (!saved) return defaults;
     const width = isSize(saved.width) ? saved.width : defaults.width;
     const height = isSize(saved.height) ? saved.height : defaults.height;
     const state = { ...saved, width, height };
-    return this.isSeen(state) ? state : { width, height, isMaximized: saved.isMaximized };
+    return this.#isSeen(state) ? state : { width, height, isMaximized: saved.isMaximized };
   }
 
   track(key: string, window: HostWindow): void {
     let timer: NodeJS.Timeout | undefined;
     const settle = () => {
       clearTimeout(timer);
-      timer = setTimeout(() => this.save(key, window), SETTLE_MS);
+      timer = setTimeout(() => this.#save(key, window), SETTLE_MS);
       timer.unref();
     };
     window.onResize(settle);
@@ -63,9 +63,9 @@ export class WindowStateStore {
     window.onClose(settle);
   }
 
-  private isSeen({ x, y, width, height }: SavedWindowState): boolean {
+  #isSeen({ x, y, width, height }: SavedWindowState): boolean {
     if (typeof x !== "number" || typeof y !== "number") return false;
-    const areas = this.system.workAreas();
+    const areas = this.#system.workAreas();
     const overlap = (start: number, size: number, otherStart: number, otherSize: number) =>
       Math.min(start + size, otherStart + otherSize) - Math.max(start, otherStart);
     return (
@@ -78,17 +78,17 @@ export class WindowStateStore {
     );
   }
 
-  private save(key: string, window: HostWindow): void {
+  #save(key: string, window: HostWindow): void {
     if (window.isDestroyed()) return;
     const isMaximized = window.isMaximized();
     const { x, y, width, height } = isMaximized ? window.normalBounds() : window.bounds();
-    this.cache[key] = { x, y, width, height, isMaximized };
-    writeSettingsFile(this.filePath, this.cache);
+    this.#cache[key] = { x, y, width, height, isMaximized };
+    writeSettingsFile(this.#filePath, this.#cache);
   }
 
-  private load(): Record<string, SavedWindowState> {
+  #load(): Record<string, SavedWindowState> {
     try {
-      const saved: unknown = JSON.parse(readFileSync(this.filePath, "utf8"));
+      const saved: unknown = JSON.parse(readFileSync(this.#filePath, "utf8"));
       return typeof saved === "object" && saved !== null && !Array.isArray(saved)
         ? { ...saved }
         : {};

@@ -1,15 +1,15 @@
 // Where each shape stands on the sheets, for the page that draws them and for the
 // deck that is drawn by others. Lengths are inches.
 
-export const dotsPerInch = 100;
+export const DOTS_PER_INCH = 100;
 export const page = { w: 32, h: 24 };
 export const fillColor = "4472C4";
 export const lightColor = "B4C7E7";
 
 /** Room for what hangs out of a shape's frame, such as the tail of a speech bubble. */
-const cell = 4;
-const columns = page.w / cell;
-const rows = page.h / cell;
+const CELL = 4;
+const columns = page.w / CELL;
+const rows = page.h / CELL;
 const proportions = [
   { w: 2.4, h: 1.6 },
   { w: 1.2, h: 2.2 },
@@ -28,12 +28,12 @@ export function placeShapes(names) {
   for (const [index, { name, size }] of shapes.entries()) {
     const onPage = index % (columns * rows);
     if (onPage === 0) pages.push([]);
-    const x = (onPage % columns) * cell;
-    const y = Math.floor(onPage / columns) * cell;
+    const x = (onPage % columns) * CELL;
+    const y = Math.floor(onPage / columns) * CELL;
     pages.at(-1)?.push({
       name,
-      frame: { x: x + (cell - size.w) / 2, y: y + (cell - size.h) / 2, ...size },
-      cell: { x, y, w: cell, h: cell },
+      frame: { x: x + (CELL - size.w) / 2, y: y + (CELL - size.h) / 2, ...size },
+      cell: { x, y, w: CELL, h: CELL },
     });
   }
   return pages;

@@ -5,7 +5,7 @@ import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import pptxgen from "pptxgenjs";
-import { dotsPerInch, fillColor, lightColor, page, placeShapes } from "./layout.mjs";
+import { DOTS_PER_INCH, fillColor, lightColor, page, placeShapes } from "./layout.mjs";
 import { linePlaces } from "./lines.mjs";
 
 /** @returns {Promise<{ shapes: string[], lines: string }>} pictures as base64 */
@@ -40,7 +40,7 @@ export async function drawElsewhere() {
   ]);
   execFileSync("pdftoppm", [
     "-r",
-    `${dotsPerInch}`,
+    `${DOTS_PER_INCH}`,
     "-png",
     join(work, "deck.pdf"),
     join(work, "page"),

@@ -12,9 +12,9 @@ import { page } from "./layout.mjs";
  */
 
 const column = page.w / 5;
-const width = 6;
-const low = 1.2;
-const high = 4.4;
+const WIDTH = 6;
+const LOW = 1.2;
+const HIGH = 4.4;
 /** @type {readonly ("sm" | "med" | "lg")[]} */
 const sizes = ["sm", "med", "lg"];
 /** @type {readonly LineEnd["type"][]} */
@@ -36,7 +36,7 @@ let top = 0;
 
 /** @param {number} height @param {readonly Omit<LinePlace, "frame">[]} places */
 function addRow(height, places) {
-  const h = height === low ? 0 : 2.4;
+  const h = height === LOW ? 0 : 2.4;
   for (const [index, place] of places.entries()) {
     const [x, y] = [index * column + 1.2, top + (height - h) / 2];
     linePlaces.push({ ...place, frame: { x, y, w: column - 2.4, h } });
@@ -47,30 +47,30 @@ function addRow(height, places) {
 for (const w of sizes) {
   for (const len of sizes) {
     addRow(
-      low,
+      LOW,
       ends.map((type) => ({
         name: "line",
-        line: { width, headEnd: { type, w, len }, tailEnd: { type, w, len } },
+        line: { width: WIDTH, headEnd: { type, w, len }, tailEnd: { type, w, len } },
       })),
     );
   }
 }
 for (const row of dashes) {
   addRow(
-    low,
-    row.map((dashStyle) => ({ name: "line", line: { width, dashStyle } })),
+    LOW,
+    row.map((dashStyle) => ({ name: "line", line: { width: WIDTH, dashStyle } })),
   );
 }
 /** @type {Line} */
-const arrow = { width, headEnd: { type: "oval" }, tailEnd: { type: "triangle" } };
-addRow(high, [
+const arrow = { width: WIDTH, headEnd: { type: "oval" }, tailEnd: { type: "triangle" } };
+addRow(HIGH, [
   { name: "bentConnector3", line: arrow },
   { name: "curvedConnector3", line: arrow },
   { name: "straightConnector1", line: { ...arrow, width: 1 }, flipV: true },
   { name: "borderCallout1", line: { ...arrow, width: 2 } },
   { name: "accentCallout2", line: { ...arrow, width: 2 } },
 ]);
-addRow(high, [
+addRow(HIGH, [
   { name: "open", outline: wave, line: { ...arrow, headEnd: { type: "stealth" } } },
   { name: "closed", outline: [...wave, { cmd: "close" }], line: { ...arrow, dashStyle: "dash" } },
 ]);

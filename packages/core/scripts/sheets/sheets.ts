@@ -11,15 +11,15 @@ import presetShapes from "../../src/drawingml/preset-shapes.json" with { type: "
 import { replayRetainedPath } from "../../src/drawingml/retained-path.ts";
 import type { DrawingmlShape } from "../../src/drawingml/shape-geometry.ts";
 import { applyResolvedStroke, resolveStroke } from "../../src/drawingml/stroke.ts";
-import { dotsPerInch, fillColor, lightColor, page, placeShapes } from "./layout.mjs";
+import { DOTS_PER_INCH, fillColor, lightColor, page, placeShapes } from "./layout.mjs";
 import { linePlaces } from "./lines.mjs";
 
 const pages = placeShapes(Object.keys(presetShapes));
 /** The red that the lightest shade of the fill has; white has 255. */
-const lightestRed = 143;
+const LIGHTEST_RED = 143;
 /** Fewer are the trace of a line without width. */
-const fewestPixels = 100;
-const outline = resolveStroke({ width: 1 }, dotsPerInch / 72);
+const FEWEST_PIXELS = 100;
+const outline = resolveStroke({ width: 1 }, DOTS_PER_INCH / 72);
 
 function blankSheet(width: number, height: number) {
   const canvas = new OffscreenCanvas(width, height);
@@ -31,13 +31,13 @@ function blankSheet(width: number, height: number) {
 }
 
 function inDots({ x, y, w, h }: Rect): Rect {
-  return { x: x * dotsPerInch, y: y * dotsPerInch, w: w * dotsPerInch, h: h * dotsPerInch };
+  return { x: x * DOTS_PER_INCH, y: y * DOTS_PER_INCH, w: w * DOTS_PER_INCH, h: h * DOTS_PER_INCH };
 }
 
 type Sheet = ReturnType<typeof blankSheet>;
 
 function drawShapes(places: (typeof pages)[number], withLines: boolean): Sheet {
-  const context = blankSheet(page.w * dotsPerInch, page.h * dotsPerInch);
+  const context = blankSheet(page.w * DOTS_PER_INCH, page.h * DOTS_PER_INCH);
   for (const { name, frame } of places) {
     const { x, y, w, h } = inDots(frame);
     for (const { path, fill, stroke } of evaluatePresetGeometry(name, w, h, []) ?? []) {
@@ -62,7 +62,7 @@ function drawShapes(places: (typeof pages)[number], withLines: boolean): Sheet {
 }
 
 function drawLines(): Sheet {
-  const context = blankSheet(page.w * dotsPerInch, page.h * dotsPerInch);
+  const context = blankSheet(page.w * DOTS_PER_INCH, page.h * DOTS_PER_INCH);
   for (const { name, frame, line, outline, flipV = false } of linePlaces) {
     const shape: DrawingmlShape = {
       rect: inDots(frame),
@@ -73,7 +73,7 @@ function drawLines(): Sheet {
       stroke: { ...line, color: fillColor },
       fill: outline && { fillType: "solid", color: lightColor },
     };
-    drawShape(context, shape, dotsPerInch / 72);
+    drawShape(context, shape, DOTS_PER_INCH / 72);
   }
   return context;
 }
@@ -104,7 +104,7 @@ async function pngOf({ canvas }: Sheet): Promise<string> {
 }
 
 async function readSheet(png: string): Promise<Sheet> {
-  const sheet = blankSheet(page.w * dotsPerInch, page.h * dotsPerInch);
+  const sheet = blankSheet(page.w * DOTS_PER_INCH, page.h * DOTS_PER_INCH);
   const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob());
   sheet.drawImage(image, 0, 0, sheet.canvas.width, sheet.canvas.height);
   return sheet;
@@ -112,7 +112,7 @@ async function readSheet(png: string): Promise<Sheet> {
 
 /** How much of a pixel is filled, at the rim of a shape less than all. */
 function coverage(red: number): number {
-  return Math.min(1, (255 - red) / (255 - lightestRed));
+  return Math.min(1, (255 - red) / (255 - LIGHTEST_RED));
 }
 
 /** Of what either drawing paints in a place, how much both do; missing where neither paints. */
@@ -127,7 +127,7 @@ function overlapOf(ours: Sheet, theirs: Sheet, cell: Rect): number | undefined {
     both += Math.min(ink, otherInk);
     either += Math.max(ink, otherInk);
   }
-  return either < fewestPixels ? undefined : both / either;
+  return either < FEWEST_PIXELS ? undefined : both / either;
 }
 
 async function compareShapes(index: number, png: string) {

@@ -14,8 +14,8 @@ import {
   drawRotatedGlyph,
   drawVerticalFormGlyph,
   orientStackedGlyphs,
+  UPRIGHT_CELL_RATIO,
   uprightBaseline,
-  uprightCellRatio,
   verticalGlyphText,
 } from "../../src/text/body/stacked-glyphs.ts";
 
@@ -23,9 +23,9 @@ const canvas = document.querySelector("canvas")!;
 const context = canvas.getContext("2d")!;
 context.scale(2, 2);
 
-const size = 18;
-const lineHeight = 26;
-const font = (families = "sans-serif", own = size) => `${own}px ${families}`;
+const SIZE = 18;
+const LINE_HEIGHT = 26;
+const font = (families = "sans-serif", own = SIZE) => `${own}px ${families}`;
 
 function measureText(text: string): number {
   context.font = font();
@@ -72,7 +72,7 @@ function drawParagraph(
       context.font = font();
       context.direction = rtl[at] ? "rtl" : "ltr";
       context.textAlign = "left";
-      context.fillText(item.text, pen, y + 20 + index * lineHeight);
+      context.fillText(item.text, pen, y + 20 + index * LINE_HEIGHT);
       pen += item.width;
     }
   });
@@ -84,9 +84,9 @@ function drawStacked(text: string, x: number, y: number, direction: string): voi
   frame(direction, x, y, rect.width, rect.height);
   const face = { family: "MS Mincho", bold: false, italic: false };
   const box = { ascent: 0.88, descent: 0.12 };
-  const cell = size * uprightCellRatio;
+  const cell = SIZE * UPRIGHT_CELL_RATIO;
   const { glyphs } = placeTextBodyLines(
-    [{ runs: [{ type: "text", text, style: "" }], emptyThickness: size }],
+    [{ runs: [{ type: "text", text, style: "" }], emptyThickness: SIZE }],
     {
       direction,
       rect,
@@ -95,7 +95,7 @@ function drawStacked(text: string, x: number, y: number, direction: string): voi
       glyphs: (own: string) =>
         orientStackedGlyphs(own, face, {
           upright: cell,
-          verticalGlyph: size,
+          verticalGlyph: SIZE,
           rotated: measureText,
         }).map((glyph) => ({ ...glyph, thickness: cell, space: glyph.text === " " })),
     },
@@ -106,11 +106,11 @@ function drawStacked(text: string, x: number, y: number, direction: string): voi
     const form = glyph.kind === "verticalGlyph" ? verticalGlyphText(glyph) : undefined;
     if (glyph.kind === "upright") {
       context.textAlign = "center";
-      context.fillText(own, axisX, uprightBaseline(cellTop, cell, box, size));
+      context.fillText(own, axisX, uprightBaseline(cellTop, cell, box, SIZE));
     } else if (form) {
-      drawVerticalFormGlyph(context, form, axisX, cellTop, box, size);
+      drawVerticalFormGlyph(context, form, axisX, cellTop, box, SIZE);
     } else {
-      drawRotatedGlyph(context, own, axisX, cellTop, box, size);
+      drawRotatedGlyph(context, own, axisX, cellTop, box, SIZE);
     }
   }
   context.textAlign = "left";

@@ -7,9 +7,9 @@ import type { Context2d } from "./context-2d.ts";
 import type { PaintCanvas } from "./paint-turns.ts";
 
 /** 100 MB. Three or four such canvases are on the page at once. */
-const mostPixels = 25_000_000;
+const MOST_PIXELS = 25_000_000;
 /** Browsers refuse canvases that are much larger. */
-const longestSide = 16_384;
+const LONGEST_SIDE = 16_384;
 
 /** Of a unit as it is shown, from its corner. CSS pixels. */
 export interface UnitArea extends Size {
@@ -31,8 +31,8 @@ export function frameCanvas(area: UnitArea, dpr: number): CanvasFrame {
   const { x, y, width, height } = area;
   const shrink = Math.min(
     1,
-    longestSide / (Math.max(width, height) * dpr),
-    Math.sqrt(mostPixels / (width * height * dpr * dpr)),
+    LONGEST_SIDE / (Math.max(width, height) * dpr),
+    Math.sqrt(MOST_PIXELS / (width * height * dpr * dpr)),
   );
   const pixelsOf = (length: number) => Math.max(1, Math.round(length * dpr * shrink));
   const pixels = { width: pixelsOf(width), height: pixelsOf(height) };

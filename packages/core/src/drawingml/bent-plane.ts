@@ -20,12 +20,12 @@ export interface BentPlane {
   readonly bottom: number;
 }
 
-const fewestSlices = 8;
+const FEWEST_SLICES = 8;
 /** Device pixels. Thinner slices would not be seen. */
-const thinnestSlice = 1;
-const largestError = 0.2;
+const THINNEST_SLICE = 1;
+const LARGEST_ERROR = 0.2;
 /** As many as a large canvas is wide; a bend may lead far out of it. */
-const mostSlices = 4096;
+const MOST_SLICES = 4096;
 
 /**
  * `paint` is called for every slice. On a mask slices may add up: two share the pixels
@@ -78,10 +78,10 @@ function clipToSlice(
 /** The fewest in which every point is near enough to its place. */
 function countSlices(plane: BentPlane, from: number, width: number, devicePixels: number): number {
   const { a, b } = plane.bend(from + width / 2);
-  const seen = Math.ceil((width * Math.hypot(a, b) * devicePixels) / thinnestSlice);
-  const most = Math.min(mostSlices, seen || 0);
-  let count = Math.min(fewestSlices, most);
-  while (count < most && worstError(plane, from, width, count) * devicePixels > largestError) {
+  const seen = Math.ceil((width * Math.hypot(a, b) * devicePixels) / THINNEST_SLICE);
+  const most = Math.min(MOST_SLICES, seen || 0);
+  let count = Math.min(FEWEST_SLICES, most);
+  while (count < most && worstError(plane, from, width, count) * devicePixels > LARGEST_ERROR) {
     count = Math.min(2 * count, most);
   }
   return count;

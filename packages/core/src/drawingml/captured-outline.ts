@@ -27,7 +27,7 @@ export type OutlineRoutine = (
   h: number,
 ) => void;
 
-const curveSteps = 16;
+const CURVE_STEPS = 16;
 const arcStep = Math.PI / 32;
 const quarter = Math.PI / 2;
 
@@ -176,8 +176,8 @@ class OutlineCapture {
   #addCurve(controls: readonly [Point, ...Point[]]): void {
     const start = this.#pen() ?? controls[0];
     if (this.#points.length === 0) this.#add(start);
-    for (let step = 1; step <= curveSteps; step++) {
-      const t = step / curveSteps;
+    for (let step = 1; step <= CURVE_STEPS; step++) {
+      const t = step / CURVE_STEPS;
       let level: Point[] = [start, ...controls];
       while (level.length > 1) {
         level = level.slice(1).map((to, at) => {

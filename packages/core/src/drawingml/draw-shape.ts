@@ -15,7 +15,7 @@ import { acquireRetainedGeometry } from "./retained-geometry.ts";
 import { type PathSink, replayRetainedPath } from "./retained-path.ts";
 import {
   type DrawingmlShape,
-  mostShapeWork,
+  MOST_SHAPE_WORK,
   type ResolvedArrow,
   type ResolvedShapeGeometry,
   type ResolvedShapePath,
@@ -197,7 +197,7 @@ export function silhouetteRule(geometry: DrawingmlShape["geometry"]): CanvasFill
 function geometryOf(shape: DrawingmlShape, scale: number): ResolvedShapeGeometry {
   return shape.resolvedGeometry
     ? acquireRetainedGeometry(shape, scale)
-    : resolveShapeGeometry(shape, scale, mostShapeWork);
+    : resolveShapeGeometry(shape, scale, MOST_SHAPE_WORK);
 }
 
 export function applyShapeTransform(

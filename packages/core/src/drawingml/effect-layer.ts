@@ -20,8 +20,8 @@ import type { PathSink } from "./retained-path.ts";
 
 export type LayerPainter = (context: Context2d) => void;
 
-const largestSide = 32_767;
-const largestArea = 2 ** 24;
+const LARGEST_SIDE = 32_767;
+const LARGEST_AREA = 2 ** 24;
 
 /** What a rectangle takes up once it is transformed. */
 export function boundsUnder(transform: Affine, rect: Rect): Rect {
@@ -79,7 +79,7 @@ export function paintPlacedLayer(
   const transform = currentTransform(context) ?? identity;
   const { width, height } = context.canvas;
   const area = effectArea(boundsUnder(transform, box), 0, width, height);
-  if (!area || Math.max(area.w, area.h) > largestSide || area.w * area.h > largestArea) {
+  if (!area || Math.max(area.w, area.h) > LARGEST_SIDE || area.w * area.h > LARGEST_AREA) {
     return undefined;
   }
   context.save();

@@ -26,9 +26,9 @@ import { patternBrush } from "./pattern-brush.ts";
 export type Brush = string | CanvasGradient | CanvasPattern;
 
 /** Where the user unit is a CSS pixel. */
-const pixelsPerPoint = 4 / 3;
-const largestTile = 512;
-const smallestLength = 1e-9;
+const PIXELS_PER_POINT = 4 / 3;
+const LARGEST_TILE = 512;
+const SMALLEST_LENGTH = 1e-9;
 
 /** Where a fill lies. */
 export interface FillPlace {
@@ -54,7 +54,7 @@ export function fillBrush(
       return patternBrush(
         fill,
         context,
-        place.patternScale ?? pixelsPerPoint,
+        place.patternScale ?? PIXELS_PER_POINT,
         patternTransformOf(context),
       );
     case "gradient": {
@@ -165,7 +165,7 @@ function radialGradient(
   const reachY = Math.max(Math.abs(focus.y - rect.y), Math.abs(rect.y + rect.h - focus.y));
   const radius = fill.path === "rect" ? Math.max(reachX, reachY) : Math.hypot(reachX, reachY);
   const { x, y } = transformPoint(turnBack(frame, counterRotation(fill, rotation)), focus);
-  const gradient = context.createRadialGradient(x, y, 0, x, y, Math.max(radius, smallestLength));
+  const gradient = context.createRadialGradient(x, y, 0, x, y, Math.max(radius, SMALLEST_LENGTH));
   return addStops(gradient, fill.stops);
 }
 
@@ -184,11 +184,11 @@ function tiledGradient(
   const tile = inset(frame, fill.tileRect);
   const [width, height] = [Math.abs(tile.w), Math.abs(tile.h)];
   const drawable = [width, height].every(
-    (length) => Number.isFinite(length) && length >= smallestLength,
+    (length) => Number.isFinite(length) && length >= SMALLEST_LENGTH,
   );
   if (!drawable) return undefined;
 
-  const resolution = Math.min(1, largestTile / width, largestTile / height);
+  const resolution = Math.min(1, LARGEST_TILE / width, LARGEST_TILE / height);
   const surface = createBrushSurface(
     Math.max(1, Math.ceil(width * resolution)),
     Math.max(1, Math.ceil(height * resolution)),

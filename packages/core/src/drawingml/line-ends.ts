@@ -23,7 +23,7 @@ const sizes = { sm: 2, med: 3, lg: 5 };
 const notches = { sm: 1, med: 2, lg: 3 };
 const openLengths = { sm: 2, med: 3, lg: 4.5 };
 const openHalfWidths = { sm: 1.25, med: 1.75, lg: 2.5 };
-const thinnestPoints = 2;
+const THINNEST_POINTS = 2;
 
 type EndedLine = Pick<Line, "width">;
 
@@ -34,7 +34,7 @@ function measure(
   scale: number,
   unitsPerPoint: number,
 ) {
-  const base = Math.max(width, thinnestPoints * unitsPerPoint) * scale;
+  const base = Math.max(width, THINNEST_POINTS * unitsPerPoint) * scale;
   const stroke = resolveStroke({ width, lineCap: type === "arrow" ? "round" : "butt" }, scale);
   const along = openLengths[len] * base;
   const across = openHalfWidths[w] * base;

@@ -5,11 +5,11 @@ import type { Point } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
 import { type RetainedOp, type RetainedPath, replayRetainedPath } from "./retained-path.ts";
 
-const mostAtOnce = 5000;
+const MOST_AT_ONCE = 5000;
 
 /** The context has the path already, and keeps it. */
 export function strokePath(context: Context2d, path: RetainedPath, dx: number, dy: number): void {
-  if (path.length <= mostAtOnce) {
+  if (path.length <= MOST_AT_ONCE) {
     context.stroke();
     return;
   }
@@ -36,7 +36,7 @@ function* piecesOf(path: RetainedPath): Iterable<RetainedPath> {
     if (operation.op === "moveTo") [start, isCut] = [at, false];
     const drawn = isClosing && isCut && start ? lineTo(start) : operation;
     piece.push(drawn);
-    if (piece.length < mostAtOnce || !before || !at) continue;
+    if (piece.length < MOST_AT_ONCE || !before || !at) continue;
     yield piece;
     piece = [{ op: "moveTo", args: [before.x, before.y] }, isClosing ? lineTo(at) : drawn];
     isCut = true;

@@ -11,7 +11,7 @@ import {
 } from "./path-gradient-solver.ts";
 
 /** Steps between the first and the last colour. */
-export const shadeSteps = 1024;
+export const SHADE_STEPS = 1024;
 
 export interface Focus {
   readonly origin: Point;
@@ -145,8 +145,8 @@ export class ParameterField {
         parameter <= 0
           ? 0
           : parameter < 1
-            ? 1 + Math.min(shadeSteps - 1, Math.floor(parameter * shadeSteps))
-            : shadeSteps + 1;
+            ? 1 + Math.min(SHADE_STEPS - 1, Math.floor(parameter * SHADE_STEPS))
+            : SHADE_STEPS + 1;
       for (let channel = 0; channel < 4; channel++) {
         pixels[at * 4 + channel] = shades[shade * 4 + channel] ?? 0;
       }

@@ -6,8 +6,8 @@ import type { Point } from "../canvas/affine.ts";
 import type { Polygon } from "./captured-outline.ts";
 import type { Rect } from "./drawing-records.ts";
 
-const nothing = 1e-12;
-const tolerance = 1e-9;
+const NOTHING = 1e-12;
+const TOLERANCE = 1e-9;
 
 /** Edges from corner to corner, the one back to the start included. */
 export function polygonEdges(polygon: Polygon): { start: Point; end: Point }[] {
@@ -21,7 +21,7 @@ export function polygonEdges(polygon: Polygon): { start: Point; end: Point }[] {
 export function isStarShapedFrom(outline: readonly Polygon[], centre: Point, rect: Rect): boolean {
   const diagonal = Math.hypot(rect.w, rect.h);
   if (!(diagonal > 0)) return false;
-  const shortest = tolerance * diagonal;
+  const shortest = TOLERANCE * diagonal;
   let side = 0;
   let turn = 0;
   for (const { start, end } of outline.flatMap(polygonEdges)) {
@@ -39,7 +39,7 @@ export function isStarShapedFrom(outline: readonly Polygon[], centre: Point, rec
 }
 
 function isFraction(value: number): boolean {
-  return value >= -tolerance && value <= 1 + tolerance;
+  return value >= -TOLERANCE && value <= 1 + TOLERANCE;
 }
 
 /**
@@ -56,17 +56,17 @@ export function pathGradientParameter(
 ): number {
   const { x: sx, y: sy } = focusSize;
   const { x: ox, y: oy } = focusOrigin;
-  if (sx <= nothing || sy <= nothing) {
+  if (sx <= NOTHING || sy <= NOTHING) {
     const w =
-      sx > nothing && Math.abs(edge.x) > nothing
+      sx > NOTHING && Math.abs(edge.x) > NOTHING
         ? ((pixel.x - ox) / sx - edgeStart.x) / edge.x
-        : sy > nothing && Math.abs(edge.y) > nothing
+        : sy > NOTHING && Math.abs(edge.y) > NOTHING
           ? ((pixel.y - oy) / sy - edgeStart.y) / edge.y
           : 0;
     const onFocus =
       isFraction(w) &&
-      Math.abs(ox + sx * (edgeStart.x + w * edge.x) - pixel.x) <= tolerance &&
-      Math.abs(oy + sy * (edgeStart.y + w * edge.y) - pixel.y) <= tolerance;
+      Math.abs(ox + sx * (edgeStart.x + w * edge.x) - pixel.x) <= TOLERANCE &&
+      Math.abs(oy + sy * (edgeStart.y + w * edge.y) - pixel.y) <= TOLERANCE;
     if (onFocus) return 0;
   }
 
@@ -84,7 +84,7 @@ export function pathGradientParameter(
     if (!isFraction(a)) continue;
     const scaleX = sx + (1 - sx) * a;
     const scaleY = sy + (1 - sy) * a;
-    if (scaleX <= nothing || scaleY <= nothing) continue;
+    if (scaleX <= NOTHING || scaleY <= NOTHING) continue;
     const x = (pixel.x - (1 - a) * ox) / scaleX - edgeStart.x;
     const y = (pixel.y - (1 - a) * oy) / scaleY - edgeStart.y;
     const w = (x * edge.x + y * edge.y) / (edge.x * edge.x + edge.y * edge.y);
@@ -96,8 +96,8 @@ export function pathGradientParameter(
 }
 
 function quadraticRoots(square: number, linear: number, constant: number): number[] {
-  if (Math.abs(square) < nothing) {
-    return Math.abs(linear) > nothing ? [-constant / linear] : [];
+  if (Math.abs(square) < NOTHING) {
+    return Math.abs(linear) > NOTHING ? [-constant / linear] : [];
   }
   const discriminant = linear * linear - 4 * square * constant;
   if (discriminant < 0) return [];
@@ -165,7 +165,7 @@ export function patchScanlineSpans(
   const q = startRun * twist - twistRun * across;
   const xAt = (a: number): number => {
     const denominator = height + twist * a;
-    if (Math.abs(denominator) > nothing) return (m + a * (n + a * q)) / denominator;
+    if (Math.abs(denominator) > NOTHING) return (m + a * (n + a * q)) / denominator;
     return twist === 0 ? focusStart.x + startRun * a : (n + 2 * q * a) / twist;
   };
   const edgeX = (from: Point, to: Point): number | undefined =>
@@ -183,9 +183,9 @@ export function patchScanlineSpans(
     if (!from) continue;
     const middle = (from.a + to.a) / 2;
     const denominator = height + twist * middle;
-    if (Math.abs(denominator) <= nothing) {
+    if (Math.abs(denominator) <= NOTHING) {
       // The rulings are level here: they lie on the scanline whole, or miss it.
-      if (Math.abs(below - across * middle) > nothing) continue;
+      if (Math.abs(below - across * middle) > NOTHING) continue;
       const corners = [from.a, to.a].flatMap((a) => {
         const x = focusStart.x + startRun * a;
         return [x, x + edgeRun + twistRun * a];

@@ -20,14 +20,14 @@ import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./b
 import { captureDrawnOutline, type OutlineRoutine, type Polygon } from "./captured-outline.ts";
 import { colorToCss, parseColor } from "./colours.ts";
 import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
-import { type Edge, type Focus, ParameterField, shadeSteps } from "./path-gradient-field.ts";
+import { type Edge, type Focus, ParameterField, SHADE_STEPS } from "./path-gradient-field.ts";
 import { isStarShapedFrom, polygonEdges } from "./path-gradient-solver.ts";
 import { boundsOf } from "./rect-bounds.ts";
 
 /** Pixels of a side without its margins; one is lost to rounding outwards. */
-const largestInner = 508;
-const margin = 2;
-const smallestLength = 1e-9;
+const LARGEST_INNER = 508;
+const MARGIN = 2;
+const SMALLEST_LENGTH = 1e-9;
 
 /** Path gradients whose shades follow the outline, not a circle. */
 export function isRectOrShapeRadialGradient(fill: Fill): fill is GradientFill {
@@ -177,12 +177,12 @@ function placeRaster(points: readonly Point[], turned: Affine | undefined): Rast
   if (![x, y, w, h].every(Number.isFinite)) return undefined;
   const scale = Math.min(
     1,
-    (largestInner - 1) / Math.max(w, smallestLength),
-    (largestInner - 1) / Math.max(h, smallestLength),
+    (LARGEST_INNER - 1) / Math.max(w, SMALLEST_LENGTH),
+    (LARGEST_INNER - 1) / Math.max(h, SMALLEST_LENGTH),
   );
   const [left, top] = scale === 1 ? [Math.floor(x), Math.floor(y)] : [x, y];
   const pixels = (end: number, start: number) =>
-    Math.max(1, Math.min(largestInner, Math.ceil((end - start) * scale))) + 2 * margin;
+    Math.max(1, Math.min(LARGEST_INNER, Math.ceil((end - start) * scale))) + 2 * MARGIN;
   return {
     width: pixels(x + w, left),
     height: pixels(y + h, top),
@@ -191,29 +191,29 @@ function placeRaster(points: readonly Point[], turned: Affine | undefined): Rast
       b: 0,
       c: 0,
       d: 1 / scale,
-      e: left - margin / scale,
-      f: top - margin / scale,
+      e: left - MARGIN / scale,
+      f: top - MARGIN / scale,
     },
   };
 }
 
 /** RGBA bytes of the gradient at even steps, the first and the last stop at its ends. */
 function sampleStops(stops: readonly GradientStop[]): Uint8ClampedArray | undefined {
-  const strip = createBrushSurface(shadeSteps, 1);
+  const strip = createBrushSurface(SHADE_STEPS, 1);
   if (!strip) return undefined;
-  const gradient = strip.context.createLinearGradient(0, 0, shadeSteps, 0);
+  const gradient = strip.context.createLinearGradient(0, 0, SHADE_STEPS, 0);
   for (const { position, color } of stops) {
     gradient.addColorStop(Math.min(1, Math.max(0, position)), colorToCss(color));
   }
   strip.context.fillStyle = gradient;
-  strip.context.fillRect(0, 0, shadeSteps, 1);
-  const { data } = strip.context.getImageData(0, 0, shadeSteps, 1);
+  strip.context.fillRect(0, 0, SHADE_STEPS, 1);
+  const { data } = strip.context.getImageData(0, 0, SHADE_STEPS, 1);
   releaseSurface(strip);
-  const shades = new Uint8ClampedArray((shadeSteps + 2) * 4);
+  const shades = new Uint8ClampedArray((SHADE_STEPS + 2) * 4);
   shades.set(data, 4);
   for (const [at, stop] of [
     [0, stops[0]],
-    [shadeSteps + 1, stops.at(-1)],
+    [SHADE_STEPS + 1, stops.at(-1)],
   ] as const) {
     if (!stop) continue;
     const { r, g, b, alpha } = parseColor(stop.color);

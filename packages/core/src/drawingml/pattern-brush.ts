@@ -9,10 +9,10 @@ import { colorToCss, parseColor, type Rgba, rgbaText } from "./colours.ts";
 import type { PatternFill } from "./drawing-records.ts";
 import { presetPatterns } from "./preset-patterns.ts";
 
-const dotsPerSide = 8;
+const DOTS_PER_SIDE = 8;
 /** Surface pixels to a dot, so that dots stay square when they are shown larger. */
-const dotPixels = 8;
-const cachedPatterns = 64;
+const DOT_PIXELS = 8;
+const CACHED_PATTERNS = 64;
 
 /** By context, oldest first. */
 const caches = new WeakMap<Context2d, Map<string, CanvasPattern>>();
@@ -33,12 +33,12 @@ export function patternBrush(
   const cached = cache.get(key);
   if (cached) return cached;
 
-  const tile = shrink(patternTile(preset, fg, bg), dotsPerSide * pixels);
+  const tile = shrink(patternTile(preset, fg, bg), DOTS_PER_SIDE * pixels);
   const dot = scale / pixels;
   const pattern =
     tile && surfacePattern(context, tile, "repeat", multiply(transform, scaling(dot, dot)));
   if (!pattern) return colorToCss(fg);
-  if (cache.size >= cachedPatterns) {
+  if (cache.size >= CACHED_PATTERNS) {
     const [oldest] = cache.keys();
     if (oldest !== undefined) cache.delete(oldest);
   }
@@ -48,8 +48,8 @@ export function patternBrush(
 
 /** Of dots that are smaller than a pixel of the screen, whole lines would be left out. */
 function pixelsToDot(shownPixels: number): number {
-  if (!(shownPixels < 1)) return dotPixels;
-  return Math.max(1 / dotsPerSide, 2 ** Math.floor(Math.log2(shownPixels)));
+  if (!(shownPixels < 1)) return DOT_PIXELS;
+  return Math.max(1 / DOTS_PER_SIDE, 2 ** Math.floor(Math.log2(shownPixels)));
 }
 
 /** Every halving makes one pixel of four, of their mean colour. */
@@ -67,7 +67,7 @@ function shrink(tile: Surface | undefined, side: number): Surface | undefined {
 /** Nothing for presets that are not known, or without a surface. */
 export function patternTile(preset: string, fg: string, bg: string): Surface | undefined {
   const pattern = presetPatterns.get(preset);
-  const side = dotsPerSide * dotPixels;
+  const side = DOTS_PER_SIDE * DOT_PIXELS;
   const surface = pattern && createBrushSurface(side, side);
   if (!surface) return undefined;
   const [foreground, background] = [parseColor(fg), parseColor(bg)];
@@ -76,14 +76,14 @@ export function patternTile(preset: string, fg: string, bg: string): Surface | u
     background: rgbaText(background),
     blend: rgbaText(blendOf(foreground, background)),
   };
-  for (let row = 0; row < dotsPerSide; row++) {
-    for (let column = 0; column < dotsPerSide; column++) {
+  for (let row = 0; row < DOTS_PER_SIDE; row++) {
+    for (let column = 0; column < DOTS_PER_SIDE; column++) {
       const bit = 0x80 >> column;
       const isForeground = (pattern.foreground[row] ?? 0) & bit;
       const isBlend = (pattern.blend[row] ?? 0) & bit;
       surface.context.fillStyle =
         styles[isForeground ? "foreground" : isBlend ? "blend" : "background"];
-      surface.context.fillRect(column * dotPixels, row * dotPixels, dotPixels, dotPixels);
+      surface.context.fillRect(column * DOT_PIXELS, row * DOT_PIXELS, DOT_PIXELS, DOT_PIXELS);
     }
   }
   return surface;

@@ -98,14 +98,14 @@ export interface GuideEvaluator {
   resolve(operand: string): number;
 }
 
-const fullTurn = 21_600_000;
+const FULL_TURN = 21_600_000;
 
 export function toRadians(angle: number): number {
-  return (angle / fullTurn) * 2 * Math.PI;
+  return (angle / FULL_TURN) * 2 * Math.PI;
 }
 
 function toAngle(radians: number): number {
-  return (radians / (2 * Math.PI)) * fullTurn;
+  return (radians / (2 * Math.PI)) * FULL_TURN;
 }
 
 export function presetGuideEvaluator(
@@ -139,13 +139,13 @@ function builtInGuides(w: number, h: number): Map<string, number> {
     ["vc", h / 2],
     ["ss", short],
     ["ls", Math.max(w, h)],
-    ["cd8", fullTurn / 8],
-    ["cd4", fullTurn / 4],
-    ["cd2", fullTurn / 2],
-    ["3cd8", (fullTurn * 3) / 8],
-    ["3cd4", (fullTurn * 3) / 4],
-    ["5cd8", (fullTurn * 5) / 8],
-    ["7cd8", (fullTurn * 7) / 8],
+    ["cd8", FULL_TURN / 8],
+    ["cd4", FULL_TURN / 4],
+    ["cd2", FULL_TURN / 2],
+    ["3cd8", (FULL_TURN * 3) / 8],
+    ["3cd4", (FULL_TURN * 3) / 4],
+    ["5cd8", (FULL_TURN * 5) / 8],
+    ["7cd8", (FULL_TURN * 7) / 8],
   ]);
   for (const part of [2, 3, 4, 5, 6, 8, 10, 12, 16, 32]) {
     guides.set(`wd${part}`, w / part);

@@ -10,7 +10,7 @@ import { boundsUnder, paintAsOne } from "./effect-layer.ts";
 import { boundsOf, cornersOf } from "./rect-bounds.ts";
 
 /** Farther away a plane would come to its horizon, where it is endless. */
-const leastDepth = 0.05;
+const LEAST_DEPTH = 0.05;
 
 /** `box` is where the whole image lies on the plane. */
 export function drawProjectedImage(
@@ -31,7 +31,7 @@ export function drawProjectedImage(
   const toPlane: Affine = { a: cos, b: sin, c: -sin, d: cos, e: 0, f: 0 };
   const fromPlane: Affine = { a: cos, b: -sin, c: sin, d: cos, e: 0, f: 0 };
   const { x, y, w, h } = boundsUnder(fromPlane, box);
-  const from = Math.max(x, (leastDepth - projection.i) / steepness);
+  const from = Math.max(x, (LEAST_DEPTH - projection.i) / steepness);
   const width = x + w - from;
   if (!(width > 0 && h > 0)) return;
   const placeOf = (along: number, across: number): Point =>

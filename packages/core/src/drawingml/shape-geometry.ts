@@ -59,7 +59,7 @@ export interface DrawingmlShape {
 }
 
 /** Of one shape. A map of a whole country stays below it; what doesn't is made to hang. */
-export const mostShapeWork = 2 ** 22;
+export const MOST_SHAPE_WORK = 2 ** 22;
 
 export type FillRule = "nonzero" | "evenodd";
 

@@ -16,7 +16,7 @@ export interface ResolvedStroke {
   readonly dash: readonly number[];
 }
 
-const hairline = 0.5;
+const HAIRLINE = 0.5;
 
 export const noLine: ResolvedStroke = Object.freeze({
   lineWidth: 0,
@@ -38,7 +38,7 @@ export function resolveStroke(line: StrokeLine | undefined, scale: number): Reso
   if (!Number.isFinite(line.width) || line.width < 0) {
     throw new RangeError("Invalid DrawingML stroke width");
   }
-  const lineWidth = Math.max(hairline, line.width * scale);
+  const lineWidth = Math.max(HAIRLINE, line.width * scale);
   const dash = resolveDash(line, lineWidth);
   const { lineCap = "butt", lineJoin = "miter", miterLimit = 10 } = line;
   const valid =

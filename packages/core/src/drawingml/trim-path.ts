@@ -27,10 +27,10 @@ interface Subpath {
   closed: boolean;
 }
 
-const samples = 64;
-const bisections = 50;
+const SAMPLES = 64;
+const BISECTIONS = 50;
 /** An arc begins where the pen is, unless it is farther off than this. */
-const samePlace = 1e-9;
+const SAME_PLACE = 1e-9;
 
 export function trimPathEnds(operations: RetainedPath, head: number, tail: number): RetainedPath {
   const trimmed = tail > 0 ? trimTail(operations, tail) : operations;
@@ -100,12 +100,12 @@ function findTrimParameter(
     const point = segment.at(parameter(run));
     return Math.hypot(point.x - x, point.y - y) >= distance;
   };
-  for (let sample = 0; sample <= samples; sample++) {
-    let far = sample / samples;
+  for (let sample = 0; sample <= SAMPLES; sample++) {
+    let far = sample / SAMPLES;
     if (!reaches(far)) continue;
     if (sample === 0) return parameter(0);
-    let near = (sample - 1) / samples;
-    for (let step = 0; step < bisections; step++) {
+    let near = (sample - 1) / SAMPLES;
+    for (let step = 0; step < BISECTIONS; step++) {
       const middle = (near + far) / 2;
       if (reaches(middle)) far = middle;
       else near = middle;
@@ -152,7 +152,7 @@ export function segmentRetainedPath(operations: RetainedPath): Subpath[] {
         const arc = arcOf(operation);
         const start = ellipsePoint(arc.ellipse, arc.start);
         current ??= open();
-        if (pen && Math.hypot(start.x - pen.x, start.y - pen.y) > samePlace) {
+        if (pen && Math.hypot(start.x - pen.x, start.y - pen.y) > SAME_PLACE) {
           current.segments.push(connectingSegment(index, pen, start, operation));
         }
         current.segments.push(arcSegment(index, arc));

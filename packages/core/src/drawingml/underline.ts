@@ -12,9 +12,9 @@ export const strikeoutPositionRatio = 0.25;
 
 /** Of the thickness. A font's own thickness is finer than the one assumed without it. */
 const heavyFactor = { withMetrics: 1.5, without: 2 };
-const doubleGap = 2;
-const waveLength = 6;
-const waveDistance = 3;
+const DOUBLE_GAP = 2;
+const WAVE_LENGTH = 6;
+const WAVE_DISTANCE = 3;
 
 const dashes: ReadonlyMap<string, readonly number[]> = new Map([
   ["dotted", [1, 2]],
@@ -67,10 +67,11 @@ export function paintTextDecoration(
   context.setLineDash([]);
   if (style.startsWith("wavy")) {
     strokeWave(context, x, y, width, thickness);
-    if (style === "wavyDbl") strokeWave(context, x, y + thickness * waveDistance, width, thickness);
+    if (style === "wavyDbl")
+      strokeWave(context, x, y + thickness * WAVE_DISTANCE, width, thickness);
     return;
   }
-  const half = (thickness * doubleGap) / 2;
+  const half = (thickness * DOUBLE_GAP) / 2;
   context.setLineDash(customDashPattern(dashes.get(style.replace("Heavy", "")) ?? [], thickness));
   context.beginPath();
   for (const line of style === "dbl" ? [y - half, y + half] : [y]) {
@@ -93,7 +94,7 @@ function strokeWave(
   context.beginPath();
   context.moveTo(x, y);
   for (let along = 0; along <= width; along += step) {
-    const phase = (2 * Math.PI * along) / (thickness * waveLength);
+    const phase = (2 * Math.PI * along) / (thickness * WAVE_LENGTH);
     context.lineTo(x + along, y + thickness * Math.sin(phase));
   }
   context.stroke();

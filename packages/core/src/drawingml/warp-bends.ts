@@ -24,9 +24,9 @@ function frameAt(origin: Point, target: Point, right: Point, down: Point): Affin
 }
 
 /** Of the text's width; directions are read off over twice as much. */
-const smallStep = 1e-3;
+const SMALL_STEP = 1e-3;
 /** The canvas moves text that is quite level to whole pixels, which would tear slices apart. */
-const leastSlant = 2e-3;
+const LEAST_SLANT = 2e-3;
 
 export function bendIntoBand({ top, bottom }: WarpBand, ink: Rect, box: Rect): Bend {
   const middleAt = (along: number): Point => {
@@ -36,13 +36,13 @@ export function bendIntoBand({ top, bottom }: WarpBand, ink: Rect, box: Rect): B
   return (x) => {
     const along = (x - ink.x) / ink.w;
     const [upper, lower] = [pointIn(box, top(along)), pointIn(box, bottom(along))];
-    const [before, after] = [middleAt(along - smallStep), middleAt(along + smallStep)];
-    const length = 2 * smallStep * ink.w;
+    const [before, after] = [middleAt(along - SMALL_STEP), middleAt(along + SMALL_STEP)];
+    const length = 2 * SMALL_STEP * ink.w;
     const slant = (after.y - before.y) / length;
     return frameAt(
       { x, y: ink.y + ink.h / 2 },
       middleAt(along),
-      { x: (after.x - before.x) / length, y: Math.abs(slant) < leastSlant ? leastSlant : slant },
+      { x: (after.x - before.x) / length, y: Math.abs(slant) < LEAST_SLANT ? LEAST_SLANT : slant },
       { x: (lower.x - upper.x) / ink.h, y: (lower.y - upper.y) / ink.h },
     );
   };
@@ -65,7 +65,7 @@ export function bendAlongPath(
   const scale = Math.min(largestScale, length / ink.w);
   const start = alignLineStart(alignment, 0, length, scale * ink.w);
   // Over less than a step of the path, its direction would change by jumps.
-  const reach = length / pathSteps;
+  const reach = length / PATH_STEPS;
   return (x) => {
     const at = start + scale * (x - ink.x);
     const [before, after] = [pointAt(at - reach), pointAt(at + reach)];
@@ -75,13 +75,13 @@ export function bendAlongPath(
   };
 }
 
-const pathSteps = 256;
+const PATH_STEPS = 256;
 
 /** The line that runs below the path at a distance, as text has it below. */
 function measurePath(edge: WarpEdge, box: Rect, distance: number): MeasuredLine {
-  const points = Array.from({ length: pathSteps + 1 }, (_, index) => {
-    const along = index / pathSteps;
-    const [before, point, after] = [along - smallStep, along, along + smallStep].map((at) =>
+  const points = Array.from({ length: PATH_STEPS + 1 }, (_, index) => {
+    const along = index / PATH_STEPS;
+    const [before, point, after] = [along - SMALL_STEP, along, along + SMALL_STEP].map((at) =>
       pointIn(box, edge(at)),
     );
     const [dx, dy] = [after!.x - before!.x, after!.y - before!.y];

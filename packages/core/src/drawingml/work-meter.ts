@@ -7,10 +7,13 @@ import type { Charge } from "./retained-path.ts";
 export class WorkMeter {
   #done = 0;
 
-  constructor(
-    readonly budget: number,
-    private readonly message: string,
-  ) {}
+  readonly budget: number;
+  readonly #message: string;
+
+  constructor(budget: number, message: string) {
+    this.budget = budget;
+    this.#message = message;
+  }
 
   get done(): number {
     return this.#done;
@@ -19,7 +22,7 @@ export class WorkMeter {
   readonly charge: Charge = (work) => {
     this.#done += work;
     if (!Number.isSafeInteger(this.#done) || this.#done > this.budget) {
-      throw new WorkBudgetError(this.message);
+      throw new WorkBudgetError(this.#message);
     }
   };
 }

@@ -11,7 +11,7 @@ export interface MathRenderer {
 }
 
 /** An equation takes some milliseconds, and a document may have hundreds. */
-const sliceMs = 12;
+const SLICE_MS = 12;
 let sliceEnd = 0;
 
 const typesetter = createLazyLoader(() => import("./mathjax.ts"));
@@ -22,7 +22,7 @@ export const mathRenderer: MathRenderer = {
     const { typeset } = await typesetter.load();
     if (performance.now() > sliceEnd) {
       await nextTask();
-      sliceEnd = performance.now() + sliceMs;
+      sliceEnd = performance.now() + SLICE_MS;
     }
     return typeset(mathML);
   },

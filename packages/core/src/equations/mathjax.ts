@@ -57,7 +57,7 @@ const document = mathjax.document("", {
   }),
 });
 
-const unitsPerEm = 1000;
+const UNITS_PER_EM = 1000;
 
 export async function typeset(mathML: string): Promise<EquationSvg> {
   const container = await document.convertPromise(mathML);
@@ -65,8 +65,8 @@ export async function typeset(mathML: string): Promise<EquationSvg> {
   const { top, bottom, width } = readViewBox(svg);
   return {
     svg,
-    widthEm: width / unitsPerEm,
-    ascentEm: -top / unitsPerEm,
-    descentEm: bottom / unitsPerEm,
+    widthEm: width / UNITS_PER_EM,
+    ascentEm: -top / UNITS_PER_EM,
+    descentEm: bottom / UNITS_PER_EM,
   };
 }

@@ -113,12 +113,15 @@ export class OoxmlDecodedImageLimitError extends RangeError implements DecodedIm
   override readonly name = "OoxmlDecodedImageLimitError";
   readonly code = "ooxml-decoded-image-limit";
 
-  constructor(
-    readonly metric: DecodedImageMetric,
-    readonly limit: number,
-    readonly observed: number,
-  ) {
+  readonly metric: DecodedImageMetric;
+  readonly limit: number;
+  readonly observed: number;
+
+  constructor(metric: DecodedImageMetric, limit: number, observed: number) {
     super(`OOXML decoded image limit exceeded: ${metric} ${observed} > ${limit}`);
+    this.metric = metric;
+    this.limit = limit;
+    this.observed = observed;
   }
 }
 

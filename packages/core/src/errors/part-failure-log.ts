@@ -15,7 +15,7 @@ export interface PartFailures<Failure extends PartFailure> {
 }
 
 /** Message bytes that one log keeps; later failures are kept without their message. */
-const retainedMessageBytes = 1024 * 1024;
+const RETAINED_MESSAGE_BYTES = 1024 * 1024;
 
 export class PartFailureLog<Failure extends PartFailure, Key = unknown>
   implements PartFailures<Failure>
@@ -58,7 +58,7 @@ export class PartFailureLog<Failure extends PartFailure, Key = unknown>
     if (this.#records.has(key)) return undefined;
     const message = clampPartFailureMessage(String(failure.message));
     const bytes = utf8ByteLength(message);
-    const fits = this.#messageBytes + bytes <= retainedMessageBytes;
+    const fits = this.#messageBytes + bytes <= RETAINED_MESSAGE_BYTES;
     if (fits) this.#messageBytes += bytes;
     const stored = Object.freeze({ ...failure, message: fits ? message : "" });
     this.#records.set(key, stored);

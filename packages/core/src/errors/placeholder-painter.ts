@@ -21,7 +21,7 @@ interface TextPlace {
   readonly y: number;
 }
 
-const detailLines = 4;
+const DETAIL_LINES = 4;
 
 export function paintPlaceholder(
   context: Context2d,
@@ -49,7 +49,7 @@ export function paintPlaceholder(
   if (detail.text !== null) {
     context.fillStyle = "#666666";
     context.font = `${detail.size}px sans-serif`;
-    const lines = errorPlaceholderCanvasLines(context, detail.text, detail.maxWidth, detailLines);
+    const lines = errorPlaceholderCanvasLines(context, detail.text, detail.maxWidth, DETAIL_LINES);
     for (const [index, line] of lines.entries()) {
       context.fillText(line, width / 2, detail.y + (index + 1) * detail.lineHeight);
     }

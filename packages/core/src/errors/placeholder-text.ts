@@ -13,7 +13,7 @@ export interface ErrorTextTools {
 export type Measure = (text: string) => number;
 
 const ellipsis = "…";
-const cachedTexts = 8;
+const CACHED_TEXTS = 8;
 
 /** Per context: wrapped lines by font, width, line limit and text, oldest first. */
 const lineCaches = new WeakMap<object, Map<string, readonly string[]>>();
@@ -120,7 +120,7 @@ export function createErrorPlaceholderText(tools: ErrorTextTools) {
       );
     cache.delete(key);
     cache.set(key, lines);
-    if (cache.size > cachedTexts) {
+    if (cache.size > CACHED_TEXTS) {
       const [oldest] = cache.keys();
       if (oldest !== undefined) cache.delete(oldest);
     }

@@ -78,112 +78,114 @@ interface Moment {
 }
 
 class DateWriter {
-  private readonly clockMs: number;
-  private namesInUse: DateNames | undefined;
+  readonly #clockMs: number;
+  #namesInUse: DateNames | undefined;
 
-  constructor(
-    private readonly program: DateProgram,
-    private readonly at: Moment,
-  ) {
-    this.clockMs = program.hasElapsed ? at.elapsedMs : at.parts.msOfDay;
+  readonly #program: DateProgram;
+  readonly #at: Moment;
+
+  constructor(program: DateProgram, at: Moment) {
+    this.#program = program;
+    this.#at = at;
+    this.#clockMs = program.hasElapsed ? at.elapsedMs : at.parts.msOfDay;
   }
 
   write(): string {
     let text = "";
-    for (const field of this.program.fields) text += this.field(field);
+    for (const field of this.#program.fields) text += this.#field(field);
     return text;
   }
 
-  private field(field: DateField): string {
-    const { parts } = this.at;
+  #field(field: DateField): string {
+    const { parts } = this.#at;
     switch (field.kind) {
       case "literal":
         return field.text;
       case "year":
         return field.width <= 2 ? pad(parts.year % 100, 2) : pad(parts.year, 4);
       case "month":
-        return this.month(field.width);
+        return this.#month(field.width);
       case "day":
-        return this.day(field.width);
+        return this.#day(field.width);
       case "hour":
-        return this.hour(field.width);
+        return this.#hour(field.width);
       case "minute":
-        return pad(Math.floor(this.clockMs / 60_000) % 60, Math.min(field.width, 2));
+        return pad(Math.floor(this.#clockMs / 60_000) % 60, Math.min(field.width, 2));
       case "second":
         return (
-          pad(Math.floor(this.clockMs / 1000) % 60, Math.min(field.width, 2)) +
-          this.fraction(field.fraction)
+          pad(Math.floor(this.#clockMs / 1000) % 60, Math.min(field.width, 2)) +
+          this.#fraction(field.fraction)
         );
       case "elapsed":
-        return this.elapsed(field.unit, field.width) + this.fraction(field.fraction);
+        return this.#elapsed(field.unit, field.width) + this.#fraction(field.fraction);
       case "meridiem": {
-        const text = this.clockHour() < 12 ? "AM" : "PM";
+        const text = this.#clockHour() < 12 ? "AM" : "PM";
         return field.long ? text : text.charAt(0);
       }
       case "weekday":
         return japaneseWeekdays[field.width === 3 ? "short" : "long"][parts.weekday] ?? "";
       case "quarter":
-        return this.quarter(field.named);
+        return this.#quarter(field.named);
       case "week":
-        return String(weekOfYear(new Date(this.at.moment), field.firstWeekday, field.minimalDays));
+        return String(weekOfYear(new Date(this.#at.moment), field.firstWeekday, field.minimalDays));
       case "era":
       case "eraYear":
       case "eraAndYear":
-        return this.era(field.kind, field.width);
+        return this.#era(field.kind, field.width);
     }
   }
 
-  private get names(): DateNames {
-    const { locale, sectionLocale } = this.at;
-    this.namesInUse ??= dateNamesFor(this.program.tags, locale, sectionLocale);
-    return this.namesInUse;
+  get #names(): DateNames {
+    const { locale, sectionLocale } = this.#at;
+    this.#namesInUse ??= dateNamesFor(this.#program.tags, locale, sectionLocale);
+    return this.#namesInUse;
   }
 
-  private month(width: number): string {
-    const { month } = this.at.parts;
+  #month(width: number): string {
+    const { month } = this.#at.parts;
     if (width <= 2) return pad(month, width);
-    const { shortMonths, longMonths, initialMonths } = this.names;
+    const { shortMonths, longMonths, initialMonths } = this.#names;
     return (width === 3 ? shortMonths : width === 4 ? longMonths : initialMonths)[month - 1] ?? "";
   }
 
-  private day(width: number): string {
-    const { day, weekday } = this.at.parts;
+  #day(width: number): string {
+    const { day, weekday } = this.#at.parts;
     if (width <= 2) return pad(day, width);
-    return (width === 3 ? this.names.shortWeekdays : this.names.longWeekdays)[weekday] ?? "";
+    return (width === 3 ? this.#names.shortWeekdays : this.#names.longWeekdays)[weekday] ?? "";
   }
 
-  private clockHour(): number {
-    return Math.floor(this.clockMs / 3_600_000) % 24;
+  #clockHour(): number {
+    return Math.floor(this.#clockMs / 3_600_000) % 24;
   }
 
-  private hour(width: number): string {
-    const hour = this.clockHour();
-    return pad(this.program.hasAmPm ? hour % 12 || 12 : hour, Math.min(width, 2));
+  #hour(width: number): string {
+    const hour = this.#clockHour();
+    return pad(this.#program.hasAmPm ? hour % 12 || 12 : hour, Math.min(width, 2));
   }
 
-  private elapsed(unit: "h" | "m" | "s", width: number): string {
+  #elapsed(unit: "h" | "m" | "s", width: number): string {
     const unitMs = unit === "h" ? 3_600_000 : unit === "m" ? 60_000 : 1000;
-    return (this.at.negative ? "-" : "") + pad(Math.floor(this.at.elapsedMs / unitMs), width);
+    return (this.#at.negative ? "-" : "") + pad(Math.floor(this.#at.elapsedMs / unitMs), width);
   }
 
-  private fraction(digits: number): string {
+  #fraction(digits: number): string {
     if (digits === 0) return "";
-    const { locale, sectionLocale } = this.at;
+    const { locale, sectionLocale } = this.#at;
     const { decimal } = numberSeparators(resolveSectionLocale(sectionLocale, locale));
-    return decimal + pad(this.clockMs % 1000, 3).slice(0, digits);
+    return decimal + pad(this.#clockMs % 1000, 3).slice(0, digits);
   }
 
-  private quarter(named: boolean): string {
-    const index = Math.floor((this.at.parts.month - 1) / 3);
+  #quarter(named: boolean): string {
+    const index = Math.floor((this.#at.parts.month - 1) / 3);
     if (!named) return `Q${index + 1}`;
-    return this.program.tags?.japaneseEra
+    return this.#program.tags?.japaneseEra
       ? (japaneseQuarters[index] ?? "")
       : `${ordinals[index]} quarter`;
   }
 
-  private era(kind: "era" | "eraYear" | "eraAndYear", width: number): string {
-    if (!this.program.tags?.japaneseEra) return kind === "era" ? "" : pad(this.at.parts.year, 4);
-    const era = japaneseEraOf(new Date(this.at.moment));
+  #era(kind: "era" | "eraYear" | "eraAndYear", width: number): string {
+    if (!this.#program.tags?.japaneseEra) return kind === "era" ? "" : pad(this.#at.parts.year, 4);
+    const era = japaneseEraOf(new Date(this.#at.moment));
     if (kind === "era") return width === 1 ? era.abbr : width === 2 ? era.short : era.long;
     if (kind === "eraYear") return pad(era.year, Math.min(width, 2));
     return (width >= 2 ? era.long : "") + pad(era.year, 2);

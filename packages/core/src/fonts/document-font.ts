@@ -2,9 +2,9 @@
 
 import { leanFont, type SignSet } from "./tables/lean-font.ts";
 
-const mostStoredBytes = 30 * 1024 * 1024;
+const MOST_STORED_BYTES = 30 * 1024 * 1024;
 /** The page checks this much in a tenth of a second. */
-const mostBytes = 8 * 1024 * 1024;
+const MOST_BYTES = 8 * 1024 * 1024;
 
 /** Of a document that cannot tell. */
 export const everySign: SignSet = { has: () => true };
@@ -15,12 +15,12 @@ export function prepareDocumentFont(
   writtenSigns: () => SignSet,
   scrambleKey?: string,
 ): Uint8Array<ArrayBuffer> {
-  if (stored.length > mostStoredBytes) throw new Error("The font is larger than 30 MiB");
+  if (stored.length > MOST_STORED_BYTES) throw new Error("The font is larger than 30 MiB");
   const plain = scrambleKey ? unscrambleFont(stored, scrambleKey) : stored;
   if (!plain) throw new Error("The key of the font is no GUID");
   const font = leanFont(plain, writtenSigns);
   if (!font) throw new Error("The font cannot be read");
-  if (font.length > mostBytes) throw new Error("The font would keep the page busy");
+  if (font.length > MOST_BYTES) throw new Error("The font would keep the page busy");
   return font;
 }
 

@@ -15,11 +15,13 @@ export class InstalledFamilyFilter {
   /** Families that nobody could judge yet, by key; the next demand asks for them too. */
   readonly #postponed = new Map<string, string>();
 
+  readonly #probe: (names: readonly string[]) => Promise<FamilyPresence>;
+
   constructor(
-    private readonly probe: (
-      names: readonly string[],
-    ) => Promise<FamilyPresence> = probeInstalledFamilies,
-  ) {}
+    probe: (names: readonly string[]) => Promise<FamilyPresence> = probeInstalledFamilies,
+  ) {
+    this.#probe = probe;
+  }
 
   /** The same demand when every family is known to be missing on this machine. */
   async exclude<Demand extends DemandedFamilies>(demand: Demand): Promise<Demand> {
@@ -53,7 +55,7 @@ export class InstalledFamilyFilter {
     }
     if (unknown.size === 0) return;
     // A probe that fails settles nothing; the families are asked for again later.
-    const presence = this.probe([...unknown.values()]).catch(() => undefined);
+    const presence = this.#probe([...unknown.values()]).catch(() => undefined);
     for (const key of unknown.keys()) {
       const answer = presence.then((found): Answer => {
         if (!found?.checked.has(key)) return "unsettled";

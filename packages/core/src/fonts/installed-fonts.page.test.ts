@@ -53,11 +53,14 @@ function stubFontFaces(present: RegExp, hangs = /$^/) {
     "FontFace",
     class {
       status = "unloaded";
-      constructor(
-        readonly family: string,
-        readonly source: string,
-        readonly descriptors: FontFaceDescriptors,
-      ) {
+      readonly family: string;
+      readonly source: string;
+      readonly descriptors: FontFaceDescriptors;
+
+      constructor(family: string, source: string, descriptors: FontFaceDescriptors) {
+        this.family = family;
+        this.source = source;
+        this.descriptors = descriptors;
         faces.push(`${source} ${descriptors.weight} ${descriptors.style}`);
       }
       async load() {

@@ -18,11 +18,11 @@ import {
 import { findFontMetricProfiles } from "./metric-profiles.ts";
 import { fontWeightMatches } from "./weight-range.ts";
 
-const batchSize = 32;
-const probesAtOnce = 4;
-const probeWindowMs = 8000;
+const BATCH_SIZE = 32;
+const PROBES_AT_ONCE = 4;
+const PROBE_WINDOW_MS = 8000;
 /** How long a document waits for its fonts; those that answer later are measured instead. */
-const documentPatienceMs = 1000;
+const DOCUMENT_PATIENCE_MS = 1000;
 
 export interface OfficeFontRequest {
   readonly family: string;
@@ -66,7 +66,7 @@ export interface FamilyPresence {
 export async function probeInstalledFonts(
   requests: readonly OfficeFontRequest[],
   fontSet: FontFaceSet | undefined = defaultFontSet(),
-  windowMs = probeWindowMs,
+  windowMs = PROBE_WINDOW_MS,
 ): Promise<InstalledFontProbe> {
   const families = requests.filter((request) => request.presenceOnly).map(({ family }) => family);
   const faceRequests = requests.filter((request) => !request.presenceOnly);
@@ -87,7 +87,7 @@ export async function findInstalledFonts(
   requests: readonly OfficeFontRequest[],
 ): Promise<InstalledFontProbe> {
   try {
-    return await probeInstalledFonts(requests, undefined, documentPatienceMs);
+    return await probeInstalledFonts(requests, undefined, DOCUMENT_PATIENCE_MS);
   } catch (error) {
     console.warn("[ooxml] the machine's fonts cannot be asked for; lines may shift:", error);
     return { faces: [], routes: new Map(), checked: [] };
@@ -100,8 +100,8 @@ export async function probeInstalledFamilies(
 ): Promise<FamilyPresence> {
   const installed = new Set<string>();
   const checked = new Set<string>();
-  for (let start = 0; start < names.length; start += batchSize) {
-    const batch = await probeFamilyPresenceBatch(names.slice(start, start + batchSize), fontSet);
+  for (let start = 0; start < names.length; start += BATCH_SIZE) {
+    const batch = await probeFamilyPresenceBatch(names.slice(start, start + BATCH_SIZE), fontSet);
     for (const key of batch.installed) installed.add(key);
     for (const key of batch.checked) checked.add(key);
   }
@@ -117,7 +117,7 @@ type FaceVariantRequest = Required<LocalFaceRequest>;
 export async function probeLocalFaceRoutes(
   requests: readonly OfficeFontRequest[],
   fontSet: FontFaceSet | undefined = defaultFontSet(),
-  windowMs = probeWindowMs,
+  windowMs = PROBE_WINDOW_MS,
 ): Promise<LocalRouteProbe> {
   if (!fontSet || !canCreateFontFaces()) return { faces: [], routes: new Map(), checked: [] };
   const groups = groupRequests(requests, fontSet);
@@ -182,7 +182,7 @@ function groupRequests(
     if (group) group.push(request);
     else groups.set(key, [request]);
   }
-  return [...groups.values()].slice(0, batchSize);
+  return [...groups.values()].slice(0, BATCH_SIZE);
 }
 
 function isAlreadyLoaded(request: FaceVariantRequest, fontSet: FontFaceSet): boolean {
@@ -252,7 +252,7 @@ function otherFaceNames(
 export async function probeFamilyPresenceBatch(
   names: readonly string[],
   fontSet: FontFaceSet | undefined = defaultFontSet(),
-  windowMs = probeWindowMs,
+  windowMs = PROBE_WINDOW_MS,
 ): Promise<FamilyPresence> {
   const installed = new Set<string>();
   const checked = new Set<string>();
@@ -263,7 +263,7 @@ export async function probeFamilyPresenceBatch(
     if (name.trim() !== "") families.set(normalizeFamilyKey(name), name.trim());
   }
   const run = await runWithinWindow(
-    [...families].slice(0, batchSize),
+    [...families].slice(0, BATCH_SIZE),
     windowMs,
     async ([, family]) => {
       const request = { family, localNames: presenceLocalNames(family) };
@@ -321,7 +321,7 @@ async function runWithinWindow<Item, Answer>(
       else discard?.(answer);
     }
   };
-  const loops = Promise.allSettled(Array.from({ length: probesAtOnce }, runLoop));
+  const loops = Promise.allSettled(Array.from({ length: PROBES_AT_ONCE }, runLoop));
   const results = await new Promise<PromiseSettledResult<void>[] | undefined>((resolve) => {
     const timer = setTimeout(() => resolve(undefined), windowMs);
     void loops.then((settled) => {

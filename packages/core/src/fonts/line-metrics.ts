@@ -20,7 +20,7 @@ export interface LineHeightRatios {
 }
 
 /** What a line of a far-east face gains above its characters, of their height. */
-export const farEastExtra = 0.27;
+export const FAR_EAST_EXTRA = 0.27;
 
 /**
  * The Windows heights, and as much of the line gap as the ordinary heights do not
@@ -36,7 +36,7 @@ export function wordLineMetrics(face: FaceHeights): LineHeightRatios | undefined
   const leading = Math.max(0, hheaLineGap - (ascent + descent - (hheaAscent - hheaDescent)));
   const height = ascent + descent + leading;
   if (!(height > 0)) return undefined;
-  const extra = farEastCodePage ? height * farEastExtra : 0;
+  const extra = farEastCodePage ? height * FAR_EAST_EXTRA : 0;
   return {
     lineHeightRatio: (height + extra) / unitsPerEm,
     designAscentRatio: (ascent + extra) / unitsPerEm,

@@ -5,7 +5,7 @@ import { type FaceFollower, type SharedFace, waitForFace } from "./face-registry
 import { defaultFontSet } from "./font-set.ts";
 
 /** The page has loaded the same face already; only a machine that is busy takes longer. */
-const mostMs = 2000;
+const MOST_MS = 2000;
 
 interface MirroredFace {
   readonly face: Promise<FontFace>;
@@ -24,7 +24,7 @@ export class MirroredFaces implements FaceFollower {
       return face.load();
     };
     const face = create();
-    this.#faces.set(id, { face, arrival: waitForFace(face, { ms: mostMs }) });
+    this.#faces.set(id, { face, arrival: waitForFace(face, { ms: MOST_MS }) });
   }
 
   remove(id: number): void {

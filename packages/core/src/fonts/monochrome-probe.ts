@@ -4,11 +4,11 @@
 import type { Context2d } from "../canvas/context-2d.ts";
 import { type CanvasFactory, createProbeContext } from "./probe-context.ts";
 
-const size = 48;
-const inkedAlpha = 64;
-const ownChannelAtLeast = 200;
-const otherChannelsAtMost = 48;
-const answersKept = 1024;
+const SIZE = 48;
+const INKED_ALPHA = 64;
+const OWN_CHANNEL_AT_LEAST = 200;
+const OTHER_CHANNELS_AT_MOST = 48;
+const ANSWERS_KEPT = 1024;
 
 /** True, false, or nothing when the text leaves no ink or cannot be tried. */
 export type MonochromeProbe = (text: string, font?: string) => boolean | undefined;
@@ -22,12 +22,12 @@ export function createMonochromeProbe(
   let context: Context2d | null | undefined;
   const answers = new Map<string, boolean | undefined>();
   return (text, font = defaultFont) => {
-    if (context === undefined) context = createProbeContext(owner, createCanvas, size) ?? null;
+    if (context === undefined) context = createProbeContext(owner, createCanvas, SIZE) ?? null;
     if (!context) return undefined;
     const key = `${font}\0${text}`;
     if (answers.has(key)) return answers.get(key);
     const answer = isMonochrome(context, text, font);
-    if (answers.size >= answersKept) answers.clear();
+    if (answers.size >= ANSWERS_KEPT) answers.clear();
     answers.set(key, answer);
     return answer;
   };
@@ -49,7 +49,7 @@ function takesColour(
   colour: string,
   channel: 0 | 2,
 ): boolean | undefined {
-  context.clearRect(0, 0, size, size);
+  context.clearRect(0, 0, SIZE, SIZE);
   if (readPixels(context).some((byte) => byte !== 0)) return undefined;
   context.globalAlpha = 1;
   context.globalCompositeOperation = "source-over";
@@ -61,15 +61,15 @@ function takesColour(
   const pixels = readPixels(context);
   let hasInk = false;
   for (let at = 0; at < pixels.length; at += 4) {
-    if (pixels[at + 3]! < inkedAlpha) continue;
+    if (pixels[at + 3]! < INKED_ALPHA) continue;
     hasInk = true;
     const own = pixels[at + channel]!;
     const others = pixels[at]! + pixels[at + 1]! + pixels[at + 2]! - own;
-    if (own < ownChannelAtLeast || others > otherChannelsAtMost) return false;
+    if (own < OWN_CHANNEL_AT_LEAST || others > OTHER_CHANNELS_AT_MOST) return false;
   }
   return hasInk || undefined;
 }
 
 function readPixels(context: Context2d): Uint8ClampedArray {
-  return context.getImageData(0, 0, size, size).data;
+  return context.getImageData(0, 0, SIZE, SIZE).data;
 }

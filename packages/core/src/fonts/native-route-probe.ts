@@ -29,7 +29,7 @@ export interface NativeRouteProbe {
 }
 
 const probingSize = "64px";
-const answersKept = 4096;
+const ANSWERS_KEPT = 4096;
 const asText = "\ufe0e";
 
 /** Without a context every question stays unanswered. */
@@ -58,7 +58,7 @@ export function createNativeRouteProbe(
         : undefined,
     );
     if (answer === undefined) return undefined;
-    if (answers.size >= answersKept) answers.clear();
+    if (answers.size >= ANSWERS_KEPT) answers.clear();
     answers.set(key, answer);
     return answer;
   }

@@ -18,10 +18,10 @@ export interface RouteSentinel {
   readonly inkDown: number;
 }
 
-const unitsPerEm = 1024;
+const UNITS_PER_EM = 1024;
 
 /** At this font size a unit of the sentinels is a pixel. */
-export const sentinelMeasuringSizePx = unitsPerEm;
+export const sentinelMeasuringSizePx = UNITS_PER_EM;
 
 export const ROUTE_SENTINELS: readonly [RouteSentinel, RouteSentinel] = [
   {
@@ -131,7 +131,7 @@ export function buildSentinelFont(
     ),
     head: join(
       u32(0x00010000, 0x00010000, 0, 0x5f0f3cf5),
-      u16(0x000b, unitsPerEm),
+      u16(0x000b, UNITS_PER_EM),
       u32(0, 0, 0, 0),
       u16(0, -inkDown, advance, inkUp),
       u16(0, 8, 2, 0, 0),

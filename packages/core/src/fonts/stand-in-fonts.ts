@@ -73,7 +73,7 @@ export interface FontNeed {
 }
 
 /** Opening a document waits no longer; faces that come later are used from then on. */
-const mostMs = 3000;
+const MOST_MS = 3000;
 /** Arrows, technical signs, shapes, dingbats and pictures. */
 const signs = /[\u2190-\u21ff\u2300-\u23ff\u2460-\u27bf\u2900-\u2bff\u{1f000}-\u{1fbff}]/gu;
 /** What symbol fonts become, in one sign for each part of the font. */
@@ -131,7 +131,7 @@ async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet):
   const load = declareOnce(font, fontSet).then(() =>
     Promise.all(font.styles.map((style) => fontSet.load(`${style}16px ${family}`, text))),
   );
-  const outcome = await waitForFace(load, { ms: mostMs });
+  const outcome = await waitForFace(load, { ms: MOST_MS });
   if (outcome !== "failed") return;
   declared.delete(font);
   console.warn(`[ooxml] ${font.family} cannot be had; texts may be of another width`);

@@ -20,7 +20,7 @@ export interface SymbolRun {
   readonly mapped: boolean;
 }
 
-const shift = 0xf000;
+const SHIFT = 0xf000;
 const asText = "\ufe0e";
 const emoji = /(?![#*0-9])\p{Emoji}/u;
 const emojiPresentation = /\p{Emoji_Presentation}/u;
@@ -80,7 +80,7 @@ export function mapSymbolFontChar(
   if (isNative) {
     // Text machinery mirrors and pairs brackets; in their shifted form it lets them be.
     if (isShifted || !brackets.has(character)) return undefined;
-    const shifted = String.fromCodePoint(shift + code);
+    const shifted = String.fromCodePoint(SHIFT + code);
     if (probes.keepsShifted?.(shifted) !== false) return { text: shifted, mapped: false };
   }
 
@@ -100,6 +100,6 @@ export function mapSymbolFontChar(
 function readSymbol(character: string): { code: number; isShifted: boolean } | undefined {
   const codePoint = character.codePointAt(0) ?? 0;
   const isShifted = codePoint >= 0xf020 && codePoint <= 0xf0ff;
-  const code = isShifted ? codePoint - shift : codePoint;
+  const code = isShifted ? codePoint - SHIFT : codePoint;
   return code >= 0x20 && code <= 0xff ? { code, isShifted } : undefined;
 }

@@ -5,7 +5,7 @@
 // Callers never close a bitmap from here.
 
 import {
-  defaultDecodedByteBudget,
+  DEFAULT_DECODED_BYTE_BUDGET,
   type ImageResourceOptions,
   normalizeImageResources,
 } from "./image-targets.ts";
@@ -82,7 +82,7 @@ export class DecodedImageCache {
   }
 
   get retainedLimit(): number {
-    if (this.#leases.size === 0) return defaultDecodedByteBudget;
+    if (this.#leases.size === 0) return DEFAULT_DECODED_BYTE_BUDGET;
     return Math.min(...[...this.#leases].map(({ bytes }) => bytes));
   }
 

@@ -35,7 +35,7 @@ import {
 import { isSvgType, svgMimeType } from "./svg-picture.ts";
 
 const emuPerPoint = 12_700;
-const emuPerInch = 914_400;
+const EMU_PER_INCH = 914_400;
 
 /**
  * Undefined for pictures that draw nothing. The effects are measured against `widthPt`
@@ -166,7 +166,7 @@ function decodeFill(
       ? decodeOwnImage(svgImagePath, svgMimeType, load, options, owner)
       : decodeOwnImage(imagePath, mimeType, load, options, owner);
   }
-  const emuPerPixel = emuPerInch / (dpi > 0 ? dpi : 96);
+  const emuPerPixel = EMU_PER_INCH / (dpi > 0 ? dpi : 96);
   const ownRecipe = {
     ...recipe,
     ...(tile && { emuPerPixelX: emuPerPixel, emuPerPixelY: emuPerPixel }),

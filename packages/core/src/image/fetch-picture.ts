@@ -8,7 +8,7 @@
 export type ImageLoader = (path: string, mimeType: string) => Promise<Blob>;
 
 /** As much as a part of a document may have by default. */
-const maxInflatedBytes = 128 * 1024 * 1024;
+const MAX_INFLATED_BYTES = 128 * 1024 * 1024;
 
 export async function fetchPicture(
   path: string,
@@ -35,7 +35,7 @@ async function inflate(part: Blob): Promise<Blob> {
   let bytes = 0;
   for await (const piece of part.stream().pipeThrough(new DecompressionStream("gzip"))) {
     bytes += piece.byteLength;
-    if (bytes > maxInflatedBytes) throw new Error("A compressed picture inflates beyond 128 MiB");
+    if (bytes > MAX_INFLATED_BYTES) throw new Error("A compressed picture inflates beyond 128 MiB");
     pieces.push(piece);
   }
   return new Blob(pieces, { type: part.type });

@@ -18,9 +18,9 @@ export interface ImageHeader {
   readonly resolution?: ImageResolution;
 }
 
-const metresPerInch = 0.0254;
+const METRES_PER_INCH = 0.0254;
 /** Of chunks and blocks that are passed over. */
-const mostPieces = 4096;
+const MOST_PIECES = 4096;
 
 export async function readImageHeader(read: PartReader): Promise<ImageHeader> {
   const head = await read(0, 44);
@@ -56,13 +56,13 @@ async function readPngHeader(read: PartReader): Promise<ImageHeader> {
   const size = { width: ihdr.getUint32(8), height: ihdr.getUint32(12) };
   let isTurned = false;
   let resolution: ImageResolution | undefined;
-  for (let at = 8, piece = 0; piece < mostPieces; piece++) {
+  for (let at = 8, piece = 0; piece < MOST_PIECES; piece++) {
     const chunk = await read(at, 17);
     if (chunk.byteLength < 8) break;
     const [length, type] = [chunk.getUint32(0), chunk.getUint32(4)];
     if (type === 0x49444154 || type === 0x49454e44) break;
     if (type === 0x70485973 && length >= 9 && chunk.byteLength === 17) {
-      const perInch = chunk.getUint8(16) === 1 ? metresPerInch : 0;
+      const perInch = chunk.getUint8(16) === 1 ? METRES_PER_INCH : 0;
       resolution = resolutionOf(chunk.getUint32(8) * perInch, chunk.getUint32(12) * perInch);
     }
     if (type === 0x65584966) isTurned = (await readTiffHeader(read, at + 8))?.isTurned ?? false;
@@ -77,7 +77,7 @@ async function readGifHeader(read: PartReader): Promise<ImageHeader> {
   if (screen.byteLength < 7) return {};
   const flags = screen.getUint8(4);
   let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
-  for (let piece = 0; piece < mostPieces; piece++) {
+  for (let piece = 0; piece < MOST_PIECES; piece++) {
     const block = await read(at, 9);
     const kind = block.byteLength === 9 ? block.getUint8(0) : 0;
     if (kind === 0x2c) {
@@ -92,7 +92,7 @@ async function readGifHeader(read: PartReader): Promise<ImageHeader> {
     }
     if (kind !== 0x21) return {};
     at += 2;
-    for (let length = -1; length !== 0 && piece < mostPieces; piece++) {
+    for (let length = -1; length !== 0 && piece < MOST_PIECES; piece++) {
       const size = await read(at, 1);
       if (size.byteLength === 0) return {};
       length = size.getUint8(0);
@@ -137,7 +137,7 @@ async function readWebpHeader(read: PartReader): Promise<ImageHeader> {
 }
 
 async function isWebpTurned(read: PartReader): Promise<boolean> {
-  for (let at = 12, piece = 0; piece < mostPieces; piece++) {
+  for (let at = 12, piece = 0; piece < MOST_PIECES; piece++) {
     const chunk = await read(at, 8);
     if (chunk.byteLength < 8) return false;
     if (chunk.getUint32(0) === 0x45584946) {
@@ -151,11 +151,11 @@ async function isWebpTurned(read: PartReader): Promise<boolean> {
 
 /** "avif", "avis" and "mif1", which leaves open what the file holds. */
 const avifBrands: ReadonlySet<number> = new Set([0x61766966, 0x61766973, 0x6d696631]);
-const avifHeaderBytes = 65_536;
+const AVIF_HEADER_BYTES = 65_536;
 
 /** Its boxes lie in each other; those that tell of sizes are known by their names alone. */
 async function readAvifHeader(read: PartReader): Promise<ImageHeader> {
-  const boxes = await read(0, avifHeaderBytes);
+  const boxes = await read(0, AVIF_HEADER_BYTES);
   let size: Size = { width: 0, height: 0 };
   let isTurned = false;
   for (let at = 4; at + 16 <= boxes.byteLength; at++) {
@@ -172,7 +172,7 @@ async function readAvifHeader(read: PartReader): Promise<ImageHeader> {
 
 /** The largest of its pictures is the one that is shown. */
 async function readIcoHeader(read: PartReader, count: number): Promise<ImageHeader> {
-  const entries = await read(6, 16 * Math.min(count, mostPieces));
+  const entries = await read(6, 16 * Math.min(count, MOST_PIECES));
   let size: Size = { width: 0, height: 0 };
   for (let at = 0; at + 16 <= entries.byteLength; at += 16) {
     const [width, height] = [entries.getUint8(at) || 256, entries.getUint8(at + 1) || 256];

@@ -8,29 +8,29 @@ export interface Size {
 }
 
 /** Of one bitmap that is kept: 128 MiB. */
-export const maxRetainedPixels = 2 ** 25;
-export const maxImageSide = 32_767;
+export const MAX_RETAINED_PIXELS = 2 ** 25;
+export const MAX_IMAGE_SIDE = 32_767;
 /** Of a picture in its file, which may then be kept at a reduced size. */
-const maxSourcePixels = 2 ** 27;
+const MAX_SOURCE_PIXELS = 2 ** 27;
 
 /** A caller may only lower the limit. */
 export function retainedPixelLimit(wanted?: number): number {
   return wanted !== undefined && Number.isSafeInteger(wanted) && wanted > 0
-    ? Math.min(wanted, maxRetainedPixels)
-    : maxRetainedPixels;
+    ? Math.min(wanted, MAX_RETAINED_PIXELS)
+    : MAX_RETAINED_PIXELS;
 }
 
 /** While it is decoded, all of it is in the memory. */
-export function checkSourceSize({ width, height }: Size, pixelLimit = maxSourcePixels): void {
+export function checkSourceSize({ width, height }: Size, pixelLimit = MAX_SOURCE_PIXELS): void {
   if (width * height > pixelLimit) {
     throw new OoxmlDecodedImageLimitError("image-pixels", pixelLimit, width * height);
   }
 }
 
-export function checkRetainedSize({ width, height }: Size, pixelLimit = maxRetainedPixels): void {
+export function checkRetainedSize({ width, height }: Size, pixelLimit = MAX_RETAINED_PIXELS): void {
   const side = Math.max(width, height);
-  if (side > maxImageSide) {
-    throw new OoxmlDecodedImageLimitError("image-dimension", maxImageSide, side);
+  if (side > MAX_IMAGE_SIDE) {
+    throw new OoxmlDecodedImageLimitError("image-dimension", MAX_IMAGE_SIDE, side);
   }
   if (width * height > pixelLimit) {
     throw new OoxmlDecodedImageLimitError("image-pixels", pixelLimit, width * height);

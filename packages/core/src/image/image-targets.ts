@@ -4,7 +4,12 @@
 // steps finds the same bitmap again.
 
 import type { Crop, Edges } from "../drawingml/drawing-records.ts";
-import { maxImageSide, maxRetainedPixels, retainedPixelLimit, type Size } from "./image-limits.ts";
+import {
+  MAX_IMAGE_SIDE,
+  MAX_RETAINED_PIXELS,
+  retainedPixelLimit,
+  type Size,
+} from "./image-limits.ts";
 import { isCropped, visibleFraction } from "./source-crop.ts";
 
 /** What a viewer may ask for with its `imageResources` option. */
@@ -33,13 +38,13 @@ export interface TargetRequest extends DecodeTarget {
   readonly retainedSurfaceCount?: number;
 }
 
-export const defaultDecodedByteBudget = 256 * 1024 * 1024;
-const bytesPerPixel = 4;
+export const DEFAULT_DECODED_BYTE_BUDGET = 256 * 1024 * 1024;
+const BYTES_PER_PIXEL = 4;
 
 export function normalizeImageResources({
   resolution = "display",
   strategy = "adaptive",
-  decodedByteBudget = defaultDecodedByteBudget,
+  decodedByteBudget = DEFAULT_DECODED_BYTE_BUDGET,
 }: ImageResourceOptions = {}): ImageResourcePolicy {
   if (!(decodedByteBudget > 0)) {
     throw new RangeError("imageResources.decodedByteBudget must be positive");
@@ -62,7 +67,7 @@ export function planImageTargets(
         targetHeightPx: Math.ceil(request.targetHeightPx * detail),
       };
       const kept = retainedSize(sourceOf(request) ?? sizeOf(target), target);
-      bytes += kept.width * kept.height * bytesPerPixel * (request.retainedSurfaceCount ?? 1);
+      bytes += kept.width * kept.height * BYTES_PER_PIXEL * (request.retainedSurfaceCount ?? 1);
       targets.set(request.key, target);
     }
     if (strategy !== "adaptive" || bytes <= decodedByteBudget || detail < 1 / 64) return targets;
@@ -100,7 +105,7 @@ function sizeOf({ targetWidthPx, targetHeightPx }: DecodeTarget): Size {
 export function retainedSize(
   source: Size,
   { targetWidthPx, targetHeightPx }: Partial<DecodeTarget>,
-  pixelLimit = maxRetainedPixels,
+  pixelLimit = MAX_RETAINED_PIXELS,
 ): Size {
   if (!targetWidthPx || !targetHeightPx) return source;
   let size = source;
@@ -108,7 +113,7 @@ export function retainedSize(
     const half = { width: Math.ceil(size.width / 2), height: Math.ceil(size.height / 2) };
     const isEnough = half.width >= targetWidthPx && half.height >= targetHeightPx;
     const fits =
-      size.width * size.height <= pixelLimit && Math.max(size.width, size.height) <= maxImageSide;
+      size.width * size.height <= pixelLimit && Math.max(size.width, size.height) <= MAX_IMAGE_SIDE;
     if (!isEnough && fits) break;
     size = half;
   }
@@ -124,7 +129,7 @@ export function resizing(source: Size, kept: Size): ImageBitmapOptions {
 export function fitWithinLimits({ width, height }: Size, pixelLimit?: number): Size {
   const scale = Math.min(
     1,
-    maxImageSide / Math.max(width, height),
+    MAX_IMAGE_SIDE / Math.max(width, height),
     Math.sqrt(retainedPixelLimit(pixelLimit) / (width * height)),
   );
   return {

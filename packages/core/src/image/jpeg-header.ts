@@ -17,13 +17,13 @@ export interface JpegHeader {
   readonly resolution?: ImageResolution;
 }
 
-const exif = 0x45786966;
-const jfif = 0x4a464946;
-const centimetresPerInch = 2.54;
+const EXIF = 0x45786966;
+const JFIF = 0x4a464946;
+const CENTIMETRES_PER_INCH = 2.54;
 /** Photos have some ten before their first scan; one with far more is made to be slow. */
-const mostSegments = 1000;
+const MOST_SEGMENTS = 1000;
 /** What may lie between two of them. */
-const mostFillBytes = 65_536;
+const MOST_FILL_BYTES = 65_536;
 
 export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
   let frame: Size | undefined;
@@ -31,7 +31,7 @@ export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
   let density: ImageResolution | undefined;
 
   let at = 2;
-  for (let segments = 0; segments < mostSegments && !(frame && camera); segments++) {
+  for (let segments = 0; segments < MOST_SEGMENTS && !(frame && camera); segments++) {
     const marker = await nextMarker(read, at);
     if (!marker || marker.code === 0xd9 || marker.code === 0xda) break;
     at = marker.end;
@@ -43,9 +43,9 @@ export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
     if (isFrame(marker.code) && !frame) {
       if (length < 7 || segment.byteLength < 7) break;
       frame = { width: segment.getUint16(5), height: segment.getUint16(3) };
-    } else if (marker.code === 0xe1 && !camera && startsWith(segment, length, exif)) {
+    } else if (marker.code === 0xe1 && !camera && startsWith(segment, length, EXIF)) {
       camera = await readTiffHeader(read, at + 8);
-    } else if (marker.code === 0xe0 && !density && startsWith(segment, length, jfif)) {
+    } else if (marker.code === 0xe0 && !density && startsWith(segment, length, JFIF)) {
       density = jfifDensity(segment);
     }
     at += length;
@@ -62,7 +62,7 @@ export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
 /** What lies between segments is skipped; a marker is 0xFF and a code other than 0x00 and 0xFF. */
 async function nextMarker(read: PartReader, from: number) {
   const windowBytes = 4096;
-  for (let at = from; at < from + mostFillBytes; ) {
+  for (let at = from; at < from + MOST_FILL_BYTES; ) {
     const view = await read(at, windowBytes);
     if (view.byteLength < 2) return undefined;
     const bytes = new Uint8Array(view.buffer, view.byteOffset, view.byteLength);
@@ -92,6 +92,6 @@ function startsWith(segment: DataView, length: number, name: number): boolean {
 
 function jfifDensity(segment: DataView): ImageResolution | undefined {
   if (segment.byteLength < 14) return undefined;
-  const perInch = { 1: 1, 2: centimetresPerInch }[segment.getUint8(9)] ?? 0;
+  const perInch = { 1: 1, 2: CENTIMETRES_PER_INCH }[segment.getUint8(9)] ?? 0;
   return resolutionOf(segment.getUint16(10) * perInch, segment.getUint16(12) * perInch);
 }

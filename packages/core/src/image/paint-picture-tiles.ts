@@ -20,7 +20,7 @@ export interface TileCell {
 }
 
 /** Pixels that drawing a cell may touch. */
-const maxCellWork = 2 ** 27;
+const MAX_CELL_WORK = 2 ** 27;
 
 /** `x` and `y` are the top left corner of the box that the tiles were planned for. */
 export function paintPictureTiles(
@@ -67,8 +67,8 @@ export function renderTileCell(
   checkRetainedSize(size);
   const { padX, padY } = tilePadding(image, srcRect);
   const work = (columns + 2 * padX) * (rows + 2 * padY) * size.width * size.height;
-  if (work > maxCellWork) {
-    throw new OoxmlDecodedImageLimitError("image-effect-work", maxCellWork, work);
+  if (work > MAX_CELL_WORK) {
+    throw new OoxmlDecodedImageLimitError("image-effect-work", MAX_CELL_WORK, work);
   }
   const surface = createSurface(size.width, size.height);
   if (!surface) return undefined;

@@ -5,7 +5,7 @@
 export type PartReader = (offset: number, length: number) => Promise<DataView>;
 
 /** A block is fetched whole, and kept until another one is wanted. */
-const blockBytes = 262_144;
+const BLOCK_BYTES = 262_144;
 
 export function openPart(part: Blob): PartReader {
   let start = 0;
@@ -14,7 +14,7 @@ export function openPart(part: Blob): PartReader {
     const from = Math.min(offset, part.size);
     const end = Math.min(offset + length, part.size);
     if (from < start || end > start + block.byteLength) {
-      block = await part.slice(from, Math.max(end, from + blockBytes)).arrayBuffer();
+      block = await part.slice(from, Math.max(end, from + BLOCK_BYTES)).arrayBuffer();
       start = from;
     }
     return new DataView(block, from - start, end - from);

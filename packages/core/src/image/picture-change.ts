@@ -8,7 +8,7 @@ export interface PictureHost {
   readonly flipV?: boolean | undefined;
 }
 
-const emuPerInch = 914_400;
+const EMU_PER_INCH = 914_400;
 
 /** What happens to a picture before it is painted. */
 export function pictureChange(
@@ -17,7 +17,7 @@ export function pictureChange(
 ): ImageEffectRecipe | Duotone | undefined {
   const { blipEffects, duotone, rotWithShape, tile, dpi = 0 } = picture;
   if (!blipEffects?.length) return duotone;
-  const emuPerPixel = emuPerInch / (dpi > 0 ? dpi : 96);
+  const emuPerPixel = EMU_PER_INCH / (dpi > 0 ? dpi : 96);
   return {
     effects: blipEffects,
     ...(duotone && { duotone }),

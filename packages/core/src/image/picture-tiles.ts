@@ -39,7 +39,7 @@ export interface TilePadding {
 }
 
 const emuPerPoint = 12_700;
-const pointsPerInch = 72;
+const POINTS_PER_INCH = 72;
 
 /**
  * `picture` is the picture's own size in pixels, `covered` the area to fill, in the
@@ -54,7 +54,7 @@ export function planPictureTiles(
   { padX, padY }: TilePadding = { padX: 0, padY: 0 },
 ): PictureTiles | undefined {
   const visible = visibleFraction(srcRect);
-  const unitsPerPixel = (pointsPerInch / (dpi > 0 ? dpi : 96)) * unitsPerPoint;
+  const unitsPerPixel = (POINTS_PER_INCH / (dpi > 0 ? dpi : 96)) * unitsPerPoint;
   const tileWidth = picture.width * visible.width * (tile.sx ?? 1) * unitsPerPixel;
   const tileHeight = picture.height * visible.height * (tile.sy ?? 1) * unitsPerPixel;
   if (!(tileWidth > 0 && tileHeight > 0)) return undefined;

@@ -26,9 +26,9 @@ const tags = {
   resolutionUnit: 296,
 } as const;
 const types = { short: 3, long: 4, rational: 5 } as const;
-const entryBytes = 12;
-const mostEntries = 512;
-const centimetresPerInch = 2.54;
+const ENTRY_BYTES = 12;
+const MOST_ENTRIES = 512;
+const CENTIMETRES_PER_INCH = 2.54;
 
 export async function readTiffHeader(read: PartReader, base = 0): Promise<TiffHeader | undefined> {
   const header = await read(base, 8);
@@ -41,11 +41,11 @@ export async function readTiffHeader(read: PartReader, base = 0): Promise<TiffHe
 
   const count = await read(base + directory, 2);
   if (count.byteLength < 2) return undefined;
-  const length = Math.min(count.getUint16(0, isLittle), mostEntries) * entryBytes;
+  const length = Math.min(count.getUint16(0, isLittle), MOST_ENTRIES) * ENTRY_BYTES;
   const entries = await read(base + directory + 2, length);
 
   const values = new Map<number, number>();
-  for (let at = 0; at + entryBytes <= entries.byteLength; at += entryBytes) {
+  for (let at = 0; at + ENTRY_BYTES <= entries.byteLength; at += ENTRY_BYTES) {
     const tag = entries.getUint16(at, isLittle);
     const type = entries.getUint16(at + 2, isLittle);
     if (entries.getUint32(at + 4, isLittle) !== 1) continue;
@@ -60,7 +60,7 @@ export async function readTiffHeader(read: PartReader, base = 0): Promise<TiffHe
 
   const isTurned = (values.get(tags.orientation) ?? 1) >= 5;
   const [width, height] = [values.get(tags.width), values.get(tags.height)];
-  const perInch = { 2: 1, 3: centimetresPerInch }[values.get(tags.resolutionUnit) ?? 2] ?? 0;
+  const perInch = { 2: 1, 3: CENTIMETRES_PER_INCH }[values.get(tags.resolutionUnit) ?? 2] ?? 0;
   const resolution = resolutionOf(
     (values.get(tags.resolutionX) ?? 0) * perInch,
     (values.get(tags.resolutionY) ?? 0) * perInch,

@@ -13,8 +13,11 @@ export type UnavailablePicture = UnavailableFormat | "picture";
 export class ImageFormatUnavailableError extends Error {
   override readonly name = "ImageFormatUnavailableError";
 
-  constructor(readonly format: UnavailableFormat) {
+  readonly format: UnavailableFormat;
+
+  constructor(format: UnavailableFormat) {
     super(`There is no decoder for ${format.toUpperCase()} pictures`);
+    this.format = format;
   }
 }
 
@@ -41,8 +44,8 @@ export function isImageFormatUnavailable(
 const ground = "#f3f4f6";
 const frame = "#c8ccd2";
 const ink = "#6b7280";
-const largestText = 14;
-const smallestText = 5;
+const LARGEST_TEXT = 14;
+const SMALLEST_TEXT = 5;
 const labels: Readonly<Record<string, string>> = { equation: "Equation unavailable", picture: "" };
 
 export function paintUnavailableImage(
@@ -66,8 +69,8 @@ export function paintUnavailableImage(
 
   if (kind === "picture") drawTornPicture(context, x + w / 2, y + h / 2, Math.min(w, h, 60) / 2);
   const text = labels[kind] ?? kind.toUpperCase();
-  const size = Math.min(largestText, h * 0.6, (w * 1.6) / text.length);
-  if (text && size >= smallestText) {
+  const size = Math.min(LARGEST_TEXT, h * 0.6, (w * 1.6) / text.length);
+  if (text && size >= SMALLEST_TEXT) {
     context.fillStyle = ink;
     context.font = `${size}px sans-serif`;
     context.textAlign = "center";

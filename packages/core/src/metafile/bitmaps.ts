@@ -9,7 +9,7 @@ import { type DeviceContext, report } from "./device-context.ts";
 import { brushMix, isKnownMix } from "./mix.ts";
 import { fillRectangles } from "./painting.ts";
 
-export const copyBitmap = 0x00cc_0020;
+export const COPY_BITMAP = 0x00cc_0020;
 
 /** Sizes are negative for bitmaps that are mirrored. */
 export interface LogicalBox {
@@ -29,7 +29,7 @@ export interface BitmapDrawing extends Omit<BitmapPlace, "from" | "to"> {
 export function drawBitmap(
   dc: DeviceContext,
   box: LogicalBox,
-  { record, bitmap, operation = copyBitmap, ...place }: BitmapDrawing,
+  { record, bitmap, operation = COPY_BITMAP, ...place }: BitmapDrawing,
 ): void {
   if (brushMix(operation) !== undefined) {
     fillBox(dc, box, operation, record);

@@ -13,9 +13,9 @@ import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import type { Box, ClipLayer, DeviceContext } from "./device-context.ts";
 import { type Coordinates, copyOutline, type Outline, rectanglesOutline } from "./outline.ts";
 
-const mostLayers = 131_072;
+const MOST_LAYERS = 131_072;
 /** With the even-odd rule, it turns an outline into everything around it. */
-const farAway = 10_000_000;
+const FAR_AWAY = 10_000_000;
 
 /** In pixels of the canvas. */
 export function clipTo(
@@ -25,8 +25,8 @@ export function clipTo(
   box?: Box,
 ): void {
   const depth = (now.clip?.depth ?? 0) + 1;
-  if (depth > mostLayers) {
-    throw new OoxmlDecodedImageLimitError("metafile-record-polygons", mostLayers, depth);
+  if (depth > MOST_LAYERS) {
+    throw new OoxmlDecodedImageLimitError("metafile-record-polygons", MOST_LAYERS, depth);
   }
   const pointCount = (now.clip?.pointCount ?? 0) + (box ? 0 : outline.pointCount);
   now.clip = { outline, rule, box, below: now.clip, depth, pointCount };
@@ -40,7 +40,7 @@ export function selectClip(dc: DeviceContext, rectangles: Coordinates, toCanvas:
 
 export function clipAround(dc: DeviceContext, outline: Outline<Path2D>): void {
   const around = copyOutline(outline);
-  around.path.rect(-farAway, -farAway, 2 * farAway, 2 * farAway);
+  around.path.rect(-FAR_AWAY, -FAR_AWAY, 2 * FAR_AWAY, 2 * FAR_AWAY);
   clipTo(dc, around, "evenodd");
 }
 

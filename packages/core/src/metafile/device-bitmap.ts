@@ -4,7 +4,7 @@
 // a budget of pixels.
 
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
-import { checkRetainedSize, maxRetainedPixels } from "../image/image-limits.ts";
+import { checkRetainedSize, MAX_RETAINED_PIXELS } from "../image/image-limits.ts";
 
 export interface DeviceBitmap {
   readonly width: number;
@@ -22,7 +22,7 @@ export interface ByteRange {
 }
 
 export class DecodedPixelBudget {
-  readonly #limit = maxRetainedPixels * 2;
+  readonly #limit = MAX_RETAINED_PIXELS * 2;
   #used = 0;
 
   charge(pixels: number): void {
@@ -46,11 +46,11 @@ interface BitmapHeader {
   readonly masks: readonly [red: number, green: number, blue: number];
 }
 
-const uncompressed = 0;
-const runLength8 = 1;
-const runLength4 = 2;
-const bitFields = 3;
-const opaque = 0xff000000;
+const UNCOMPRESSED = 0;
+const RUN_LENGTH8 = 1;
+const RUN_LENGTH4 = 2;
+const BIT_FIELDS = 3;
+const OPAQUE = 0xff000000;
 
 /** The pixels follow their header. */
 export function decodePackedBitmap(
@@ -109,7 +109,7 @@ function readHeader(view: DataView, { at, size }: ByteRange): BitmapHeader | und
       height: view.getUint16(at + 6, true),
       isTopDown: false,
       bitsPerPixel,
-      compression: uncompressed,
+      compression: UNCOMPRESSED,
       paletteAt: at + 12,
       paletteCount: bitsPerPixel <= 8 ? 2 ** bitsPerPixel : 0,
       bytesPerColor: 3,
@@ -121,7 +121,7 @@ function readHeader(view: DataView, { at, size }: ByteRange): BitmapHeader | und
   const bitsPerPixel = view.getUint16(at + 14, true);
   const compression = view.getUint32(at + 16, true);
   const colorsUsed = view.getUint32(at + 32, true);
-  const hasMasks = compression === bitFields;
+  const hasMasks = compression === BIT_FIELDS;
   if (hasMasks && size < 52) return undefined;
   return {
     width: view.getInt32(at + 4, true),
@@ -156,11 +156,11 @@ function decodePixels(
 ): DeviceBitmap | undefined {
   const { width, height, bitsPerPixel, compression } = header;
   if (!(width > 0 && height > 0 && size > 0) || at + size > view.byteLength) return undefined;
-  const isRunLength = compression === runLength8 || compression === runLength4;
+  const isRunLength = compression === RUN_LENGTH8 || compression === RUN_LENGTH4;
   if (isRunLength) {
-    if (bitsPerPixel !== (compression === runLength8 ? 8 : 4)) return undefined;
+    if (bitsPerPixel !== (compression === RUN_LENGTH8 ? 8 : 4)) return undefined;
   } else {
-    const isKnown = compression === uncompressed || compression === bitFields;
+    const isKnown = compression === UNCOMPRESSED || compression === BIT_FIELDS;
     if (!isKnown || ![1, 4, 8, 16, 24, 32].includes(bitsPerPixel)) return undefined;
     const lastRow = Math.ceil((width * bitsPerPixel) / 8);
     if (rowBytes(header) * (height - 1) + lastRow > size) return undefined;
@@ -195,13 +195,13 @@ function rowStart({ width, height, isTopDown }: BitmapHeader, row: number): numb
 /** Indices beyond the palette are black; of two colours that aren't told, one is white. */
 function readPalette(view: DataView, header: BitmapHeader, infoEnd: number): Uint32Array {
   const { paletteAt, paletteCount, bytesPerColor } = header;
-  const palette = new Uint32Array(256).fill(opaque);
+  const palette = new Uint32Array(256).fill(OPAQUE);
   const room = Math.max(0, Math.floor((infoEnd - paletteAt) / bytesPerColor));
   if (header.bitsPerPixel === 1 && room === 0) palette[1] = 0xffffffff;
   for (let index = 0; index < Math.min(paletteCount, room, 256); index++) {
     const at = paletteAt + index * bytesPerColor;
     const [blue, green, red] = [view.getUint8(at), view.getUint8(at + 1), view.getUint8(at + 2)];
-    palette[index] = opaque | (blue << 16) | (green << 8) | red;
+    palette[index] = OPAQUE | (blue << 16) | (green << 8) | red;
   }
   return palette;
 }
@@ -231,7 +231,7 @@ function unpackTriples(bits: Uint8Array, header: BitmapHeader, pixels: Uint32Arr
   for (let row = 0; row < height; row++) {
     const start = rowStart(header, row);
     for (let x = 0, at = row * stride; x < width; x++, at += 3) {
-      pixels[start + x] = opaque | (bits[at]! << 16) | (bits[at + 1]! << 8) | bits[at + 2]!;
+      pixels[start + x] = OPAQUE | (bits[at]! << 16) | (bits[at + 1]! << 8) | bits[at + 2]!;
     }
   }
 }
@@ -248,7 +248,7 @@ function unpackMasked(bits: DataView, header: BitmapHeader, pixels: Uint32Array)
           ? bits.getUint16(row * stride + x * 2, true)
           : bits.getUint32(row * stride + x * 4, true);
       pixels[start + x] =
-        opaque |
+        OPAQUE |
         (channelValue(value, blue) << 16) |
         (channelValue(value, green) << 8) |
         channelValue(value, red);

@@ -6,7 +6,7 @@ import type { Context2d } from "../canvas/context-2d.ts";
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import type { FaceNames } from "../fonts/face-names.ts";
 import { DecodedPixelBudget } from "./device-bitmap.ts";
-import { copyPen } from "./mix.ts";
+import { COPY_PEN } from "./mix.ts";
 import { ObjectTable } from "./object-table.ts";
 import { type Brush, createPen, type DeviceObject, type Pen, solidBrush } from "./objects.ts";
 import { copyOutline, type Outline } from "./outline.ts";
@@ -133,9 +133,9 @@ export interface DeviceStart {
   readonly fontFamilies?: FaceNames | undefined;
 }
 
-const usualPixelsPerMm = 96 / 25.4;
+const USUAL_PIXELS_PER_MM = 96 / 25.4;
 /** A record of a few bytes saves a whole context, and nothing in the formats bounds that. */
-const mostSaved = 131_072;
+const MOST_SAVED = 131_072;
 
 export function createTarget<Canvas extends Context2d | undefined>(
   ctx: Canvas,
@@ -163,7 +163,7 @@ export function createDeviceContext(
     fontFamilies,
     preparedFonts: new Map(),
     textWidths: new Map(),
-    pixelsPerMm: { x: usualPixelsPerMm, y: usualPixelsPerMm },
+    pixelsPerMm: { x: USUAL_PIXELS_PER_MM, y: USUAL_PIXELS_PER_MM },
     saved: [],
     savedPathCommands: 0,
     objects: new ObjectTable(),
@@ -190,7 +190,7 @@ export function createDeviceContext(
       characterExtra: 0,
       justification: undefined,
       fillRule: "evenodd",
-      mix: copyPen,
+      mix: COPY_PEN,
       arcDirection: 1,
       position: origin,
     },
@@ -222,8 +222,8 @@ export function saveContext(dc: DeviceContext): void {
   const copy = path && { ...path, outline: copyOutline(path.outline) };
   dc.savedPathCommands += path?.commands ?? 0;
   if (path) dc.paintBudget.copy(path.outline);
-  if (dc.saved.push({ ...dc.now, path: copy }) > mostSaved) {
-    throw new OoxmlDecodedImageLimitError("metafile-record-polygons", mostSaved, dc.saved.length);
+  if (dc.saved.push({ ...dc.now, path: copy }) > MOST_SAVED) {
+    throw new OoxmlDecodedImageLimitError("metafile-record-polygons", MOST_SAVED, dc.saved.length);
   }
 }
 

@@ -4,9 +4,9 @@
 import { type Affine, determinant, multiply } from "../canvas/affine.ts";
 import { type DeviceContext, type Mapping, report, type Target } from "./device-context.ts";
 
-const textMode = 1;
-const isotropicMode = 7;
-const anisotropicMode = 8;
+const TEXT_MODE = 1;
+const ISOTROPIC_MODE = 7;
+const ANISOTROPIC_MODE = 8;
 
 /** Of modes 2 to 6, whose y axis runs upwards. */
 const unitMillimetres = [0.1, 0.01, 25.4 / 100, 25.4 / 1000, 25.4 / 1440];
@@ -19,13 +19,13 @@ export function changeMapping(dc: DeviceContext, change: Partial<Mapping>): void
 }
 
 export function setMapMode(dc: DeviceContext, mode: number): void {
-  if (mode >= textMode && mode <= anisotropicMode) changeMapping(dc, { mode });
+  if (mode >= TEXT_MODE && mode <= ANISOTROPIC_MODE) changeMapping(dc, { mode });
   else report(dc, "SETMAPMODE invalid mode");
 }
 
 /** In the isotropic mode, the viewport shrinks until a unit is as high as it is wide. */
 function equalise(mapping: Mapping): Mapping {
-  if (mapping.mode !== isotropicMode) return mapping;
+  if (mapping.mode !== ISOTROPIC_MODE) return mapping;
   const { windowExtent: from, viewportExtent: to } = mapping;
   const scale = Math.min(Math.abs(to.x / from.x), Math.abs(to.y / from.y));
   const viewportExtent = {
@@ -39,7 +39,7 @@ function pageToDevice({ pixelsPerMm }: DeviceContext, mapping: Mapping): Affine 
   const { mode, windowOrigin, windowExtent, viewportOrigin, viewportExtent } = mapping;
   const unit = unitMillimetres[mode - 2];
   let [a, d] = [viewportExtent.x / windowExtent.x, viewportExtent.y / windowExtent.y];
-  if (mode === textMode) [a, d] = [1, 1];
+  if (mode === TEXT_MODE) [a, d] = [1, 1];
   else if (unit !== undefined) [a, d] = [unit * pixelsPerMm.x, -unit * pixelsPerMm.y];
   const e = viewportOrigin.x - windowOrigin.x * a;
   const f = viewportOrigin.y - windowOrigin.y * d;

@@ -14,20 +14,20 @@ export interface Mix {
   readonly color?: string;
 }
 
-export const copyPen = 13;
-const keepsBelow = 11;
-export const invertsBelow = 6;
+export const COPY_PEN = 13;
+const KEEPS_BELOW = 11;
+export const INVERTS_BELOW = 6;
 
 const mixes: ReadonlyMap<number, Mix> = new Map<number, Mix>([
   [1, { color: "#000000" }],
   [3, { composite: "multiply", inverts: true }],
   [4, { inverts: true }],
-  [invertsBelow, { composite: "difference", color: "#ffffff" }],
+  [INVERTS_BELOW, { composite: "difference", color: "#ffffff" }],
   [7, { composite: "difference" }],
   [9, { composite: "multiply" }],
   [10, { composite: "difference", inverts: true }],
   [12, { composite: "screen", inverts: true }],
-  [copyPen, {}],
+  [COPY_PEN, {}],
   [15, { composite: "screen" }],
   [16, { color: "#ffffff" }],
 ]);
@@ -38,7 +38,7 @@ export function findMix(code: number): Mix | undefined {
 }
 
 export function isKnownMix(code: number): boolean {
-  return code === keepsBelow || mixes.has(code);
+  return code === KEEPS_BELOW || mixes.has(code);
 }
 
 /**

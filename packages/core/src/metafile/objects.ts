@@ -36,8 +36,8 @@ export interface OtherObject {
 
 export type DeviceObject = Pen | Brush | LogicalFont | Region | OtherObject;
 
-const nullPen = 5;
-const nullBrush = 1;
+const NULL_PEN = 5;
+const NULL_BRUSH = 1;
 const caps = ["round", "square", "butt"] as const;
 const joins = ["round", "bevel", "miter"] as const;
 
@@ -55,7 +55,7 @@ export function createPen(style: number, width: number, color: string): Pen {
   const dashes = dashesByStyle[lineStyle];
   return {
     kind: "pen",
-    color: lineStyle === nullPen ? undefined : color,
+    color: lineStyle === NULL_PEN ? undefined : color,
     width: Math.abs(width),
     dashes,
     cap: dashes ? "butt" : (caps[(style >>> 8) & 15] ?? "round"),
@@ -64,7 +64,7 @@ export function createPen(style: number, width: number, color: string): Pen {
 }
 
 export function createBrush(style: number, color: string): Brush {
-  return solidBrush(style === nullBrush ? undefined : color);
+  return solidBrush(style === NULL_BRUSH ? undefined : color);
 }
 
 export function solidBrush(color?: string): Brush {
@@ -104,7 +104,7 @@ const stockObjects: ReadonlyMap<number, DeviceObject> = new Map<number, DeviceOb
   [5, solidBrush()],
   [6, createPen(0, 0, "#ffffff")],
   [7, createPen(0, 0, "#000000")],
-  [8, createPen(nullPen, 0, "#000000")],
+  [8, createPen(NULL_PEN, 0, "#000000")],
   [10, stockFont("Courier New")],
   [11, stockFont("Courier New")],
   [12, stockFont("Arial")],

@@ -7,7 +7,7 @@ import type { Context2d } from "../canvas/context-2d.ts";
 export type Coordinates = ArrayLike<number>;
 
 /** No more of a line is ever seen. */
-const longestSeen = 4000;
+const LONGEST_SEEN = 4000;
 
 export class Outline<Path extends Path2D | Context2d = Path2D | Context2d> {
   length = 0;
@@ -17,7 +17,11 @@ export class Outline<Path extends Path2D | Context2d = Path2D | Context2d> {
   #x = 0;
   #y = 0;
 
-  constructor(readonly path: Path) {}
+  readonly path: Path;
+
+  constructor(path: Path) {
+    this.path = path;
+  }
 
   move({ a, b, c, d, e, f }: Affine, x: number, y: number): void {
     this.#x = a * x + c * y + e;
@@ -66,7 +70,7 @@ export class Outline<Path extends Path2D | Context2d = Path2D | Context2d> {
 
   #goOn(x: number, y: number): void {
     const way = Math.abs(x - this.#x) + Math.abs(y - this.#y);
-    const seen = Number.isNaN(way) ? longestSeen : Math.min(way, longestSeen);
+    const seen = Number.isNaN(way) ? LONGEST_SEEN : Math.min(way, LONGEST_SEEN);
     this.length += seen;
     if (x !== this.#x && y !== this.#y) this.slantedLength += seen;
     this.#x = x;

@@ -5,7 +5,7 @@ import type { Point } from "../canvas/affine.ts";
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import type { Outline } from "./outline.ts";
 
-const mostNanoseconds = 3.2e9;
+const MOST_NANOSECONDS = 3.2e9;
 
 export class PaintBudget {
   readonly #canvasPixels: number;
@@ -20,8 +20,8 @@ export class PaintBudget {
   charge(nanoseconds: number): void {
     // What has no place on the canvas has no price, either.
     if (nanoseconds > 0) this.#used += nanoseconds;
-    if (this.#used <= mostNanoseconds) return;
-    throw new OoxmlDecodedImageLimitError("metafile-painting", mostNanoseconds, this.#used);
+    if (this.#used <= MOST_NANOSECONDS) return;
+    throw new OoxmlDecodedImageLimitError("metafile-painting", MOST_NANOSECONDS, this.#used);
   }
 
   fill({ length, slantedLength, pointCount }: Outline, isMixed: boolean): void {

@@ -3,9 +3,9 @@
 
 import type { Size } from "../image/image-limits.ts";
 
-const pixelsPerPoint = 2;
-const usualSidePt = 300;
-const longestSidePx = 2000;
+const PIXELS_PER_POINT = 2;
+const USUAL_SIDE_PT = 300;
+const LONGEST_SIDE_PX = 2000;
 
 /** A side of the frame that is not known is 0. */
 export function metafileRasterSize(widthPt: number, heightPt: number): Size {
@@ -13,6 +13,6 @@ export function metafileRasterSize(widthPt: number, heightPt: number): Size {
 }
 
 function rasterSide(sidePt: number): number {
-  const pixels = Math.round((sidePt > 0 ? sidePt : usualSidePt) * pixelsPerPoint);
-  return Math.min(Math.max(pixels, 1), longestSidePx);
+  const pixels = Math.round((sidePt > 0 ? sidePt : USUAL_SIDE_PT) * PIXELS_PER_POINT);
+  return Math.min(Math.max(pixels, 1), LONGEST_SIDE_PX);
 }

@@ -8,8 +8,8 @@ import { type Coordinates, Outline } from "./outline.ts";
 import { fillOutline, strokeOutline } from "./painting.ts";
 
 /** A record of many polygons at both of its limits just fits. */
-const mostPathCommands = 2_162_688;
-const clockwise = 2;
+const MOST_PATH_COMMANDS = 2_162_688;
+const CLOCKWISE = 2;
 const quarter = Math.PI / 2;
 const fullTurn = 2 * Math.PI;
 
@@ -37,8 +37,8 @@ function draw(
 function admit({ savedPathCommands }: DeviceContext, path: CollectedPath, count: number): void {
   path.commands += count;
   const kept = path.commands + savedPathCommands;
-  if (kept > mostPathCommands) {
-    throw new OoxmlDecodedImageLimitError("metafile-path-commands", mostPathCommands, kept);
+  if (kept > MOST_PATH_COMMANDS) {
+    throw new OoxmlDecodedImageLimitError("metafile-path-commands", MOST_PATH_COMMANDS, kept);
   }
 }
 
@@ -121,9 +121,9 @@ export function drawCurvesTo(dc: DeviceContext, points: Coordinates): void {
   dc.now.position = lastPoint(points);
 }
 
-const closesFigure = 1;
-const startsFigure = 6;
-const continuesCurve = 4;
+const CLOSES_FIGURE = 1;
+const STARTS_FIGURE = 6;
+const CONTINUES_CURVE = 4;
 
 /** `kinds` say for each point what leads to it. */
 export function drawMixedFigures(
@@ -136,16 +136,16 @@ export function drawMixedFigures(
     continueFigure(dc, outline);
     for (let index = 0; index < kinds.length; index++) {
       const from = index * 2;
-      const kind = kinds[index]! & ~closesFigure;
-      if (kind === startsFigure) {
+      const kind = kinds[index]! & ~CLOSES_FIGURE;
+      if (kind === STARTS_FIGURE) {
         outline.move(toCanvas, points[from]!, points[from + 1]!);
-      } else if (kind === continuesCurve) {
+      } else if (kind === CONTINUES_CURVE) {
         outline.curves(toCanvas, points, from, Math.min(from + 6, points.length));
         index += 2;
       } else {
         outline.lines(toCanvas, points, from, from + 2);
       }
-      if (kinds[index]! & closesFigure) outline.close();
+      if (kinds[index]! & CLOSES_FIGURE) outline.close();
     }
   });
   dc.now.position = lastPoint(points);
@@ -248,7 +248,7 @@ export function drawArc(dc: DeviceContext, box: Box, from: Point, to: Point, for
   const start = angleOf(from);
   let sweep = angleOf(to) - start;
   // The direction is that on the screen, whatever way the axes run.
-  if ((dc.now.arcDirection === clockwise) !== isReflected(dc)) {
+  if ((dc.now.arcDirection === CLOCKWISE) !== isReflected(dc)) {
     if (sweep <= 0) sweep += fullTurn;
   } else if (sweep >= 0) {
     sweep -= fullTurn;

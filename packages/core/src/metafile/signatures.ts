@@ -2,13 +2,13 @@
 // bytes is enough for both tests.
 
 /** Stands before the header of metafiles that say where and how large they are placed. */
-export const placeableKey = 0x9ac6cdd7;
-export const placeableHeaderBytes = 22;
+export const PLACEABLE_KEY = 0x9ac6cdd7;
+export const PLACEABLE_HEADER_BYTES = 22;
 
 export function isWmf(bytes: Uint8Array): boolean {
   if (bytes.byteLength < 6) return false;
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  if (view.getUint32(0, true) === placeableKey) return true;
+  if (view.getUint32(0, true) === PLACEABLE_KEY) return true;
   const kind = view.getUint16(0, true);
   const headerWords = view.getUint16(2, true);
   return (kind === 1 || kind === 2) && headerWords === 9;

@@ -12,13 +12,13 @@ interface NumberFormat {
   readonly largest?: number;
 }
 
-const largestNumber = 2_147_483_647;
-const largestCounted = 99_999_999;
+const LARGEST_NUMBER = 2_147_483_647;
+const LARGEST_COUNTED = 99_999_999;
 
 export function formatNumber(number: number, format = "decimal"): string {
   if (format === "none") return "";
   if (!Number.isSafeInteger(number)) return String(number);
-  const { numeral, largest = largestNumber } = formats.get(format) ?? decimal;
+  const { numeral, largest = LARGEST_NUMBER } = formats.get(format) ?? decimal;
   if (number > largest) return "";
   return number < 1 ? String(number) : numeral(number);
 }
@@ -51,7 +51,7 @@ function digits(signs: string): NumberFormat {
 }
 
 function counting(language: CountingLanguage): NumberFormat {
-  return { numeral: (number) => countingNumeral(number, language), largest: largestCounted };
+  return { numeral: (number) => countingNumeral(number, language), largest: LARGEST_COUNTED };
 }
 
 /** Up to 99 with a word for ten, then digit by digit. */

@@ -71,11 +71,11 @@ type Growing<Made> = {
     : Made[Member];
 };
 
-const space = 0x20;
-const ideographicSpace = 0x3000;
-const tab = 0x09;
+const SPACE = 0x20;
+const IDEOGRAPHIC_SPACE = 0x3000;
+const TAB = 0x09;
 /** Pixels; less is not worth splitting a line for. */
-const leastSlack = 0.5;
+const LEAST_SLACK = 0.5;
 
 const nothingYet: GapScanState = {
   pendingWidth: 0,
@@ -180,7 +180,7 @@ class GapScanner {
   #settleSpaces(next: GapPlace): void {
     const { state } = this;
     const { atomicSpaceGaps, textCellSpaceGaps } = this.#options;
-    if (atomicSpaceGaps && next.codePoint !== undefined && isNoBreakPair(space, next.codePoint)) {
+    if (atomicSpaceGaps && next.codePoint !== undefined && isNoBreakPair(SPACE, next.codePoint)) {
       state.pendingWidth -= state.pendingLastWidth;
       state.pendingCount--;
       this.#pending.pop();
@@ -220,11 +220,11 @@ function gapAt(
 }
 
 function isSpace(codePoint: number): boolean {
-  return codePoint === space || codePoint === ideographicSpace;
+  return codePoint === SPACE || codePoint === IDEOGRAPHIC_SPACE;
 }
 
 function isText(place: GapPlace | undefined): boolean {
-  return place?.codePoint !== undefined && place.codePoint !== tab;
+  return place?.codePoint !== undefined && place.codePoint !== TAB;
 }
 
 function isSyllabic(codePoint: number | undefined): codePoint is number {
@@ -280,7 +280,7 @@ export function distributeJustificationSlack(
 }
 
 function isNoOrdinarySpace({ kind, codePoint }: JustificationGap): boolean {
-  return kind === "boundary" || codePoint !== space;
+  return kind === "boundary" || codePoint !== SPACE;
 }
 
 function planGaps(
@@ -290,7 +290,7 @@ function planGaps(
   { minFactor = -Infinity, minPerGap = -Infinity }: DistributionOptions,
 ): JustificationPlan | undefined {
   const total = proportional ? gaps.reduce((sum, gap) => sum + gap.naturalPx, 0) : gaps.length;
-  const isWorthIt = proportional ? slack !== 0 : Math.abs(slack) > leastSlack;
+  const isWorthIt = proportional ? slack !== 0 : Math.abs(slack) > LEAST_SLACK;
   if (!isWorthIt || total <= 0) return undefined;
   const least = proportional ? minFactor : minPerGap;
   const factor = slack < 0 ? Math.max(least, slack / total) : slack / total;

@@ -81,7 +81,7 @@ function codePointBefore(text: string, offset: number): number {
 }
 
 const pairs = new Map<number, boolean>();
-const pairsKept = 4096;
+const PAIRS_KEPT = 4096;
 
 /** Whether the algorithm keeps the two characters together, wherever they stand. */
 export function isNoBreakPair(before: number, after: number): boolean {
@@ -94,7 +94,7 @@ export function isNoBreakPair(before: number, after: number): boolean {
     let next = breaker.nextBreak();
     while (next && next.position < start.length) next = breaker.nextBreak();
     answer = next?.position !== start.length;
-    if (pairs.size >= pairsKept) pairs.clear();
+    if (pairs.size >= PAIRS_KEPT) pairs.clear();
     pairs.set(key, answer);
   }
   return answer;

@@ -1,7 +1,7 @@
 // Where the platform's segmenter cuts a text. Its steps take the longer the longer the
 // text is, so a long one is handed over in stretches.
 
-const stretchLength = 512;
+const STRETCH_LENGTH = 512;
 
 /**
  * Offsets of all segments but the first. The end of a stretch may cut a segment, so the
@@ -10,7 +10,7 @@ const stretchLength = 512;
 export function segmentStarts(segmenter: Intl.Segmenter, text: string, again = 1): number[] {
   const starts: number[] = [];
   let from = 0;
-  let length = stretchLength;
+  let length = STRETCH_LENGTH;
   for (;;) {
     let to = Math.min(from + length, text.length);
     if (isInsidePair(text, to)) to += 1;
@@ -19,7 +19,7 @@ export function segmentStarts(segmenter: Intl.Segmenter, text: string, again = 1
     const certain = own.slice(1, own.length - again + 1);
     for (const start of certain) starts.push(start);
     // A segment may be longer than a stretch.
-    length = certain.length > 0 ? stretchLength : length * 2;
+    length = certain.length > 0 ? STRETCH_LENGTH : length * 2;
     from = certain.at(-1) ?? from;
   }
 }

@@ -3,7 +3,7 @@
 import { graphemeClusterOffsets } from "./grapheme-clusters.ts";
 
 const ellipsis = "…";
-const ellipsisBytes = 3;
+const ELLIPSIS_BYTES = 3;
 
 /** UTF-8 length; counting stops at `limit` + 1. A lone surrogate counts 3, as its replacement. */
 export function utf8ByteLength(text: string, limit = Number.MAX_SAFE_INTEGER): number {
@@ -48,7 +48,7 @@ export function clampPartFailureMessage(text: string, maxBytes = 1024): string {
   // The prefix may end inside its last character, which is why that one never counts.
   for (const boundary of graphemeClusterOffsets(prefix)) {
     bytes += utf8ByteLength(prefix.slice(kept, boundary));
-    if (bytes > maxBytes - ellipsisBytes) break;
+    if (bytes > maxBytes - ELLIPSIS_BYTES) break;
     kept = boundary;
   }
   return prefix.slice(0, kept) + ellipsis;

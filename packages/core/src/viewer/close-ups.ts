@@ -8,12 +8,12 @@ import { releaseCanvas, type UnitSlot } from "./page-slot.ts";
 import { sightOf } from "./sight.ts";
 
 /** 64 MB: an A4 page at twice its size on a dense screen. */
-const mostPixels = 16_000_000;
+const MOST_PIXELS = 16_000_000;
 /** Of a canvas that is only seen while the reader scrolls. */
-const coarsePixels = 4_000_000;
-const restMs = 150;
+const COARSE_PIXELS = 4_000_000;
+const REST_MS = 150;
 /** In heights of the window: how far the reader scrolls without seeing the coarse canvas. */
-const margin = 0.25;
+const MARGIN = 0.25;
 
 export interface CloseUpHooks
   extends Pick<CanvasSlotHooks<never>, "scale" | "width" | "height" | "reportError"> {
@@ -44,7 +44,7 @@ export class CloseUps {
   wholeDpr(unit: number): number {
     const dpr = this.#hooks.dpr();
     const pixels = this.#pixelsOf(unit);
-    return pixels > mostPixels ? dpr * Math.sqrt(coarsePixels / pixels) : dpr;
+    return pixels > MOST_PIXELS ? dpr * Math.sqrt(COARSE_PIXELS / pixels) : dpr;
   }
 
   /** Every call starts the wait anew. */
@@ -52,7 +52,7 @@ export class CloseUps {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
       for (const slot of this.#hooks.slots()) this.#renew(slot);
-    }, restMs);
+    }, REST_MS);
   }
 
   /** Follows the zoom until it rests. */
@@ -84,14 +84,14 @@ export class CloseUps {
     const { scale, reportError } = this.#hooks;
     // Until the whole unit is painted, it is too early.
     if (slot.shown === undefined || slot.renderedScale !== scale()) return;
-    const isCoarse = this.#pixelsOf(slot.unit) > mostPixels;
+    const isCoarse = this.#pixelsOf(slot.unit) > MOST_PIXELS;
     const inSight = isCoarse ? this.#areaInSight(slot, 0) : undefined;
     const latest = this.#next.get(slot) ?? this.#shown.get(slot);
     if (!inSight || (latest && latest.content !== slot.shown)) this.release(slot);
     if (!inSight) return;
     const isCurrent = latest?.scale === scale() && latest.content === slot.shown;
     if (isCurrent && contains(latest.area, inSight)) return;
-    const area = this.#areaInSight(slot, margin) ?? inSight;
+    const area = this.#areaInSight(slot, MARGIN) ?? inSight;
     // What was let go meanwhile fails unheard.
     this.#paint(slot, area).catch((error) => this.#next.has(slot) && reportError(error));
   }

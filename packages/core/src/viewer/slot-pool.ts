@@ -35,7 +35,7 @@ export interface SlotPoolHooks {
 }
 
 /** While the reader scrolls, a slot that is free will be wanted again at once. */
-const restMs = 500;
+const REST_MS = 500;
 
 export class SlotPool {
   /** The mounted slots by unit. */
@@ -150,7 +150,7 @@ export class SlotPool {
       if (painted) waitList?.push(painted);
     }
     clearTimeout(this.#restTimer);
-    this.#restTimer = setTimeout(() => this.#releaseFreeCanvases(), restMs);
+    this.#restTimer = setTimeout(() => this.#releaseFreeCanvases(), REST_MS);
     hooks.onRange(range);
   }
 

@@ -67,7 +67,7 @@ interface TopAnchor {
   readonly before: number;
 }
 
-const settleDelayMs = 150;
+const SETTLE_DELAY_MS = 150;
 
 export class UnitList<Run> {
   readonly viewport: ScrollViewport;
@@ -108,7 +108,7 @@ export class UnitList<Run> {
       onZoom: () => {
         this.#pool.invalidate();
         this.#pool.preview();
-        this.#pool.scheduleSettle(settleDelayMs);
+        this.#pool.scheduleSettle(SETTLE_DELAY_MS);
       },
       onResize: () => (this.zoom.established ? mount() : this.layOut()),
     });
@@ -211,7 +211,7 @@ export class UnitList<Run> {
     this.#pool.mount(paints);
     if (!isZoomed) return;
     this.#pool.preview();
-    this.#pool.scheduleSettle(settleDelayMs);
+    this.#pool.scheduleSettle(SETTLE_DELAY_MS);
   }
 
   /** Paints what has come or changed since. */

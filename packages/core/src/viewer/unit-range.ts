@@ -30,7 +30,7 @@ export function shareAbove(stack: UnitStack, position: number, offset: number): 
 }
 
 /** Scrolled to a unit's top, browsers may stop a fraction of a pixel above it. */
-const scrollRounding = 1;
+const SCROLL_ROUNDING = 1;
 
 export interface UnitColumnHooks {
   readonly metrics: Pick<ViewerLayoutMetrics, "gap" | "verticalPadding" | "dpr">;
@@ -111,7 +111,7 @@ export class UnitColumn implements UnitStack {
     return {
       start: Math.max(0, this.indexAt(scrollTop) - overscan),
       end: Math.min(this.count() - 1, this.indexAt(scrollTop + viewportHeight) + overscan),
-      topIndex: this.indexAt(scrollTop + scrollRounding),
+      topIndex: this.indexAt(scrollTop + SCROLL_ROUNDING),
     };
   }
 

@@ -47,7 +47,7 @@ export interface UnitViewerSetup<
 }
 
 /** Of a canvas that has none. */
-const usualWidth = 960;
+const USUAL_WIDTH = 960;
 const noSize: ContentSize = { contentWidth: 0, contentHeight: 0 };
 
 export abstract class UnitViewer<
@@ -229,7 +229,7 @@ export abstract class UnitViewer<
     if (this.#scale !== undefined && contentWidth > 0) {
       return Math.round(contentWidth * this.#scale);
     }
-    return this.options.width ?? (this.canvasElement.offsetWidth || usualWidth);
+    return this.options.width ?? (this.canvasElement.offsetWidth || USUAL_WIDTH);
   }
 
   #height(): number {

@@ -1,25 +1,25 @@
 // Zoom arithmetic. Zoom 1 is a unit's natural size.
 
-const zoomStep = 1.25;
+const ZOOM_STEP = 1.25;
 /** Pixels to a factor of e: the measure in which browsers report a pinch on a touchpad. */
-const pinchTravel = 100;
+const PINCH_TRAVEL = 100;
 
 export function clampZoom(zoom: number, min: number, max: number): number {
   return Math.min(Math.max(zoom, min), max);
 }
 
 export function zoomInStep(zoom: number): number {
-  return zoom * zoomStep;
+  return zoom * ZOOM_STEP;
 }
 
 export function zoomOutStep(zoom: number, minimum = 0): number {
-  return Math.max(zoom / zoomStep, minimum);
+  return Math.max(zoom / ZOOM_STEP, minimum);
 }
 
 /** Follows a pinch exactly. Each notch of a wheel, however it is counted, is a step. */
 export function wheelZoomStep(zoom: number, delta: number, deltaMode: number): number {
-  const travel = deltaMode === 0 ? delta / pinchTravel : delta;
-  return zoom * clampZoom(Math.exp(-travel), 1 / zoomStep, zoomStep);
+  const travel = deltaMode === 0 ? delta / PINCH_TRAVEL : delta;
+  return zoom * clampZoom(Math.exp(-travel), 1 / ZOOM_STEP, ZOOM_STEP);
 }
 
 export type ZoomFit = "width" | "page";

@@ -13,7 +13,7 @@ export interface DocumentWorkerOptions {
 }
 
 /** Ample for the largest step of a large document on a slow machine. */
-const defaultTimeoutMs = 60_000;
+const DEFAULT_TIMEOUT_MS = 60_000;
 
 export class DocumentWorker<Calls extends PortCalls> {
   readonly #worker: Worker;
@@ -23,7 +23,7 @@ export class DocumentWorker<Calls extends PortCalls> {
   #failure: Error | undefined;
 
   constructor(worker: Worker, options: DocumentWorkerOptions = {}) {
-    const { timeoutMs = defaultTimeoutMs, pageCalls = {} } = options;
+    const { timeoutMs = DEFAULT_TIMEOUT_MS, pageCalls = {} } = options;
     this.#worker = worker;
     this.#timeoutMs = timeoutMs;
     this.#port = new CallPort(worker, pageCalls, () => this.#setAlarm());

@@ -5,9 +5,9 @@
 import { WasmTrapError } from "../errors/coded-errors.ts";
 
 /** One is painted while the pictures of the next ones are fetched. */
-const mostAtOnce = 3;
+const MOST_AT_ONCE = 3;
 /** Of the worker, while one unit is painted. */
-const mostDownfalls = 2;
+const MOST_DOWNFALLS = 2;
 
 interface Painter {
   /** For good: it has gone down. */
@@ -82,11 +82,11 @@ export class PaintQueue<Unit, Request, Painted, Worker extends Painter> {
     const isUnclear = [...this.#running, ...waiting].some(
       ({ unit, isCurrent }) => this.#downfalls.has(unit) && isCurrent(),
     );
-    const room = isUnclear ? 1 : mostAtOnce;
+    const room = isUnclear ? 1 : MOST_AT_ONCE;
     for (const job of waiting) {
       const { unit, isCurrent, outcome } = job;
       if (!isCurrent()) outcome.resolve(undefined);
-      else if (this.#downfalls.get(unit) === mostDownfalls)
+      else if (this.#downfalls.get(unit) === MOST_DOWNFALLS)
         outcome.reject(new WasmTrapError(this.#hooks.refusal));
       else if (this.#running.size < room && !this.#isPainting(unit)) void this.#run(job);
       else this.#waiting.push(job);
@@ -122,6 +122,6 @@ export class PaintQueue<Unit, Request, Painted, Worker extends Painter> {
   #canRetry(unit: Unit): boolean {
     const downfalls = (this.#downfalls.get(unit) ?? 0) + 1;
     this.#downfalls.set(unit, downfalls);
-    return downfalls < mostDownfalls;
+    return downfalls < MOST_DOWNFALLS;
   }
 }

@@ -26,7 +26,7 @@ export const defaultResourcePolicy: ResourcePolicy = Object.freeze({
   internalLimitScale: 1,
 });
 
-const largestArchiveEntries = 20_000;
+const LARGEST_ARCHIVE_ENTRIES = 20_000;
 
 export function scaleInternalLimit(
   base: number,
@@ -67,7 +67,7 @@ export function normalizeResourceLimits(options: ResourceLimitOptions): Resource
       readCap(
         limits.maxArchiveEntries,
         "resourceLimits.maxArchiveEntries",
-        scaleInternalLimit(largestArchiveEntries, internalLimitScale),
+        scaleInternalLimit(LARGEST_ARCHIVE_ENTRIES, internalLimitScale),
       ) ?? defaultResourcePolicy.maxArchiveEntries,
     internalLimitScale,
   });

@@ -20,22 +20,22 @@ export interface WorksheetLimitOptions {
   readonly xlsxWorksheetLimits?: Partial<WorksheetLimits>;
 }
 
-const mebibyte = 1024 * 1024;
+const MEBIBYTE = 1024 * 1024;
 /** One below the largest safe integer, so that a limit can be passed by one. */
 const largestLimit = Number.MAX_SAFE_INTEGER - 1;
 
 const worksheetDefaults: WorksheetLimits = {
   maxRows: 100_000,
   maxCells: 250_000,
-  maxOwnedUtf8Bytes: 32 * mebibyte,
-  maxJsonBytes: 64 * mebibyte,
+  maxOwnedUtf8Bytes: 32 * MEBIBYTE,
+  maxJsonBytes: 64 * MEBIBYTE,
 };
 
 const cacheFloors: WorksheetLimits = {
   maxRows: 200_000,
   maxCells: 500_000,
-  maxOwnedUtf8Bytes: 64 * mebibyte,
-  maxJsonBytes: 128 * mebibyte,
+  maxOwnedUtf8Bytes: 64 * MEBIBYTE,
+  maxJsonBytes: 128 * MEBIBYTE,
 };
 
 export const defaultWorksheetPolicy: WorksheetPolicy = normalizeWorksheetLimits({});

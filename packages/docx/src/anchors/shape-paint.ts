@@ -5,7 +5,7 @@ import type { Line, Subpath } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import {
   type DrawingmlShape,
-  mostShapeWork,
+  MOST_SHAPE_WORK,
   resolveShapeGeometry,
 } from "@orvane/core/drawingml/shape-geometry";
 import type { ShapeEdge } from "@orvane/core/models/word-drawings";
@@ -100,7 +100,7 @@ function lineAlong({ side, ...pen }: ShapeEdge): Pick<DrawingmlShape, "geometry"
 /** Once and for all. What takes too much work fails when it is painted, which costs only itself. */
 function resolved(plan: DrawingmlShape): DrawingmlShape {
   try {
-    return { ...plan, resolvedGeometry: resolveShapeGeometry(plan, 1, mostShapeWork) };
+    return { ...plan, resolvedGeometry: resolveShapeGeometry(plan, 1, MOST_SHAPE_WORK) };
   } catch {
     return plan;
   }

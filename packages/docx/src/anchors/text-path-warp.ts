@@ -7,9 +7,9 @@ import { measureLine } from "@orvane/core/drawingml/measured-line";
 import type { TextWarp, WarpEdge } from "@orvane/core/drawingml/text-warp";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 
-const curveSteps = 100;
+const CURVE_STEPS = 100;
 /** Of the shape: nobody sees less. */
-const levelWithin = 0.002;
+const LEVEL_WITHIN = 0.002;
 
 /** Nothing for text that fills the frame as it is. */
 export function textPathWarp({
@@ -44,8 +44,8 @@ function linesOf(subpath: Subpath): Point[][] {
         : command.cmd === "quadTo"
           ? [from, { x: command.x1, y: command.y1 }, { x, y }]
           : undefined;
-    for (let step = 1; curve && step < curveSteps; step++) {
-      line.push(pointOnCurve(curve, step / curveSteps));
+    for (let step = 1; curve && step < CURVE_STEPS; step++) {
+      line.push(pointOnCurve(curve, step / CURVE_STEPS));
     }
     pen = { x, y };
     line.push(pen);
@@ -66,9 +66,9 @@ function pointOnCurve(points: readonly Point[], t: number): Point {
 function isLevel(line: readonly Point[], at: number): boolean {
   const [first, last] = [line[0]!, line.at(-1)!];
   return (
-    line.every(({ y }) => Math.abs(y - at) < levelWithin) &&
-    Math.abs(first.x) < levelWithin &&
-    Math.abs(last.x - 1) < levelWithin
+    line.every(({ y }) => Math.abs(y - at) < LEVEL_WITHIN) &&
+    Math.abs(first.x) < LEVEL_WITHIN &&
+    Math.abs(last.x - 1) < LEVEL_WITHIN
   );
 }
 
@@ -78,7 +78,7 @@ function isClockwise(line: readonly Point[]): boolean {
     const next = line[(index + 1) % line.length]!;
     return sum + x * next.y - next.x * y;
   }, 0);
-  return area > levelWithin;
+  return area > LEVEL_WITHIN;
 }
 
 function edgeByLength(line: readonly Point[]): WarpEdge {

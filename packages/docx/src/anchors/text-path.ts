@@ -14,7 +14,7 @@ import type { WatermarkTextCommand } from "./drawing-command.ts";
 import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 import { textPathWarp } from "./text-path-warp.ts";
 
-const stretchedSizePt = 36;
+const STRETCHED_SIZE_PT = 36;
 
 /** A shape may carry a text path that is switched off; then it is drawn itself. */
 export function showsTextPath({ textPath }: Pick<ShapeRun, "textPath">): boolean {
@@ -99,7 +99,7 @@ export function planTextPath(
   if (!textPath?.string.trim() || textPath.fontSizePt === 0 || !(fill || stroke)) return [];
   const { string: text, fitShape = false, fontFamily: font, bold, italic, trim } = textPath;
   // The size of text that is stretched says nothing, and is often a single point.
-  const fontSizePt = fitShape ? stretchedSizePt : (textPath.fontSizePt ?? stretchedSizePt);
+  const fontSizePt = fitShape ? STRETCHED_SIZE_PT : (textPath.fontSizePt ?? STRETCHED_SIZE_PT);
   const { spans, inkBounds, advancePt, ascentPt, descentPt } = service.shape({
     text,
     fontSizePt,

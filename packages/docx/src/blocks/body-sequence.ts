@@ -7,7 +7,7 @@ import type { Steps } from "../flow/steps.ts";
 import { FlowingNotes } from "../notes/flowing-notes.ts";
 import { buildNoteLayoutSettingsInput } from "../notes/note-settings.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
-import { defaultFontSizePt } from "../text/segments/run-format.ts";
+import { DEFAULT_FONT_SIZE_PT } from "../text/segments/run-format.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
 import { isAnchorCarrier, isHiddenParagraph, visibleBlocks } from "./anchor-carriers.ts";
 import type { BodyLayoutInput, ParagraphBlockInput, SequenceEntry } from "./body-layout-input.ts";
@@ -55,7 +55,7 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
     initialSection,
     sequence,
     noteLayoutSettings,
-    defaultBodyFontSizePt: defaultBodyFontSize ?? defaultFontSizePt,
+    defaultBodyFontSizePt: defaultBodyFontSize ?? DEFAULT_FONT_SIZE_PT,
     ...(pageBackground && { pageBackground }),
   };
 }

@@ -1,6 +1,6 @@
 import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
-import { defaultFontSizePt, isComplexScriptRun, runFonts } from "../text/segments/run-format.ts";
+import { DEFAULT_FONT_SIZE_PT, isComplexScriptRun, runFonts } from "../text/segments/run-format.ts";
 import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 
 interface SizeSource
@@ -12,7 +12,7 @@ interface SizeSource
 export function buildFontFactsShapeInput(
   facts: FontFacts,
   paragraph?: SizeSource,
-  fallbackPt = paragraph ? paragraphFontSize(paragraph) : defaultFontSizePt,
+  fallbackPt = paragraph ? paragraphFontSize(paragraph) : DEFAULT_FONT_SIZE_PT,
 ): FontShapeInput {
   const complexScript = isComplexScriptRun(facts);
   const ownPt = facts.fontSize ?? fallbackPt;
@@ -40,5 +40,5 @@ export function buildFontFactsShapeInput(
 
 export function paragraphFontSize({ runs, defaultFontSize }: SizeSource): number {
   const first = runs.find((run) => run.type === "text" || run.type === "field");
-  return first?.fontSize ?? defaultFontSize ?? defaultFontSizePt;
+  return first?.fontSize ?? defaultFontSize ?? DEFAULT_FONT_SIZE_PT;
 }

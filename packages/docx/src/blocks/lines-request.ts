@@ -6,7 +6,7 @@ import type { BreakRequest, JustifiedCompression } from "../text/lines/line-reco
 import type { ParagraphTextRun } from "../text/runs/paragraph-run.ts";
 import { buildSegments } from "../text/segments/build-segments.ts";
 import { isClosingPairAdvanceAdmitted } from "../text/segments/closing-pairs.ts";
-import { defaultFontSizePt } from "../text/segments/run-format.ts";
+import { DEFAULT_FONT_SIZE_PT } from "../text/segments/run-format.ts";
 import type { MeasuredSegment, RunSpan } from "../text/segments/segment-records.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
@@ -67,7 +67,7 @@ function markRunOf(paragraph: ParagraphAcquisitionInput): ParagraphTextRun {
   return {
     type: "text",
     text: "",
-    fontSize: mark?.fontSizePt ?? defaultFontSize ?? defaultFontSizePt,
+    fontSize: mark?.fontSizePt ?? defaultFontSize ?? DEFAULT_FONT_SIZE_PT,
     ...(fontFamily && { fontFamily }),
   };
 }

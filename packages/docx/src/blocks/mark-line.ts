@@ -2,7 +2,7 @@
 // keeps out of the way of floats like any other.
 
 import { floatLineWindow } from "../text/floats/float-windows.ts";
-import { exactBaselineShare, type LineBoxMetrics } from "../text/line-heights/line-box-height.ts";
+import { EXACT_BASELINE_SHARE, type LineBoxMetrics } from "../text/line-heights/line-box-height.ts";
 import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { pushedLeadingEdge } from "../text/lines/line-window.ts";
@@ -47,7 +47,8 @@ export function layoutMarkLine(
     (!isBesideFloat || environment.compat.gridEdgeBesideFloatKeepsRelief);
 
   const belowBaseline = (): number => {
-    if (spacing?.rule === "exact" && spacing.value > 0) return heightPt * (1 - exactBaselineShare);
+    if (spacing?.rule === "exact" && spacing.value > 0)
+      return heightPt * (1 - EXACT_BASELINE_SHARE);
     if (labelPt === undefined) return Math.max(0, (heightPt - ascentPt + descentPt) / 2);
     return spacing?.rule === "atLeast"
       ? Math.min(heightPt, descentPt)

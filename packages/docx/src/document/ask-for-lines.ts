@@ -2,7 +2,7 @@
 // asked for that a document's text is likely to need, before it is laid out.
 
 import type { FontDemandEntry } from "../text/segments/font-demand.ts";
-import { defaultFontSizePt } from "../text/segments/run-format.ts";
+import { DEFAULT_FONT_SIZE_PT } from "../text/segments/run-format.ts";
 import { sampleCharacter } from "../text/shaping/face-line-probes.ts";
 import type { ShapeRequest, TextLayoutService } from "../text/shaping/shaping-records.ts";
 
@@ -14,7 +14,7 @@ export function askForLines(demand: readonly FontDemandEntry[], service: TextLay
     for (const family of new Set(fontFamilies)) {
       const fonts = { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
       const request: Omit<ShapeRequest, "text"> = {
-        ...{ fonts, eastAsiaLanguage, fontSizePt: defaultFontSizePt },
+        ...{ fonts, eastAsiaLanguage, fontSizePt: DEFAULT_FONT_SIZE_PT },
         weight: bold ? 700 : 400,
         style: italic ? "italic" : "normal",
       };

@@ -92,9 +92,9 @@ export const documentWorker = new WorkerAhead(
 );
 
 /** Of workers, over one piece of work. */
-const mostDownfalls = 2;
+const MOST_DOWNFALLS = 2;
 /** Far more than are in sight. */
-const mostRecords = 20;
+const MOST_RECORDS = 20;
 
 export class DocxDocument {
   readonly publications = new LayoutPublications();
@@ -273,7 +273,7 @@ export class DocxDocument {
     this.#records.delete(facts);
     this.#records.set(facts, record);
     for (const oldest of this.#records.keys()) {
-      if (this.#records.size <= mostRecords) break;
+      if (this.#records.size <= MOST_RECORDS) break;
       this.#records.delete(oldest);
     }
     return record;
@@ -413,7 +413,7 @@ export class DocxDocument {
       } catch (error) {
         if (!host.isStopped || this.#isClosed) throw error;
         downfalls += 1;
-        this.#isGivenUp = downfalls === mostDownfalls;
+        this.#isGivenUp = downfalls === MOST_DOWNFALLS;
         if (this.#isGivenUp) throw error;
       }
     }

@@ -10,9 +10,9 @@ import { type OpenSource, sourceCalls } from "@orvane/parsers/source/serve-sourc
 import type { PageCalls, WorkerCalls, WorkerHelp } from "./document-calls.ts";
 import type { DocumentCore } from "./document-core.ts";
 
-const signOfLifeMs = 2000;
+const SIGN_OF_LIFE_MS = 2000;
 /** A worker that is asked for nothing so soon was started ahead. */
-const idleMs = 20;
+const IDLE_MS = 20;
 
 export function serveWordDocument(
   open: OpenSource<WordFrame, void, DocumentPiece, ResourcePolicy>,
@@ -54,7 +54,7 @@ export function serveWordDocument(
 
   /** Whoever hears nothing for long takes a worker for stuck. */
   async function withSignsOfLife<Result>(work: () => Promise<Result>): Promise<Result> {
-    const timer = setInterval(() => void page.call("onSignOfLife", undefined), signOfLifeMs);
+    const timer = setInterval(() => void page.call("onSignOfLife", undefined), SIGN_OF_LIFE_MS);
     try {
       return await work();
     } finally {
@@ -70,5 +70,5 @@ export function serveWordDocument(
   }
   setTimeout(() => {
     prepare().catch((error) => console.warn("[ooxml] the worker is not warmed up:", error));
-  }, idleMs);
+  }, IDLE_MS);
 }

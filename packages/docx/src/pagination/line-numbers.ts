@@ -10,8 +10,8 @@ import { regionOf } from "./page-regions.ts";
 
 const families = `${cssFamilyList(latinSansFallbacks)}, sans-serif`;
 /** From the text, where the document leaves it open. */
-const distancePt = 18;
-const ascentShare = 0.8;
+const DISTANCE_PT = 18;
+const ASCENT_SHARE = 0.8;
 
 /** The number of a page's first line. */
 export function firstLineNumber(position: FlowPosition): number {
@@ -30,7 +30,7 @@ export function numberLines(
   const { lineNumbering } = section.context;
   if (!lineNumbering) return paragraph;
   const { countBy, distancePt: authoredPt } = lineNumbering;
-  const xPt = (columns[columnIndex]?.xPt ?? 0) - (authoredPt || distancePt);
+  const xPt = (columns[columnIndex]?.xPt ?? 0) - (authoredPt || DISTANCE_PT);
   const first = page.nextLineNumber;
   const baselines = baselinesOf(paragraph);
   page.nextLineNumber += baselines.length;
@@ -50,5 +50,5 @@ function baselinesOf({ lines, paragraphMark }: ParagraphNode): readonly number[]
   if (lines.length > 0 || !paragraphMark || paragraphMark.hidden)
     return lines.map(({ baselinePt }) => baselinePt);
   const { yPt, heightPt } = paragraphMark.bounds;
-  return [yPt + heightPt * ascentShare];
+  return [yPt + heightPt * ASCENT_SHARE];
 }

@@ -172,7 +172,7 @@ function strokeDashes(context: Context2d, { border, isFlat, from, to, rails }: P
   context.setLineDash([]);
 }
 
-const waveLinePt = 0.375;
+const WAVE_LINE_PT = 0.375;
 
 function strokeWave(
   context: Context2d,
@@ -182,7 +182,7 @@ function strokeWave(
   const rows = border.authoredStyle === "doubleWave" ? 2 : 1;
   const band = borderWidthByStyle(border.authoredStyle, border.widthPt) * pixelsPerPt;
   const pitch = band / rows;
-  context.lineWidth = Math.max(1, waveLinePt * pixelsPerPt);
+  context.lineWidth = Math.max(1, WAVE_LINE_PT * pixelsPerPt);
   context.lineJoin = "bevel";
   const height = Math.max(0, pitch - context.lineWidth) / 2;
   context.beginPath();

@@ -10,7 +10,7 @@ import { drawProjectedImage } from "@orvane/core/drawingml/projected-image";
 import type { Projection } from "../anchors/drawing-command.ts";
 
 const emuPerPoint = 12_700;
-const largestCaster = 2048;
+const LARGEST_CASTER = 2048;
 
 /** `host` is the shape's frame, `ink` holds all that `paint` draws. */
 export function paintProjected(
@@ -51,7 +51,7 @@ export function paintProjected(
 function paintCaster(context: Context2d, { x, y, w, h }: Box, paint: (context: Context2d) => void) {
   const density = Math.min(
     Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))),
-    largestCaster / Math.max(w, h),
+    LARGEST_CASTER / Math.max(w, h),
   );
   const surface = createSurface(Math.ceil(w * density), Math.ceil(h * density));
   if (!surface) return undefined;

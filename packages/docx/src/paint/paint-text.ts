@@ -26,7 +26,7 @@ const softHyphens = /\u00ad/g;
 const joiner = "\u200d";
 
 type Pen = "fillText" | "strokeText";
-const hairlinePt = 0.25;
+const HAIRLINE_PT = 0.25;
 const emuPerPoint = 12_700;
 
 /** What text without a colour of its own is painted with. */
@@ -79,7 +79,7 @@ function paintLetters(
   if (edge?.kind !== "outline" || !edge.isHollow) paint();
   if (edge?.kind === "outline") {
     context.strokeStyle = edge.color ? colorToCss(edge.color) : color;
-    context.lineWidth = edge.widthPt || hairlinePt;
+    context.lineWidth = edge.widthPt || HAIRLINE_PT;
     context.lineJoin = "round";
     context.setLineDash([]);
     paint(0, "strokeText");

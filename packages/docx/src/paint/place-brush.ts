@@ -4,7 +4,7 @@
 import type { ImageFill, Rect, VmlLength } from "@orvane/core/drawingml/drawing-records";
 import type { Size } from "@orvane/core/image/image-limits";
 
-const pointsPerPixel = 0.75;
+const POINTS_PER_PIXEL = 0.75;
 const emuPerPoint = 12_700;
 
 /** The same fill in the terms of other shapes. `pixels` is the picture's own size. */
@@ -15,7 +15,7 @@ export function placeBrush(
 ): ImageFill {
   const { vml: brush, tile, ...picture } = fill;
   if (!brush || !(w > 0 && h > 0)) return fill;
-  const own = { width: pixels.width * pointsPerPixel, height: pixels.height * pointsPerPixel };
+  const own = { width: pixels.width * POINTS_PER_PIXEL, height: pixels.height * POINTS_PER_PIXEL };
   const lengthOf = ({ value, fraction }: VmlLength, host: number) =>
     fraction ? value * host : value;
   let width = brush.size ? lengthOf(brush.size[0], w) : tile ? own.width : w;

@@ -3,7 +3,7 @@ import { intersectionOf, type Rect, transformedBounds, unionBounds } from "../te
 import type { PaintFrame } from "./page-visitor.ts";
 
 /** Less than anybody would notice; most clips follow their content closely. */
-const barelyCutPt = 0.5;
+const BARELY_CUT_PT = 0.5;
 
 /** What is seen of a rectangle; nothing where nothing is cut off. */
 export function visiblePart(bounds: Rect, { clips, pointToPage }: PaintFrame): Rect | undefined {
@@ -17,7 +17,7 @@ export function visiblePart(bounds: Rect, { clips, pointToPage }: PaintFrame): R
     visible = areas.length > 0 ? unionBounds(areas) : { ...visible, widthPt: 0 };
   }
   const isWhole =
-    visible.widthPt > bounds.widthPt - barelyCutPt &&
-    visible.heightPt > bounds.heightPt - barelyCutPt;
+    visible.widthPt > bounds.widthPt - BARELY_CUT_PT &&
+    visible.heightPt > bounds.heightPt - BARELY_CUT_PT;
   return isWhole ? undefined : visible;
 }

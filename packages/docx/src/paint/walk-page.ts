@@ -23,7 +23,7 @@ const fromBelow: readonly (readonly PageLayer[])[] = [
 ];
 const asRead: readonly PageLayer[] = ["background", "header", "body", "notes", "footer"];
 /** More than a page can hold. */
-const mostParagraphs = 1e9;
+const MOST_PARAGRAPHS = 1e9;
 
 /** `defaultTextColor` is for text that nobody gave a colour. */
 export function walkPage(page: LaidOutPage, visitor: PageVisitor, defaultTextColor?: string): void {
@@ -76,7 +76,7 @@ class PageWalk {
     if (border?.zOrder === "back") paintBorder();
     for (const layers of fromBelow) {
       const blocks = layers.flatMap((layer) => {
-        const order = { next: asRead.indexOf(layer) * mostParagraphs };
+        const order = { next: asRead.indexOf(layer) * MOST_PARAGRAPHS };
         const own = roots.filter((root) => root.layer === layer);
         return own.map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage), order }));
       });

@@ -17,7 +17,7 @@ import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 
-const bendSamples = 32;
+const BEND_SAMPLES = 32;
 const plainText = { textAlign: "left", textBaseline: "alphabetic", lineJoin: "round" } as const;
 
 type Pen = "fillText" | "strokeText";
@@ -78,8 +78,8 @@ function roomOf(command: WatermarkTextCommand): Rect {
   const plane = warp && planeOf(command, host);
   const corners = [{ x: host.x, y: host.y }];
   if (plane) {
-    for (let part = 0; part <= bendSamples; part++) {
-      const x = xPt + (part / bendSamples) * widthPt;
+    for (let part = 0; part <= BEND_SAMPLES; part++) {
+      const x = xPt + (part / BEND_SAMPLES) * widthPt;
       const bend = plane.bend(x);
       corners.push(...[plane.top, plane.bottom].map((y) => transformPoint(bend, { x, y })));
     }

@@ -4,7 +4,7 @@
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
-import { defaultFontSizePt, isComplexScriptRun } from "../text/segments/run-format.ts";
+import { DEFAULT_FONT_SIZE_PT, isComplexScriptRun } from "../text/segments/run-format.ts";
 
 /** Behind it, letters join, combine or run the other way. */
 const LAST_PLAIN_LETTER = 0x24f;
@@ -90,7 +90,7 @@ export function mostWordPt(blocks: readonly Block[]): number {
         !isComplexScriptRun(run) &&
         !hasOwnWidth(run);
       if (!isPlain) return Number.POSITIVE_INFINITY;
-      const letterPt = WIDEST_LETTER * (run.fontSize ?? defaultFontSizePt);
+      const letterPt = WIDEST_LETTER * (run.fontSize ?? DEFAULT_FONT_SIZE_PT);
       for (let at = 0; at < run.text.length; at += 1) {
         const code = run.text.charCodeAt(at);
         if (code < SPACE || code > LAST_PLAIN_LETTER) return Number.POSITIVE_INFINITY;

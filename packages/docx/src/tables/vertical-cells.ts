@@ -9,8 +9,8 @@ import type { Rect } from "../text/rects.ts";
 /** "vert" reads downwards, "vert270" upwards. */
 export type VerticalMode = "vert" | "vert270" | "eaVert";
 
-const longestLinePt = 1584;
-const precisionPt = 0.5;
+const LONGEST_LINE_PT = 1584;
+const PRECISION_PT = 0.5;
 
 const modes: ReadonlyMap<TableCell["textDirection"], VerticalMode> = new Map([
   ["tbRl", "vert"],
@@ -47,13 +47,13 @@ export function layoutVerticalText(
   let lineLengthPt = Math.max(1, authoredPt);
   let content = layoutAt(lineLengthPt);
   if (isExact || (authoredPt > 0 && fits(content))) return { content, lineLengthPt };
-  const endless = layoutAt(longestLinePt);
-  let [lowPt, highPt] = [lineLengthPt, Math.min(longestLinePt, longestLineOf(endless))];
+  const endless = layoutAt(LONGEST_LINE_PT);
+  let [lowPt, highPt] = [lineLengthPt, Math.min(LONGEST_LINE_PT, longestLineOf(endless))];
   content = layoutAt(highPt);
   lineLengthPt = highPt;
   const holdsTable = content.blocks.some(({ kind }) => kind === "table");
   if (holdsTable || !fits(content)) return { content, lineLengthPt };
-  while (highPt - lowPt > precisionPt) {
+  while (highPt - lowPt > PRECISION_PT) {
     const middlePt = (lowPt + highPt) / 2;
     const tried = layoutAt(middlePt);
     if (fits(tried) && longestLineOf(tried) <= middlePt + 0.01) {

@@ -14,7 +14,7 @@ import {
   type CommentRect,
   relativeRect,
 } from "@orvane/core/viewer/comments/comment-geometry";
-import { createCommentMarker, markerDiameter } from "@orvane/core/viewer/comments/comment-marker";
+import { createCommentMarker, MARKER_DIAMETER } from "@orvane/core/viewer/comments/comment-marker";
 import {
   authorAccentColour,
   installCommentUiStyles,
@@ -40,7 +40,7 @@ export function createCommentRuntime(document: () => DocxDocument | undefined): 
 }
 
 /** Between a mark and the text that it belongs to, at zoom 1. */
-const markerGap = 4;
+const MARKER_GAP = 4;
 
 /** Where everything lies, in CSS pixels from the page's corner. */
 export function buildDocxCommentMargin(
@@ -92,9 +92,9 @@ export function buildDocxCommentMargin(
       ...look,
       ...{ occurrenceKey, visibleIndex, author, active },
     });
-    const radius = (markerDiameter / 2) * look.zoom;
+    const radius = (MARKER_DIAMETER / 2) * look.zoom;
     const { rect, isRightToLeft } = lines[0]!;
-    const away = markerGap * look.zoom + radius;
+    const away = MARKER_GAP * look.zoom + radius;
     const x = isRightToLeft ? rect.x - away : rect.x + rect.width + away;
     const onPage = (place: number, extent: number) =>
       percentOf(Math.max(radius, Math.min(place, extent - radius)), extent);

@@ -8,7 +8,12 @@ import type { ScrollOptions } from "@orvane/core/viewer/viewport-navigator";
 import type { DocxDocument } from "../document/docx-document.ts";
 import { commentText } from "./comment-texts.ts";
 import type { PageSelectionContext } from "./page-context.ts";
-import { PageFormat, type PageTypes, type PageViewerOptions, pixelsPerPt } from "./page-format.ts";
+import {
+  PageFormat,
+  type PageTypes,
+  type PageViewerOptions,
+  PIXELS_PER_PT,
+} from "./page-format.ts";
 
 export interface DocxScrollViewerOptions extends PageViewerOptions, UnitListOptions {
   /** Also told when more pages have been laid out. */
@@ -84,8 +89,8 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
     this.assertAlive();
     if (!area || navigation !== this.#navigation || document !== this.document) return false;
     const { xPt, yPt, widthPt, heightPt } = area.rect;
-    const x = (xPt + widthPt / 2) * pixelsPerPt;
-    this.list.goToPoint(page, x, (yPt + heightPt / 2) * pixelsPerPt, options);
+    const x = (xPt + widthPt / 2) * PIXELS_PER_PT;
+    this.list.goToPoint(page, x, (yPt + heightPt / 2) * PIXELS_PER_PT, options);
     this.list.comments?.setActive({ unit: page, id: commentId });
     return true;
   }

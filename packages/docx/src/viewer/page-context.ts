@@ -76,14 +76,14 @@ function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
   return [key, { pageIndex, ...(paragraphId !== undefined && { paragraphId }), source }];
 }
 
-const maxElementContextCharacters = 4000;
+const MAX_ELEMENT_CONTEXT_CHARACTERS = 4000;
 
 /** The uppermost element that is seen at the point. */
 export function elementContextAt(
   { elements, runs }: PageRecord,
   pageIndex: number,
   point: Point,
-  { maxTextCharacters = maxElementContextCharacters }: SelectionContextOptions = {},
+  { maxTextCharacters = MAX_ELEMENT_CONTEXT_CHARACTERS }: SelectionContextOptions = {},
 ): PageElementContext | undefined {
   const element = elements.findLast(({ within }) => within.every((clip) => isIn(clip, point)));
   if (!element) return undefined;

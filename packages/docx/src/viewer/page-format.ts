@@ -55,7 +55,7 @@ export interface PageViewerOptions
     Pick<PaintRequest, "defaultTextColor"> {}
 
 /** At zoom 1. */
-export const pixelsPerPt = 4 / 3;
+export const PIXELS_PER_PT = 4 / 3;
 
 export class PageFormat implements DocumentFormat<PageTypes> {
   readonly missingMessage = "Document not loaded";
@@ -91,7 +91,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
 
   sizeOf(document: DocxDocument, page: number): ContentSize {
     const { widthPt, heightPt } = pageSize(document, page);
-    return { contentWidth: widthPt * pixelsPerPt, contentHeight: heightPt * pixelsPerPt };
+    return { contentWidth: widthPt * PIXELS_PER_PT, contentHeight: heightPt * PIXELS_PER_PT };
   }
 
   contentOf(document: DocxDocument, page: number) {

@@ -153,7 +153,7 @@ export function sliceBoxes(
   });
 }
 
-const touchingPt = 0.05;
+const TOUCHING_PT = 0.05;
 
 /** Where they touch, their edges would show. */
 function joinBoxes(boxes: readonly Rect[]): readonly Rect[] {
@@ -169,13 +169,13 @@ function joinBoxes(boxes: readonly Rect[]): readonly Rect[] {
 
 function isBeside(one: Rect, next: Rect): boolean {
   const isAlike = one.yPt === next.yPt && one.heightPt === next.heightPt;
-  return isAlike && next.xPt <= one.xPt + one.widthPt + touchingPt;
+  return isAlike && next.xPt <= one.xPt + one.widthPt + TOUCHING_PT;
 }
 
 /** As numbers in vertical lines have their digits. */
 function isBelow(one: Rect, next: Rect): boolean {
   const isAlike = one.xPt === next.xPt && one.widthPt === next.widthPt;
-  return isAlike && next.yPt <= one.yPt + one.heightPt + touchingPt;
+  return isAlike && next.yPt <= one.yPt + one.heightPt + TOUCHING_PT;
 }
 
 /** With a scale, what is inside is that much wider than it was laid out. */

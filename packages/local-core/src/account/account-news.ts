@@ -8,32 +8,35 @@ import type { Store } from "../store/store.ts";
 import { shellOf } from "../workspace/shell.ts";
 
 export class AccountNews {
-  private toldShell = "";
-  private toldCount: number | undefined;
+  #toldShell = "";
+  #toldCount: number | undefined;
 
-  constructor(
-    private readonly store: Store,
-    private readonly isHere: boolean,
-  ) {}
+  readonly #store: Store;
+  readonly #isHere: boolean;
+
+  constructor(store: Store, isHere: boolean) {
+    this.#store = store;
+    this.#isHere = isHere;
+  }
 
   /** The pages show somebody else: all is told anew when this account comes back. */
   forget(): void {
-    this.toldShell = "";
-    this.toldCount = undefined;
+    this.#toldShell = "";
+    this.#toldCount = undefined;
   }
 
   add(account: AccountRow | undefined, changes: Changes): void {
-    const unread = account ? unreadByWorkspace(this.store, account.id) : new Map<string, number>();
-    const shell = account && shellOf(this.store, account, this.isHere, unread);
+    const unread = account ? unreadByWorkspace(this.#store, account.id) : new Map<string, number>();
+    const shell = account && shellOf(this.#store, account, this.#isHere, unread);
     const shellText = JSON.stringify(shell ?? null);
-    if (shell && shellText !== this.toldShell)
+    if (shell && shellText !== this.#toldShell)
       changes.tellPerson(shell.identity.user_id, "shell", "shell_updated", shell);
-    this.toldShell = shellText;
+    this.#toldShell = shellText;
     const count = [...unread.values()].reduce((sum, found) => sum + found, 0);
-    if (count !== this.toldCount) {
+    if (count !== this.#toldCount) {
       if (account) changes.tellPerson(account.id, "badge", "badge_changed", { count });
       else changes.tell("badge", "badge_changed", { count });
     }
-    this.toldCount = count;
+    this.#toldCount = count;
   }
 }

@@ -45,29 +45,32 @@ export function sendPage(
 }
 
 export class PageServer {
-  private server: Server | undefined;
-  private origin: Promise<string> | undefined;
+  #server: Server | undefined;
+  #origin: Promise<string> | undefined;
 
-  constructor(
-    private readonly answer: (request: PageRequest) => Promise<PageAnswer>,
-    /** For whoever has no business here. */
-    private readonly refusal: () => string,
-  ) {}
+  readonly #answer: (request: PageRequest) => Promise<PageAnswer>;
+  /** For whoever has no business here. */
+  readonly #refusal: () => string;
+
+  constructor(answer: (request: PageRequest) => Promise<PageAnswer>, refusal: () => string) {
+    this.#answer = answer;
+    this.#refusal = refusal;
+  }
 
   /** Where the pages are: at this port, while nobody else has it. */
   start(port = 0): Promise<string> {
-    this.origin ??= this.listen(port).catch(() => this.listen(0));
-    return this.origin;
+    this.#origin ??= this.#listen(port).catch(() => this.#listen(0));
+    return this.#origin;
   }
 
-  private listen(port: number): Promise<string> {
+  #listen(port: number): Promise<string> {
     const server = createServer((request, response) => {
-      this.serve(request, response).catch((error) => {
+      this.#serve(request, response).catch((error) => {
         console.error("[Core] a page for the browser failed:", error);
         response.destroy();
       });
     });
-    this.server = server;
+    this.#server = server;
     server.unref();
     return new Promise((resolve, reject) => {
       server.once("error", reject);
@@ -78,24 +81,24 @@ export class PageServer {
   }
 
   stop(): void {
-    this.server?.close();
-    this.server?.closeAllConnections();
-    this.server = undefined;
-    this.origin = undefined;
+    this.#server?.close();
+    this.#server?.closeAllConnections();
+    this.#server = undefined;
+    this.#origin = undefined;
   }
 
-  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const origin = originOf(request.socket.localPort ?? 0);
     const nonce = oneTimeSecret();
     const send = (answer: PageAnswer) =>
       sendPage(response, answer, `script-src 'nonce-${nonce}'; form-action 'self'`);
     // The name under which we were called must be ours: others can point theirs here.
     if (`http://${request.headers.host}` !== origin || !isOwnConnection(request.socket)) {
-      send({ status: 403, html: this.refusal() });
+      send({ status: 403, html: this.#refusal() });
       return;
     }
     const form = request.method === "POST" ? await readForm(request) : undefined;
-    send(await this.answer({ address: new URL(request.url ?? "/", origin), form, nonce }));
+    send(await this.#answer({ address: new URL(request.url ?? "/", origin), form, nonce }));
   }
 }
 

@@ -17,10 +17,13 @@ export interface Attachment {
 }
 
 export class AgentFolder {
-  private readonly before: ReadonlySet<string>;
+  readonly #before: ReadonlySet<string>;
 
-  constructor(readonly path: string) {
-    this.before = filesIn(path);
+  readonly path: string;
+
+  constructor(path: string) {
+    this.path = path;
+    this.#before = filesIn(path);
   }
 
   /** A copy of its own, which it needs no yes to read. */
@@ -55,6 +58,6 @@ export class AgentFolder {
   }
 
   made(): MadeFile[] {
-    return newFiles(this.path, this.before);
+    return newFiles(this.path, this.#before);
   }
 }

@@ -31,73 +31,76 @@ const keepers: { readonly [Platform in NodeJS.Platform]?: Keeper } = {
 };
 
 export class KeepAwake {
-  private child: ChildProcess | undefined;
-  private timer: NodeJS.Timeout | undefined;
-  private isRefused = false;
-  private readonly keeper = keepers[process.platform];
-  private readonly path: string | undefined;
+  #child: ChildProcess | undefined;
+  #timer: NodeJS.Timeout | undefined;
+  #isRefused = false;
+  readonly #keeper = keepers[process.platform];
+  readonly #path: string | undefined;
+
+  readonly #core: CoreBase;
 
   constructor(
-    private readonly core: CoreBase,
+    core: CoreBase,
     environment: Readonly<Record<string, string>> = { PATH: process.env.PATH ?? "" },
   ) {
-    this.path = this.keeper && findCommand(environment, this.keeper.command);
+    this.#core = core;
+    this.#path = this.#keeper && findCommand(environment, this.#keeper.command);
   }
 
   /** Null where it can't be done. */
   get isOn(): boolean | null {
-    if (this.path === undefined || this.isRefused) return null;
-    return this.core.state("keep_awake") === "1";
+    if (this.#path === undefined || this.#isRefused) return null;
+    return this.#core.state("keep_awake") === "1";
   }
 
   start(): void {
     this.follow();
-    if (this.isOn === false && this.keeper?.trial) this.run(this.keeper.trial);
+    if (this.isOn === false && this.#keeper?.trial) this.#run(this.#keeper.trial);
   }
 
   set(isOn: boolean): void {
-    this.core.setState("keep_awake", isOn ? "1" : null);
+    this.#core.setState("keep_awake", isOn ? "1" : null);
   }
 
   /** After every change, and from time to time for the sake of the power supply. */
   follow(): void {
-    clearTimeout(this.timer);
-    const isWanted = this.isOn === true && (this.keeper?.minds === true || isPluggedIn());
-    if (isWanted && !this.child) this.begin();
-    if (!isWanted) this.end();
-    if (this.isOn) this.timer = setTimeout(() => this.follow(), LOOK_MS).unref();
+    clearTimeout(this.#timer);
+    const isWanted = this.isOn === true && (this.#keeper?.minds === true || isPluggedIn());
+    if (isWanted && !this.#child) this.#begin();
+    if (!isWanted) this.#end();
+    if (this.isOn) this.#timer = setTimeout(() => this.follow(), LOOK_MS).unref();
   }
 
   stop(): void {
-    clearTimeout(this.timer);
-    this.end();
+    clearTimeout(this.#timer);
+    this.#end();
   }
 
-  private begin(): void {
-    const child = this.run(this.keeper?.args ?? []);
-    this.child = child;
+  #begin(): void {
+    const child = this.#run(this.#keeper?.args ?? []);
+    this.#child = child;
     const ended = () => {
-      if (this.child === child) this.child = undefined;
+      if (this.#child === child) this.#child = undefined;
     };
     child.on("error", ended);
     child.on("exit", ended);
   }
 
-  private run(args: readonly string[]): ChildProcess {
-    const child = spawn(this.path ?? "", args, { stdio: ["pipe", "ignore", "ignore"] });
+  #run(args: readonly string[]): ChildProcess {
+    const child = spawn(this.#path ?? "", args, { stdio: ["pipe", "ignore", "ignore"] });
     child.on("error", () => {
-      this.isRefused = true;
+      this.#isRefused = true;
     });
     child.on("exit", (code) => {
-      if (code) this.isRefused = true;
+      if (code) this.#isRefused = true;
     });
     return child;
   }
 
-  private end(): void {
-    this.child?.stdin?.end();
-    this.child?.kill();
-    this.child = undefined;
+  #end(): void {
+    this.#child?.stdin?.end();
+    this.#child?.kill();
+    this.#child = undefined;
   }
 }
 

@@ -38,24 +38,28 @@ const START_MS = 30_000;
 
 export class MemberComputers {
   /** Those that are there, with the connection that each was offered by. */
-  private readonly present = new Map<string, Caller>();
-  private readonly lostAt = new Map<string, number>();
-  private readonly works = new Map<string, MemberWork>();
-  private readonly awaitedFrom = Date.now() + START_MS;
+  readonly #present = new Map<string, Caller>();
+  readonly #lostAt = new Map<string, number>();
+  readonly works = new Map<string, MemberWork>();
+  readonly #awaitedFrom = Date.now() + START_MS;
 
-  constructor(private readonly core: CoreWith<{ questions: OpenQuestions }>) {}
+  readonly #core: CoreWith<{ questions: OpenQuestions }>;
 
-  private get store(): Store {
-    return this.core.store;
+  constructor(core: CoreWith<{ questions: OpenQuestions }>) {
+    this.#core = core;
+  }
+
+  get #store(): Store {
+    return this.#core.store;
   }
 
   connect(caller: Caller, workspaceId: string, aboutText: string): string {
     const account = accountOf(caller);
-    requireRole(this.store, workspaceId, account.id);
+    requireRole(this.#store, workspaceId, account.id);
     const about = readAbout(JSON.parse(aboutText));
-    return this.core.change((changes) => {
+    return this.#core.change((changes) => {
       changes.lists("/api/app/computers");
-      return this.store.value<string>(
+      return this.#store.value<string>(
         `INSERT INTO member_computers
            (id, workspace_id, account_id, install_id, name, about, created_at, seen_at)
          VALUES (@id, @workspaceId, @accountId, @installId, @name, @about, @now, @now)
@@ -78,17 +82,17 @@ export class MemberComputers {
   offer(caller: Caller, offerText: string): string {
     const account = accountOf(caller);
     const { computers, running } = readOffer(offerText);
-    const own = computers.filter(({ id }) => this.rowOf(id)?.account_id === account.id);
-    const isNew = own.some(({ id }) => !this.present.has(id));
-    for (const [id, owner] of this.present)
-      if (owner === caller && !own.some((one) => one.id === id)) this.lose(id, 0);
+    const own = computers.filter(({ id }) => this.#rowOf(id)?.account_id === account.id);
+    const isNew = own.some(({ id }) => !this.#present.has(id));
+    for (const [id, owner] of this.#present)
+      if (owner === caller && !own.some((one) => one.id === id)) this.#lose(id, 0);
     for (const { id, about } of own) {
-      this.present.set(id, caller);
-      this.keepAbout(id, about, isNew);
+      this.#present.set(id, caller);
+      this.#keepAbout(id, about, isNew);
     }
     const open = () =>
       [...this.works.values()].filter(
-        ({ order, isClosed }) => !isClosed && this.present.get(order.computerId) === caller,
+        ({ order, isClosed }) => !isClosed && this.#present.get(order.computerId) === caller,
       );
     // Of those that it had begun before it was started anew, the application knows nothing.
     for (const work of open()) if (!running.includes(work.order.id)) work.forgotten();
@@ -99,12 +103,12 @@ export class MemberComputers {
     return JSON.stringify(wanted);
   }
 
-  private keepAbout(id: string, about: ComputerAbout, isNew: boolean): void {
+  #keepAbout(id: string, about: ComputerAbout, isNew: boolean): void {
     const text = JSON.stringify(about);
-    const isKnown = this.rowOf(id)?.about === text;
+    const isKnown = this.#rowOf(id)?.about === text;
     if (isKnown && !isNew) return;
-    this.core.change((changes) => {
-      this.store.run(
+    this.#core.change((changes) => {
+      this.#store.run(
         "UPDATE member_computers SET about = ?, seen_at = ? WHERE id = ?",
         text,
         Date.now(),
@@ -115,59 +119,59 @@ export class MemberComputers {
   }
 
   async begin(caller: Caller, workId: string, sessionText: string): Promise<string | null> {
-    const parts = await this.workOf(caller, workId)?.begin(sessionText);
+    const parts = await this.#workOf(caller, workId)?.begin(sessionText);
     return parts ? JSON.stringify(parts) : null;
   }
 
   tell(caller: Caller, workId: string, number: number, newsText: string): boolean {
-    const work = this.workOf(caller, workId);
+    const work = this.#workOf(caller, workId);
     work?.hear(number, () => readNews(newsText));
     return work !== undefined;
   }
 
   /** Nobody but the connection that its computer was offered by has to do with it. */
-  private workOf(caller: Caller, id: string): MemberWork | undefined {
+  #workOf(caller: Caller, id: string): MemberWork | undefined {
     const work = this.works.get(id);
-    return work && this.present.get(work.order.computerId) === caller ? work : undefined;
+    return work && this.#present.get(work.order.computerId) === caller ? work : undefined;
   }
 
   left(caller: Caller): void {
-    for (const [id, owner] of this.present) if (owner === caller) this.lose(id, Date.now());
+    for (const [id, owner] of this.#present) if (owner === caller) this.#lose(id, Date.now());
   }
 
   /** Of one that was taken away, nobody waits for the return. */
-  private lose(id: string, lostAt: number): void {
-    this.present.delete(id);
-    this.lostAt.set(id, lostAt);
-    if (this.core.isClosed) return;
-    this.core.announce((changes) => changes.lists("/api/app/computers"));
-    this.giveUpLater(id);
+  #lose(id: string, lostAt: number): void {
+    this.#present.delete(id);
+    this.#lostAt.set(id, lostAt);
+    if (this.#core.isClosed) return;
+    this.#core.announce((changes) => changes.lists("/api/app/computers"));
+    this.#giveUpLater(id);
   }
 
   /** A connection that breaks for a moment costs no answer. */
-  private giveUpLater(computerId: string): void {
-    const end = (this.lostAt.get(computerId) ?? this.awaitedFrom) + PATIENCE_MS;
+  #giveUpLater(computerId: string): void {
+    const end = (this.#lostAt.get(computerId) ?? this.#awaitedFrom) + PATIENCE_MS;
     const giveUp = () => {
-      if (this.present.has(computerId)) return;
+      if (this.#present.has(computerId)) return;
       for (const work of this.works.values())
         if (work.order.computerId === computerId) work.fail("offline", "The computer is offline");
     };
     setTimeout(giveUp, Math.max(0, end - Date.now())).unref();
   }
 
-  private rowOf(id: string): MemberComputerRow | undefined {
-    return this.store.get<MemberComputerRow>("SELECT * FROM member_computers WHERE id = ?", id);
+  #rowOf(id: string): MemberComputerRow | undefined {
+    return this.#store.get<MemberComputerRow>("SELECT * FROM member_computers WHERE id = ?", id);
   }
 
   /** Where an agent works that somebody put on a computer of their own. */
   workplace({ agent, place }: Task): Workplace {
     const computerId = agent.computer_id ?? "";
-    const row = this.rowOf(computerId);
+    const row = this.#rowOf(computerId);
     const { conversation } = place;
     let work: MemberWork | undefined;
     return {
       refusal: () =>
-        !row || takesPart(this.store, conversation.id, row.account_id)
+        !row || takesPart(this.#store, conversation.id, row.account_id)
           ? undefined
           : "local_not_shared",
       open: (sessionId, stopped) => {
@@ -182,16 +186,16 @@ export class MemberComputers {
           thinkingLevel: agent.thinking_level,
         };
         const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
-        const begun = new MemberWork(this.core, order, owner);
+        const begun = new MemberWork(this.#core, order, owner);
         work = begun;
         this.works.set(order.id, begun);
         void begun.over.then(() => {
           this.works.delete(order.id);
-          this.call(owner.id);
+          this.#call(owner.id);
         });
         stopped.addEventListener("abort", () => begun.stop(), { once: true });
-        if (!this.present.has(computerId)) this.giveUpLater(computerId);
-        this.call(owner.id);
+        if (!this.#present.has(computerId)) this.#giveUpLater(computerId);
+        this.#call(owner.id);
         return begun.session;
       },
       attach: async ({ key, name, mime_type }) => ({
@@ -206,22 +210,22 @@ export class MemberComputers {
   }
 
   /** Has their applications look at what is wanted of them. */
-  private call(accountId: string): void {
-    this.core.announce((changes) => changes.tellPerson(accountId, "work", "work_changed"));
+  #call(accountId: string): void {
+    this.#core.announce((changes) => changes.tellPerson(accountId, "work", "work_changed"));
   }
 
   of({ account }: Pick<Call, "account">, workspaceId: string): ComputerRecord[] {
-    return this.store
+    return this.#store
       .all<MemberComputerRow>(
         "SELECT * FROM member_computers WHERE workspace_id = ? ORDER BY created_at",
         workspaceId,
       )
-      .map((row) => this.recordOf(row, account));
+      .map((row) => this.#recordOf(row, account));
   }
 
-  private recordOf(row: MemberComputerRow, account: AccountRow): ComputerRecord {
+  #recordOf(row: MemberComputerRow, account: AccountRow): ComputerRecord {
     const about = JSON.parse(row.about) as ComputerAbout;
-    const isOnline = this.present.has(row.id);
+    const isOnline = this.#present.has(row.id);
     return {
       id: row.id,
       name: row.name,
@@ -243,34 +247,34 @@ export class MemberComputers {
       // The rest is for whoever sits at it: it adds that to the record by itself.
       can: {
         ...{ edit: false, bind_agent: false, auto_allow: false },
-        delete: this.mayChange(row, account),
+        delete: this.#mayChange(row, account),
       },
       capabilities: { agents: about.programs },
     };
   }
 
-  private mayChange({ account_id, workspace_id }: MemberComputerRow, { id }: AccountRow): boolean {
-    return account_id === id || leads(roleIn(this.store, workspace_id, id));
+  #mayChange({ account_id, workspace_id }: MemberComputerRow, { id }: AccountRow): boolean {
+    return account_id === id || leads(roleIn(this.#store, workspace_id, id));
   }
 
   /** Gives the one that may be changed by this person; undefined for none of these. */
   toChange({ account }: Pick<Call, "account">, id: string): MemberComputerRow | undefined {
-    const row = this.rowOf(id);
+    const row = this.#rowOf(id);
     if (!row) return undefined;
-    if (!this.mayChange(row, account)) notFound("The computer");
+    if (!this.#mayChange(row, account)) notFound("The computer");
     return row;
   }
 
   /** Its agents stay, and are offline until somebody gives them another place. */
   remove({ id, account_id }: MemberComputerRow): void {
-    this.store.run("DELETE FROM member_computers WHERE id = ?", id);
-    this.call(account_id);
+    this.#store.run("DELETE FROM member_computers WHERE id = ?", id);
+    this.#call(account_id);
   }
 
   /** Its owner puts agents on it, while it is there. */
   requirePlace({ account }: Pick<Call, "account">, id: string, program: string): void {
-    const row = this.rowOf(id);
-    if (!row || !this.present.has(id))
+    const row = this.#rowOf(id);
+    if (!row || !this.#present.has(id))
       fail("conflict", "computer_offline", "That computer is not connected");
     if (row.account_id !== account.id)
       fail("permission", "computer_not_yours", "Somebody else connected this computer");

@@ -33,111 +33,114 @@ export class MemberWork {
   made: readonly MadeFile[] = [];
   /** Nothing more is wanted of its computer, though files may still be on their way. */
   isClosed = false;
-  private readonly opened = deferred<AgentSession>();
-  private readonly asked = deferred<readonly SentPart[] | null>();
-  private readonly ended = deferred<"done" | "stopped">();
-  private readonly questions = new Map<string, { readonly id: string; readonly tool: string }>();
-  private listener: Listener | undefined;
-  private isBegun = false;
-  private lastNumber = 0;
+  readonly #opened = deferred<AgentSession>();
+  readonly #asked = deferred<readonly SentPart[] | null>();
+  readonly #ended = deferred<"done" | "stopped">();
+  readonly #questions = new Map<string, { readonly id: string; readonly tool: string }>();
+  #listener: Listener | undefined;
+  #isBegun = false;
+  #lastNumber = 0;
 
-  constructor(
-    private readonly core: CoreWith<{ questions: OpenQuestions }>,
-    readonly order: WorkOrder,
-    private readonly owner: Owner,
-  ) {
+  readonly #core: CoreWith<{ questions: OpenQuestions }>;
+  readonly order: WorkOrder;
+  readonly #owner: Owner;
+
+  constructor(core: CoreWith<{ questions: OpenQuestions }>, order: WorkOrder, owner: Owner) {
+    this.#core = core;
+    this.order = order;
+    this.#owner = owner;
     // Whoever waits for the one may never come to the other.
-    this.opened.promise.catch(() => undefined);
-    void this.over.then(() => this.dropQuestions());
+    this.#opened.promise.catch(() => undefined);
+    void this.over.then(() => this.#dropQuestions());
   }
 
   get session(): Promise<AgentSession> {
-    return this.opened.promise;
+    return this.#opened.promise;
   }
 
   /** Settles once nothing is wanted of the computer any more. */
   get over(): Promise<void> {
     const settled = () => undefined;
-    return this.ended.promise.then(settled, settled);
+    return this.#ended.promise.then(settled, settled);
   }
 
-  private dropQuestions(): void {
-    if (this.core.isClosed) return;
-    for (const { id } of this.questions.values()) {
-      endQuestion(this.core, id, "expired");
-      this.core.questions.tell(id, false);
+  #dropQuestions(): void {
+    if (this.#core.isClosed) return;
+    for (const { id } of this.#questions.values()) {
+      endQuestion(this.#core, id, "expired");
+      this.#core.questions.tell(id, false);
     }
   }
 
   /** Gives what the program is asked. */
   begin(sessionText: string): Promise<readonly SentPart[] | null> {
     const session = record(JSON.parse(sessionText));
-    this.isBegun = true;
-    this.opened.resolve({
+    this.#isBegun = true;
+    this.#opened.resolve({
       id: text(session, "id").slice(0, 500),
       isContinued: session.isContinued === true,
       prompt: (parts, listener) => {
-        this.listener = listener;
-        this.asked.resolve(parts.map(sent));
-        return this.ended.promise;
+        this.#listener = listener;
+        this.#asked.resolve(parts.map(sent));
+        return this.#ended.promise;
       },
       stop: () => this.stop(),
     });
-    return this.asked.promise;
+    return this.#asked.promise;
   }
 
   hear(number: number, read: () => readonly WorkNews[]): void {
-    if (number <= this.lastNumber) return;
-    this.lastNumber = number;
-    for (const news of read()) this.take(news);
+    if (number <= this.#lastNumber) return;
+    this.#lastNumber = number;
+    for (const news of read()) this.#take(news);
   }
 
-  private take(news: WorkNews): void {
+  #take(news: WorkNews): void {
     switch (news.kind) {
       case "question":
-        this.questions.set(news.step.id, news);
+        this.#questions.set(news.step.id, news);
         // The answer is given over there. Here it shows that one is waited for.
-        void this.listener?.ask(news.step);
+        void this.#listener?.ask(news.step);
         return;
       case "decision": {
-        const isOurs = [...this.questions.values()].some(({ id }) => id === news.id);
-        if (isOurs) decideElsewhere(this.core, news.id, news.isAllowed);
+        const isOurs = [...this.#questions.values()].some(({ id }) => id === news.id);
+        if (isOurs) decideElsewhere(this.#core, news.id, news.isAllowed);
         return;
       }
       case "end":
         this.isClosed = true;
-        void this.end(news.files, news.isStopped);
+        void this.#end(news.files, news.isStopped);
         return;
       case "trouble":
         this.fail(news.trouble, news.message);
         return;
       default:
-        this.listener?.hear(news satisfies ProgramEvent);
+        this.#listener?.hear(news satisfies ProgramEvent);
     }
   }
 
-  private async end(files: readonly SentFile[], isStopped: boolean): Promise<void> {
+  async #end(files: readonly SentFile[], isStopped: boolean): Promise<void> {
     const arrived = files.slice(0, MOST_FILES).map(({ handle, name, mimeType }) =>
-      this.core.arrivals.take(this.owner.id, handle, async (path) => {
+      this.#core.arrivals.take(this.#owner.id, handle, async (path) => {
         const { size } = await stat(path);
         return size > MOST_FILE_BYTES ? [] : [{ name, mimeType, bytes: await readFile(path) }];
       }),
     );
     const kept = await Promise.allSettled(arrived);
     this.made = kept.flatMap((file) => (file.status === "fulfilled" ? file.value : []));
-    this.ended.resolve(isStopped ? "stopped" : "done");
+    this.#ended.resolve(isStopped ? "stopped" : "done");
   }
 
   /** What a question here says: all else of it stays on the computer, with its owner. */
   wishOf(step: Step): ComputerWish | undefined {
-    const question = this.questions.get(step.id);
+    const question = this.#questions.get(step.id);
     return (
       question && {
         kind: "computer",
         tool: question.tool,
         summary: "",
         input: {},
-        elsewhere: { id: question.id, computer: this.owner.computer, ownerId: this.owner.id },
+        elsewhere: { id: question.id, computer: this.#owner.computer, ownerId: this.#owner.id },
       }
     );
   }
@@ -145,22 +148,22 @@ export class MemberWork {
   stop(): void {
     this.isClosed = true;
     // Before it had begun, there is nobody to ask.
-    this.opened.resolve({ id: "", isContinued: false, prompt: stopped, stop: () => undefined });
-    this.asked.resolve(null);
-    this.ended.resolve("stopped");
+    this.#opened.resolve({ id: "", isContinued: false, prompt: stopped, stop: () => undefined });
+    this.#asked.resolve(null);
+    this.#ended.resolve("stopped");
   }
 
   fail(kind: TroubleKind, message: string): void {
     this.isClosed = true;
     const trouble = new ProgramTrouble(kind, message);
-    this.opened.reject(trouble);
-    this.asked.resolve(null);
-    this.ended.reject(trouble);
+    this.#opened.reject(trouble);
+    this.#asked.resolve(null);
+    this.#ended.reject(trouble);
   }
 
   /** The application that had begun it doesn't know of it any more. */
   forgotten(): void {
-    if (this.isBegun) this.fail("offline", "The application was closed");
+    if (this.#isBegun) this.fail("offline", "The application was closed");
   }
 }
 

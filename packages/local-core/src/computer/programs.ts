@@ -18,29 +18,31 @@ const SETTLING_MS = 20_000;
 
 export class LocalPrograms {
   readonly host: AgentHost;
-  private looking: Promise<void> | undefined;
-  private firstLook: NodeJS.Timeout | undefined;
-  private lastFound: readonly LocalAgentProgram[] | undefined;
+  #looking: Promise<void> | undefined;
+  #firstLook: NodeJS.Timeout | undefined;
+  #lastFound: readonly LocalAgentProgram[] | undefined;
 
-  constructor(
-    private readonly core: CoreBase,
-    /** What is there has changed, for those to whom this computer is lent. */
-    private readonly changed: () => void,
-  ) {
+  readonly #core: CoreBase;
+  /** What is there has changed, for those to whom this computer is lent. */
+  readonly #changed: () => void;
+
+  constructor(core: CoreBase, changed: () => void) {
+    this.#core = core;
+    this.#changed = changed;
     const own = () => core.store.all<OwnProgramRow>("SELECT * FROM own_programs ORDER BY rowid");
     this.host = new AgentHost(own, core.config.surroundings);
   }
 
   /** What the last run found serves until the application has settled. */
   start(): void {
-    if (!hasLinks(this.core.store)) return;
-    this.firstLook = setTimeout(() => this.lookAgain(), this.found.length > 0 ? SETTLING_MS : 0);
-    this.firstLook.unref();
+    if (!hasLinks(this.#core.store)) return;
+    this.#firstLook = setTimeout(() => this.lookAgain(), this.found.length > 0 ? SETTLING_MS : 0);
+    this.#firstLook.unref();
   }
 
   get found(): readonly LocalAgentProgram[] {
-    this.lastFound ??= JSON.parse(this.core.state("found_programs") ?? "[]");
-    return this.lastFound ?? [];
+    this.#lastFound ??= JSON.parse(this.#core.state("found_programs") ?? "[]");
+    return this.#lastFound ?? [];
   }
 
   lookAgain(): void {
@@ -49,21 +51,21 @@ export class LocalPrograms {
 
   /** One look at a time: whoever asks meanwhile waits for it. */
   look(): Promise<void> {
-    this.looking ??= this.findAll().finally(() => {
-      this.looking = undefined;
+    this.#looking ??= this.#findAll().finally(() => {
+      this.#looking = undefined;
     });
-    return this.looking;
+    return this.#looking;
   }
 
-  private async findAll(): Promise<void> {
+  async #findAll(): Promise<void> {
     const found = await this.host.find();
-    if (this.core.isClosed) return;
-    const programs = found.map((program) => this.withKnownModels(program));
-    this.core.change((changes) => this.keep(programs, changes));
+    if (this.#core.isClosed) return;
+    const programs = found.map((program) => this.#withKnownModels(program));
+    this.#core.change((changes) => this.#keep(programs, changes));
   }
 
   /** What a program can't tell today, it told before. */
-  private withKnownModels(found: FoundProgram): LocalAgentProgram {
+  #withKnownModels(found: FoundProgram): LocalAgentProgram {
     const program = programRecord(found);
     const known = this.found.find(({ id }) => id === program.id);
     if (program.error === null || !known) return program;
@@ -71,11 +73,11 @@ export class LocalPrograms {
     return { ...program, models, default_model_id };
   }
 
-  private keep(programs: readonly LocalAgentProgram[], changes: Changes): void {
-    this.core.setState("found_programs", JSON.stringify(programs));
-    this.lastFound = programs;
+  #keep(programs: readonly LocalAgentProgram[], changes: Changes): void {
+    this.#core.setState("found_programs", JSON.stringify(programs));
+    this.#lastFound = programs;
     changes.lists("/api/app/computers");
-    changes.afterwards(this.changed);
+    changes.afterwards(this.#changed);
   }
 
   async add(executable: string): Promise<void> {
@@ -87,29 +89,29 @@ export class LocalPrograms {
       if (!(error instanceof ProgramTrouble)) throw error;
       fail("validation", "computer_capability_missing", error.message);
     }
-    this.core.change((changes) => {
-      this.core.store.run(
+    this.#core.change((changes) => {
+      this.#core.store.run(
         "INSERT INTO own_programs (id, executable) VALUES (?, ?)",
         own.id,
         executable,
       );
-      this.keep([...this.found, programRecord(program)], changes);
+      this.#keep([...this.found, programRecord(program)], changes);
     });
   }
 
   remove(id: string, changes: Changes): void {
-    const { store } = this.core;
+    const { store } = this.#core;
     if (store.value("SELECT 1 FROM agents WHERE program = ? LIMIT 1", id) !== undefined)
       fail("conflict", "in_use", "Agents still work with this program");
     if (store.run("DELETE FROM own_programs WHERE id = ?", id) === 0) notFound("The program");
-    this.keep(
+    this.#keep(
       this.found.filter((program) => program.id !== id),
       changes,
     );
   }
 
   stop(): void {
-    clearTimeout(this.firstLook);
+    clearTimeout(this.#firstLook);
     this.host.close();
   }
 }

@@ -57,82 +57,88 @@ export const openConnectPage: LastingCommand<
 };
 
 export class ConnectPages {
-  private readonly pages = new PageServer(
-    (request) => this.answer(request),
-    () => this.expired().html,
+  readonly #pages = new PageServer(
+    (request) => this.#answer(request),
+    () => this.#expired().html,
   );
   /** By the secret of their page. */
-  private readonly visits = new Map<string, Visit>();
+  readonly #visits = new Map<string, Visit>();
   /** By what the server's page sends back. */
-  private readonly leaving = new Map<string, Visit>();
-  private closing: NodeJS.Timeout | undefined;
+  readonly #leaving = new Map<string, Visit>();
+  #closing: NodeJS.Timeout | undefined;
 
-  constructor(private readonly core: CoreWith<RequestNeeds>) {}
+  readonly #core: CoreWith<RequestNeeds>;
+
+  constructor(core: CoreWith<RequestNeeds>) {
+    this.#core = core;
+  }
 
   async open(call: Call, { workspaceId, connector, request }: ConnectPage): Promise<void> {
     requireRole(call.store, workspaceId, call.account.id);
     const owner = ownerKey(workspaceId, call.account.id);
     const wish = request && (findApproval(call, "request", request).kept.wish as RequestWish);
-    const chosen = wish ? this.chosenFor(wish) : this.chosenBy(owner, connector);
+    const chosen = wish ? this.#chosenFor(wish) : this.#chosenBy(owner, connector);
     const secret = oneTimeSecret();
-    const origin = await this.pages.start();
+    const origin = await this.#pages.start();
     const isOwnServer = connector === OWN_SERVER;
     const endsAt = Date.now() + LIFE_MS;
-    this.visits.set(secret, { owner, chosen, isOwnServer, requestId: request, endsAt });
-    clearTimeout(this.closing);
-    this.closing = setTimeout(() => this.stop(), LIFE_MS).unref();
+    this.#visits.set(secret, { owner, chosen, isOwnServer, requestId: request, endsAt });
+    clearTimeout(this.#closing);
+    this.#closing = setTimeout(() => this.stop(), LIFE_MS).unref();
     showInBrowser(`${origin}/connect?page=${secret}`);
   }
 
   stop(): void {
-    clearTimeout(this.closing);
-    this.pages.stop();
-    this.visits.clear();
-    this.leaving.clear();
+    clearTimeout(this.#closing);
+    this.#pages.stop();
+    this.#visits.clear();
+    this.#leaving.clear();
   }
 
-  private chosenFor({ accountId, address, connector, title }: RequestWish): Chosen | undefined {
-    const account = accountId === undefined ? undefined : this.core.connectors.find(accountId);
+  #chosenFor({ accountId, address, connector, title }: RequestWish): Chosen | undefined {
+    const account = accountId === undefined ? undefined : this.#core.connectors.find(accountId);
     if (account) return { ...chosenAgain(account), accountId };
     return address ? { connector, title, address: new URL(address) } : undefined;
   }
 
-  private chosenBy(owner: string, connector: string | undefined): Chosen | undefined {
+  #chosenBy(owner: string, connector: string | undefined): Chosen | undefined {
     const known = knownServers.find(({ name }) => name === connector);
     if (known)
       return { connector: known.name, title: known.title, address: new URL(known.address) };
-    const account = this.core.connectors.accounts(owner).find((one) => one.connector === connector);
+    const account = this.#core.connectors
+      .accounts(owner)
+      .find((one) => one.connector === connector);
     return account && chosenAgain(account);
   }
 
-  private async answer(request: PageRequest): Promise<PageAnswer> {
+  async #answer(request: PageRequest): Promise<PageAnswer> {
     const { address, form } = request;
     const { searchParams, pathname } = address;
-    if (pathname === "/connected") return this.comeBack(searchParams);
-    const visit = this.visits.get(searchParams.get("page") ?? "");
-    if (pathname !== "/connect" || !visit || Date.now() > visit.endsAt) return this.expired();
-    if (!form) return this.show(visit, 200);
-    const account = this.accountsOf(visit).find(({ id }) => id === form.get("account"));
+    if (pathname === "/connected") return this.#comeBack(searchParams);
+    const visit = this.#visits.get(searchParams.get("page") ?? "");
+    if (pathname !== "/connect" || !visit || Date.now() > visit.endsAt) return this.#expired();
+    if (!form) return this.#show(visit, 200);
+    const account = this.#accountsOf(visit).find(({ id }) => id === form.get("account"));
     switch (form.get("do")) {
       case "disconnect": {
-        const isTold = account && (await this.core.connectors.disconnect(account.id));
-        return this.show(visit, 200, { note: isTold === false ? "not_told" : "disconnected" });
+        const isTold = account && (await this.#core.connectors.disconnect(account.id));
+        return this.#show(visit, 200, { note: isTold === false ? "not_told" : "disconnected" });
       }
       case "reconnect":
         return account
-          ? this.connect(visit, { ...chosenAgain(account), accountId: account.id }, request)
-          : this.show(visit, 422);
+          ? this.#connect(visit, { ...chosenAgain(account), accountId: account.id }, request)
+          : this.#show(visit, 422);
       default:
-        return this.connect(visit, this.pickedBy(visit, form), request);
+        return this.#connect(visit, this.#pickedBy(visit, form), request);
     }
   }
 
-  private pickedBy({ chosen, owner }: Visit, form: URLSearchParams): Chosen | undefined {
-    return chosen ?? this.chosenBy(owner, form.get("server") ?? "");
+  #pickedBy({ chosen, owner }: Visit, form: URLSearchParams): Chosen | undefined {
+    return chosen ?? this.#chosenBy(owner, form.get("server") ?? "");
   }
 
   /** Addresses change: where one fails, the person can put it right. */
-  private async connect(
+  async #connect(
     visit: Visit,
     picked: Chosen | undefined,
     { address, form, nonce }: PageRequest,
@@ -143,14 +149,14 @@ export class ConnectPages {
         picked && typed !== undefined
           ? { ...picked, address: readServerAddress(typed) }
           : (picked ?? serverAt(typed ?? ""));
-      return await this.begin(visit, chosen, form?.get("name") ?? "", address, nonce);
+      return await this.#begin(visit, chosen, form?.get("name") ?? "", address, nonce);
     } catch (error) {
       const shown = { ...visit, chosen: picked };
-      return this.show(shown, 422, { note: noteOf(error), typed: typed ?? picked?.address.href });
+      return this.#show(shown, 422, { note: noteOf(error), typed: typed ?? picked?.address.href });
     }
   }
 
-  private async begin(
+  async #begin(
     visit: Visit,
     chosen: Chosen,
     name: string,
@@ -158,69 +164,69 @@ export class ConnectPages {
     nonce: string,
   ): Promise<PageAnswer> {
     const choice: ServerChoice = { ...chosen, owner: visit.owner, name: name.trim().slice(0, 60) };
-    const beginning = await this.core.connectors.begin(choice, `${origin}/connected`);
-    if (beginning.kind === "connected") return this.done(visit, beginning.account);
-    this.leaving.set(beginning.state, visit);
-    const { locale } = this.core.preferences;
+    const beginning = await this.#core.connectors.begin(choice, `${origin}/connected`);
+    if (beginning.kind === "connected") return this.#done(visit, beginning.account);
+    this.#leaving.set(beginning.state, visit);
+    const { locale } = this.#core.preferences;
     return { status: 200, html: leavingPage(locale, beginning.address, nonce, chosen) };
   }
 
-  private async comeBack(answer: URLSearchParams): Promise<PageAnswer> {
+  async #comeBack(answer: URLSearchParams): Promise<PageAnswer> {
     const state = answer.get("state") ?? "";
-    const visit = this.leaving.get(state);
-    this.leaving.delete(state);
-    if (!visit) return this.expired();
+    const visit = this.#leaving.get(state);
+    this.#leaving.delete(state);
+    if (!visit) return this.#expired();
     const error = answer.get("error");
     if (error) {
-      this.tellRequest(visit, error);
-      return this.end("failed_title", error === "access_denied" ? "cancelled" : "failed");
+      this.#tellRequest(visit, error);
+      return this.#end("failed_title", error === "access_denied" ? "cancelled" : "failed");
     }
     try {
-      return this.done(visit, await this.core.connectors.finish(state, answer.get("code") ?? ""));
+      return this.#done(visit, await this.#core.connectors.finish(state, answer.get("code") ?? ""));
     } catch (failure) {
-      this.tellRequest(visit, "failed");
-      return this.end("failed_title", noteOf(failure));
+      this.#tellRequest(visit, "failed");
+      return this.#end("failed_title", noteOf(failure));
     }
   }
 
-  private done(visit: Visit, account: Account): PageAnswer {
-    for (const [secret, one] of this.visits) if (one === visit) this.visits.delete(secret);
-    this.tellRequest(visit, account);
-    return this.end("done_title", "done");
+  #done(visit: Visit, account: Account): PageAnswer {
+    for (const [secret, one] of this.#visits) if (one === visit) this.#visits.delete(secret);
+    this.#tellRequest(visit, account);
+    return this.#end("done_title", "done");
   }
 
-  private tellRequest({ requestId }: Visit, outcome: Account | string): void {
+  #tellRequest({ requestId }: Visit, outcome: Account | string): void {
     if (requestId === undefined) return;
-    this.core.attempt(() =>
-      this.core.change((changes) => endRequest(this.core, requestId, outcome, changes)),
+    this.#core.attempt(() =>
+      this.#core.change((changes) => endRequest(this.#core, requestId, outcome, changes)),
     );
   }
 
-  private accountsOf({ owner, chosen }: Visit): readonly Account[] {
-    const all = this.core.connectors.accounts(owner);
+  #accountsOf({ owner, chosen }: Visit): readonly Account[] {
+    const all = this.#core.connectors.accounts(owner);
     return chosen ? all.filter(({ connector }) => connector === chosen.connector) : all;
   }
 
-  private show(
+  #show(
     visit: Visit,
     status: number,
     more: { readonly note?: string; readonly typed?: string | undefined } = {},
   ): PageAnswer {
-    const { locale } = this.core.preferences;
+    const { locale } = this.#core.preferences;
     const { chosen, isOwnServer } = visit;
-    const accounts = this.accountsOf(visit);
+    const accounts = this.#accountsOf(visit);
     return {
       status,
       html: connectPage({ locale, chosen, accounts, ...(isOwnServer && { typed: "" }), ...more }),
     };
   }
 
-  private end(title: string, words: string): PageAnswer {
-    return { status: 200, html: endPage(this.core.preferences.locale, title, words) };
+  #end(title: string, words: string): PageAnswer {
+    return { status: 200, html: endPage(this.#core.preferences.locale, title, words) };
   }
 
-  private expired(): PageAnswer {
-    return { ...this.end("expired_title", "expired"), status: 410 };
+  #expired(): PageAnswer {
+    return { ...this.#end("expired_title", "expired"), status: 410 };
   }
 }
 

@@ -16,21 +16,25 @@ const SILENCE_MS = 15_000;
 export type WriteDown = (wave: Uint8Array) => Promise<string>;
 
 export class Dictation {
-  private frames: Buffer[] = [];
-  private pendingBytes = 0;
-  private heardBytes = 0;
-  private readonly written: Promise<string>[] = [];
-  private readonly end = deferred<void>();
-  private silence = this.endLater();
+  #frames: Buffer[] = [];
+  #pendingBytes = 0;
+  #heardBytes = 0;
+  readonly #written: Promise<string>[] = [];
+  readonly #end = deferred<void>();
+  #silence = this.#endLater();
 
-  constructor(private readonly writeDown: WriteDown) {}
+  readonly #writeDown: WriteDown;
 
-  private endLater(): NodeJS.Timeout {
-    return setTimeout(() => this.end.resolve(), SILENCE_MS).unref();
+  constructor(writeDown: WriteDown) {
+    this.#writeDown = writeDown;
+  }
+
+  #endLater(): NodeJS.Timeout {
+    return setTimeout(() => this.#end.resolve(), SILENCE_MS).unref();
   }
 
   get seconds(): number {
-    return this.heardBytes / BYTES_PER_SECOND;
+    return this.#heardBytes / BYTES_PER_SECOND;
   }
 
   hear(frame: Buffer): void {
@@ -38,34 +42,34 @@ export class Dictation {
       this.finish();
       return;
     }
-    clearTimeout(this.silence);
-    this.silence = this.endLater();
-    this.frames.push(frame);
-    this.pendingBytes += frame.length;
-    this.heardBytes += frame.length;
-    if (this.pendingBytes > LEAST_SECONDS * BYTES_PER_SECOND && isQuiet(frame)) this.cut();
+    clearTimeout(this.#silence);
+    this.#silence = this.#endLater();
+    this.#frames.push(frame);
+    this.#pendingBytes += frame.length;
+    this.#heardBytes += frame.length;
+    if (this.#pendingBytes > LEAST_SECONDS * BYTES_PER_SECOND && isQuiet(frame)) this.#cut();
   }
 
   finish(): void {
-    clearTimeout(this.silence);
-    this.end.resolve();
+    clearTimeout(this.#silence);
+    this.#end.resolve();
   }
 
   /** All that was said, once it has ended. */
   async text(): Promise<string> {
-    await this.end.promise;
-    if (this.pendingBytes > 0) this.cut();
-    const parts = await Promise.all(this.written);
+    await this.#end.promise;
+    if (this.#pendingBytes > 0) this.#cut();
+    const parts = await Promise.all(this.#written);
     return parts.filter(Boolean).reduce(joined, "");
   }
 
-  private cut(): void {
-    const part = this.writeDown(waveOf(this.frames));
+  #cut(): void {
+    const part = this.#writeDown(waveOf(this.#frames));
     // It is told at the end.
     part.catch(() => undefined);
-    this.written.push(part);
-    this.frames = [];
-    this.pendingBytes = 0;
+    this.#written.push(part);
+    this.#frames = [];
+    this.#pendingBytes = 0;
   }
 }
 

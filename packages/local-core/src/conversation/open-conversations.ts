@@ -12,13 +12,13 @@ interface Held {
 }
 
 export class OpenConversations {
-  private readonly held = new Map<string, Map<string, Held>>();
-  private focusedWindow: string | null = null;
+  readonly #held = new Map<string, Map<string, Held>>();
+  #focusedWindow: string | null = null;
 
   /** How many of the latest entries the window shows. */
   open(windowId: string, id: string, firstLength = FIRST_LENGTH): number {
-    const window = this.held.get(windowId) ?? new Map<string, Held>();
-    this.held.set(windowId, window);
+    const window = this.#held.get(windowId) ?? new Map<string, Held>();
+    this.#held.set(windowId, window);
     const held = window.get(id) ?? { length: firstLength };
     window.set(id, held);
     return held.length;
@@ -32,11 +32,11 @@ export class OpenConversations {
     latest: (length: number) => readonly string[],
   ): readonly string[] {
     const length = this.open(windowId, id, firstLength);
-    const before = this.held.get(windowId)?.get(id)?.entries;
+    const before = this.#held.get(windowId)?.get(id)?.entries;
     const entries = latest(length);
     const added = before ? entries.filter((entry) => !before.has(entry)).length : 0;
     const shown = added > 0 ? latest(length + added) : entries;
-    this.held
+    this.#held
       .get(windowId)
       ?.set(id, { length: Math.max(length, shown.length), entries: new Set(shown) });
     return shown;
@@ -45,38 +45,38 @@ export class OpenConversations {
   /** Doubles what is shown, so that even a jump far back takes few steps. */
   widen(windowId: string, id: string): void {
     const length = this.open(windowId, id);
-    this.held.get(windowId)?.set(id, { length: length * 2 });
+    this.#held.get(windowId)?.set(id, { length: length * 2 });
   }
 
   close(windowId: string, id: string): void {
-    this.held.get(windowId)?.delete(id);
+    this.#held.get(windowId)?.delete(id);
   }
 
   /** In every window. Tells whether any held it. */
   drop(id: string): boolean {
-    return [...this.held.values()].map((window) => window.delete(id)).includes(true);
+    return [...this.#held.values()].map((window) => window.delete(id)).includes(true);
   }
 
   closeWindow(windowId: string): void {
-    this.held.delete(windowId);
-    if (this.focusedWindow === windowId) this.focusedWindow = null;
+    this.#held.delete(windowId);
+    if (this.#focusedWindow === windowId) this.#focusedWindow = null;
   }
 
   get focused(): string | null {
-    return this.focusedWindow;
+    return this.#focusedWindow;
   }
 
   focus(windowId: string | null): void {
-    this.focusedWindow = windowId;
+    this.#focusedWindow = windowId;
   }
 
   /** In any window. */
   ids(): ReadonlySet<string> {
-    return new Set([...this.held.values()].flatMap((window) => [...window.keys()]).filter(isOne));
+    return new Set([...this.#held.values()].flatMap((window) => [...window.keys()]).filter(isOne));
   }
 
   beingRead(): ReadonlySet<string> {
-    const window = this.focusedWindow === null ? undefined : this.held.get(this.focusedWindow);
+    const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
     return new Set([...(window?.keys() ?? [])].filter(isOne).map(containingConversation));
   }
 }

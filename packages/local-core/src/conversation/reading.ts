@@ -5,7 +5,7 @@ import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import { markRead } from "./read-marks.ts";
 
-const readMs = 100;
+const READ_MS = 100;
 
 export class Reading {
   readonly #core: CoreBase;
@@ -29,7 +29,7 @@ export class Reading {
       const readers = [...this.#waiting];
       this.#waiting.clear();
       this.now(...readers);
-    }, readMs);
+    }, READ_MS);
   }
 
   now(...callers: readonly Caller[]): void {

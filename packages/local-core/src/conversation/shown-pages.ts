@@ -18,35 +18,39 @@ export interface ShownPage {
 const MOST_KEPT = 100;
 
 export class ShownPages {
-  private readonly pages = new Map<string, ShownPage>();
-  private readonly people = new Map<string, GroupMeta["members"]>();
+  readonly #pages = new Map<string, ShownPage>();
+  readonly #people = new Map<string, GroupMeta["members"]>();
 
-  constructor(private readonly store: Store) {}
+  readonly #store: Store;
+
+  constructor(store: Store) {
+    this.#store = store;
+  }
 
   of(place: Place, length: number): ShownPage {
     const key = `${place.streamId} ${length}`;
-    const known = this.pages.get(key);
+    const known = this.#pages.get(key);
     if (known) return known;
-    const { rows, hasOlder } = latestMessages(this.store, place, length);
-    const page = { messages: toGroupMessages(this.store, rows), hasOlder };
-    if (this.pages.size >= MOST_KEPT) this.pages.clear();
-    this.pages.set(key, page);
+    const { rows, hasOlder } = latestMessages(this.#store, place, length);
+    const page = { messages: toGroupMessages(this.#store, rows), hasOlder };
+    if (this.#pages.size >= MOST_KEPT) this.#pages.clear();
+    this.#pages.set(key, page);
     return page;
   }
 
   peopleOf(group: GroupRow): GroupMeta["members"] {
     const key = `group:${group.id}`;
-    const people = this.people.get(key) ?? groupPeople(this.store, group);
-    this.people.set(key, people);
+    const people = this.#people.get(key) ?? groupPeople(this.#store, group);
+    this.#people.set(key, people);
     return people;
   }
 
   /** With all its threads. Without a conversation, everything. */
   forget(streamId?: string): void {
     const id = streamId && containingConversation(streamId);
-    if (id) this.people.delete(id);
-    else this.people.clear();
-    for (const key of this.pages.keys())
-      if (!id || containingConversation(key.split(" ", 1)[0] ?? "") === id) this.pages.delete(key);
+    if (id) this.#people.delete(id);
+    else this.#people.clear();
+    for (const key of this.#pages.keys())
+      if (!id || containingConversation(key.split(" ", 1)[0] ?? "") === id) this.#pages.delete(key);
   }
 }

@@ -21,21 +21,25 @@ interface Arrival {
 }
 
 export class Arrivals {
-  private readonly awaited = new Map<string, Arrival>();
+  readonly #awaited = new Map<string, Arrival>();
 
-  constructor(private readonly folder: string) {}
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
 
   /** Handles are their account's own. */
-  private find(accountId: string, handle: string): Arrival {
+  #find(accountId: string, handle: string): Arrival {
     const key = `${accountId} ${handle}`;
-    const known = this.awaited.get(key);
+    const known = this.#awaited.get(key);
     if (known) return known;
     const { promise, resolve, reject } = deferred<string>();
     // Nobody may be waiting when it fails.
     promise.catch(() => undefined);
     let timer: NodeJS.Timeout | undefined;
     const giveUp = () => {
-      this.awaited.delete(key);
+      this.#awaited.delete(key);
       reject(new Error("The file did not arrive"));
       promise.then((path) => rmSync(path, { force: true })).catch(() => undefined);
     };
@@ -48,15 +52,15 @@ export class Arrivals {
       },
       stopWaiting: () => clearTimeout(timer),
     };
-    this.awaited.set(key, arrival);
+    this.#awaited.set(key, arrival);
     arrival.wait();
     return arrival;
   }
 
   async receive(accountId: string, handle: string, bytes: Readable): Promise<void> {
-    const arrival = this.find(accountId, handle);
+    const arrival = this.#find(accountId, handle);
     arrival.stopWaiting();
-    const path = join(this.folder, `${randomUUID()}.part`);
+    const path = join(this.#folder, `${randomUUID()}.part`);
     try {
       await pipeline(bytes, limited, createWriteStream(path, { flush: true }));
       arrival.end(path);
@@ -70,13 +74,13 @@ export class Arrivals {
   }
 
   async take<T>(accountId: string, handle: string, keep: (path: string) => Promise<T>): Promise<T> {
-    const arrival = this.find(accountId, handle);
+    const arrival = this.#find(accountId, handle);
     const path = await arrival.path;
     arrival.stopWaiting();
     try {
       return await keep(path);
     } finally {
-      this.awaited.delete(`${accountId} ${handle}`);
+      this.#awaited.delete(`${accountId} ${handle}`);
       rmSync(path, { force: true });
     }
   }

@@ -32,14 +32,16 @@ export interface NewFile {
 }
 
 export class FileStore {
-  private readonly copies: LocalCopies;
+  readonly #copies: LocalCopies;
 
-  constructor(
-    private readonly folder: string,
-    private readonly store: Store,
-  ) {
+  readonly #folder: string;
+  readonly #store: Store;
+
+  constructor(folder: string, store: Store) {
+    this.#folder = folder;
+    this.#store = store;
     mkdirSync(folder, { recursive: true });
-    this.copies = new LocalCopies(join(dirname(folder), "opened"));
+    this.#copies = new LocalCopies(join(dirname(folder), "opened"));
     for (const name of readdirSync(folder)) {
       if (name.endsWith(UNFINISHED)) rmSync(join(folder, name), { force: true });
     }
@@ -55,16 +57,16 @@ export class FileStore {
       if (facts.size > ATTACHMENT_BYTES_LIMIT)
         fail("validation", "file_too_large", "The file is too large");
       const key = randomUUID();
-      const unfinished = this.pathOf(key) + UNFINISHED;
+      const unfinished = this.#pathOf(key) + UNFINISHED;
       try {
         await pipeline(
           source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT }),
           createWriteStream(unfinished, { flush: true }),
         );
-        await rename(unfinished, this.pathOf(key));
-        return this.add(key, file, facts.size);
+        await rename(unfinished, this.#pathOf(key));
+        return this.#add(key, file, facts.size);
       } catch (error) {
-        this.clear(key);
+        this.#clear(key);
         throw error;
       }
     } finally {
@@ -77,10 +79,10 @@ export class FileStore {
     const { size } = await stat(path);
     const key = randomUUID();
     try {
-      await rename(path, this.pathOf(key));
-      return this.add(key, file, size);
+      await rename(path, this.#pathOf(key));
+      return this.#add(key, file, size);
     } catch (error) {
-      this.clear(key);
+      this.#clear(key);
       throw error;
     }
   }
@@ -90,21 +92,21 @@ export class FileStore {
       fail("validation", "file_too_large", "The file is too large");
     const key = randomUUID();
     try {
-      writeFileSync(this.pathOf(key), bytes, { flush: true });
-      return this.add(key, file, bytes.length);
+      writeFileSync(this.#pathOf(key), bytes, { flush: true });
+      return this.#add(key, file, bytes.length);
     } catch (error) {
-      this.clear(key);
+      this.#clear(key);
       throw error;
     }
   }
 
   /** On a full disk, what is left of a failed copy would keep everything else from being saved. */
-  private clear(key: string): void {
-    for (const ending of ["", UNFINISHED]) rmSync(this.pathOf(key) + ending, { force: true });
+  #clear(key: string): void {
+    for (const ending of ["", UNFINISHED]) rmSync(this.#pathOf(key) + ending, { force: true });
   }
 
-  private add(key: string, file: NewFile, size: number): FileRow {
-    return this.store.get<FileRow>(
+  #add(key: string, file: NewFile, size: number): FileRow {
+    return this.#store.get<FileRow>(
       `INSERT INTO files (key, workspace_id, conversation_id, account_id, name, mime_type, size, created_at)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
       key,
@@ -125,7 +127,7 @@ export class FileStore {
   find(path: string, accountId: string): FileRow | undefined {
     const key = fileKeyIn(path);
     if (!key) return undefined;
-    const file = this.store.get<FileRow>(
+    const file = this.#store.get<FileRow>(
       `SELECT f.* FROM files f WHERE f.key = @key AND (
          f.account_id = @me
          OR (f.conversation_id IS NOT NULL
@@ -141,45 +143,45 @@ export class FileStore {
        )`,
       { key, me: accountId },
     );
-    return file && existsSync(this.pathOf(file.key)) ? file : undefined;
+    return file && existsSync(this.#pathOf(file.key)) ? file : undefined;
   }
 
   /** Whole, for files of a known size. */
   bytesOf({ key }: Pick<FileRow, "key">): Buffer {
-    return readFileSync(this.pathOf(key));
+    return readFileSync(this.#pathOf(key));
   }
 
   read(file: FileRow, range?: { readonly start: number; readonly end: number }) {
-    return createReadStream(this.pathOf(file.key), { ...range, highWaterMark: CHUNK_BYTES });
+    return createReadStream(this.#pathOf(file.key), { ...range, highWaterMark: CHUNK_BYTES });
   }
 
   /** For other programs, under its own name. */
   localCopy(file: FileRow): Promise<string> {
     return this.copyOf(file, (path) =>
-      copyFile(this.pathOf(file.key), path, constants.COPYFILE_FICLONE),
+      copyFile(this.#pathOf(file.key), path, constants.COPYFILE_FICLONE),
     );
   }
 
   /** Of a file that may lie elsewhere: written only when there is no copy yet. */
   copyOf(file: Pick<FileRow, "key" | "name">, write: WriteFile): Promise<string> {
-    return this.copies.of(file, write);
+    return this.#copies.of(file, write);
   }
 
   saveAs(file: FileRow, destination: string): Promise<void> {
-    return saveWhole(destination, (path) => copyFile(this.pathOf(file.key), path));
+    return saveWhole(destination, (path) => copyFile(this.#pathOf(file.key), path));
   }
 
   /** The bytes of files whose rows are gone. */
   clearDiscarded(): void {
-    for (const key of this.store.values<string>("SELECT key FROM discarded_files")) {
-      rmSync(this.pathOf(key), { force: true });
-      this.copies.forget(key);
-      this.store.run("DELETE FROM discarded_files WHERE key = ?", key);
+    for (const key of this.#store.values<string>("SELECT key FROM discarded_files")) {
+      rmSync(this.#pathOf(key), { force: true });
+      this.#copies.forget(key);
+      this.#store.run("DELETE FROM discarded_files WHERE key = ?", key);
     }
   }
 
-  private pathOf(key: string): string {
-    return join(this.folder, key);
+  #pathOf(key: string): string {
+    return join(this.#folder, key);
   }
 }
 

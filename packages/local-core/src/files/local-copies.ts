@@ -10,7 +10,10 @@ import { safeFileName } from "./names.ts";
 import { saveWhole, type WriteFile } from "./save-whole.ts";
 
 export class LocalCopies {
-  constructor(private readonly folder: string) {
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
     try {
       rmSync(folder, { recursive: true, force: true });
     } catch (error) {
@@ -19,7 +22,7 @@ export class LocalCopies {
   }
 
   async of({ key, name }: Pick<FileRow, "key" | "name">, write: WriteFile): Promise<string> {
-    const folder = join(this.folder, key);
+    const folder = join(this.#folder, key);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const path = join(folder, safeFileName(name));
     if (!existsSync(path)) await saveWhole(path, write, (copy) => chmod(copy, 0o400));
@@ -27,6 +30,6 @@ export class LocalCopies {
   }
 
   forget(key: string): void {
-    rmSync(join(this.folder, key), { recursive: true, force: true });
+    rmSync(join(this.#folder, key), { recursive: true, force: true });
   }
 }

@@ -27,12 +27,16 @@ interface OpenStream {
 }
 
 export class MediaStreams {
-  private readonly open = new Map<string, OpenStream>();
+  readonly #open = new Map<string, OpenStream>();
 
-  constructor(private readonly files: FileStore) {}
+  readonly #files: FileStore;
+
+  constructor(files: FileStore) {
+    this.#files = files;
+  }
 
   fetch(mediaPath: string, range: string | null, accountId: string | undefined): MediaAnswer {
-    const file = accountId === undefined ? undefined : this.files.find(mediaPath, accountId);
+    const file = accountId === undefined ? undefined : this.#files.find(mediaPath, accountId);
     if (!file) return refusal(404);
     const [, query = ""] = mediaPath.split("?", 2);
     if (new URLSearchParams(query).get("mode") === "text" && file.size > TEXT_LIMIT)
@@ -40,7 +44,7 @@ export class MediaStreams {
 
     const part = range === null ? undefined : parseRange(range, file.size);
     if (part === "outside") return { ...refusal(416), contentRange: `bytes */${file.size}` };
-    const stream = this.files.read(file, part);
+    const stream = this.#files.read(file, part);
     const streamId = this.add(stream);
     const isBareText = /^text\/[\w.+-]+$/.test(file.mime_type);
     const facts = {
@@ -62,24 +66,24 @@ export class MediaStreams {
     // Without a listener, a file that vanishes meanwhile would end the process.
     stream.on("error", (error) => console.warn("[Core] a file could not be read:", error.message));
     const streamId = randomUUID();
-    this.open.set(streamId, { file: stream, chunks: stream[Symbol.asyncIterator]() });
+    this.#open.set(streamId, { file: stream, chunks: stream[Symbol.asyncIterator]() });
     return streamId;
   }
 
   async read(streamId: string): Promise<Uint8Array | null> {
-    const next = await this.open.get(streamId)?.chunks.next();
+    const next = await this.#open.get(streamId)?.chunks.next();
     if (next && !next.done) return next.value;
-    this.open.delete(streamId);
+    this.#open.delete(streamId);
     return null;
   }
 
   close(streamId: string): void {
-    this.open.get(streamId)?.file.destroy();
-    this.open.delete(streamId);
+    this.#open.get(streamId)?.file.destroy();
+    this.#open.delete(streamId);
   }
 
   closeAll(): void {
-    for (const streamId of [...this.open.keys()]) this.close(streamId);
+    for (const streamId of [...this.#open.keys()]) this.close(streamId);
   }
 }
 

@@ -20,14 +20,14 @@ async function written(task: WritingTask): Promise<WrittenFile> {
 }
 
 /** Of one message. Thousands of small ones would keep the listener busy. */
-const enoughToTell = 8000;
+const ENOUGH_TO_TELL = 8000;
 
 async function read({ document, bytes, mostCharacters }: ReadingTask): Promise<void> {
   let text = "";
   let told = 0;
   for await (const piece of fileWords(document, bytes)) {
     text += `${piece}\n\n`;
-    if (text.length < enoughToTell) continue;
+    if (text.length < ENOUGH_TO_TELL) continue;
     answer({ kind: "words", text });
     told += text.length;
     text = "";

@@ -9,10 +9,10 @@ import type { DocumentKind } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";
 
 /** Long enough for the largest ones that people write, on a slow computer. */
-const mostMs = 20_000;
-const mostMebibytes = 768;
+const MOST_MS = 20_000;
+const MOST_MEBIBYTES = 768;
 /** The others wait their turn. */
-const mostThreads = 2;
+const MOST_THREADS = 2;
 
 /** Lies beside this file, be it the source or what was built of it. */
 const here = fileURLToPath(import.meta.url);
@@ -22,7 +22,7 @@ const waiting: (() => void)[] = [];
 let running = 0;
 
 async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (running >= mostThreads) await new Promise<void>((begin) => waiting.push(begin));
+  if (running >= MOST_THREADS) await new Promise<void>((begin) => waiting.push(begin));
   else running += 1;
   try {
     return await work();
@@ -42,7 +42,7 @@ const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => boolean): Pro
       new Promise((resolve) => {
         const worker = new Worker(program, {
           workerData: task,
-          resourceLimits: { maxOldGenerationSizeMb: mostMebibytes },
+          resourceLimits: { maxOldGenerationSizeMb: MOST_MEBIBYTES },
         });
         const end = (ending: Ending) => {
           clearTimeout(timer);
@@ -51,7 +51,7 @@ const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => boolean): Pro
           void worker.terminate();
           resolve(ending);
         };
-        const timer = setTimeout(() => end("slow"), mostMs);
+        const timer = setTimeout(() => end("slow"), MOST_MS);
         worker.on("message", (answer: OfficeAnswer) => {
           if (hear(answer)) end("done");
         });

@@ -30,9 +30,9 @@ export const widestLine = (text: string): number =>
   text.split("\n").reduce((widest, line) => Math.max(widest, textWidth(line)), 0);
 
 /** Words that are longer than this may be broken, as addresses are. */
-const mostForAWord = 22;
+const MOST_FOR_A_WORD = 22;
 /** Whatever is longer reads well on several lines. */
-const mostForALine = 70;
+const MOST_FOR_A_LINE = 70;
 
 export interface ColumnNeed {
   /** That no word breaks. */
@@ -47,8 +47,8 @@ export function columnNeeds(rows: readonly (readonly string[])[]): readonly Colu
     for (const [column, text] of cells.entries()) {
       needs[column] ??= { least: 1, most: 1 };
       const need = needs[column];
-      need.least = Math.max(need.least, Math.min(mostForAWord, widestWord(text)));
-      need.most = Math.max(need.most, Math.min(mostForALine, widestLine(text)));
+      need.least = Math.max(need.least, Math.min(MOST_FOR_A_WORD, widestWord(text)));
+      need.most = Math.max(need.most, Math.min(MOST_FOR_A_LINE, widestLine(text)));
     }
   }
   return needs.map(({ least, most }) => ({ least, most: Math.max(least, most) }));

@@ -42,25 +42,31 @@ interface Attempt {
 }
 
 export class SignIn {
-  private readonly pages = new PageServer(
-    (request) => this.answer(request),
-    () => expiredPage(this.core.preferences.locale),
+  readonly #pages = new PageServer(
+    (request) => this.#answer(request),
+    () => expiredPage(this.#core.preferences.locale),
   );
-  private attempt: Attempt | undefined;
+  #attempt: Attempt | undefined;
   /** The link that worked last, for a page that asks after the system was faster. */
-  private done: { readonly link: string; readonly name: string } | undefined;
+  #done: { readonly link: string; readonly name: string } | undefined;
+
+  readonly #core: CoreWith<{ models: ModelServers }>;
+  /** Somebody comes from the page of a service. Gives their name, unless nobody waited for them. */
+  readonly #comeBack: (answer: URLSearchParams) => Promise<string | undefined> | undefined;
 
   constructor(
-    private readonly core: CoreWith<{ models: ModelServers }>,
-    /** Somebody comes from the page of a service. Gives their name, unless nobody waited for them. */
-    private readonly comeBack: (answer: URLSearchParams) => Promise<string | undefined> | undefined,
-  ) {}
+    core: CoreWith<{ models: ModelServers }>,
+    comeBack: (answer: URLSearchParams) => Promise<string | undefined> | undefined,
+  ) {
+    this.#core = core;
+    this.#comeBack = comeBack;
+  }
 
   /** Keeps the pages where the links of invitations say that they are. */
   async listen(): Promise<string> {
-    const { core } = this;
+    const core = this.#core;
     const known = core.state(PORT);
-    const origin = await this.pages.start(Number(known ?? 0));
+    const origin = await this.#pages.start(Number(known ?? 0));
     const { port } = new URL(origin);
     if (port === known || core.isClosed) return origin;
     core.setState(PORT, port);
@@ -71,26 +77,26 @@ export class SignIn {
 
   /** Gives the address that the browser is sent to. */
   async start(inviteCode: string | null): Promise<string> {
-    const path = this.begin(inviteCode);
+    const path = this.#begin(inviteCode);
     const address = (await this.listen()) + path;
     showInBrowser(address);
     return address;
   }
 
-  private begin(inviteCode: string | null): string {
+  #begin(inviteCode: string | null): string {
     const state = oneTimeSecret();
-    this.attempt = { state, endsAt: Date.now() + LIFE_MS, inviteCode };
+    this.#attempt = { state, endsAt: Date.now() + LIFE_MS, inviteCode };
     return `/sign-in?state=${state}`;
   }
 
   stop(): void {
-    this.pages.stop();
-    this.attempt = undefined;
+    this.#pages.stop();
+    this.#attempt = undefined;
   }
 
   /** The link with which the browser returns. One that doesn't fit changes nothing. */
   async complete(link: string): Promise<void> {
-    const { attempt } = this;
+    const attempt = this.#attempt;
     if (!attempt?.code || !attempt.person || Date.now() > attempt.endsAt || !URL.canParse(link))
       return;
     const { searchParams } = new URL(link);
@@ -98,59 +104,59 @@ export class SignIn {
       isSameSecret(searchParams.get("state"), attempt.state) &&
       isSameSecret(searchParams.get("code"), attempt.code);
     if (!fits) return;
-    this.attempt = undefined;
+    this.#attempt = undefined;
     const { person, inviteCode } = attempt;
-    this.core.change((changes) => this.signInAs(person, inviteCode, changes));
-    this.done = { link, name: firstNameOf(person) };
+    this.#core.change((changes) => this.#signInAs(person, inviteCode, changes));
+    this.#done = { link, name: firstNameOf(person) };
   }
 
-  private signInAs(person: Person, inviteCode: string | null, changes: Changes): void {
-    const { core } = this;
+  #signInAs(person: Person, inviteCode: string | null, changes: Changes): void {
+    const core = this.#core;
     const device = deviceName(core.config.version);
     core.setState("active_account", enter(core, person, { device, inviteCode }, changes).id);
     core.setState("pending_invite_code", null);
     changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   }
 
-  private async answer({ address, form, nonce }: PageRequest): Promise<PageAnswer> {
-    const { locale } = this.core.preferences;
+  async #answer({ address, form, nonce }: PageRequest): Promise<PageAnswer> {
+    const { locale } = this.#core.preferences;
     const expired = { status: 410, html: expiredPage(locale) };
     if (address.pathname === "/return" && form) {
       const link = form.get("link") ?? "";
       await this.complete(link);
-      const { done } = this;
+      const done = this.#done;
       return done && isSameSecret(link, done.link)
         ? { status: 200, html: donePage(locale, done.name) }
         : expired;
     }
     const [, invited] = /^\/app\/join\/([\w-]+)$/.exec(address.pathname) ?? [];
     if (invited) {
-      const refusal = inviteRefusal(this.core.store, invited);
+      const refusal = inviteRefusal(this.#core.store, invited);
       return refusal
         ? { status: 410, html: refusedPage(locale, refusal) }
-        : { status: 303, html: "", location: this.begin(invited) };
+        : { status: 303, html: "", location: this.#begin(invited) };
     }
     if (address.pathname === "/signed-in") {
-      const name = await this.comeBack(address.searchParams);
+      const name = await this.#comeBack(address.searchParams);
       return name === undefined
         ? expired
         : { status: 200, html: donePage(locale, firstNameOf({ name })) };
     }
-    const { attempt } = this;
+    const attempt = this.#attempt;
     const isOpen =
       address.pathname === "/sign-in" &&
       attempt &&
       Date.now() <= attempt.endsAt &&
       isSameSecret(address.searchParams.get("state"), attempt.state);
     if (!isOpen) return expired;
-    const facts = { locale, known: this.knownAccounts(), ...this.invitation(attempt) };
+    const facts = { locale, known: this.#knownAccounts(), ...this.#invitation(attempt) };
     if (!form) return { status: 200, html: signInPage(facts) };
-    const person = this.personFrom(form);
+    const person = this.#personFrom(form);
     if (!isComplete(person))
       return { status: 422, html: signInPage({ ...facts, refused: person }) };
     attempt.code = oneTimeSecret();
     attempt.person = person;
-    const scheme = linkScheme(this.core.config.stage);
+    const scheme = linkScheme(this.#core.config.stage);
     const link = `${scheme}://auth/callback?code=${attempt.code}&state=${attempt.state}`;
     if (await isLinkSchemeKnown(scheme))
       return { status: 200, html: returningPage(locale, link, nonce) };
@@ -159,8 +165,8 @@ export class SignIn {
     return { status: 200, html: donePage(locale, firstNameOf(person)) };
   }
 
-  private invitation({ inviteCode }: Attempt): Pick<SignInPageFacts, "invitedTo" | "refusal"> {
-    const { store } = this.core;
+  #invitation({ inviteCode }: Attempt): Pick<SignInPageFacts, "invitedTo" | "refusal"> {
+    const { store } = this.#core;
     if (inviteCode === null) return {};
     const invite = openInvite(store, inviteCode);
     if (!invite) return { refusal: inviteRefusal(store, inviteCode) };
@@ -172,15 +178,15 @@ export class SignIn {
     };
   }
 
-  private knownAccounts(): AccountRow[] {
-    return this.core.store.all<AccountRow>(
+  #knownAccounts(): AccountRow[] {
+    return this.#core.store.all<AccountRow>(
       "SELECT * FROM accounts WHERE gone_at IS NULL ORDER BY created_at",
     );
   }
 
-  private personFrom(form: URLSearchParams): Person {
+  #personFrom(form: URLSearchParams): Person {
     const email = (form.get("email") ?? "").trim().toLowerCase();
-    const known = this.knownAccounts().find((account) => account.email === email);
+    const known = this.#knownAccounts().find((account) => account.email === email);
     return { email, name: known?.name ?? (form.get("name") ?? "").trim() };
   }
 }

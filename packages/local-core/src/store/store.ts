@@ -19,15 +19,18 @@ export interface Schema {
 }
 
 export class Store {
-  private readonly statements = new Map<string, Database.Statement>();
+  readonly #statements = new Map<string, Database.Statement>();
   /** Hears of damage, once. The store goes on with what it can read. */
   onDamage: ((error: Error) => void) | undefined;
 
-  private constructor(
-    private readonly database: Database.Database,
-    /** The last run did not end in order. */
-    readonly wasCutOff: boolean,
-  ) {}
+  readonly #database: Database.Database;
+  /** The last run did not end in order. */
+  readonly wasCutOff: boolean;
+
+  private constructor(database: Database.Database, wasCutOff: boolean) {
+    this.#database = database;
+    this.wasCutOff = wasCutOff;
+  }
 
   static open(folder: string, schema: Schema = { steps: schemaSteps, mend }): Store {
     mkdirSync(folder, { recursive: true });
@@ -48,15 +51,15 @@ export class Store {
   }
 
   get path(): string {
-    return this.database.name;
+    return this.#database.name;
   }
 
   all<Row>(sql: string, ...values: Bound[]): Row[] {
-    return this.statement(sql).all(...values) as Row[];
+    return this.#statement(sql).all(...values) as Row[];
   }
 
   get<Row>(sql: string, ...values: Bound[]): Row | undefined {
-    return this.statement(sql).get(...values) as Row | undefined;
+    return this.#statement(sql).get(...values) as Row | undefined;
   }
 
   /** The first column of the first row. */
@@ -72,16 +75,16 @@ export class Store {
 
   /** How many rows it changed. */
   run(sql: string, ...values: Bound[]): number {
-    return this.statement(sql).run(...values).changes;
+    return this.#statement(sql).run(...values).changes;
   }
 
   /** Everything or nothing; on disk when it returns. */
   transaction<T>(step: () => T): T {
-    return this.database.transaction(step).immediate();
+    return this.#database.transaction(step).immediate();
   }
 
   get version(): number {
-    return this.database.pragma("user_version", { simple: true }) as number;
+    return this.#database.pragma("user_version", { simple: true }) as number;
   }
 
   /** A failure that only damage explains: the next start repairs the store. */
@@ -94,7 +97,7 @@ export class Store {
   /** After changes to what everything else hangs on. */
   keepSpare(): void {
     try {
-      writeSpare(this.database, this.path + SPARE);
+      writeSpare(this.#database, this.path + SPARE);
     } catch (error) {
       console.warn("[Core] the spare copy could not be written:", error);
     }
@@ -102,15 +105,15 @@ export class Store {
 
   close(): void {
     this.keepSpare();
-    this.database.close();
+    this.#database.close();
     rmSync(this.path + IN_USE, { force: true });
   }
 
-  private statement(sql: string): Database.Statement {
-    const known = this.statements.get(sql);
+  #statement(sql: string): Database.Statement {
+    const known = this.#statements.get(sql);
     if (known) return known;
-    const made = this.database.prepare(sql);
-    this.statements.set(sql, made);
+    const made = this.#database.prepare(sql);
+    this.#statements.set(sql, made);
     return made;
   }
 }

@@ -78,60 +78,72 @@ export function furnishWorkspace(
 }
 
 class Stage {
-  private readonly firstName: string;
+  readonly #firstName: string;
+
+  readonly #core: CoreWith<{ models: ModelServers }>;
+  readonly #workspaceId: string;
+  readonly #owner: AccountRow;
+  readonly #agents: ReadonlyMap<Script, AgentRow>;
+  readonly #now: number;
 
   constructor(
-    private readonly core: CoreWith<{ models: ModelServers }>,
-    private readonly workspaceId: string,
-    private readonly owner: AccountRow,
-    private readonly agents: ReadonlyMap<Script, AgentRow>,
-    private readonly now: number,
+    core: CoreWith<{ models: ModelServers }>,
+    workspaceId: string,
+    owner: AccountRow,
+    agents: ReadonlyMap<Script, AgentRow>,
+    now: number,
   ) {
-    this.firstName = firstNameOf(owner);
+    this.#core = core;
+    this.#workspaceId = workspaceId;
+    this.#owner = owner;
+    this.#agents = agents;
+    this.#now = now;
+    this.#firstName = firstNameOf(owner);
   }
 
   /** The questions that can be pressed show below while nothing is written yet. */
   greet(hasExamples: boolean): void {
-    const conversation = this.session("guide", "Welcome", 0);
-    const { models, config } = this.core;
+    const conversation = this.#session("guide", "Welcome", 0);
+    const { models, config } = this.#core;
     const lending =
       models.isLent || config.isShared
         ? ""
         : " Our answers were written beforehand; start a model program on this computer, or name a server in `models.json`, and we think for ourselves.";
-    this.answer(conversation, "guide", 0, {
+    this.#answer(conversation, "guide", 0, {
       text: hasExamples
-        ? `Hello ${this.firstName}, and welcome. This is your workspace.
+        ? `Hello ${this.#firstName}, and welcome. This is your workspace.
 
 Your teammates are already in. **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague.
 
 They've left you a week of their work to look into: a report, a page, a brief, and a group where they talk it over. It's all made up, so press everything.
 
 When you're ready for something of your own, write it below.${lending}`
-        : `Hello ${this.firstName}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
+        : `Hello ${this.#firstName}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
 
 **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague, or invite people of your own under *Members*.`,
     });
   }
 
   showNumbers(): void {
-    const conversation = this.session("analyst", "How did launch week go?", 11);
-    this.ask(conversation, "How did launch week go?", 14);
-    this.answer(conversation, "analyst", 13, weekAnswer(this.question("analyst")));
-    this.ask(conversation, "Can I have that as a spreadsheet?", 12);
-    this.answer(conversation, "analyst", 11, spreadsheetAnswer(this.question("analyst")));
+    const conversation = this.#session("analyst", "How did launch week go?", 11);
+    this.#ask(conversation, "How did launch week go?", 14);
+    this.#answer(conversation, "analyst", 13, weekAnswer(this.#question("analyst")));
+    this.#ask(conversation, "Can I have that as a spreadsheet?", 12);
+    this.#answer(conversation, "analyst", 11, spreadsheetAnswer(this.#question("analyst")));
   }
 
   showPage(): void {
-    const conversation = this.session("engineer", "A page for the launch", 21);
-    this.ask(conversation, "Can you build a page for the launch? Nothing fancy.", 23);
-    this.answer(conversation, "engineer", 21, pageAnswer(this.question("engineer")));
+    const conversation = this.#session("engineer", "A page for the launch", 21);
+    this.#ask(conversation, "Can you build a page for the launch? Nothing fancy.", 23);
+    this.#answer(conversation, "engineer", 21, pageAnswer(this.#question("engineer")));
   }
 
   showBrief(): void {
-    const conversation = this.session("writer", "The launch on one page", 32);
-    this.ask(conversation, "The team needs the launch on one page. Can you?", 34);
-    const { core, owner } = this;
-    core.finishLater(writtenReply(briefAnswer(this.question("writer"))), (reply) =>
+    const conversation = this.#session("writer", "The launch on one page", 32);
+    this.#ask(conversation, "The team needs the launch on one page. Can you?", 34);
+    const core = this.#core;
+    const owner = this.#owner;
+    core.finishLater(writtenReply(briefAnswer(this.#question("writer"))), (reply) =>
       core.change((changes) => {
         // Whoever signed in may have deleted it at once.
         const isThere = core.store.value(
@@ -139,7 +151,7 @@ When you're ready for something of your own, write it below.${lending}`
           conversation.id,
         );
         if (!isThere) return;
-        this.answer(conversation, "writer", 32, reply);
+        this.#answer(conversation, "writer", 32, reply);
         markRead(core.store, owner.id, conversation.id, changes);
         changes.inboxWith(conversation);
         changes.conversation(conversation.id);
@@ -148,16 +160,16 @@ When you're ready for something of your own, write it below.${lending}`
   }
 
   showGroup(): void {
-    const { store } = this.core;
+    const { store } = this.#core;
     const group = addGroup(store, {
-      workspaceId: this.workspaceId,
+      workspaceId: this.#workspaceId,
       name: "Launch week",
       avatar: { kind: "emoji", value: "🚀", color: "#d8e4f8" },
       visibility: "public",
-      createdBy: this.owner.id,
-      now: this.now - 30 * MINUTE_MS,
+      createdBy: this.#owner.id,
+      now: this.#now - 30 * MINUTE_MS,
     });
-    const conversation = conversationById(this.core.store, `group:${group.id}`);
+    const conversation = conversationById(this.#core.store, `group:${group.id}`);
     const say = (
       script: Script,
       minutesAgo: number,
@@ -165,11 +177,11 @@ When you're ready for something of your own, write it below.${lending}`
       { rootId, files = [] }: { rootId?: string; files?: readonly MadeFile[] } = {},
     ) => {
       const place = placeIn(conversation, rootId && threadOf(conversation, rootId));
-      const kept = files.map((file) => this.keep(conversation, file));
+      const kept = files.map((file) => this.#keep(conversation, file));
       return addMessage(store, place, {
-        author: this.author(script),
+        author: this.#author(script),
         body: groupBody({ content, entities: [], replyTo: null }, kept),
-        now: this.now - minutesAgo * MINUTE_MS,
+        now: this.#now - minutesAgo * MINUTE_MS,
       }).id;
     };
     say(
@@ -196,28 +208,28 @@ When you're ready for something of your own, write it below.${lending}`
 | Teams that came back | 4 | **9** |
 | Questions to support | 11 | **2** |`,
     );
-    const { files } = trophyAnswer(this.question("engineer"));
+    const { files } = trophyAnswer(this.#question("engineer"));
     say("engineer", 7, "And this is for whoever finds the next odd thing.", { files: files ?? [] });
     say(
       "guide",
       6,
-      `${this.firstName}, this group is yours too. Write **@** and a name, and that one answers. Or just ask; whoever knows will speak up.`,
+      `${this.#firstName}, this group is yours too. Write **@** and a name, and that one answers. Or just ask; whoever knows will speak up.`,
     );
   }
 
   markRead(): void {
-    this.core.store.run(
+    this.#core.store.run(
       `INSERT INTO read_marks (account_id, conversation_id, seq)
        SELECT owner_id, id, last_seq FROM conversations WHERE workspace_id = ? AND kind = 'session'`,
-      this.workspaceId,
+      this.#workspaceId,
     );
   }
 
-  private question(script: Script): Question {
+  #question(script: Script): Question {
     return {
       content: "",
       script,
-      firstName: this.firstName,
+      firstName: this.#firstName,
       timeZone: localTimeZone(),
       files: [],
       hasComputer: false,
@@ -225,56 +237,51 @@ When you're ready for something of your own, write it below.${lending}`
     };
   }
 
-  private author(script: Script) {
-    const agent = this.agents.get(script) as AgentRow;
+  #author(script: Script) {
+    const agent = this.#agents.get(script) as AgentRow;
     return { kind: "agent", id: agent.id, name: agent.callsign } as const;
   }
 
-  private session(script: Script, title: string, minutesAgo: number): ConversationRow {
+  #session(script: Script, title: string, minutesAgo: number): ConversationRow {
     const id = `session:${randomUUID()}`;
-    addSession(this.core.store, {
+    addSession(this.#core.store, {
       id,
-      workspaceId: this.workspaceId,
-      ownerId: this.owner.id,
-      agentId: this.agents.get(script)?.id ?? "",
+      workspaceId: this.#workspaceId,
+      ownerId: this.#owner.id,
+      agentId: this.#agents.get(script)?.id ?? "",
       title,
-      now: this.now - minutesAgo * MINUTE_MS,
+      now: this.#now - minutesAgo * MINUTE_MS,
     });
-    return conversationById(this.core.store, id);
+    return conversationById(this.#core.store, id);
   }
 
-  private ask(conversation: ConversationRow, text: string, minutesAgo: number): void {
-    addMessage(this.core.store, placeIn(conversation), {
-      author: { kind: "user", id: this.owner.id, name: this.owner.name },
+  #ask(conversation: ConversationRow, text: string, minutesAgo: number): void {
+    addMessage(this.#core.store, placeIn(conversation), {
+      author: { kind: "user", id: this.#owner.id, name: this.#owner.name },
       body: { blocks: [{ type: "text", text }] },
-      now: this.now - minutesAgo * MINUTE_MS,
+      now: this.#now - minutesAgo * MINUTE_MS,
     });
   }
 
-  private answer(
-    conversation: ConversationRow,
-    script: Script,
-    minutesAgo: number,
-    reply: Reply,
-  ): void {
+  #answer(conversation: ConversationRow, script: Script, minutesAgo: number, reply: Reply): void {
     const id = randomUUID();
-    const files = (reply.files ?? []).map((file) => this.keep(conversation, file));
-    addMessage(this.core.store, placeIn(conversation), {
+    const files = (reply.files ?? []).map((file) => this.#keep(conversation, file));
+    addMessage(this.#core.store, placeIn(conversation), {
       id,
-      author: this.author(script),
+      author: this.#author(script),
       body: { blocks: answerBlocks(reply, files, id) },
-      now: this.now - minutesAgo * MINUTE_MS,
+      now: this.#now - minutesAgo * MINUTE_MS,
     });
   }
 
-  private keep(conversation: ConversationRow, { bytes, name, mimeType }: MadeFile): FileRow {
+  #keep(conversation: ConversationRow, { bytes, name, mimeType }: MadeFile): FileRow {
     const file = {
       name,
       mimeType,
-      accountId: this.owner.id,
-      workspaceId: this.workspaceId,
+      accountId: this.#owner.id,
+      workspaceId: this.#workspaceId,
       conversationId: conversation.id,
     };
-    return this.core.files.keepBytes(file, bytes);
+    return this.#core.files.keepBytes(file, bytes);
   }
 }

@@ -5,7 +5,7 @@
 export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
 export class OpenQuestions {
-  private readonly waiting = new Map<string, (isAllowed: boolean) => void>();
+  readonly #waiting = new Map<string, (isAllowed: boolean) => void>();
 
   /** No, once nobody waits for an answer any more. */
   wait(approvalId: string, givenUp: AbortSignal): Promise<boolean> {
@@ -13,7 +13,7 @@ export class OpenQuestions {
       const no = () => this.tell(approvalId, false);
       const lapse = setTimeout(no, QUESTION_LIFETIME_MS);
       lapse.unref();
-      this.waiting.set(approvalId, (isAllowed) => {
+      this.#waiting.set(approvalId, (isAllowed) => {
         clearTimeout(lapse);
         givenUp.removeEventListener("abort", no);
         resolve(isAllowed);
@@ -24,12 +24,12 @@ export class OpenQuestions {
   }
 
   isAwaited(approvalId: string): boolean {
-    return this.waiting.has(approvalId);
+    return this.#waiting.has(approvalId);
   }
 
   tell(approvalId: string, isAllowed: boolean): void {
-    const waiting = this.waiting.get(approvalId);
-    this.waiting.delete(approvalId);
+    const waiting = this.#waiting.get(approvalId);
+    this.#waiting.delete(approvalId);
     waiting?.(isAllowed);
   }
 }

@@ -8,10 +8,10 @@ import { keepDraft } from "./stored-turns.ts";
 import type { Turn } from "./turns.ts";
 
 /** A preview is sent whole each time, and so less often the longer it is. */
-const previewMs = 30;
-const charactersPerMs = 2000;
+const PREVIEW_MS = 30;
+const CHARACTERS_PER_MS = 2000;
 /** A crash costs no more than this of an answer that nobody can give again. */
-const keepMs = 2000;
+const KEEP_MS = 2000;
 
 export function previewOf({ id, agent, draft }: Turn): StreamingPreview | null {
   return (
@@ -57,7 +57,7 @@ export function showDraft(core: CoreBase, turn: Turn, draft: Draft): void {
       Math.max(0, turn.shownAt + pauseAfter(draft) - Date.now()),
     );
   // The disk may be slow, and the words don't wait for it.
-  if (turn.reply === null && Date.now() - turn.keptAt >= keepMs) keepNow(core, turn);
+  if (turn.reply === null && Date.now() - turn.keptAt >= KEEP_MS) keepNow(core, turn);
 }
 
 /** Nothing is said yet: pages see what the teammate is doing. Groups see less than that. */
@@ -91,4 +91,5 @@ function keepNow(core: CoreBase, turn: Turn): void {
   core.attempt(() => keepDraft(core.store, turn));
 }
 
-const pauseAfter = ({ reply }: Draft) => Math.max(previewMs, reply.text.length / charactersPerMs);
+const pauseAfter = ({ reply }: Draft) =>
+  Math.max(PREVIEW_MS, reply.text.length / CHARACTERS_PER_MS);

@@ -51,12 +51,12 @@ export interface TaskRow extends TaskTimes {
   readonly created_at: number;
 }
 
-const previewLength = 300;
-const retryMs = 60_000;
+const PREVIEW_LENGTH = 300;
+const RETRY_MS = 60_000;
 /** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
-const longestWaitMs = 60_000;
+const LONGEST_WAIT_MS = 60_000;
 /** From here on, it is said when it was due. */
-const lateMs = 2 * 60_000;
+const LATE_MS = 2 * 60_000;
 
 /** For applications that know no moments. */
 function dateFields(at: number, timeZone: string): string {
@@ -234,7 +234,7 @@ export class ScheduledTasks {
       "SELECT min(next_run_at) FROM scheduled_tasks WHERE enabled = 1",
     );
     if (typeof next !== "number") return;
-    const pause = Math.min(Math.max(0, next - Date.now()), longestWaitMs);
+    const pause = Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS);
     this.#timer = setTimeout(() => this.#runDue(), pause);
     this.#timer.unref();
   }
@@ -253,7 +253,7 @@ export class ScheduledTasks {
       .sort((left, right) => left.at - right.at);
     const haveRun = due.map(({ id, at }) => this.#core.attempt(() => this.run(id, at)));
     if (haveRun.every(Boolean)) this.#wait();
-    else this.#timer = setTimeout(() => this.#runDue(), retryMs).unref();
+    else this.#timer = setTimeout(() => this.#runDue(), RETRY_MS).unref();
   }
 
   /** Each task keeps to one conversation of its own. Without a time, somebody wants it now. */
@@ -281,7 +281,7 @@ export class ScheduledTasks {
       );
       const { locale, time_zone: timeZone, prompt } = task;
       const lateFor = (language: string) =>
-        now - due < lateMs
+        now - due < LATE_MS
           ? undefined
           : whenText({ kind: "once", at: due }, { locale: language, timeZone }, now);
       const forModel = lateFor("en");
@@ -317,7 +317,7 @@ export class ScheduledTasks {
   said(runId: number, words: string): void {
     this.#core.store.run(
       "UPDATE task_runs SET preview = ? WHERE id = ? AND preview = ''",
-      words.slice(0, previewLength),
+      words.slice(0, PREVIEW_LENGTH),
       runId,
     );
   }

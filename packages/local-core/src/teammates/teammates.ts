@@ -39,7 +39,7 @@ import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import type { NewTurn, Turn } from "./turns.ts";
 
 /** Programs of this computer answer at once, or not at all. */
-const lookingMs = 400;
+const LOOKING_MS = 400;
 
 type Needs = ModelMindNeeds &
   ProgramMindNeeds &
@@ -185,7 +185,7 @@ export class Teammates implements Answering {
     const { models } = this.#core;
     const couldThink = agent.program === null && agent.model === null && answersId !== null;
     if (!couldThink || !reply || reply.error || models.isLent) return false;
-    await Promise.race([models.refresh(), pause(lookingMs)]);
+    await Promise.race([models.refresh(), pause(LOOKING_MS)]);
     return models.isLent;
   }
 

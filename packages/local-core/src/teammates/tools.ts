@@ -40,14 +40,18 @@ type Needs = AskNeeds & { teammates: Answering };
 
 export class TeammateTools {
   /** Programs that wait for their answer, by approval. Without one, the teammate tells it. */
-  private readonly waiting = new Map<string, (answer: ToolAnswer) => void>();
+  readonly #waiting = new Map<string, (answer: ToolAnswer) => void>();
 
-  private readonly gateway = new ToolGateway();
+  readonly #gateway = new ToolGateway();
 
-  constructor(private readonly core: CoreWith<Needs>) {}
+  readonly #core: CoreWith<Needs>;
+
+  constructor(core: CoreWith<Needs>) {
+    this.#core = core;
+  }
 
   offered({ place, personId }: ToolUser): readonly OfferedTool[] {
-    return offeredTools(this.core, place.conversation, personId);
+    return offeredTools(this.#core, place.conversation, personId);
   }
 
   /** Comes back with what the tool said, which may be a day later, or with a no. */
@@ -61,14 +65,14 @@ export class TeammateTools {
     const offered = this.offered(user).find((one) => one.name === name);
     if (!offered) return Promise.resolve(refusal(`There is no tool named ${name}.`));
     const { place, agent, personId } = user;
-    const id = this.core.change((changes) => {
+    const id = this.#core.change((changes) => {
       const wish = wishFor(offered, input);
       const asking = { conversation: place.conversation, agent, personId };
-      const asked = askApproval(this.core, asking, wish, place.streamId, changes);
+      const asked = askApproval(this.#core, asking, wish, place.streamId, changes);
       // In a group, the question shows to its owner alone.
       if (place.conversation.kind !== "group") {
         const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
-        addMessage(this.core.store, place, {
+        addMessage(this.#core.store, place, {
           author,
           body: { blocks: [asked.notice] },
           now: Date.now(),
@@ -83,8 +87,8 @@ export class TeammateTools {
         QUESTION_LIFETIME_MS,
       );
       lapse.unref();
-      givenUp?.addEventListener("abort", () => this.waiting.delete(id), { once: true });
-      this.waiting.set(id, (answer) => {
+      givenUp?.addEventListener("abort", () => this.#waiting.delete(id), { once: true });
+      this.#waiting.set(id, (answer) => {
         clearTimeout(lapse);
         resolve(answer);
       });
@@ -95,7 +99,7 @@ export class TeammateTools {
   async serverFor(user: ToolUser): Promise<readonly ToolServer[]> {
     if (this.offered(user).length === 0) return [];
     const { agent, place } = user;
-    const address = await this.gateway.open(`${agent.id} ${place.streamId}`, {
+    const address = await this.#gateway.open(`${agent.id} ${place.streamId}`, {
       tools: () =>
         this.offered(user).map(({ name, account, tool }) => ({
           ...tool,
@@ -108,20 +112,20 @@ export class TeammateTools {
   }
 
   stop(): void {
-    this.gateway.stop();
+    this.#gateway.stop();
   }
 
   /** Whether somebody waited for it. */
   tell(approvalId: string, answer: ToolAnswer): boolean {
-    const waiting = this.waiting.get(approvalId);
-    this.waiting.delete(approvalId);
+    const waiting = this.#waiting.get(approvalId);
+    this.#waiting.delete(approvalId);
     waiting?.(answer);
     return waiting !== undefined;
   }
 
   /** After the yes. */
   async run(approvalId: string): Promise<void> {
-    const { core } = this;
+    const core = this.#core;
     const row = core.store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", approvalId);
     if (!row) return;
     const kept = JSON.parse(row.record) as Kept<ToolWish>;
@@ -130,17 +134,17 @@ export class TeammateTools {
       .call(wish.accountId, { name: wish.tool, print: wish.print }, wish.input)
       .then(
         (answer) => ({ answer, reply: replyOf(wish, answer) }),
-        (error: Error) => this.explain(wish, error),
+        (error: Error) => this.#explain(wish, error),
       );
-    if (!core.isClosed) this.settle(row, kept, outcome);
+    if (!core.isClosed) this.#settle(row, kept, outcome);
   }
 
-  private settle(
+  #settle(
     row: ApprovalRow,
     kept: Kept,
     { answer, reply }: { readonly answer: ToolAnswer; readonly reply: Reply },
   ): void {
-    const { core } = this;
+    const core = this.#core;
     core.attempt(() =>
       core.change((changes) => {
         // The conversation may be gone by now, and its questions with it.
@@ -152,7 +156,7 @@ export class TeammateTools {
     );
   }
 
-  private explain(wish: ToolWish, error: Error) {
+  #explain(wish: ToolWish, error: Error) {
     const { title, tool } = wish;
     const code = error instanceof ConnectorFailure ? error.code : undefined;
     if (!code) console.error("[Core] a tool could not be called:", error);
@@ -160,7 +164,7 @@ export class TeammateTools {
     const answer = refusal(text);
     const ask = code && asksOf[code];
     if (ask) return { answer, reply: { text, wish: requestFor(wish, ask) } };
-    const current = this.core.connectors
+    const current = this.#core.connectors
       .find(wish.accountId)
       ?.tools.find(({ name }) => name === tool);
     if (code === "connector_tool_changed" && current)
@@ -170,13 +174,13 @@ export class TeammateTools {
 
   /** What ran when the last run of the application ended may or may not have happened. */
   resume(): void {
-    const { store } = this.core;
+    const { store } = this.#core;
     for (const row of store.all<ApprovalRow>(
       "SELECT * FROM approvals WHERE kind = 'connector' AND status = 'running'",
     )) {
       const kept = JSON.parse(row.record) as Kept<ToolWish>;
       const text = `I was cut off while ${kept.wish.title} was at work, so I can't tell whether it was done. Have a look there before you ask me again.`;
-      this.settle(row, kept, { answer: refusal(text), reply: { text } });
+      this.#settle(row, kept, { answer: refusal(text), reply: { text } });
     }
   }
 }

@@ -41,28 +41,33 @@ const MOST_AT_ONCE = 8;
 
 export class LentComputer {
   readonly questions: LentQuestions;
-  private readonly office: WorkOffice;
-  private readonly works = new Map<string, LentWork>();
+  readonly #office: WorkOffice;
+  readonly #works = new Map<string, LentWork>();
   /** Orders that aren't tried again. */
-  private readonly refused = new Set<string>();
-  private current: Promise<void> = Promise.resolve();
-  private next: Promise<void> | undefined;
-  private reached = deferred<void>();
-  private isOffered = false;
-  private isClosed = false;
+  readonly #refused = new Set<string>();
+  #current: Promise<void> = Promise.resolve();
+  #next: Promise<void> | undefined;
+  #reached = deferred<void>();
+  #isOffered = false;
+  #isClosed = false;
+
+  readonly #core: CoreWith<LendingNeeds>;
+  readonly account: ServiceAccount;
 
   constructor(
-    private readonly core: CoreWith<LendingNeeds>,
-    readonly account: ServiceAccount,
+    core: CoreWith<LendingNeeds>,
+    account: ServiceAccount,
     seen: SeenAnswers,
     /** The workspace that the person looks at meanwhile, unless it is one of this service. */
     otherWorkspace: () => string | undefined,
   ) {
+    this.#core = core;
+    this.account = account;
     this.questions = new LentQuestions(core, seen, account.row.key);
-    this.office = {
+    this.#office = {
       questions: this.questions,
       link: account.link,
-      reach: (call) => this.reach(call),
+      reach: (call) => this.#reach(call),
       fetch: (url, path) => download(account.row, url, path),
       send: async ({ bytes, name, mimeType }) => {
         const handle = randomUUID();
@@ -79,19 +84,19 @@ export class LentComputer {
     };
   }
 
-  private get rows(): LentRow[] {
-    return this.core.store.all<LentRow>(
+  get #rows(): LentRow[] {
+    return this.#core.store.all<LentRow>(
       "SELECT * FROM lent_computers WHERE account_key = ?",
       this.account.row.key,
     );
   }
 
   in(workspaceId: string): LentRow | undefined {
-    return this.rows.find(({ workspace_id }) => workspace_id === workspaceId);
+    return this.#rows.find(({ workspace_id }) => workspace_id === workspaceId);
   }
 
-  private about(chosen: readonly string[]): ComputerAbout {
-    const { core } = this;
+  #about(chosen: readonly string[]): ComputerAbout {
+    const core = this.#core;
     return {
       installId: installId(core),
       name: hostname(),
@@ -105,13 +110,14 @@ export class LentComputer {
   }
 
   async connect(workspaceId: string): Promise<void> {
-    const { core, account } = this;
+    const { account } = this;
+    const core = this.#core;
     const { link, row, currentShell } = account;
     if (this.in(workspaceId)) return;
     if (link.state === "connected" && !link.takesComputers)
       fail("conflict", "service_outdated", "The service is of an older version");
     const id = await link
-      .call("connectComputer", workspaceId, JSON.stringify(this.about([])))
+      .call("connectComputer", workspaceId, JSON.stringify(this.#about([])))
       .catch(orOffline);
     const workspace = currentShell?.workspaces.find((one) => one.id === workspaceId)?.name ?? "";
     core.store.run(
@@ -124,22 +130,22 @@ export class LentComputer {
     );
     core.programs.lookAgain();
     await this.follow();
-    this.tellHost(workspaceId);
+    this.#tellHost(workspaceId);
   }
 
   /** Also without a connection: the service then finds out by itself. */
   async disconnect({ id, workspace_id: workspaceId }: LentRow): Promise<void> {
-    this.core.store.run("DELETE FROM lent_computers WHERE id = ?", id);
+    this.#core.store.run("DELETE FROM lent_computers WHERE id = ?", id);
     const request = { method: "DELETE", path: `/api/app/computers/${id}`, workspaceId };
     await this.account.command(ownContext, "api.request", request);
     await this.follow();
-    this.tellHost(workspaceId);
+    this.#tellHost(workspaceId);
   }
 
   /** A program that its person chose for agents there. The service hears of no other. */
   async choose(row: LentRow, program: string): Promise<void> {
     const chosen = new Set([...(JSON.parse(row.programs) as string[]), program]);
-    this.core.store.run(
+    this.#core.store.run(
       "UPDATE lent_computers SET programs = ? WHERE id = ?",
       JSON.stringify([...chosen]),
       row.id,
@@ -148,70 +154,73 @@ export class LentComputer {
   }
 
   status(workspaceId: string): HostStatus {
-    return hostStatusIn(this.core, workspaceId, this.in(workspaceId));
+    return hostStatusIn(this.#core, workspaceId, this.in(workspaceId));
   }
 
-  private tellHost(workspaceId: string): void {
+  #tellHost(workspaceId: string): void {
     const status = this.status(workspaceId);
-    this.core.announce((changes) => changes.tell("host", "host_status_changed", status));
+    this.#core.announce((changes) => changes.tell("host", "host_status_changed", status));
   }
 
   /** After anything that either side may want to know; resolves once both do. */
   follow(): Promise<void> {
-    this.next ??= this.current.then(() => {
-      this.next = undefined;
-      this.current = this.exchange().catch((error) => {
+    this.#next ??= this.#current.then(() => {
+      this.#next = undefined;
+      this.#current = this.#exchange().catch((error) => {
         if (!(error instanceof ConnectionLost))
           console.warn("[Core] this computer could not be offered to a service:", error);
       });
-      return this.current;
+      return this.#current;
     });
-    return this.next;
+    return this.#next;
   }
 
-  private async exchange(): Promise<void> {
-    const { core, account, works } = this;
+  async #exchange(): Promise<void> {
+    const { account } = this;
+    const core = this.#core;
+    const works = this.#works;
     const { link } = account;
-    if (this.isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
+    if (this.#isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
       return;
-    const rows = isPaused(core) ? [] : this.rows;
-    if (rows.length === 0 && !this.isOffered) return;
-    this.isOffered = rows.length > 0;
+    const rows = isPaused(core) ? [] : this.#rows;
+    if (rows.length === 0 && !this.#isOffered) return;
+    this.#isOffered = rows.length > 0;
     const offer: Offer = {
-      computers: rows.map(({ id, programs }) => ({ id, about: this.about(JSON.parse(programs)) })),
+      computers: rows.map(({ id, programs }) => ({ id, about: this.#about(JSON.parse(programs)) })),
       running: [...works.keys()],
     };
     const wanted = readWanted(await link.call("offerComputers", JSON.stringify(offer)));
-    if (this.isClosed || core.isClosed) return;
+    if (this.#isClosed || core.isClosed) return;
     for (const row of rows.filter(({ id }) => wanted.gone.includes(id))) {
       core.store.run("DELETE FROM lent_computers WHERE id = ?", row.id);
-      this.tellHost(row.workspace_id);
+      this.#tellHost(row.workspace_id);
     }
     for (const [id, work] of works) if (!wanted.works.some((order) => order.id === id)) work.stop();
-    for (const order of wanted.works) this.begin(order);
-    this.reached.resolve();
-    this.reached = deferred();
+    for (const order of wanted.works) this.#begin(order);
+    this.#reached.resolve();
+    this.#reached = deferred();
   }
 
-  private begin(order: WorkOrder): void {
-    const { works, core } = this;
-    const row = this.rows.find(({ id }) => id === order.computerId);
-    if (!row || works.has(order.id) || this.refused.has(order.id)) return;
+  #begin(order: WorkOrder): void {
+    const works = this.#works;
+    const core = this.#core;
+    const row = this.#rows.find(({ id }) => id === order.computerId);
+    if (!row || works.has(order.id) || this.#refused.has(order.id)) return;
     if (works.size >= MOST_AT_ONCE) return;
     const isChosen = (JSON.parse(row.programs) as string[]).includes(order.program);
     // Whatever a service asks for: programs that nobody chose for it don't run.
     const program = isChosen ? order.program : "";
-    const work = new LentWork(core, this.office, { ...order, program }, this.placeOf(row, order));
+    const work = new LentWork(core, this.#office, { ...order, program }, this.#placeOf(row, order));
     works.set(order.id, work);
     void work.run().finally(() => {
       works.delete(order.id);
-      if (work.isRefused) this.refused.add(order.id);
+      if (work.isRefused) this.#refused.add(order.id);
       void this.follow();
     });
   }
 
-  private placeOf(row: LentRow, { agentId, agentName, sessionId }: WorkOrder): WorkPlace {
-    const { store } = this.core;
+  #placeOf(row: LentRow, { agentId, agentName, sessionId }: WorkOrder): WorkPlace {
+    const { store } = this.#core;
     let folder = store.value<string>(
       "SELECT folder FROM lent_folders WHERE computer_id = ? AND agent_id = ?",
       row.id,
@@ -235,9 +244,9 @@ export class LentComputer {
     };
   }
 
-  private async reach<T>(call: () => Promise<T>): Promise<T> {
+  async #reach<T>(call: () => Promise<T>): Promise<T> {
     for (;;) {
-      const { promise } = this.reached;
+      const { promise } = this.#reached;
       try {
         return await call();
       } catch (error) {
@@ -248,10 +257,10 @@ export class LentComputer {
   }
 
   close(): void {
-    this.isClosed = true;
+    this.#isClosed = true;
     // So that nobody waits for a connection that doesn't come back.
     if (this.account.link.takesComputers) this.account.link.tell("offerComputers", nothing);
-    for (const work of this.works.values()) work.stop();
+    for (const work of this.#works.values()) work.stop();
   }
 }
 

@@ -28,21 +28,25 @@ interface GrantRow {
 }
 
 export class LentQuestions {
-  private readonly waiting = new OpenQuestions();
+  readonly #waiting = new OpenQuestions();
   /** Nobody has answered yet, or it runs. */
-  private readonly live = new Map<string, LiveQuestion>();
+  readonly #live = new Map<string, LiveQuestion>();
 
-  constructor(
-    private readonly core: CoreBase,
-    private readonly seen: SeenAnswers,
-    private readonly accountKey: string,
-  ) {}
+  readonly #core: CoreBase;
+  readonly #seen: SeenAnswers;
+  readonly #accountKey: string;
+
+  constructor(core: CoreBase, seen: SeenAnswers, accountKey: string) {
+    this.#core = core;
+    this.#seen = seen;
+    this.#accountKey = accountKey;
+  }
 
   isAllowedAhead({ computerId, agentId }: Asker, wish: ComputerWish): boolean {
-    const same = this.sameAs(wish);
+    const same = this.#sameAs(wish);
     const found =
       same &&
-      this.core.store.value(
+      this.#core.store.value(
         "SELECT 1 FROM lent_grants WHERE computer_id = ? AND agent_id = ? AND wish = ?",
         computerId,
         agentId,
@@ -52,9 +56,9 @@ export class LentQuestions {
   }
 
   /** Undefined for what is asked about every time: protected places, and changes of files. */
-  private sameAs(wish: ComputerWish): string | undefined {
+  #sameAs(wish: ComputerWish): string | undefined {
     const isChange = wish.tool === "write" || wish.tool === "edit";
-    if (isChange || isProtected(wish, this.core.config.v2DataDir)) return undefined;
+    if (isChange || isProtected(wish, this.#core.config.v2DataDir)) return undefined;
     return JSON.stringify([wish.tool, wish.input]);
   }
 
@@ -64,16 +68,16 @@ export class LentQuestions {
     givenUp: AbortSignal,
   ): { readonly id: string; readonly answer: Promise<boolean> } {
     const id = randomUUID();
-    this.live.set(id, { asker, wish });
-    this.keep(id, {
+    this.#live.set(id, { asker, wish });
+    this.#keep(id, {
       tool: wish.tool,
       computer_name: hostname(),
       status: "pending",
       summary: wish.summary,
       input: wish.input,
-      reach: this.sameAs(wish) ? "same" : "once",
+      reach: this.#sameAs(wish) ? "same" : "once",
     });
-    const answer = this.waiting.wait(id, givenUp).then((isAllowed) => {
+    const answer = this.#waiting.wait(id, givenUp).then((isAllowed) => {
       // Nobody said so: it was stopped, or has lapsed.
       if (this.find(id)?.status === "pending") this.end(id, "expired");
       return isAllowed;
@@ -83,37 +87,37 @@ export class LentQuestions {
 
   /** Undefined for questions of others. */
   find(id: string): ComputerApproval | undefined {
-    const text = this.seen.get(this.accountKey, keyOf(id));
+    const text = this.#seen.get(this.#accountKey, keyOf(id));
     if (text === undefined) return undefined;
     const record = JSON.parse(text) as ComputerApproval;
-    if (this.live.has(id)) return record;
+    if (this.#live.has(id)) return record;
     // Those that the last run left behind.
     if (record.status === "pending") return { ...record, status: "expired" };
     return record.status === "running" ? { ...record, status: "failed" } : record;
   }
 
-  private keep(id: string, record: ComputerApproval): void {
-    this.seen.keep(this.accountKey, keyOf(id), JSON.stringify(record));
+  #keep(id: string, record: ComputerApproval): void {
+    this.#seen.keep(this.#accountKey, keyOf(id), JSON.stringify(record));
   }
 
   decide(id: string, isAllowed: boolean, remember: string | null): ComputerApproval {
     const record = this.find(id) ?? notFound("The approval");
-    const question = this.live.get(id);
+    const question = this.#live.get(id);
     if (!question || record.status !== "pending")
       fail("conflict", "already_decided", "This question was answered already, or has lapsed");
-    if (isAllowed && remember !== null) this.allowAlways(question, remember);
+    if (isAllowed && remember !== null) this.#allowAlways(question, remember);
     const decided = { ...record, status: isAllowed ? "running" : "rejected" } as const;
-    this.keep(id, decided);
-    if (!isAllowed) this.live.delete(id);
-    this.waiting.tell(id, isAllowed);
+    this.#keep(id, decided);
+    if (!isAllowed) this.#live.delete(id);
+    this.#waiting.tell(id, isAllowed);
     return decided;
   }
 
-  private allowAlways({ asker, wish }: LiveQuestion, remember: string): void {
-    const same = this.sameAs(wish);
+  #allowAlways({ asker, wish }: LiveQuestion, remember: string): void {
+    const same = this.#sameAs(wish);
     if (remember !== "same" || same === undefined)
       fail("validation", "invalid_argument", "This can only be allowed once");
-    this.core.store.run(
+    this.#core.store.run(
       `INSERT OR IGNORE INTO lent_grants (id, computer_id, agent_id, agent, wish, created_at)
        VALUES (?, ?, ?, ?, ?, ?)`,
       randomUUID(),
@@ -127,12 +131,12 @@ export class LentQuestions {
 
   /** How it went with what was allowed. */
   end(id: string, status: Extract<ApprovalStatus, "done" | "failed" | "expired">): void {
-    const record = this.live.delete(id) && this.find(id);
-    if (record) this.keep(id, { ...record, status });
+    const record = this.#live.delete(id) && this.find(id);
+    if (record) this.#keep(id, { ...record, status });
   }
 
   grants(computerId: string): ComputerGrant[] {
-    return this.core.store
+    return this.#core.store
       .all<GrantRow>(
         "SELECT * FROM lent_grants WHERE computer_id = ? ORDER BY created_at",
         computerId,
@@ -151,7 +155,7 @@ export class LentQuestions {
 
   takeBack(computerId: string, id: string): void {
     const sql = "DELETE FROM lent_grants WHERE id = ? AND computer_id = ?";
-    if (this.core.store.run(sql, id, computerId) === 0) notFound("The grant");
+    if (this.#core.store.run(sql, id, computerId) === 0) notFound("The grant");
   }
 }
 

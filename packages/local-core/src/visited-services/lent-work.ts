@@ -52,41 +52,52 @@ const LONGEST_CHANGE = 200_000;
 export class LentWork {
   /** The service doesn't take what it asks for, and would ask for it again. */
   isRefused = false;
-  private readonly waiting: WorkNews[] = [];
-  private readonly stopped = new AbortController();
+  readonly #waiting: WorkNews[] = [];
+  readonly #stopped = new AbortController();
   /** The steps whose yes is being used. */
-  private readonly allowed = new Map<string, string>();
-  private readonly folder: AgentFolder;
-  private sending: Promise<void> = Promise.resolve();
-  private isSending = false;
-  private lastQuestion: Promise<unknown> = Promise.resolve();
-  private number = 0;
+  readonly #allowed = new Map<string, string>();
+  readonly #folder: AgentFolder;
+  #sending: Promise<void> = Promise.resolve();
+  #isSending = false;
+  #lastQuestion: Promise<unknown> = Promise.resolve();
+  #number = 0;
+
+  readonly #core: CoreWith<{ programs: LocalPrograms }>;
+  readonly #office: WorkOffice;
+  readonly #order: WorkOrder;
+  readonly #place: WorkPlace;
 
   constructor(
-    private readonly core: CoreWith<{ programs: LocalPrograms }>,
-    private readonly office: WorkOffice,
-    private readonly order: WorkOrder,
-    private readonly place: WorkPlace,
+    core: CoreWith<{ programs: LocalPrograms }>,
+    office: WorkOffice,
+    order: WorkOrder,
+    place: WorkPlace,
   ) {
-    this.folder = new AgentFolder(place.folder);
+    this.#core = core;
+    this.#office = office;
+    this.#order = order;
+    this.#place = place;
+    this.#folder = new AgentFolder(place.folder);
   }
 
   /** Until the service has all of it, or wants no more. */
   async run(): Promise<void> {
     try {
-      this.tell(await this.answer());
+      this.#tell(await this.#answer());
     } catch (error) {
       const trouble = error instanceof ProgramTrouble ? error.kind : "other";
       if (trouble === "other") console.warn("[Core] an agent could not answer a service:", error);
-      const message = this.withoutPlaces(error instanceof Error ? error.message : String(error));
-      this.tell({ kind: "trouble", trouble, message });
+      const message = this.#withoutPlaces(error instanceof Error ? error.message : String(error));
+      this.#tell({ kind: "trouble", trouble, message });
     }
-    await this.sending;
+    await this.#sending;
   }
 
-  private async answer(): Promise<WorkNews> {
-    const { office, order, place } = this;
-    const session = await this.core.programs.host.open({
+  async #answer(): Promise<WorkNews> {
+    const office = this.#office;
+    const order = this.#order;
+    const place = this.#place;
+    const session = await this.#core.programs.host.open({
       programId: order.program,
       folder: place.folder,
       sessionId: place.sessionId,
@@ -98,69 +109,69 @@ export class LentWork {
     const { id, isContinued } = session;
     const about = JSON.stringify({ id, isContinued });
     const asked = await office.reach(() => office.link.call("beginWork", order.id, about));
-    if (asked === null || this.stopped.signal.aborted) return over;
-    const parts = await Promise.all(readParts(asked).map((part) => this.take(part)));
-    const isDone = await this.prompt(session, parts);
-    const files = isDone ? await Promise.all(this.folder.made().map(office.send)) : [];
+    if (asked === null || this.#stopped.signal.aborted) return over;
+    const parts = await Promise.all(readParts(asked).map((part) => this.#take(part)));
+    const isDone = await this.#prompt(session, parts);
+    const files = isDone ? await Promise.all(this.#folder.made().map(office.send)) : [];
     return { kind: "end", isStopped: !isDone, files };
   }
 
-  private async prompt(session: AgentSession, parts: readonly PromptPart[]): Promise<boolean> {
+  async #prompt(session: AgentSession, parts: readonly PromptPart[]): Promise<boolean> {
     const stop = () => session.stop();
-    this.stopped.signal.addEventListener("abort", stop, { once: true });
+    this.#stopped.signal.addEventListener("abort", stop, { once: true });
     let isDone = false;
     try {
       const end = await session.prompt(parts, {
         hear: (event) => {
-          if (event.kind === "step") this.follow(event.step);
-          this.tell(event);
+          if (event.kind === "step") this.#follow(event.step);
+          this.#tell(event);
         },
-        ask: (step) => this.ask(step),
+        ask: (step) => this.#ask(step),
       });
       isDone = end === "done";
       return isDone;
     } finally {
-      for (const id of this.allowed.values())
-        this.office.questions.end(id, isDone ? "done" : "failed");
+      for (const id of this.#allowed.values())
+        this.#office.questions.end(id, isDone ? "done" : "failed");
     }
   }
 
-  private async take(part: SentPart): Promise<PromptPart> {
+  async #take(part: SentPart): Promise<PromptPart> {
     if (part.kind === "text") return part;
     const key = fileKeyIn(part.url) ?? notFound("The attachment");
-    return this.folder.attach({ ...part, key }, (path) => this.office.fetch(part.url, path));
+    return this.#folder.attach({ ...part, key }, (path) => this.#office.fetch(part.url, path));
   }
 
   /** One question at a time. */
-  private ask(step: Step): Promise<boolean> {
-    const answer = this.lastQuestion.then(() => this.askNow(step));
-    this.lastQuestion = answer.catch(() => undefined);
+  #ask(step: Step): Promise<boolean> {
+    const answer = this.#lastQuestion.then(() => this.#askNow(step));
+    this.#lastQuestion = answer.catch(() => undefined);
     return answer;
   }
 
-  private async askNow(step: Step): Promise<boolean> {
-    const { questions } = this.office;
-    const wish = await this.folder.wishOf(step);
-    if (this.stopped.signal.aborted) return false;
-    if (questions.isAllowedAhead(this.order, wish)) return true;
-    const { id, answer } = questions.ask(this.order, wish, this.stopped.signal);
-    this.office.tellElsewhere(this.order);
-    this.tell({ kind: "question", id, tool: wish.tool, step });
+  async #askNow(step: Step): Promise<boolean> {
+    const { questions } = this.#office;
+    const wish = await this.#folder.wishOf(step);
+    if (this.#stopped.signal.aborted) return false;
+    if (questions.isAllowedAhead(this.#order, wish)) return true;
+    const { id, answer } = questions.ask(this.#order, wish, this.#stopped.signal);
+    this.#office.tellElsewhere(this.#order);
+    this.#tell({ kind: "question", id, tool: wish.tool, step });
     const isAllowed = await answer;
-    if (isAllowed) this.allowed.set(step.id, id);
-    this.tell({ kind: "decision", id, isAllowed });
+    if (isAllowed) this.#allowed.set(step.id, id);
+    this.#tell({ kind: "decision", id, isAllowed });
     return isAllowed;
   }
 
-  private follow({ id, state }: Step): void {
-    const question = this.allowed.get(id);
+  #follow({ id, state }: Step): void {
+    const question = this.#allowed.get(id);
     if (state === "running" || question === undefined) return;
-    this.allowed.delete(id);
-    this.office.questions.end(question, state);
+    this.#allowed.delete(id);
+    this.#office.questions.end(question, state);
   }
 
-  private tell(news: WorkNews): void {
-    const { waiting } = this;
+  #tell(news: WorkNews): void {
+    const waiting = this.#waiting;
     const last = waiting.at(-1);
     const isLonger =
       (news.kind === "text" || news.kind === "thought") &&
@@ -168,20 +179,22 @@ export class LentWork {
       last.text.length + news.text.length < MOST_CHARACTERS_AT_ONCE;
     if (isLonger) waiting[waiting.length - 1] = { ...news, text: last.text + news.text };
     else waiting.push(news);
-    if (!this.isSending) this.sending = this.send();
+    if (!this.#isSending) this.#sending = this.#send();
   }
 
-  private async send(): Promise<void> {
-    const { office, order, waiting } = this;
-    this.isSending = true;
+  async #send(): Promise<void> {
+    const office = this.#office;
+    const order = this.#order;
+    const waiting = this.#waiting;
+    this.#isSending = true;
     try {
       // Whatever is told meanwhile goes with the next piece.
-      while (waiting.length > 0 && !this.stopped.signal.aborted) {
+      while (waiting.length > 0 && !this.#stopped.signal.aborted) {
         const news = JSON.stringify(
-          await Promise.all(this.nextPiece().map((one) => this.shared(one))),
+          await Promise.all(this.#nextPiece().map((one) => this.#shared(one))),
         );
-        this.number += 1;
-        const { number } = this;
+        this.#number += 1;
+        const number = this.#number;
         const isWanted = await office.reach(() =>
           office.link.call("tellWork", order.id, number, news),
         );
@@ -192,24 +205,24 @@ export class LentWork {
       this.isRefused = true;
       this.stop();
     } finally {
-      this.isSending = false;
+      this.#isSending = false;
     }
   }
 
-  private nextPiece(): readonly WorkNews[] {
+  #nextPiece(): readonly WorkNews[] {
     let characters = 0;
-    const end = this.waiting.findIndex((news) => {
+    const end = this.#waiting.findIndex((news) => {
       characters += lengthOf(news);
       return characters > MOST_CHARACTERS_AT_ONCE;
     });
-    return this.waiting.splice(0, end === -1 ? this.waiting.length : Math.max(1, end));
+    return this.#waiting.splice(0, end === -1 ? this.#waiting.length : Math.max(1, end));
   }
 
   /** Texts of files go along only from the agent's own folder, and no places of this computer. */
-  private async shared(news: WorkNews): Promise<WorkNews> {
+  async #shared(news: WorkNews): Promise<WorkNews> {
     if (news.kind !== "step" && news.kind !== "question") return news;
     const { id, title, kind, state } = news.step;
-    const { path: folder } = this.folder;
+    const { path: folder } = this.#folder;
     const changes = [];
     let room = MOST_CHARACTERS_AT_ONCE;
     for (const change of news.step.changes) {
@@ -219,16 +232,16 @@ export class LentWork {
       room -= length;
       changes.push({ ...change, path: relative(folder, path) });
     }
-    const step = { ...emptyStep, id, title: this.withoutPlaces(title), kind, state, changes };
+    const step = { ...emptyStep, id, title: this.#withoutPlaces(title), kind, state, changes };
     return { ...news, step };
   }
 
-  private withoutPlaces(text: string): string {
-    return text.replaceAll(`${this.folder.path}/`, "").replaceAll(homedir(), "~");
+  #withoutPlaces(text: string): string {
+    return text.replaceAll(`${this.#folder.path}/`, "").replaceAll(homedir(), "~");
   }
 
   stop(): void {
-    this.stopped.abort();
+    this.#stopped.abort();
   }
 }
 

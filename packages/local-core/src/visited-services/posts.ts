@@ -26,96 +26,100 @@ export interface PostOffice {
 }
 
 export class Posts {
-  private readonly waiting = new Map<string, (result: CoreResult | undefined) => void>();
-  private isDelivering = false;
+  readonly #waiting = new Map<string, (result: CoreResult | undefined) => void>();
+  #isDelivering = false;
 
-  constructor(
-    private readonly store: Store,
-    private readonly accountKey: string,
-    private readonly office: PostOffice,
-  ) {}
+  readonly #store: Store;
+  readonly #accountKey: string;
+  readonly #office: PostOffice;
+
+  constructor(store: Store, accountKey: string, office: PostOffice) {
+    this.#store = store;
+    this.#accountKey = accountKey;
+    this.#office = office;
+  }
 
   /** The service's word when it comes soon; undefined for one that waits. */
   async post(args: Arguments): Promise<CoreResult | undefined> {
     const id = optionalText(args, "messageId") ?? randomUUID();
-    this.store.run(
+    this.#store.run(
       "INSERT INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
       id,
-      this.accountKey,
+      this.#accountKey,
       text(args, "convStreamId"),
       JSON.stringify({ ...args, messageId: id }),
     );
     const answer = new Promise<CoreResult | undefined>((resolve) => {
-      this.waiting.set(id, resolve);
-      setTimeout(() => this.letGo(id), PATIENCE_MS).unref();
+      this.#waiting.set(id, resolve);
+      setTimeout(() => this.#letGo(id), PATIENCE_MS).unref();
     });
     void this.deliver();
     return answer;
   }
 
   async deliver(): Promise<void> {
-    if (this.isDelivering) return;
-    this.isDelivering = true;
+    if (this.#isDelivering) return;
+    this.#isDelivering = true;
     try {
-      for (let posts = this.next(); posts.length > 0; posts = this.next()) {
-        const answers = posts.map(({ request }) => this.office.send(request));
+      for (let posts = this.#next(); posts.length > 0; posts = this.#next()) {
+        const answers = posts.map(({ request }) => this.#office.send(request));
         // The first that fails speaks for those behind it.
         for (const answer of answers) answer.catch(() => undefined);
         for (const [index, post] of posts.entries())
-          this.settle(post, (await answers[index]) as CoreResult);
+          this.#settle(post, (await answers[index]) as CoreResult);
       }
     } catch (error) {
       if (!(error instanceof ConnectionLost))
         console.error("[Core] a message could not be sent on:", error);
-      for (const id of [...this.waiting.keys()]) this.letGo(id);
+      for (const id of [...this.#waiting.keys()]) this.#letGo(id);
     } finally {
-      this.isDelivering = false;
+      this.#isDelivering = false;
     }
   }
 
   /** The service takes them in the order in which they are sent. */
-  private next(): PostRow[] {
-    return this.store.all<PostRow>(
+  #next(): PostRow[] {
+    return this.#store.all<PostRow>(
       "SELECT * FROM posts WHERE account_key = ? AND error IS NULL ORDER BY position LIMIT ?",
-      this.accountKey,
+      this.#accountKey,
       MOST_AT_ONCE,
     );
   }
 
-  private settle({ id, request }: PostRow, result: CoreResult): void {
-    const tell = this.waiting.get(id);
-    this.waiting.delete(id);
+  #settle({ id, request }: PostRow, result: CoreResult): void {
+    const tell = this.#waiting.get(id);
+    this.#waiting.delete(id);
     // Whoever still waits keeps what was written, and hears why it didn't go.
-    if (result.ok || tell) this.store.run("DELETE FROM posts WHERE id = ?", id);
+    if (result.ok || tell) this.#store.run("DELETE FROM posts WHERE id = ?", id);
     else
-      this.store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
+      this.#store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
     tell?.(result);
-    if (!tell) this.tell(request);
+    if (!tell) this.#tell(request);
   }
 
-  private letGo(id: string): void {
-    const tell = this.waiting.get(id);
+  #letGo(id: string): void {
+    const tell = this.#waiting.get(id);
     if (!tell) return;
-    this.waiting.delete(id);
-    const request = this.store.value<string>("SELECT request FROM posts WHERE id = ?", id);
-    if (request !== undefined) this.tell(request);
+    this.#waiting.delete(id);
+    const request = this.#store.value<string>("SELECT request FROM posts WHERE id = ?", id);
+    if (request !== undefined) this.#tell(request);
     tell(undefined);
   }
 
-  private tell(request: string): void {
+  #tell(request: string): void {
     const { convStreamId, workspaceId } = JSON.parse(request) as Record<string, string>;
-    this.office.changed(convStreamId ?? "", workspaceId ?? "");
+    this.#office.changed(convStreamId ?? "", workspaceId ?? "");
   }
 
   /** Those that somebody would miss: what the conversation holds already is no longer on its way. */
   of(streamId: string, shown: ReadonlySet<string>): OutboxItem[] {
-    return this.store
+    return this.#store
       .all<PostRow>(
         "SELECT * FROM posts WHERE account_key = ? AND stream_id = ? ORDER BY position",
-        this.accountKey,
+        this.#accountKey,
         streamId,
       )
-      .filter(({ id }) => !shown.has(id) && !this.waiting.has(id))
+      .filter(({ id }) => !shown.has(id) && !this.#waiting.has(id))
       .map(({ id, request, error }) => {
         const { content, entities, replyTo } = JSON.parse(request) as Record<string, unknown>;
         return {
@@ -132,17 +136,17 @@ export class Posts {
 
   /** Tells whether it was one of these. */
   retry(id: string): boolean {
-    return this.change("UPDATE posts SET error = NULL WHERE id = ? RETURNING request", id);
+    return this.#change("UPDATE posts SET error = NULL WHERE id = ? RETURNING request", id);
   }
 
   remove(id: string): boolean {
-    return this.change("DELETE FROM posts WHERE id = ? RETURNING request", id);
+    return this.#change("DELETE FROM posts WHERE id = ? RETURNING request", id);
   }
 
-  private change(sql: string, id: string): boolean {
-    const request = this.store.value<string>(sql, id);
+  #change(sql: string, id: string): boolean {
+    const request = this.#store.value<string>(sql, id);
     if (request === undefined) return false;
-    this.tell(request);
+    this.#tell(request);
     void this.deliver();
     return true;
   }

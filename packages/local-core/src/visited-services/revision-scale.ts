@@ -4,26 +4,26 @@
 const KEPT = 1000;
 
 export class RevisionScale {
-  private readonly steps: { readonly theirs: number; readonly ours: number }[] = [];
-  private before = 0;
+  readonly #steps: { readonly theirs: number; readonly ours: number }[] = [];
+  #before = 0;
 
   /** From here on the service counts anew. */
   restart(ours: number): void {
-    this.steps.length = 0;
-    this.before = ours;
+    this.#steps.length = 0;
+    this.#before = ours;
   }
 
   /** An event of ours tells of theirs, or of something that is added to their answers. */
   note(theirs: number, ours: number): void {
-    this.steps.push({ theirs, ours });
-    if (this.steps.length > KEPT) this.before = this.steps.shift()?.ours ?? this.before;
+    this.#steps.push({ theirs, ours });
+    if (this.#steps.length > KEPT) this.#before = this.#steps.shift()?.ours ?? this.#before;
   }
 
   get latest(): number {
-    return this.steps.at(-1)?.theirs ?? 0;
+    return this.#steps.at(-1)?.theirs ?? 0;
   }
 
   ours(theirs: number): number {
-    return this.steps.findLast((step) => step.theirs <= theirs)?.ours ?? this.before;
+    return this.#steps.findLast((step) => step.theirs <= theirs)?.ours ?? this.#before;
   }
 }

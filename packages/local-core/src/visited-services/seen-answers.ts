@@ -9,23 +9,20 @@ const MOST_KEPT = 5000;
 const PAUSE_MS = 1000;
 
 export class SeenAnswers {
-  private readonly database: Database.Database;
-  private readonly fresh = new Map<
-    string,
-    readonly [account: string, question: string, answer: string]
-  >();
-  private timer: NodeJS.Timeout | undefined;
+  readonly #database: Database.Database;
+  readonly #fresh = new Map<string, readonly [account: string, question: string, answer: string]>();
+  #timer: NodeJS.Timeout | undefined;
 
   constructor(folder: string) {
-    this.database = open(join(folder, "seen.db"));
+    this.#database = open(join(folder, "seen.db"));
   }
 
   get(account: string, question: string): string | undefined {
-    const fresh = this.fresh.get(`${account} ${question}`);
+    const fresh = this.#fresh.get(`${account} ${question}`);
     if (fresh) return fresh[2];
-    return this.attempt(
+    return this.#attempt(
       () =>
-        this.database
+        this.#database
           .prepare("SELECT answer FROM answers WHERE account = ? AND question = ?")
           .pluck()
           .get(account, question) as string | undefined,
@@ -33,31 +30,33 @@ export class SeenAnswers {
   }
 
   keep(account: string, question: string, answer: string): void {
-    this.fresh.set(`${account} ${question}`, [account, question, answer]);
-    this.timer ??= setTimeout(() => this.write(), PAUSE_MS).unref();
+    this.#fresh.set(`${account} ${question}`, [account, question, answer]);
+    this.#timer ??= setTimeout(() => this.#write(), PAUSE_MS).unref();
   }
 
   forget(account: string): void {
-    this.write();
-    this.attempt(() => this.database.prepare("DELETE FROM answers WHERE account = ?").run(account));
+    this.#write();
+    this.#attempt(() =>
+      this.#database.prepare("DELETE FROM answers WHERE account = ?").run(account),
+    );
   }
 
   close(): void {
-    this.write();
-    this.database.close();
+    this.#write();
+    this.#database.close();
   }
 
-  private write(): void {
-    clearTimeout(this.timer);
-    this.timer = undefined;
-    const fresh = [...this.fresh.values()];
-    this.fresh.clear();
+  #write(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const fresh = [...this.#fresh.values()];
+    this.#fresh.clear();
     if (fresh.length === 0) return;
-    this.attempt(() =>
-      this.database.transaction(() => {
-        const insert = this.database.prepare("INSERT OR REPLACE INTO answers VALUES (?, ?, ?, ?)");
+    this.#attempt(() =>
+      this.#database.transaction(() => {
+        const insert = this.#database.prepare("INSERT OR REPLACE INTO answers VALUES (?, ?, ?, ?)");
         for (const answer of fresh) insert.run(...answer, Date.now());
-        this.database
+        this.#database
           .prepare(
             `DELETE FROM answers WHERE seen_at <
                (SELECT seen_at FROM answers ORDER BY seen_at DESC LIMIT 1 OFFSET ?)`,
@@ -67,7 +66,7 @@ export class SeenAnswers {
     );
   }
 
-  private attempt<T>(step: () => T): T | undefined {
+  #attempt<T>(step: () => T): T | undefined {
     try {
       return step();
     } catch (error) {

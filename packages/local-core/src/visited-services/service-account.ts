@@ -68,46 +68,48 @@ const SUCCESS = /^\{"ok":true,"rev":(\d+)/;
 
 export class ServiceAccount {
   readonly link: ServiceLink;
-  private readonly posts: Posts;
-  private readonly scale = new RevisionScale();
-  private shell: WorkspaceShell | null;
-  private badge = 0;
-  private focusedWindow: string | null = null;
-  private untoldZone: string | undefined;
-  private readonly stagedFrom = new Map<string, Arguments>();
-  private readonly connected = deferred<void>();
+  readonly #posts: Posts;
+  readonly #scale = new RevisionScale();
+  #shell: WorkspaceShell | null;
+  #badge = 0;
+  #focusedWindow: string | null = null;
+  #untoldZone: string | undefined;
+  readonly #stagedFrom = new Map<string, Arguments>();
+  readonly #connected = deferred<void>();
 
-  constructor(
-    readonly row: ServiceAccountRow,
-    private readonly watch: ServiceAccountWatch,
-  ) {
-    this.shell = row.shell === null ? null : (JSON.parse(row.shell) as WorkspaceShell);
+  readonly row: ServiceAccountRow;
+  readonly #watch: ServiceAccountWatch;
+
+  constructor(row: ServiceAccountRow, watch: ServiceAccountWatch) {
+    this.row = row;
+    this.#watch = watch;
+    this.#shell = row.shell === null ? null : (JSON.parse(row.shell) as WorkspaceShell);
     this.link = new ServiceLink(row.origin, row.token, {
-      onEvent: (text) => this.hear(JSON.parse(text) as DomainEvent),
-      onState: (state) => this.enter(state),
+      onEvent: (text) => this.#hear(JSON.parse(text) as DomainEvent),
+      onState: (state) => this.#enter(state),
     });
-    this.posts = new Posts(watch.store, row.key, {
+    this.#posts = new Posts(watch.store, row.key, {
       send: async (request) =>
         JSON.parse(await this.link.call("command", ownContext(), "conv.sendMessage", request)),
       changed: (streamId, workspaceId) => {
-        this.tell(`conv:${streamId}`, "outbox_changed");
-        this.tell(`inbox:${workspaceId}`, "inbox_changed");
+        this.#tell(`conv:${streamId}`, "outbox_changed");
+        this.#tell(`inbox:${workspaceId}`, "inbox_changed");
       },
     });
   }
 
   get record(): BootstrapData["accounts"][number] {
     const { key, origin, user_id } = this.row;
-    const { name, email } = this.shell?.identity ?? { name: "", email: "" };
+    const { name, email } = this.#shell?.identity ?? { name: "", email: "" };
     return { account_key: key, origin, user_id, name, email };
   }
 
   /** What nearly every screen knows, as of now. */
   get currentShell(): WorkspaceShell | null {
-    return this.shell && this.withState(this.shell);
+    return this.#shell && this.#withState(this.#shell);
   }
 
-  private withState(shell: WorkspaceShell): WorkspaceShell {
+  #withState(shell: WorkspaceShell): WorkspaceShell {
     const { origin, key } = this.row;
     const { state } = this.link;
     return {
@@ -119,91 +121,91 @@ export class ServiceAccount {
     };
   }
 
-  private keepShell(shell: WorkspaceShell): void {
-    const { store } = this.watch;
+  #keepShell(shell: WorkspaceShell): void {
+    const { store } = this.#watch;
     const shellText = JSON.stringify(shell);
-    if (shellText === JSON.stringify(this.shell)) return;
-    this.shell = shell;
+    if (shellText === JSON.stringify(this.#shell)) return;
+    this.#shell = shell;
     store.run("UPDATE service_accounts SET shell = ? WHERE key = ?", shellText, this.row.key);
   }
 
   /** Before anybody sees the account, unless the service is gone again. */
   async begin(): Promise<void> {
     this.link.connect();
-    await Promise.race([this.connected.promise, pause(FIRST_PATIENCE_MS)]);
+    await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
     await this.query(ownContext(), "workspace.getShell", "{}");
   }
 
   /** What the pages and the badge show is this account's from here on. */
   show(focusedWindow: string | null): void {
-    this.scale.restart(this.watch.revision());
-    this.tell("badge", "badge_changed", { count: this.badge });
+    this.#scale.restart(this.#watch.revision());
+    this.#tell("badge", "badge_changed", { count: this.#badge });
     this.windowFocused(focusedWindow);
   }
 
-  private tell<Kind extends CoreEventKind>(
+  #tell<Kind extends CoreEventKind>(
     topic: CoreTopic,
     kind: Kind,
     ...payload: PayloadOf<Kind>
   ): void {
-    this.scale.note(this.scale.latest, this.watch.tell(this, coreNews(topic, kind, payload)));
+    this.#scale.note(this.#scale.latest, this.#watch.tell(this, coreNews(topic, kind, payload)));
   }
 
-  private hear({ rev, ...news }: DomainEvent): void {
-    if (news.kind === "work_changed") this.watch.follow(this);
+  #hear({ rev, ...news }: DomainEvent): void {
+    if (news.kind === "work_changed") this.#watch.follow(this);
     if (!sharedNews.has(news.kind)) return;
     let told: CoreNews = news;
     if (news.kind === "shell_updated") {
-      this.keepShell(news.payload);
-      told = { ...news, payload: this.withState(news.payload) };
+      this.#keepShell(news.payload);
+      told = { ...news, payload: this.#withState(news.payload) };
     }
-    if (news.kind === "badge_changed") this.badge = Number(news.payload.count);
-    this.scale.note(rev, this.watch.tell(this, told));
+    if (news.kind === "badge_changed") this.#badge = Number(news.payload.count);
+    this.#scale.note(rev, this.#watch.tell(this, told));
   }
 
-  private enter(state: LinkState): void {
+  #enter(state: LinkState): void {
     if (state === "connected") {
-      this.scale.restart(this.watch.revision());
-      if (this.focusedWindow) this.link.tell("windowFocused", this.focusedWindow);
-      if (this.untoldZone) void this.moveTo(this.untoldZone);
-      this.connected.resolve();
-      this.watch.follow(this);
-      void this.posts.deliver().then(() => this.sendDrafts());
+      this.#scale.restart(this.#watch.revision());
+      if (this.#focusedWindow) this.link.tell("windowFocused", this.#focusedWindow);
+      if (this.#untoldZone) void this.moveTo(this.#untoldZone);
+      this.#connected.resolve();
+      this.#watch.follow(this);
+      void this.#posts.deliver().then(() => this.#sendDrafts());
       // Whatever changed meanwhile is asked for again.
-      this.tell("resync", "connected");
+      this.#tell("resync", "connected");
     }
-    if (this.shell) this.tell("shell", "shell_updated", this.withState(this.shell));
+    if (this.#shell) this.#tell("shell", "shell_updated", this.#withState(this.#shell));
   }
 
   async query(context: Context, name: string, argsText: string): Promise<string> {
     const question = `${name} ${argsText}`;
     const { key } = this.row;
-    const { seen } = this.watch;
+    const { seen } = this.#watch;
     let answer: string | undefined;
     try {
       if (this.link.state === "connecting" && seen.get(key, question) === undefined)
-        await Promise.race([this.connected.promise, pause(FIRST_PATIENCE_MS)]);
+        await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
       const told = await this.link.call("query", context, name, argsText);
       if (SUCCESS.test(told)) seen.keep(key, question, told);
-      answer = this.withOurRevision(told);
+      answer = this.#withOurRevision(told);
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error;
       answer = seen
         .get(key, question)
-        ?.replace(SUCCESS, `{"ok":true,"rev":${this.watch.revision()}`);
+        ?.replace(SUCCESS, `{"ok":true,"rev":${this.#watch.revision()}`);
     }
-    return answer === undefined ? offline : this.complete(name, argsText, answer);
+    return answer === undefined ? offline : this.#complete(name, argsText, answer);
   }
 
-  private withOurRevision(answer: string): string {
+  #withOurRevision(answer: string): string {
     return answer.replace(
       SUCCESS,
-      (_all, rev: string) => `{"ok":true,"rev":${this.scale.ours(Number(rev))}`,
+      (_all, rev: string) => `{"ok":true,"rev":${this.#scale.ours(Number(rev))}`,
     );
   }
 
   /** With what only this computer knows. */
-  private complete(name: string, argsText: string, answer: string): string {
+  #complete(name: string, argsText: string, answer: string): string {
     if (!SUCCESS.test(answer)) return answer;
     const change = <Data>(step: (data: Data) => Data) => {
       const result = JSON.parse(answer) as { readonly data: Data };
@@ -212,21 +214,21 @@ export class ServiceAccount {
     switch (name) {
       case "workspace.getShell":
         return change<WorkspaceShell>((shell) => {
-          this.keepShell(shell);
-          return this.withState(shell);
+          this.#keepShell(shell);
+          return this.#withState(shell);
         });
       case "conv.open": {
         const streamId = text(record(JSON.parse(argsText)), "convStreamId");
-        if (this.posts.of(streamId, new Set()).length === 0) return answer;
+        if (this.#posts.of(streamId, new Set()).length === 0) return answer;
         return change<{ readonly messages: unknown; readonly outbox: readonly unknown[] }>(
           (data) => ({
             ...data,
-            outbox: [...data.outbox, ...this.posts.of(streamId, idsIn(data.messages))],
+            outbox: [...data.outbox, ...this.#posts.of(streamId, idsIn(data.messages))],
           }),
         );
       }
       case "conv.getDraft": {
-        const kept = this.keptDrafts[text(record(JSON.parse(argsText)), "convStreamId")];
+        const kept = this.#keptDrafts[text(record(JSON.parse(argsText)), "convStreamId")];
         return kept ? change<DraftData>((data) => ({ ...data, draft: draftFrom(kept) })) : answer;
       }
       default:
@@ -236,67 +238,67 @@ export class ServiceAccount {
 
   async command(context: Context, name: string, args: Arguments): Promise<string> {
     const success = (data: unknown = {}) =>
-      JSON.stringify({ ok: true, rev: this.watch.revision(), data });
+      JSON.stringify({ ok: true, rev: this.#watch.revision(), data });
     switch (name) {
       case "conv.sendMessage": {
-        if (args.clearDraft === true) this.clearDraft(args);
-        const result = await this.posts.post(args);
+        if (args.clearDraft === true) this.#clearDraft(args);
+        const result = await this.#posts.post(args);
         return result && !result.ok ? JSON.stringify(result) : success();
       }
       case "conv.retryOutbox":
-        if (this.posts.retry(text(args, "localId"))) return success();
+        if (this.#posts.retry(text(args, "localId"))) return success();
         break;
       case "conv.deleteOutbox":
-        if (this.posts.remove(text(args, "localId"))) return success();
+        if (this.#posts.remove(text(args, "localId"))) return success();
         break;
       case "conv.saveDraft":
         if (this.link.state === "connected") break;
-        this.keepDraft(text(args, "convStreamId"), args);
+        this.#keepDraft(text(args, "convStreamId"), args);
         return success();
       case "conv.stageAttachment":
-        return this.stage(context, args);
+        return this.#stage(context, args);
       case "conv.retryStagedAttachment":
-        return this.stageAgain(context, args);
+        return this.#stageAgain(context, args);
       case "transfer.upload":
-        return this.withFiles(context, name, args, [args]);
+        return this.#withFiles(context, name, args, [args]);
     }
-    return this.forward(context, name, JSON.stringify(args));
+    return this.#forward(context, name, JSON.stringify(args));
   }
 
-  private async forward(context: Context, name: string, argsText: string): Promise<string> {
+  async #forward(context: Context, name: string, argsText: string): Promise<string> {
     try {
-      return this.withOurRevision(await this.link.call("command", context, name, argsText));
+      return this.#withOurRevision(await this.link.call("command", context, name, argsText));
     } catch (error) {
       if (error instanceof ConnectionLost) return offline;
       throw error;
     }
   }
 
-  private async stage(context: Context, args: Arguments): Promise<string> {
+  async #stage(context: Context, args: Arguments): Promise<string> {
     const sources = (Array.isArray(args.files) ? args.files : []).map(record);
-    const answer = await this.withFiles(context, "conv.stageAttachment", args, sources);
+    const answer = await this.#withFiles(context, "conv.stageAttachment", args, sources);
     const result = JSON.parse(answer) as CoreResult<readonly { readonly local_id: string }[]>;
     if (result.ok)
       for (const [index, { local_id }] of result.data.entries())
-        this.stagedFrom.set(local_id, { ...args, files: [sources[index]] });
+        this.#stagedFrom.set(local_id, { ...args, files: [sources[index]] });
     return answer;
   }
 
   /** The service has nothing left of what failed: it is sent anew. */
-  private async stageAgain(context: Context, args: Arguments): Promise<string> {
+  async #stageAgain(context: Context, args: Arguments): Promise<string> {
     const localId = text(args, "localId");
-    const before = this.stagedFrom.get(localId);
+    const before = this.#stagedFrom.get(localId);
     if (!before)
       return JSON.stringify(
         coreFailure("validation", "file_unreadable", "The file has to be chosen again"),
       );
-    this.stagedFrom.delete(localId);
-    await this.forward(context, "conv.cancelStagedAttachment", JSON.stringify(args));
-    return this.stage(context, before);
+    this.#stagedFrom.delete(localId);
+    await this.#forward(context, "conv.cancelStagedAttachment", JSON.stringify(args));
+    return this.#stage(context, before);
   }
 
   /** Files of this computer go by themselves, under a name that only we two know. */
-  private async withFiles(
+  async #withFiles(
     context: Context,
     name: string,
     args: Arguments,
@@ -311,7 +313,7 @@ export class ServiceAccount {
     });
     const isOne = sources[0] === args;
     const sent = isOne ? files[0] : { ...args, files };
-    const answer = this.forward(context, name, JSON.stringify(sent));
+    const answer = this.#forward(context, name, JSON.stringify(sent));
     const send = async () => {
       for (const [handle, path] of paths) await upload(this.row, handle, () => bytesOf(path));
     };
@@ -320,27 +322,27 @@ export class ServiceAccount {
     return answer;
   }
 
-  private get keptDrafts(): Record<string, Arguments | undefined> {
-    return JSON.parse(this.watch.seen.get(this.row.key, "drafts") ?? "{}");
+  get #keptDrafts(): Record<string, Arguments | undefined> {
+    return JSON.parse(this.#watch.seen.get(this.row.key, "drafts") ?? "{}");
   }
 
-  private keepDraft(streamId: string, draft: Arguments | undefined): void {
-    const kept = this.keptDrafts;
+  #keepDraft(streamId: string, draft: Arguments | undefined): void {
+    const kept = this.#keptDrafts;
     if (!draft && !kept[streamId]) return;
-    this.watch.seen.keep(this.row.key, "drafts", JSON.stringify({ ...kept, [streamId]: draft }));
+    this.#watch.seen.keep(this.row.key, "drafts", JSON.stringify({ ...kept, [streamId]: draft }));
   }
 
   /** Without a connection, what the service still holds must not come back. */
-  private clearDraft({ workspaceId, convStreamId }: Arguments): void {
+  #clearDraft({ workspaceId, convStreamId }: Arguments): void {
     const empty = { workspaceId, convStreamId, text: "", entities: [] };
-    this.keepDraft(String(convStreamId), this.link.state === "connected" ? undefined : empty);
+    this.#keepDraft(String(convStreamId), this.link.state === "connected" ? undefined : empty);
   }
 
-  private async sendDrafts(): Promise<void> {
-    for (const [streamId, draft] of Object.entries(this.keptDrafts)) {
-      const answer = await this.forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
+  async #sendDrafts(): Promise<void> {
+    for (const [streamId, draft] of Object.entries(this.#keptDrafts)) {
+      const answer = await this.#forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
       if (answer === offline) return;
-      this.keepDraft(streamId, undefined);
+      this.#keepDraft(streamId, undefined);
     }
   }
 
@@ -353,19 +355,19 @@ export class ServiceAccount {
     };
     const body = { token: data.find(({ current }) => current)?.token };
     const request = { method: "POST", path: "/api/auth/revoke-session", body };
-    await this.forward(context, "api.request", JSON.stringify(request));
+    await this.#forward(context, "api.request", JSON.stringify(request));
   }
 
   /** Reminders of the service go by the clocks where this computer is. */
   async moveTo(timeZone: string): Promise<void> {
-    this.untoldZone = timeZone;
+    this.#untoldZone = timeZone;
     const args = JSON.stringify({ timeZone });
-    const answer = await this.forward(ownContext(), "settings.setTimeZone", args);
-    if (answer !== offline && this.untoldZone === timeZone) this.untoldZone = undefined;
+    const answer = await this.#forward(ownContext(), "settings.setTimeZone", args);
+    if (answer !== offline && this.#untoldZone === timeZone) this.#untoldZone = undefined;
   }
 
   windowFocused(windowId: string | null): void {
-    this.focusedWindow = windowId;
+    this.#focusedWindow = windowId;
     this.link.tell("windowFocused", windowId);
   }
 

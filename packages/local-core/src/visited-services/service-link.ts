@@ -45,45 +45,49 @@ export class ServiceLink {
   state: LinkState = "connecting";
   /** Agents of its members' computers can answer there: older services know nothing of them. */
   takesComputers = false;
-  private socket: WebSocket | undefined;
-  private readonly waiting = new Map<number, Waiting>();
-  private lastId = 0;
-  private pause = FIRST_PAUSE_MS;
-  private timer: NodeJS.Timeout | undefined;
-  private silence: NodeJS.Timeout | undefined;
-  private isClosed = false;
+  #socket: WebSocket | undefined;
+  readonly #waiting = new Map<number, Waiting>();
+  #lastId = 0;
+  #pause = FIRST_PAUSE_MS;
+  #timer: NodeJS.Timeout | undefined;
+  #silence: NodeJS.Timeout | undefined;
+  #isClosed = false;
 
-  constructor(
-    private readonly origin: string,
-    private readonly token: string,
-    private readonly watch: LinkWatch,
-  ) {}
+  readonly #origin: string;
+  readonly #token: string;
+  readonly #watch: LinkWatch;
+
+  constructor(origin: string, token: string, watch: LinkWatch) {
+    this.#origin = origin;
+    this.#token = token;
+    this.#watch = watch;
+  }
 
   /** At once, also when a pause had begun. */
   connect(): void {
-    if (this.isClosed || this.socket) return;
-    clearTimeout(this.timer);
-    const address = this.origin.replace(/^http/, "ws") + SERVICE_LINK_PATH;
+    if (this.#isClosed || this.#socket) return;
+    clearTimeout(this.#timer);
+    const address = this.#origin.replace(/^http/, "ws") + SERVICE_LINK_PATH;
     const headers = {
-      Authorization: `Bearer ${this.token}`,
+      Authorization: `Bearer ${this.#token}`,
       [PROTOCOL_HEADER]: String(SERVICE_PROTOCOL),
     };
     const options = { headers, handshakeTimeout: 20_000, perMessageDeflate: false };
     const socket = new WebSocket(address, options);
-    this.socket = socket;
+    this.#socket = socket;
     let refusal: LinkState | undefined;
     socket.on("open", () => {
-      this.pause = FIRST_PAUSE_MS;
-      this.listen();
-      this.enter("connected");
+      this.#pause = FIRST_PAUSE_MS;
+      this.#listen();
+      this.#enter("connected");
     });
     socket.on("upgrade", ({ headers }) => {
       this.takesComputers = headers[COMPUTERS_HEADER] !== undefined;
     });
-    socket.on("ping", () => this.listen());
+    socket.on("ping", () => this.#listen());
     socket.on("message", (data) => {
       try {
-        this.receive(JSON.parse(String(data)) as CoreNews);
+        this.#receive(JSON.parse(String(data)) as CoreNews);
       } catch (error) {
         // Whatever a service says, it ends its own connection at most.
         console.warn("[Core] a service sent what can't be understood:", error);
@@ -97,22 +101,22 @@ export class ServiceLink {
     });
     // What went wrong shows in the state; the close follows.
     socket.on("error", () => undefined);
-    socket.on("close", (code) => this.lost(socket, code === 4001 ? "signed_out" : refusal));
+    socket.on("close", (code) => this.#lost(socket, code === 4001 ? "signed_out" : refusal));
   }
 
   call<Name extends keyof ServiceFunctions>(
     name: Name,
     ...args: Parameters<ServiceFunctions[Name]>
   ): Promise<Awaited<ReturnType<ServiceFunctions[Name]>>> {
-    this.lastId += 1;
-    const id = this.lastId;
+    this.#lastId += 1;
+    const id = this.#lastId;
     return new Promise((resolve, reject) => {
-      if (this.state !== "connected" || !this.socket) {
+      if (this.state !== "connected" || !this.#socket) {
         reject(new ConnectionLost());
         return;
       }
-      this.waiting.set(id, { resolve: resolve as Waiting["resolve"], reject });
-      this.socket.send(JSON.stringify({ id, name, args }));
+      this.#waiting.set(id, { resolve: resolve as Waiting["resolve"], reject });
+      this.#socket.send(JSON.stringify({ id, name, args }));
     });
   }
 
@@ -120,59 +124,59 @@ export class ServiceLink {
     name: Name,
     ...args: Parameters<ServiceFunctions[Name]>
   ): void {
-    if (this.state === "connected") this.socket?.send(JSON.stringify({ id: null, name, args }));
+    if (this.state === "connected") this.#socket?.send(JSON.stringify({ id: null, name, args }));
   }
 
   /** The way it was connected may be gone, though nobody said so. */
   renew(): void {
     if (this.state === "signed_out") return;
-    this.pause = FIRST_PAUSE_MS;
-    if (this.socket) this.socket.terminate();
+    this.#pause = FIRST_PAUSE_MS;
+    if (this.#socket) this.#socket.terminate();
     else this.connect();
   }
 
   close(): void {
-    this.isClosed = true;
-    clearTimeout(this.timer);
-    clearTimeout(this.silence);
-    this.socket?.terminate();
+    this.#isClosed = true;
+    clearTimeout(this.#timer);
+    clearTimeout(this.#silence);
+    this.#socket?.terminate();
   }
 
-  private listen(): void {
-    clearTimeout(this.silence);
-    this.silence = setTimeout(() => this.socket?.terminate(), SILENCE_MS).unref();
+  #listen(): void {
+    clearTimeout(this.#silence);
+    this.#silence = setTimeout(() => this.#socket?.terminate(), SILENCE_MS).unref();
   }
 
-  private receive(news: CoreNews): void {
+  #receive(news: CoreNews): void {
     if (news.kind === "event") {
-      this.watch.onEvent(news.text);
+      this.#watch.onEvent(news.text);
       return;
     }
-    const waiting = this.waiting.get(news.id);
-    this.waiting.delete(news.id);
+    const waiting = this.#waiting.get(news.id);
+    this.#waiting.delete(news.id);
     if (news.kind === "answer") waiting?.resolve(news.value);
     else waiting?.reject(new Error(news.error.message));
   }
 
-  private lost(socket: WebSocket, refusal: LinkState | undefined): void {
-    if (this.socket !== socket) return;
-    this.socket = undefined;
-    clearTimeout(this.silence);
-    const unanswered = [...this.waiting.values()];
-    this.waiting.clear();
-    if (!this.isClosed) this.enter(refusal ?? "connecting");
+  #lost(socket: WebSocket, refusal: LinkState | undefined): void {
+    if (this.#socket !== socket) return;
+    this.#socket = undefined;
+    clearTimeout(this.#silence);
+    const unanswered = [...this.#waiting.values()];
+    this.#waiting.clear();
+    if (!this.#isClosed) this.#enter(refusal ?? "connecting");
     for (const { reject } of unanswered) reject(new ConnectionLost());
-    if (this.isClosed || refusal === "signed_out") return;
+    if (this.#isClosed || refusal === "signed_out") return;
     // Not all at the same moment, when a service comes back.
-    const wait = refusal ? LONGEST_PAUSE_MS : this.pause * (0.5 + Math.random() / 2);
-    this.timer = setTimeout(() => this.connect(), wait).unref();
-    this.pause = Math.min(this.pause * 2, LONGEST_PAUSE_MS);
+    const wait = refusal ? LONGEST_PAUSE_MS : this.#pause * (0.5 + Math.random() / 2);
+    this.#timer = setTimeout(() => this.connect(), wait).unref();
+    this.#pause = Math.min(this.#pause * 2, LONGEST_PAUSE_MS);
   }
 
-  private enter(state: LinkState): void {
+  #enter(state: LinkState): void {
     if (state === this.state) return;
     this.state = state;
-    this.watch.onState(state);
+    this.#watch.onState(state);
   }
 }
 

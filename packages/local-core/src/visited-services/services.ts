@@ -39,72 +39,76 @@ export interface InviteCheck {
 }
 
 export class Services {
-  private readonly accounts = new Map<string, ServiceAccount>();
+  readonly #accounts = new Map<string, ServiceAccount>();
   /** This computer, as each of them knows it. */
-  private readonly computers = new Map<ServiceAccount, LentComputer>();
-  private readonly seen: SeenAnswers;
-  private attempt: Attempt | undefined;
+  readonly #computers = new Map<ServiceAccount, LentComputer>();
+  readonly #seen: SeenAnswers;
+  #attempt: Attempt | undefined;
 
-  constructor(private readonly core: CoreWith<LendingNeeds & { signIn: SignIn }>) {
-    this.seen = new SeenAnswers(core.config.v2DataDir);
+  readonly #core: CoreWith<LendingNeeds & { signIn: SignIn }>;
+
+  constructor(core: CoreWith<LendingNeeds & { signIn: SignIn }>) {
+    this.#core = core;
+    this.#seen = new SeenAnswers(core.config.v2DataDir);
     const rows = core.store.all<ServiceAccountRow>(
       "SELECT * FROM service_accounts ORDER BY added_at",
     );
-    for (const row of rows) this.add(row).link.connect();
+    for (const row of rows) this.#add(row).link.connect();
   }
 
   /** The account in use, when it is one at a service. */
   get active(): ServiceAccount | undefined {
-    if (this.accounts.size === 0) return undefined;
-    return this.accounts.get(this.core.state("active_account") ?? "");
+    if (this.#accounts.size === 0) return undefined;
+    return this.#accounts.get(this.#core.state("active_account") ?? "");
   }
 
   /** In whichever account it is. */
-  private get shownWorkspaceId(): string {
-    const { active, core } = this;
+  get #shownWorkspaceId(): string {
+    const { active } = this;
+    const core = this.#core;
     const account = core.activeAccount;
     if (active) return active.currentShell?.active_workspace_id ?? "";
     return account ? activeWorkspaceOf(core.store, account.id) : "";
   }
 
   get records(): BootstrapData["accounts"] {
-    return [...this.accounts.values()].map(({ record }) => record);
+    return [...this.#accounts.values()].map(({ record }) => record);
   }
 
   /** This computer, as the account's service knows it. */
   computerFor(account: ServiceAccount): LentComputer | undefined {
-    return this.computers.get(account);
+    return this.#computers.get(account);
   }
 
   /** Access to it was turned off or on, or its programs are others. */
   computerChanged(): void {
-    for (const computer of this.computers.values()) void computer.follow();
+    for (const computer of this.#computers.values()) void computer.follow();
   }
 
   has(key: string): boolean {
-    return this.accounts.has(key);
+    return this.#accounts.has(key);
   }
 
-  private add(row: ServiceAccountRow): ServiceAccount {
+  #add(row: ServiceAccountRow): ServiceAccount {
     const account = new ServiceAccount(row, {
-      store: this.core.store,
-      seen: this.seen,
-      revision: () => this.core.events.rev,
-      tell: (teller, event) => this.tell(teller, event),
-      follow: (follower) => void this.computers.get(follower)?.follow(),
+      store: this.#core.store,
+      seen: this.#seen,
+      revision: () => this.#core.events.rev,
+      tell: (teller, event) => this.#tell(teller, event),
+      follow: (follower) => void this.#computers.get(follower)?.follow(),
     });
-    this.computers.set(
+    this.#computers.set(
       account,
-      new LentComputer(this.core, account, this.seen, () =>
-        account === this.active ? undefined : this.shownWorkspaceId,
+      new LentComputer(this.#core, account, this.#seen, () =>
+        account === this.active ? undefined : this.#shownWorkspaceId,
       ),
     );
-    this.accounts.set(row.key, account);
+    this.#accounts.set(row.key, account);
     return account;
   }
 
-  private tell(teller: ServiceAccount, event: CoreNews): number {
-    return teller === this.active ? this.core.events.retell(event) : this.core.events.rev;
+  #tell(teller: ServiceAccount, event: CoreNews): number {
+    return teller === this.active ? this.#core.events.retell(event) : this.#core.events.rev;
   }
 
   /** Which service an invitation is of. Undefined for this computer's own. */
@@ -112,21 +116,22 @@ export class Services {
     const invitation = readInvitation(text);
     if (!invitation) return undefined;
     const { code, origin } = invitation;
-    if (origin === ACCOUNT_ORIGIN || origin === (await this.core.signIn.listen())) return undefined;
+    if (origin === ACCOUNT_ORIGIN || origin === (await this.#core.signIn.listen()))
+      return undefined;
     if (origin !== undefined) return origin;
-    if (inviteRefusal(this.core.store, code) !== "unknown") return undefined;
+    if (inviteRefusal(this.#core.store, code) !== "unknown") return undefined;
     // A code alone is asked for where this person is known. Of two services, neither is to
     // hear of the other's invitations, nor to pass for it.
     const [known, ...others] = new Set(this.records.map((record) => record.origin));
     if (known === undefined || others.length > 0) return undefined;
-    return (await this.ask(known, code)).valid ? known : undefined;
+    return (await this.#ask(known, code)).valid ? known : undefined;
   }
 
   async check(origin: string, text: string): Promise<InviteCheck> {
-    return this.ask(origin, readInvitation(text)?.code ?? "");
+    return this.#ask(origin, readInvitation(text)?.code ?? "");
   }
 
-  private async ask(origin: string, code: string): Promise<InviteCheck> {
+  async #ask(origin: string, code: string): Promise<InviteCheck> {
     try {
       const signal = AbortSignal.timeout(CHECK_MS);
       const answer = await fetch(`${origin}/api/invites/${code}`, { signal, redirect: "error" });
@@ -143,11 +148,11 @@ export class Services {
   ): Promise<{ readonly address: string } | { readonly joined: string }> {
     const origin =
       serviceOrigin(given) ?? fail("validation", "invalid_argument", "A service needs https");
-    const joined = code === null ? undefined : await this.joinWithAccount(origin, code);
+    const joined = code === null ? undefined : await this.#joinWithAccount(origin, code);
     if (joined !== undefined) return { joined };
-    const back = new URL(await this.core.signIn.listen());
+    const back = new URL(await this.#core.signIn.listen());
     const [state, verifier] = [oneTimeSecret(), oneTimeSecret()];
-    this.attempt = { origin, state, verifier, endsAt: Date.now() + LIFE_MS };
+    this.#attempt = { origin, state, verifier, endsAt: Date.now() + LIFE_MS };
     const query = new URLSearchParams({
       state,
       challenge: createHash("sha256").update(verifier).digest("base64url"),
@@ -159,13 +164,13 @@ export class Services {
     return { address };
   }
 
-  private async joinWithAccount(origin: string, code: string): Promise<string | undefined> {
-    for (const account of this.accounts.values()) {
+  async #joinWithAccount(origin: string, code: string): Promise<string | undefined> {
+    for (const account of this.#accounts.values()) {
       if (account.row.origin !== origin || account.link.state !== "connected") continue;
       const joined = await account.link.call("join", code).catch(() => null);
       if (joined === null) continue;
       await account.begin();
-      this.use(account);
+      this.#use(account);
       return joined;
     }
     return undefined;
@@ -173,21 +178,21 @@ export class Services {
 
   /** The browser comes back. Undefined when it brings nothing that was waited for. */
   async comeBack(answer: URLSearchParams): Promise<string | undefined> {
-    const { attempt } = this;
+    const attempt = this.#attempt;
     if (!attempt || Date.now() > attempt.endsAt) return undefined;
     if (!isSameSecret(answer.get("state"), attempt.state)) return undefined;
-    this.attempt = undefined;
+    this.#attempt = undefined;
     const { origin, verifier } = attempt;
     const body = new URLSearchParams({
       code: answer.get("code") ?? "",
       verifier,
-      device: deviceName(this.core.config.version),
+      device: deviceName(this.#core.config.version),
     });
     const given = await fetch(`${origin}/api/token`, { method: "POST", body, redirect: "error" });
     if (!given.ok) return undefined;
     const { token, user_id } = (await given.json()) as { token: string; user_id: string };
     const key = `${user_id}@${new URL(origin).host}`;
-    this.core.store.run(
+    this.#core.store.run(
       `INSERT INTO service_accounts (key, origin, user_id, token, added_at) VALUES (?, ?, ?, ?, ?)
        ON CONFLICT (key) DO UPDATE SET token = excluded.token`,
       key,
@@ -196,20 +201,20 @@ export class Services {
       token,
       Date.now(),
     );
-    const before = this.accounts.get(key);
-    if (before) this.close(before);
-    const row = this.core.store.get<ServiceAccountRow>(
+    const before = this.#accounts.get(key);
+    if (before) this.#close(before);
+    const row = this.#core.store.get<ServiceAccountRow>(
       "SELECT * FROM service_accounts WHERE key = ?",
       key,
     ) as ServiceAccountRow;
-    const account = this.add(row);
+    const account = this.#add(row);
     await account.begin();
-    this.use(account);
+    this.#use(account);
     return account.record.name;
   }
 
-  private use(account: ServiceAccount): void {
-    const { core } = this;
+  #use(account: ServiceAccount): void {
+    const core = this.#core;
     core.change((changes) => {
       core.setState("active_account", account.row.key);
       core.setState("pending_invite_code", null);
@@ -222,9 +227,9 @@ export class Services {
 
   /** Nobody reads along in the accounts that were left. */
   show(): void {
-    for (const account of this.accounts.values())
+    for (const account of this.#accounts.values())
       if (account !== this.active) account.windowFocused(null);
-    this.active?.show(this.core.here.open.focused);
+    this.active?.show(this.#core.here.open.focused);
   }
 
   windowFocused(windowId: string | null): void {
@@ -232,22 +237,22 @@ export class Services {
   }
 
   moveTo(timeZone: string): void {
-    for (const account of this.accounts.values()) void account.moveTo(timeZone);
+    for (const account of this.#accounts.values()) void account.moveTo(timeZone);
   }
 
   /** The service forgets the sign-in, when it can be told. */
   remove(key: string): void {
-    const account = this.accounts.get(key);
+    const account = this.#accounts.get(key);
     if (!account) return;
-    this.accounts.delete(key);
+    this.#accounts.delete(key);
     account
       .endSignIn()
       .catch((error) => console.warn("[Core] a service was not told of the sign-out:", error))
       .finally(() => {
-        this.close(account);
-        this.seen.forget(key);
+        this.#close(account);
+        this.#seen.forget(key);
       });
-    this.core.store.run("DELETE FROM service_accounts WHERE key = ?", key);
+    this.#core.store.run("DELETE FROM service_accounts WHERE key = ?", key);
   }
 
   async fetchMedia(
@@ -259,16 +264,16 @@ export class Services {
   }
 
   save({ row }: ServiceAccount, url: string, destination: string): Promise<void> {
-    return saveWhole(destination, (path) => this.load(row, url, path));
+    return saveWhole(destination, (path) => this.#load(row, url, path));
   }
 
   /** For other programs, under its own name. */
   async localCopy({ row }: ServiceAccount, url: string, name: string): Promise<string> {
     const key = fileKeyIn(url) ?? notFound("The attachment");
-    return this.core.files.copyOf({ key, name }, (path) => this.load(row, url, path));
+    return this.#core.files.copyOf({ key, name }, (path) => this.#load(row, url, path));
   }
 
-  private async load(row: ServiceAccountRow, url: string, path: string): Promise<void> {
+  async #load(row: ServiceAccountRow, url: string, path: string): Promise<void> {
     await download(row, url, path).catch((error) => {
       if (error instanceof TypeError) offlineFailure();
       throw error;
@@ -277,17 +282,17 @@ export class Services {
 
   /** The network or the computer came back. */
   renew(): void {
-    for (const { link } of this.accounts.values()) link.renew();
+    for (const { link } of this.#accounts.values()) link.renew();
   }
 
   stop(): void {
-    for (const account of this.accounts.values()) this.close(account);
-    this.seen.close();
+    for (const account of this.#accounts.values()) this.#close(account);
+    this.#seen.close();
   }
 
-  private close(account: ServiceAccount): void {
-    this.computers.get(account)?.close();
-    this.computers.delete(account);
+  #close(account: ServiceAccount): void {
+    this.#computers.get(account)?.close();
+    this.#computers.delete(account);
     account.close();
   }
 }

@@ -18,13 +18,13 @@ import { choiceValue, numberValue } from "./chart-values.ts";
 import { readFormatCode } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 
-const thinLine = 9525;
+const THIN_LINE = 9525;
 const tickMarks = ["none", "in", "out", "cross"] as const;
 const timeUnits = ["days", "months", "years"] as const;
 
 /** Of an axis, a gridline or a line between bars. */
 export function readThinLine(owner: XmlElement, { context, colors }: ChartScope): ChartLine {
-  const automatic = plainLine(colors.lines, thinLine);
+  const automatic = plainLine(colors.lines, THIN_LINE);
   return chartLine(readOutline(child(owner, "c:spPr"), context, automatic));
 }
 

@@ -25,7 +25,7 @@ export interface ChartScope {
   readonly isOn: (parent: XmlElement | undefined, name: string) => boolean;
 }
 
-const automaticSizeHpt = 1000;
+const AUTOMATIC_SIZE_HPT = 1000;
 
 export function openChart(
   file: OfficeParts,
@@ -44,7 +44,7 @@ export function openChart(
     (child(root, "c:clrMapOvr") ?? child(root, "cx:clrMapOvr"))?.attributes ?? host.colorMap;
   const findPicture = pictureFinder(file, part);
   const context = drawingContext(theme, colorMap, findPicture, host.findThemePicture);
-  const plain = { fontSizeHpt: automaticSizeHpt, fontFace: theme.minorFont.latin };
+  const plain = { fontSizeHpt: AUTOMATIC_SIZE_HPT, fontFace: theme.minorFont.latin };
   const properties = textProperties(child(root, "c:txPr") ?? child(root, "cx:txPr"));
   const colors = automaticColors(file, relationships, root, context);
   const isMissingOn = !isOfFirstEdition(file);

@@ -23,7 +23,7 @@ import { readLineDecorations } from "./line-decorations.ts";
 import { readManualLayout } from "./manual-layout.ts";
 import { chartTypeOf, readSeriesGroups, type SeriesGroup } from "./plot-groups.ts";
 import { type ReadSeries, readSeries } from "./series.ts";
-import { mostPoints } from "./stored-points.ts";
+import { MOST_POINTS } from "./stored-points.ts";
 import { readTextBoxes } from "./text-boxes.ts";
 import { readTitle, titleMembers } from "./titles.ts";
 
@@ -71,7 +71,7 @@ function readGroups(
   const groups = stored.filter(({ series }) => series.length > 0);
   const seriesCount = groups.reduce((sum, { series }) => sum + series.length, 0);
   const primary = groups.find(({ valueAxis }) => valueAxis)?.valueAxis;
-  let pointLimit = mostPoints;
+  let pointLimit = MOST_POINTS;
   let position = 0;
   let barGroupIndex = -1;
   return groups.map((group) => {
@@ -168,8 +168,8 @@ function plotGroups(groups: readonly ReadGroup[], scope: ChartScope): PlotGroup[
   });
 }
 
-const automaticTitleSize = 1800;
-const titleGrowth = 1.2;
+const AUTOMATIC_TITLE_SIZE = 1800;
+const TITLE_GROWTH = 1.2;
 
 /** A chart of a single series bears its name, unless the author took it away. */
 function readChartTitle(
@@ -181,7 +181,7 @@ function readChartTitle(
   const [only] = series.length === 1 ? series : [];
   if (!element && (scope.isOn(chart, "c:autoTitleDeleted") || !only?.name)) return {};
   const textSize = numberAttribute(textProperties(child(scope.root, "c:txPr")), "sz");
-  const fontSizeHpt = textSize ? Math.round(textSize * titleGrowth) : automaticTitleSize;
+  const fontSizeHpt = textSize ? Math.round(textSize * TITLE_GROWTH) : AUTOMATIC_TITLE_SIZE;
   const look = { ...scope.text, fontSizeHpt, bold: true };
   return titleMembers(readTitle(element, only?.name ?? "Chart Title", look, scope));
 }

@@ -10,7 +10,7 @@ import { numbersOf, readStoredPoints } from "./stored-points.ts";
 
 type Values = readonly (number | null)[];
 
-const thinLine = 9525;
+const THIN_LINE = 9525;
 
 /** `xValues` are those of scatter charts. */
 export function readErrorBars(
@@ -23,7 +23,7 @@ export function readErrorBars(
   const sides = textValue(bars, "c:errBarType");
   const lengths = errorLengths(bars, direction === "x" ? xValues : values);
   const none = values.map(() => null);
-  const automatic = plainLine(colors.text, thinLine);
+  const automatic = plainLine(colors.text, THIN_LINE);
   return {
     plus: sides === "minus" ? none : lengths("c:plus"),
     minus: sides === "plus" ? none : lengths("c:minus"),

@@ -28,12 +28,12 @@ import {
   readExtendedData,
   sumsByCategory,
 } from "./extended-data.ts";
-import { automaticLineWidth, type ExtendedLook, extendedLook } from "./extended-look.ts";
+import { AUTOMATIC_LINE_WIDTH, type ExtendedLook, extendedLook } from "./extended-look.ts";
 import { readLegendSide } from "./legend.ts";
-import { mostPoints } from "./stored-points.ts";
+import { MOST_POINTS } from "./stored-points.ts";
 import { readTitle, titleMembers } from "./titles.ts";
 
-const mostSeries = 255;
+const MOST_SERIES = 255;
 
 interface ExtendedSeries {
   readonly element: XmlElement;
@@ -48,7 +48,7 @@ export function readExtendedChart(scope: ChartScope): ChartModel {
   const look = extendedLook(scope);
   const shown = childrenOf(child(plotArea, "cx:plotAreaRegion"), "cx:series")
     .filter((element) => !booleanAttribute(element, "hidden"))
-    .slice(0, mostSeries);
+    .slice(0, MOST_SERIES);
   const lines = shown.filter((element) => layoutOf(element) === "paretoLine");
   const bodies = readBodies(
     shown.filter((element) => !lines.includes(element)),
@@ -113,7 +113,7 @@ function readBodies(
   look: ExtendedLook,
   scope: ChartScope,
 ): ExtendedSeries[] {
-  let pointLimit = mostPoints;
+  let pointLimit = MOST_POINTS;
   return elements.map((element, index) => {
     const rows = readExtendedData(scope.root, element, pointLimit);
     pointLimit = Math.max(0, pointLimit - Math.max(1, rows.values.length, rows.levels[0].length));
@@ -165,7 +165,7 @@ function readAreaLook(owner: XmlElement, { context }: ChartScope) {
 function readShareLine(line: XmlElement, index: number, scope: ChartScope): ChartSeries {
   const color = scope.colors.at(index, index + 1);
   const properties = child(line, "cx:spPr");
-  const automatic = plainLine(color, automaticLineWidth);
+  const automatic = plainLine(color, AUTOMATIC_LINE_WIDTH);
   return {
     values: [],
     seriesType: "line",

@@ -20,7 +20,7 @@ export interface ExtendedData {
   readonly formatCode?: string;
 }
 
-const mostLevels = 16;
+const MOST_LEVELS = 16;
 
 export function readExtendedData(
   root: XmlElement,
@@ -34,7 +34,7 @@ export function readExtendedData(
   const names = data?.children.find((list) => attribute(list, "type") === "cat");
   const numbers = childrenOf(data, "cx:numDim").find((list) => list !== names);
   const [innermost = [], ...outer] = childrenOf(names, "cx:lvl")
-    .slice(0, mostLevels)
+    .slice(0, MOST_LEVELS)
     .map((level) => readLevel(level, limit));
   const values = child(numbers, "cx:lvl");
   return {

@@ -22,7 +22,7 @@ type StyleRoles = Pick<
   "chartStyleRoles" | "chartexDataPointStyle" | "chartexDataPointLineStyle"
 >;
 
-export const automaticLineWidth = 28_575;
+export const AUTOMATIC_LINE_WIDTH = 28_575;
 const black = { r: 0, g: 0, b: 0, alpha: 1 };
 
 export function extendedLook({
@@ -55,7 +55,9 @@ export function extendedLook({
         dataPointLine: effectsOf("dataPointLine"),
       },
       chartexDataPointStyle: outlineOf("dataPoint"),
-      chartexDataPointLineStyle: outlineOf("dataPointLine") ?? { lineWidthEmu: automaticLineWidth },
+      chartexDataPointLineStyle: outlineOf("dataPointLine") ?? {
+        lineWidthEmu: AUTOMATIC_LINE_WIDTH,
+      },
     },
     text: (owner, role) => {
       const styled = child(style, `cs:${role}`);

@@ -18,8 +18,8 @@ export interface SeriesPlace {
   readonly color: string;
 }
 
-const automaticLineWidth = 28_575;
-const automaticMarkerSize = 7;
+const AUTOMATIC_LINE_WIDTH = 28_575;
+const AUTOMATIC_MARKER_SIZE = 7;
 
 const automaticSymbols: readonly MarkerSymbol[] = [
   "diamond",
@@ -52,7 +52,7 @@ export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<
     ...(isShown
       ? {
           markerSymbol: automaticSymbols[index % automaticSymbols.length],
-          markerSize: automaticMarkerSize,
+          markerSize: AUTOMATIC_MARKER_SIZE,
           ...marker,
         }
       : { showMarker: false }),
@@ -67,7 +67,7 @@ function hasAutomaticMarkers({ kind, element }: SeriesGroup, { isOn }: ChartScop
 
 /** The points of stock charts are joined by other means than lines. */
 function readLineLook(owner: XmlElement, { scope, group, color }: SeriesPlace) {
-  const automatic = group.kind === "stock" ? undefined : plainLine(color, automaticLineWidth);
+  const automatic = group.kind === "stock" ? undefined : plainLine(color, AUTOMATIC_LINE_WIDTH);
   return seriesLine(readOutline(child(owner, "c:spPr"), scope.context, automatic));
 }
 

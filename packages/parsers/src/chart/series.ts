@@ -113,7 +113,7 @@ function seriesType(kind: PlotGroup["kind"]): ChartSeries["seriesType"] {
   }
 }
 
-const automaticGap = 150;
+const AUTOMATIC_GAP = 150;
 const barShapes = ["box", "cylinder", "cone", "coneToMax", "pyramid", "pyramidToMax"] as const;
 
 function readBarMembers(
@@ -129,7 +129,7 @@ function readBarMembers(
     barGroupDirection: barDirection(group),
     barGroupGrouping: grouping === "standard" ? "clustered" : grouping,
     barGroupOverlap: numberValue(element, "c:overlap"),
-    barGroupGapWidth: numberValue(element, "c:gapWidth") ?? automaticGap,
+    barGroupGapWidth: numberValue(element, "c:gapWidth") ?? AUTOMATIC_GAP,
     pictureMode: choiceValue(picture, "c:pictureFormat", ["stretch", "stack", "stackScale"]),
     pictureStackUnit: numberValue(picture, "c:pictureStackUnit"),
     ...(shape && { barShape: shape }),

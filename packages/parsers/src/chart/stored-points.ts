@@ -25,13 +25,13 @@ export interface StoredPoints {
 }
 
 /** More than any chart that is painted has, so that a longer one is known to be too long. */
-export const mostPoints = 10_001;
-const mostLevels = 8;
+export const MOST_POINTS = 10_001;
+const MOST_LEVELS = 8;
 
 const noPoints: StoredPoints = { texts: [], isNumeric: false, outerLevels: [] };
 
 /** Of a `c:cat`, `c:val` or their like, which hold the points or refer to them. */
-export function readStoredPoints(owner: XmlElement | undefined, limit = mostPoints): StoredPoints {
+export function readStoredPoints(owner: XmlElement | undefined, limit = MOST_POINTS): StoredPoints {
   const source = owner?.children[0];
   const hidden = hiddenPointsOf(source);
   const points = readSource(source, limit);
@@ -52,7 +52,7 @@ function readSource(source: XmlElement | undefined, limit: number): StoredPoints
       const cache = child(source, "c:multiLvlStrCache");
       const count = numberValue(cache, "c:ptCount");
       const [texts = [], ...outerLevels] = childrenOf(cache, "c:lvl")
-        .slice(0, mostLevels)
+        .slice(0, MOST_LEVELS)
         .map((level) => listByPlace(childrenOf(level, "c:pt"), textOf, count, limit));
       return { ...noPoints, texts, outerLevels };
     }
@@ -74,7 +74,7 @@ function readNumbers(list: XmlElement | undefined, limit: number): StoredPoints 
 }
 
 /** Of anything with `c:pt` elements. */
-export function readPointTexts(list: XmlElement | undefined, limit = mostPoints): string[] {
+export function readPointTexts(list: XmlElement | undefined, limit = MOST_POINTS): string[] {
   return listByPlace(childrenOf(list, "c:pt"), textOf, numberValue(list, "c:ptCount"), limit);
 }
 
@@ -87,7 +87,7 @@ export function listByPlace(
   points: readonly XmlElement[],
   read: (point: XmlElement) => string,
   statedCount = 0,
-  limit = mostPoints,
+  limit = MOST_POINTS,
 ): string[] {
   const places = points.map((point, index) => numberAttribute(point, "idx") ?? index);
   const count = places.reduce((most, place) => Math.max(most, place + 1), statedCount);

@@ -6,17 +6,17 @@ import { joinBytes } from "@orvane/core/join-bytes";
 import { viewOf } from "./byte-view.ts";
 
 const signature = [0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1];
-const headerSlots = 109;
-const headerSize = 512;
+const HEADER_SLOTS = 109;
+const HEADER_SIZE = 512;
 /** Larger numbers mark free sectors and the ends of chains. */
-const lastSector = 0xfffffffa;
-const mostListSectors = 1_000_000;
-const mostEntries = 4096;
-const entrySize = 128;
-const miniSectorSize = 64;
+const LAST_SECTOR = 0xfffffffa;
+const MOST_LIST_SECTORS = 1_000_000;
+const MOST_ENTRIES = 4096;
+const ENTRY_SIZE = 128;
+const MINI_SECTOR_SIZE = 64;
 /** Smaller streams share sectors. */
-const leastOwnSize = 4096;
-const streamType = 2;
+const LEAST_OWN_SIZE = 4096;
+const STREAM_TYPE = 2;
 
 export interface FatHeader {
   readonly sectorSize: number;
@@ -50,7 +50,7 @@ export class CompoundFile {
 
   /** Undefined for other files, and for damaged ones. */
   static open(bytes: Uint8Array): CompoundFile | undefined {
-    if (bytes.length < headerSize || signature.some((byte, at) => bytes[at] !== byte)) return;
+    if (bytes.length < HEADER_SIZE || signature.some((byte, at) => bytes[at] !== byte)) return;
     const view = viewOf(bytes);
     const shift = view.getUint16(30, true);
     if (shift !== 9 && shift !== 12) return;
@@ -78,7 +78,7 @@ export class CompoundFile {
       const entry = entries[at];
       if (!entry || visited.has(at)) continue;
       visited.add(at);
-      if (entry.type === streamType) this.#streams.set(entry.name.toLowerCase(), entry);
+      if (entry.type === STREAM_TYPE) this.#streams.set(entry.name.toLowerCase(), entry);
       open.push(entry.left, entry.right);
     }
   }
@@ -106,14 +106,14 @@ export class CompoundFile {
   }
 
   #piecesOf({ start, size: whole }: Entry, size: number): readonly Uint8Array[] {
-    return whole < leastOwnSize ? this.#miniSectors(start, size) : this.#sectors(start, size);
+    return whole < LEAST_OWN_SIZE ? this.#miniSectors(start, size) : this.#sectors(start, size);
   }
 
   #readEntries(start: number): readonly Entry[] {
-    const directory = joinBytes(this.#sectors(start, mostEntries * entrySize));
+    const directory = joinBytes(this.#sectors(start, MOST_ENTRIES * ENTRY_SIZE));
     const view = viewOf(directory);
-    return Array.from({ length: Math.floor(directory.length / entrySize) }, (_, index) => {
-      const at = index * entrySize;
+    return Array.from({ length: Math.floor(directory.length / ENTRY_SIZE) }, (_, index) => {
+      const at = index * ENTRY_SIZE;
       const nameBytes = Math.min(64, view.getUint16(at + 64, true));
       const name = directory.subarray(at, at + Math.max(0, nameBytes - 2));
       return {
@@ -132,7 +132,7 @@ export class CompoundFile {
     const sectorSize = this.#sectorSize;
     const most = Math.ceil(Math.min(size, this.#bytes.length) / sectorSize);
     const sectors: Uint8Array[] = [];
-    for (let sector = start; sector <= lastSector && sectors.length < most; ) {
+    for (let sector = start; sector <= LAST_SECTOR && sectors.length < most; ) {
       const at = (sector + 1) * sectorSize;
       if (at >= this.#bytes.length) break;
       sectors.push(this.#bytes.subarray(at, at + sectorSize));
@@ -154,13 +154,13 @@ export class CompoundFile {
     const shared = this.#sectors(sharedAt, sharedSize);
     const tableAt = this.#view.getUint32(60, true);
     const fat = viewOf(joinBytes(this.#sectors(tableAt, this.#bytes.length)));
-    const most = Math.ceil(size / miniSectorSize);
+    const most = Math.ceil(size / MINI_SECTOR_SIZE);
     const sectors: Uint8Array[] = [];
     for (let sector = start; sector * 4 + 4 <= fat.byteLength && sectors.length < most; ) {
-      const at = sector * miniSectorSize;
+      const at = sector * MINI_SECTOR_SIZE;
       const around = shared[Math.floor(at / this.#sectorSize)];
       const inside = at % this.#sectorSize;
-      if (around) sectors.push(around.subarray(inside, inside + miniSectorSize));
+      if (around) sectors.push(around.subarray(inside, inside + MINI_SECTOR_SIZE));
       else break;
       sector = fat.getUint32(sector * 4, true);
     }
@@ -178,7 +178,7 @@ export function readFatSectorList(
 ): readonly number[] | undefined {
   const view = viewOf(bytes);
   const sectorCount = Math.max(0, Math.floor(bytes.length / sectorSize) - 1);
-  if (numFatSectors > sectorCount || numDifatSectors > Math.min(sectorCount, mostListSectors)) {
+  if (numFatSectors > sectorCount || numDifatSectors > Math.min(sectorCount, MOST_LIST_SECTORS)) {
     return undefined;
   }
   const found = new Set<number>();
@@ -189,11 +189,11 @@ export function readFatSectorList(
       if (found.size < numFatSectors) {
         if (sector >= sectorCount || found.has(sector)) return false;
         found.add(sector);
-      } else if (sector <= lastSector) return false;
+      } else if (sector <= LAST_SECTOR) return false;
     }
     return true;
   };
-  if (!take(76, headerSlots)) return undefined;
+  if (!take(76, HEADER_SLOTS)) return undefined;
   const slots = sectorSize / 4 - 1;
   let next = firstDifatSector;
   for (let read = 0; read < numDifatSectors; read++) {
@@ -201,5 +201,5 @@ export function readFatSectorList(
     if (next >= sectorCount || !take((next + 1) * sectorSize, slots)) return undefined;
     next = view.getUint32((next + 1) * sectorSize + slots * 4, true);
   }
-  return next > lastSector && found.size === numFatSectors ? [...found] : undefined;
+  return next > LAST_SECTOR && found.size === numFatSectors ? [...found] : undefined;
 }

@@ -3,21 +3,24 @@
 
 import { ParserLimitError } from "../package/parser-limits.ts";
 
-const mostElements = 1_000_000;
+const MOST_ELEMENTS = 1_000_000;
 
 export class MadeElements {
-  private count = 0;
+  #count = 0;
 
-  constructor(
-    private readonly limitScale: number,
-    private readonly stream: string,
-  ) {}
+  readonly #limitScale: number;
+  readonly #stream: string;
+
+  constructor(limitScale: number, stream: string) {
+    this.#limitScale = limitScale;
+    this.#stream = stream;
+  }
 
   add(count: number): void {
-    this.count += count;
-    const limit = mostElements * this.limitScale;
-    if (this.count > limit) {
-      throw new ParserLimitError("xml-context:bytes", limit, this.count, this.stream);
+    this.#count += count;
+    const limit = MOST_ELEMENTS * this.#limitScale;
+    if (this.#count > limit) {
+      throw new ParserLimitError("xml-context:bytes", limit, this.#count, this.#stream);
     }
   }
 }

@@ -2,7 +2,11 @@
 // file; behind the end of the bytes there are zeros.
 
 export class StreamBytes {
-  constructor(readonly bytes: Uint8Array) {}
+  readonly bytes: Uint8Array;
+
+  constructor(bytes: Uint8Array) {
+    this.bytes = bytes;
+  }
 
   get length(): number {
     return this.bytes.length;

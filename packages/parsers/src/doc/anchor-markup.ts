@@ -70,7 +70,7 @@ export function positions(place: AnchoredShape): readonly XmlElement[] {
 
 const wrapKinds = ["Square", "TopAndBottom", "Square", "None", "Tight", "Through"];
 const wrapSides = ["bothSides", "left", "right", "largest"];
-const usualDistance = 114_300;
+const USUAL_DISTANCE = 114_300;
 
 export function isBehindText({ shape, flags }: AnchoredShape): boolean {
   const isPlain = wrapKinds[(flags >> 5) & 0xf] === "None";
@@ -82,8 +82,8 @@ export function anchorAttributes(place: AnchoredShape) {
   return {
     behindDoc: isBehindText(place),
     relativeHeight: place.order + 1,
-    distL: properties.number(artProperty.wrapLeft) ?? usualDistance,
-    distR: properties.number(artProperty.wrapRight) ?? usualDistance,
+    distL: properties.number(artProperty.wrapLeft) ?? USUAL_DISTANCE,
+    distR: properties.number(artProperty.wrapRight) ?? USUAL_DISTANCE,
     distT: properties.number(artProperty.wrapTop) ?? 0,
     distB: properties.number(artProperty.wrapBottom) ?? 0,
   };

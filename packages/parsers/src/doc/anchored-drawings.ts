@@ -12,12 +12,12 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AnchoredShape, anchorAttributes, positions, wrapMarkup } from "./anchor-markup.ts";
 import type { BlockReader } from "./attached-stories.ts";
-import { emuPerTwip, type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
+import { EMU_PER_TWIP, type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
-const anchorBytes = 26;
-const boxBytes = 22;
+const ANCHOR_BYTES = 26;
+const BOX_BYTES = 22;
 
 interface DrawingLayer {
   readonly anchors: ReadonlyMap<number, StreamBytes>;
@@ -28,28 +28,29 @@ interface DrawingLayer {
 }
 
 export class AnchoredDrawings {
-  private readonly layers: readonly DrawingLayer[];
-  private readonly storedPictures: ReturnType<typeof readPictureList>;
+  readonly #layers: readonly DrawingLayer[];
+  readonly #storedPictures: ReturnType<typeof readPictureList>;
   /** No shape is shown twice, nor within itself. */
-  private readonly shown = new Set<number>();
+  readonly #shown = new Set<number>();
 
-  constructor(
-    header: FileHeader,
-    private readonly pictures: PictureParts,
-    private readonly readText: BlockReader,
-  ) {
+  readonly #pictures: PictureParts;
+  readonly #readText: BlockReader;
+
+  constructor(header: FileHeader, pictures: PictureParts, readText: BlockReader) {
+    this.#pictures = pictures;
+    this.#readText = readText;
     const stored = header.list(storedList.drawings).bytes;
     const [group] = artRecords(stored);
-    this.storedPictures = readPictureList(group, header.main.bytes);
+    this.#storedPictures = readPictureList(group, header.main.bytes);
     const drawings = readDrawings(stored.subarray(group ? 8 + group.data.length : 0));
     const layer = (index: number, anchors: number, boxes: number, start: number): DrawingLayer => ({
-      anchors: readAnchors(new PlaceList(header.list(anchors), anchorBytes)),
+      anchors: readAnchors(new PlaceList(header.list(anchors), ANCHOR_BYTES)),
       shapes: new Map(
         (drawings.get(index) ?? []).map((shape, order) => [shape.id, [shape, order] as const]),
       ),
-      boxes: readBoxes(new PlaceList(header.list(boxes), boxBytes), start),
+      boxes: readBoxes(new PlaceList(header.list(boxes), BOX_BYTES), start),
     });
-    this.layers = [
+    this.#layers = [
       layer(0, storedList.drawnObjects, storedList.boxes, header.range("boxes").start),
       layer(
         ...([1, storedList.headerDrawnObjects, storedList.headerBoxes] as const),
@@ -60,24 +61,24 @@ export class AnchoredDrawings {
 
   /** `letter` counts from the beginning of the main text, or of the headers. */
   at(letter: number, isHeader: boolean): XmlElement | undefined {
-    const layer = this.layers[isHeader ? 1 : 0];
+    const layer = this.#layers[isHeader ? 1 : 0];
     const anchor = layer?.anchors.get(letter);
     const [shape, order = 0] = layer?.shapes.get(anchor?.long(0) ?? 0) ?? [];
     if (!layer || !anchor || !shape || shape.properties.isOn(artSwitch.isHidden)) return undefined;
-    if (this.shown.has(shape.id)) return undefined;
-    this.shown.add(shape.id);
+    if (this.#shown.has(shape.id)) return undefined;
+    this.#shown.add(shape.id);
     const [left = 0, top = 0, right = 0, bottom = 0] = [4, 8, 12, 16].map(
-      (at) => anchor.signedLong(at) * emuPerTwip,
+      (at) => anchor.signedLong(at) * EMU_PER_TWIP,
     );
     const stated = { left, top, width: right - left, height: bottom - top };
     const place = { shape, order, flags: anchor.word(20), frame: uprightFrame(shape, stated) };
-    return wordArtMarkup(place) ?? this.anchorMarkup(place, layer);
+    return wordArtMarkup(place) ?? this.#anchorMarkup(place, layer);
   }
 
-  private anchorMarkup(place: AnchoredShape, layer: DrawingLayer): XmlElement {
+  #anchorMarkup(place: AnchoredShape, layer: DrawingLayer): XmlElement {
     const { shape, frame } = place;
     const own = { ...frame, left: 0, top: 0 };
-    const content = shapeMarkup(shape, own, this.sources(layer));
+    const content = shapeMarkup(shape, own, this.#sources(layer));
     return element("w:drawing", {}, [
       element("wp:anchor", anchorAttributes(place), [
         ...positions(place),
@@ -88,16 +89,16 @@ export class AnchoredDrawings {
     ]);
   }
 
-  private sources({ boxes }: DrawingLayer): ShapeSources {
+  #sources({ boxes }: DrawingLayer): ShapeSources {
     return {
       schemeColor: () => undefined,
       pictureAt: (index) => {
-        const picture = this.storedPictures[index - 1];
-        return picture && this.pictures.link(`stored-${index}`, picture);
+        const picture = this.#storedPictures[index - 1];
+        return picture && this.#pictures.link(`stored-${index}`, picture);
       },
       textOf: ({ id }) => {
         const range = boxes.get(id);
-        return range && this.readText(range);
+        return range && this.#readText(range);
       },
     };
   }

@@ -88,7 +88,7 @@ export function readNotes(
   return element(`w:${kind}s`, {}, [...separators, ...notes]);
 }
 
-const factBytes = 18;
+const FACT_BYTES = 18;
 
 /** A `w:comments`. */
 export function readComments(header: FileHeader, read: BlockReader): XmlElement {
@@ -126,7 +126,7 @@ export function readThreads(header: FileHeader): XmlElement {
 }
 
 function factsOf(header: FileHeader, index: number): StreamBytes {
-  return header.list(storedList.commentFacts).part(index * factBytes, factBytes);
+  return header.list(storedList.commentFacts).part(index * FACT_BYTES, FACT_BYTES);
 }
 
 function withId(paragraph: XmlElement, id: number): XmlElement {

@@ -20,28 +20,28 @@ import { readMarks } from "./text-marks.ts";
 import { TextSigns } from "./text-signs.ts";
 
 const mainPart = "document";
-const sectionBytes = 12;
+const SECTION_BYTES = 12;
 const noRelationships = new Relationships([]);
 
 export class DocParts implements OfficeParts {
   readonly usage = noResourceUsage;
   readonly partNames = [];
-  private readonly settings: SettingFacts;
-  private readonly pictures = new PictureParts();
-  private readonly makers: ReadonlyMap<string, () => XmlElement>;
-  private readonly links: readonly Relationship[];
-  private readonly relationships = new Map([
+  readonly #settings: SettingFacts;
+  readonly #pictures = new PictureParts();
+  readonly #makers: ReadonlyMap<string, () => XmlElement>;
+  readonly #links: readonly Relationship[];
+  readonly #relationships = new Map([
     ["", new Relationships([{ id: mainPart, kind: "officeDocument", part: mainPart }])],
   ]);
 
   constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
     const document = new StoredDocument(file, limitScale);
     const { header, names, fonts, styles } = document;
-    this.settings = readSettings(header.list(storedList.settings), header.facts.isEastAsian);
+    this.#settings = readSettings(header.list(storedList.settings), header.facts.isEastAsian);
     const headers = readHeaderStories(header);
     const sections = readSections(document, headers.references);
     const sectionEnds = new Map(sections.slice(0, -1));
-    const signs = new TextSigns(document, this.pictures, (range) => builder.build(range));
+    const signs = new TextSigns(document, this.#pictures, (range) => builder.build(range));
     const builder = new StoryBuilder(document, {
       marks: readMarks(header),
       sectionEnd: (letter) => sectionEnds.get(letter),
@@ -54,11 +54,11 @@ export class DocParts implements OfficeParts {
       const body = element("w:body", {}, [...read(header.range("main")), last]);
       return element("w:document", {}, [body]);
     };
-    this.makers = new Map([
+    this.#makers = new Map([
       [mainPart, readMain],
       ["styles", () => styles.markup(names)],
       ["numbering", () => readLists(header, names, builder.olderLists)],
-      ["settings", () => this.settings.markup],
+      ["settings", () => this.#settings.markup],
       ["fontTable", () => fontTable(fonts)],
       ["footnotes", () => readNotes(header, "footnote", headers.lines, read)],
       ["endnotes", () => readNotes(header, "endnote", headers.lines, read)],
@@ -69,37 +69,37 @@ export class DocParts implements OfficeParts {
         () => element("w:hdr", {}, read(range)),
       ]),
     ]);
-    this.links = Array.from(this.makers.keys(), (part) => ({ id: part, kind: part, part }));
+    this.#links = Array.from(this.#makers.keys(), (part) => ({ id: part, kind: part, part }));
   }
 
   beginOperation(): void {}
 
   readXml(part: string): XmlElement {
-    const make = this.makers.get(part);
+    const make = this.#makers.get(part);
     if (!make) throw new Error(`The document has no part ${part}`);
-    const linked = this.pictures.beginPart();
+    const linked = this.#pictures.beginPart();
     const root = make();
-    const own = part === mainPart ? this.links : [];
-    this.relationships.set(part, new Relationships([...own, ...linked.values()]));
+    const own = part === mainPart ? this.#links : [];
+    this.#relationships.set(part, new Relationships([...own, ...linked.values()]));
     return root;
   }
 
   /** Pictures are found while the text is read, which is before its links are asked for. */
   relationshipsOf(part: string): Relationships {
-    return this.relationships.get(part) ?? noRelationships;
+    return this.#relationships.get(part) ?? noRelationships;
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
-    return this.pictures.read(part);
+    return this.#pictures.read(part);
   }
 
   pictureTypeOf(part: string): string {
-    return this.pictures.typeOf(part);
+    return this.#pictures.typeOf(part);
   }
 
   /** The author left the changes visible, for print too. */
   get showsRevisions(): boolean {
-    return this.settings.showsRevisions;
+    return this.#settings.showsRevisions;
   }
 }
 
@@ -108,7 +108,7 @@ function readSections(
   { header }: StoredDocument,
   references: readonly (readonly XmlElement[])[],
 ): readonly (readonly [letter: number, markup: XmlElement])[] {
-  const stored = new PlaceList(header.list(storedList.sections), sectionBytes);
+  const stored = new PlaceList(header.list(storedList.sections), SECTION_BYTES);
   let left: readonly XmlElement[] = [];
   return Array.from({ length: stored.length }, (_, index) => {
     const at = stored.entry(index).long(2);

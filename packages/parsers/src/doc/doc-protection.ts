@@ -6,9 +6,14 @@ import type { CompoundFile } from "../compound/compound-file.ts";
 import { openOlderKey } from "../protection/older-key.ts";
 import { missingPassword } from "../protection/package-key.ts";
 import { openXorKey } from "../protection/xor-key.ts";
-import { mainStream, protectionFlagsAt, readableBytes, readPasswordMark } from "./password-mark.ts";
+import {
+  mainStream,
+  PROTECTION_FLAGS_AT,
+  READABLE_BYTES,
+  readPasswordMark,
+} from "./password-mark.ts";
 
-const blockBytes = 512;
+const BLOCK_BYTES = 512;
 
 /** Within the file's own bytes. */
 export function unlockDocument(file: CompoundFile, password: string | undefined): void {
@@ -21,7 +26,7 @@ export function unlockDocument(file: CompoundFile, password: string | undefined)
     ? withXor(openXorKey(password, key >>> 16, key & 0xffff))
     : withKey(file.read(tableStream, keyBytes) ?? new Uint8Array(), password);
   for (const [name, plainBytes] of [
-    [mainStream, readableBytes],
+    [mainStream, READABLE_BYTES],
     [tableStream, keyBytes],
     ["Data", 0],
   ] as const) {
@@ -30,7 +35,7 @@ export function unlockDocument(file: CompoundFile, password: string | undefined)
     const plain = stored.slice();
     unlockBytes(plain);
     plain.set(stored.subarray(0, plainBytes));
-    if (name === mainStream) viewOf(plain).setUint16(protectionFlagsAt, plainFlags, true);
+    if (name === mainStream) viewOf(plain).setUint16(PROTECTION_FLAGS_AT, plainFlags, true);
     file.overwrite(name, plain);
   }
 }
@@ -40,8 +45,8 @@ type UnlockBytes = (stream: Uint8Array) => void;
 function withKey(info: Uint8Array, password: string): UnlockBytes {
   const openBlock = openOlderKey(info, password);
   return (stream) => {
-    for (let at = 0; at < stream.length; at += blockBytes) {
-      openBlock(at / blockBytes)(stream.subarray(at, at + blockBytes));
+    for (let at = 0; at < stream.length; at += BLOCK_BYTES) {
+      openBlock(at / BLOCK_BYTES)(stream.subarray(at, at + BLOCK_BYTES));
     }
   };
 }

@@ -9,20 +9,20 @@ import { DocParts } from "./doc-parts.ts";
 
 export class DocSource implements DocumentSource<WordFrame, void, DocumentPiece> {
   readonly file: DocParts;
-  private readonly text: DocxSource;
+  readonly #text: DocxSource;
 
   constructor(bytes: Uint8Array, limits: { readonly internalLimitScale: number }) {
     const file = CompoundFile.open(bytes);
     if (!file) throw new NotOoxmlError("The file holds no text document");
     this.file = new DocParts(file, limits.internalLimitScale);
-    this.text = new DocxSource(this.file);
+    this.#text = new DocxSource(this.file);
   }
 
   readFrame(): WordFrame {
-    return { ...this.text.readFrame(), showsRevisions: this.file.showsRevisions };
+    return { ...this.#text.readFrame(), showsRevisions: this.file.showsRevisions };
   }
 
   readPieces(): Iterable<DocumentPiece> {
-    return this.text.readPieces();
+    return this.#text.readPieces();
   }
 }

@@ -7,7 +7,7 @@ import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
-  pictureKind,
+  PICTURE_KIND,
   pictureParts,
   type ShapeFrame,
   transformMarkup,
@@ -16,7 +16,7 @@ import {
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 
-export const emuPerTwip = 635;
+export const EMU_PER_TWIP = 635;
 
 /** What lies outside the drawing records. */
 export interface ShapeSources extends ArtSurroundings {
@@ -36,7 +36,7 @@ export function shapeMarkup(shape: ArtShape, frame: ShapeFrame, sources: ShapeSo
     return element("wpg:wgp", {}, [element("wpg:grpSpPr", {}, [transform]), ...members]);
   }
   const picture = properties.number(artProperty.picture) ?? 0;
-  if (shape.kind === pictureKind || sources.pictureAt(picture)) {
+  if (shape.kind === PICTURE_KIND || sources.pictureAt(picture)) {
     return element("pic:pic", {}, pictureParts("pic", shape, frame, sources));
   }
   const text = sources.textOf(shape);

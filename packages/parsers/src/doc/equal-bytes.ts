@@ -1,11 +1,11 @@
 /** Equal bytes become one object, so that what is made of them is made once. */
 export class EqualBytes {
-  private readonly known = new Map<string, Uint8Array>();
+  readonly #known = new Map<string, Uint8Array>();
 
   of(bytes: Uint8Array): Uint8Array {
     const key = keyDecoder.decode(bytes);
-    const known = this.known.get(key);
-    if (!known) this.known.set(key, bytes);
+    const known = this.#known.get(key);
+    if (!known) this.#known.set(key, bytes);
     return known ?? bytes;
   }
 }

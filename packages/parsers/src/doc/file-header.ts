@@ -5,7 +5,7 @@ import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 
 /** Pairs of a place and a size, by their number in the header. */
-const firstPlace = 154;
+const FIRST_PLACE = 154;
 
 export const storedList = {
   styles: 1,
@@ -58,10 +58,10 @@ const stories = [
 
 type StoryName = (typeof stories)[number][0];
 
-const signature = 0xa5ec;
+const SIGNATURE = 0xa5ec;
 /** Of the first edition that stores letters and styles as all later ones do. */
-const oldestVersion = 0xc0;
-const headerBytes = 898;
+const OLDEST_VERSION = 0xc0;
+const HEADER_BYTES = 898;
 
 interface HeaderFacts {
   readonly tableStream: string;
@@ -70,8 +70,8 @@ interface HeaderFacts {
 
 export function readHeaderFacts(stream: StreamBytes): HeaderFacts {
   const [mark, version] = [stream.word(0), stream.word(2)];
-  if (mark !== signature || version < oldestVersion) {
-    const isOlder = mark === signature || (mark >= 0xa5db && mark < signature);
+  if (mark !== SIGNATURE || version < OLDEST_VERSION) {
+    const isOlder = mark === SIGNATURE || (mark >= 0xa5db && mark < SIGNATURE);
     if (!isOlder) throw new Error("The stream holds no text document");
     throw new OoxmlError(
       "legacy-binary-format",
@@ -86,38 +86,41 @@ export function readHeaderFacts(stream: StreamBytes): HeaderFacts {
 }
 
 export class FileHeader {
-  private readonly ranges = new Map<StoryName, TextRange>();
+  readonly #ranges = new Map<StoryName, TextRange>();
 
-  constructor(
-    /** The stream that begins with the header; the text lies there as well. */
-    readonly main: StreamBytes,
-    readonly facts: HeaderFacts,
-    readonly table: StreamBytes,
-  ) {
-    if (main.length < headerBytes) throw new Error("The document ends within its header");
+  /** The stream that begins with the header; the text lies there as well. */
+  readonly main: StreamBytes;
+  readonly facts: HeaderFacts;
+  readonly table: StreamBytes;
+
+  constructor(main: StreamBytes, facts: HeaderFacts, table: StreamBytes) {
+    this.main = main;
+    this.facts = facts;
+    this.table = table;
+    if (main.length < HEADER_BYTES) throw new Error("The document ends within its header");
     let start = 0;
     for (const [name, at] of stories) {
       const end = start + Math.max(0, main.signedLong(at));
-      this.ranges.set(name, { start, end });
+      this.#ranges.set(name, { start, end });
       start = end;
     }
   }
 
   range(story: StoryName): TextRange {
-    return this.ranges.get(story) ?? { start: 0, end: 0 };
+    return this.#ranges.get(story) ?? { start: 0, end: 0 };
   }
 
   /** Empty where the file has none. */
   list(number: number): StreamBytes {
-    const at = firstPlace + number * 8;
+    const at = FIRST_PLACE + number * 8;
     // Older editions have shorter headers; behind them lies text.
-    const isStated = number < this.main.word(firstPlace - 2);
+    const isStated = number < this.main.word(FIRST_PLACE - 2);
     return isStated ? this.table.part(this.main.long(at), this.main.long(at + 4)) : nothing;
   }
 
   /** From the beginning of a list to the end of the stream. */
   listAndBeyond(number: number): StreamBytes {
-    const at = this.main.long(firstPlace + number * 8);
+    const at = this.main.long(FIRST_PLACE + number * 8);
     return this.list(number).length === 0 ? nothing : this.table.part(at, this.table.length);
   }
 }
@@ -131,19 +134,21 @@ const nothing = new StreamBytes(new Uint8Array());
 export class PlaceList {
   readonly length: number;
 
-  constructor(
-    private readonly stored: StreamBytes,
-    private readonly entryBytes: number,
-  ) {
+  readonly #stored: StreamBytes;
+  readonly #entryBytes: number;
+
+  constructor(stored: StreamBytes, entryBytes: number) {
+    this.#stored = stored;
+    this.#entryBytes = entryBytes;
     this.length = Math.max(0, Math.floor((stored.length - 4) / (4 + entryBytes)));
   }
 
   place(index: number): number {
-    return this.stored.long(index * 4);
+    return this.#stored.long(index * 4);
   }
 
   entry(index: number): StreamBytes {
-    const at = (this.length + 1) * 4 + index * this.entryBytes;
-    return this.stored.part(at, this.entryBytes);
+    const at = (this.length + 1) * 4 + index * this.#entryBytes;
+    return this.#stored.part(at, this.#entryBytes);
   }
 }

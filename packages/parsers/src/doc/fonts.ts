@@ -18,7 +18,7 @@ export function fontTable(fonts: readonly StoredFont[]): XmlElement {
 
 const pitches = ["default", "fixed", "variable"];
 const families = ["auto", "roman", "swiss", "modern", "script", "decorative"];
-const nameAt = 39;
+const NAME_AT = 39;
 
 export function readFonts(stored: StreamBytes): readonly StoredFont[] {
   const count = stored.word(0);
@@ -30,7 +30,7 @@ export function readFonts(stored: StreamBytes): readonly StoredFont[] {
 }
 
 function readFont(font: StreamBytes): StoredFont {
-  const names = font.text(nameAt, (font.length - nameAt) >> 1);
+  const names = font.text(NAME_AT, (font.length - NAME_AT) >> 1);
   const [name = ""] = names.split("\0", 1);
   // Another name for the same font, as some machines know it.
   const other = font.byte(4) > 0 ? names.slice(font.byte(4)).split("\0", 1)[0] : undefined;

@@ -7,10 +7,10 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { readStringTable } from "./string-table.ts";
 import { setting } from "./word-markup.ts";
 
-const tickBox = 1;
-const choice = 2;
+const TICK_BOX = 1;
+const CHOICE = 2;
 /** Nobody has touched the field yet. */
-const untouched = 25;
+const UNTOUCHED = 25;
 
 /** A `w:ffData`; nothing for fields that show their result. */
 export function readFormData(data: StreamBytes, place: number): XmlElement | undefined {
@@ -19,14 +19,14 @@ export function readFormData(data: StreamBytes, place: number): XmlElement | und
   if (form.long(0) !== 0xffffffff) return undefined;
   const flags = form.word(4);
   const kind = flags & 3;
-  if (kind !== tickBox && kind !== choice) return undefined;
+  if (kind !== TICK_BOX && kind !== CHOICE) return undefined;
   const texts = new TextReader(form, 10);
   texts.read();
   const usual = form.word(texts.at);
   texts.at += 2;
   const stated = (flags >> 2) & 0x1f;
-  const value = stated === untouched ? usual : stated;
-  if (kind === tickBox) {
+  const value = stated === UNTOUCHED ? usual : stated;
+  if (kind === TICK_BOX) {
     return element("w:ffData", {}, [element("w:checkBox", {}, [setting("checked", value !== 0)])]);
   }
   // The format, a help, a hint and two macros come between.
@@ -42,12 +42,15 @@ export function readFormData(data: StreamBytes, place: number): XmlElement | und
 
 /** Texts with their length before them and a zero behind. */
 class TextReader {
-  constructor(
-    private readonly stored: StreamBytes,
-    public at: number,
-  ) {}
+  readonly #stored: StreamBytes;
+  at: number;
+
+  constructor(stored: StreamBytes, at: number) {
+    this.#stored = stored;
+    this.at = at;
+  }
 
   read(): void {
-    this.at += 2 + (this.stored.word(this.at) + 1) * 2;
+    this.at += 2 + (this.#stored.word(this.at) + 1) * 2;
   }
 }

@@ -9,10 +9,10 @@ import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
 import { pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { emuPerTwip } from "./drawing-markup.ts";
+import { EMU_PER_TWIP } from "./drawing-markup.ts";
 
 /** A file of its own, whose name stands before the drawing. */
-const linkedFile = 0x66;
+const LINKED_FILE = 0x66;
 
 /** A picture, and the shape that shows it. One without a picture keeps room for a drawing. */
 export interface InlinePicture {
@@ -24,7 +24,7 @@ export interface InlinePicture {
 export function readInlinePicture(data: StreamBytes, place: number): InlinePicture | undefined {
   const stored = data.part(place, data.long(place));
   const headerBytes = stored.word(4);
-  const nameBytes = stored.word(6) === linkedFile ? 1 + stored.byte(headerBytes) : 0;
+  const nameBytes = stored.word(6) === LINKED_FILE ? 1 + stored.byte(headerBytes) : 0;
   const records = [...artRecords(stored.bytes.subarray(headerBytes + nameBytes))];
   const shape = records.flatMap((record) => readShape(record) ?? [])[0];
   const source = records.find(({ type }) => type !== artType.shape);
@@ -34,7 +34,7 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
   /** Sizes are those of the whole picture, before it was cut and stretched. */
   const sizeOf = (at: number, ...cuts: readonly number[]) => {
     const shown = cuts.reduce((left, cut) => left - (shape.properties.fraction(cut) ?? 0), 1);
-    return Math.round(((stored.word(at) * stored.word(at + 4)) / 1000) * shown * emuPerTwip);
+    return Math.round(((stored.word(at) * stored.word(at + 4)) / 1000) * shown * EMU_PER_TWIP);
   };
   const [width, height] = [sizeOf(28, cropLeft, cropRight), sizeOf(30, cropTop, cropBottom)];
   return { shape, frame: { left: 0, top: 0, width, height }, ...(picture && { picture }) };

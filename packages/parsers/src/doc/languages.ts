@@ -11,12 +11,12 @@ const languages: Readonly<Record<string, string | undefined>> = Object.fromEntri
     .flatMap((word, index, words) => (index % 2 === 0 ? [[word, words[index + 1]]] : [])),
 );
 
-const chinese = 4;
+const CHINESE = 4;
 const chineseRegions = ["", "TW", "CN", "HK", "SG", "MO"];
 
 /** Nothing for text in no language. */
 export function languageTag(stated: number): string | undefined {
   const language = languages[stated & 0x3ff];
-  const region = (stated & 0x3ff) === chinese ? chineseRegions[stated >> 10] : undefined;
+  const region = (stated & 0x3ff) === CHINESE ? chineseRegions[stated >> 10] : undefined;
   return region ? `${language}-${region}` : language;
 }

@@ -11,11 +11,11 @@ import { readParagraph } from "./paragraph-markup.ts";
 import { type NameLists, readRun } from "./run-markup.ts";
 import { numberFormat, setting } from "./word-markup.ts";
 
-const definitionBytes = 28;
-const listBytes = 16;
-const levelBytes = 28;
-const levelCount = 9;
-const noStyle = 0xfff;
+const DEFINITION_BYTES = 28;
+const LIST_BYTES = 16;
+const LEVEL_BYTES = 28;
+const LEVEL_COUNT = 9;
+const NO_STYLE = 0xfff;
 
 /** A `w:numbering`. Lists of the older kind are those that the text has shown. */
 export function readLists(header: FileHeader, names: NameLists, older: OlderLists): XmlElement {
@@ -31,14 +31,14 @@ function readDefinitions(
   ids: Map<number, number>,
   names: NameLists,
 ): XmlElement[] {
-  const count = Math.min(stored.word(0), Math.floor(stored.length / definitionBytes));
-  let at = 2 + count * definitionBytes;
+  const count = Math.min(stored.word(0), Math.floor(stored.length / DEFINITION_BYTES));
+  let at = 2 + count * DEFINITION_BYTES;
   return Array.from({ length: count }, (_, index) => {
-    const definition = stored.part(2 + index * definitionBytes, definitionBytes);
+    const definition = stored.part(2 + index * DEFINITION_BYTES, DEFINITION_BYTES);
     ids.set(definition.long(0), index);
     const isSimple = (definition.byte(26) & 1) !== 0;
     const levels: XmlElement[] = [];
-    for (let level = 0; level < (isSimple ? 1 : levelCount) && at < stored.length; level++) {
+    for (let level = 0; level < (isSimple ? 1 : LEVEL_COUNT) && at < stored.length; level++) {
       const [markup, end] = readLevel(stored, at, level, names, definition.word(8 + level * 2));
       levels.push(markup);
       at = end;
@@ -55,10 +55,10 @@ function readLevel(
   at: number,
   index: number,
   names: NameLists,
-  style = noStyle,
+  style = NO_STYLE,
 ): [level: XmlElement, end: number] {
   const [runBytes, paragraphBytes] = [stored.byte(at + 24), stored.byte(at + 25)];
-  const paragraphAt = at + levelBytes;
+  const paragraphAt = at + LEVEL_BYTES;
   const runAt = paragraphAt + paragraphBytes;
   const textAt = runAt + runBytes;
   const letters = stored.word(textAt);
@@ -71,7 +71,7 @@ function readLevel(
     setting("start", stored.signedLong(at)),
     setting("numFmt", format),
     ...(flags & 8 ? [setting("lvlRestart", stored.byte(at + 26))] : []),
-    ...(style === noStyle ? [] : [setting("pStyle", style)]),
+    ...(style === NO_STYLE ? [] : [setting("pStyle", style)]),
     ...(flags & 4 ? [setting("isLgl")] : []),
     setting("suff", suffixes[stored.byte(at + 15)] ?? "tab"),
     setting("lvlText", format === "bullet" ? text : withReferences(text)),
@@ -93,10 +93,10 @@ function readListOverrides(
   ids: ReadonlyMap<number, number>,
   names: NameLists,
 ): XmlElement[] {
-  const count = Math.min(stored.long(0), Math.floor(stored.length / listBytes));
-  let at = 4 + count * listBytes;
+  const count = Math.min(stored.long(0), Math.floor(stored.length / LIST_BYTES));
+  let at = 4 + count * LIST_BYTES;
   return Array.from({ length: count }, (_, index) => {
-    const list = stored.part(4 + index * listBytes, listBytes);
+    const list = stored.part(4 + index * LIST_BYTES, LIST_BYTES);
     const overrides: XmlElement[] = [];
     at += 4;
     for (let left = list.byte(12); left > 0 && at < stored.length; left--) {

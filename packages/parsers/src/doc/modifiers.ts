@@ -10,8 +10,8 @@ interface Modifier {
 
 const sizes = [1, 1, 2, 4, 2, 2, undefined, 3] as const;
 
-const changeTabs = 0xc615;
-const defineTable = 0xd608;
+const CHANGE_TABS = 0xc615;
+const DEFINE_TABLE = 0xd608;
 
 export function* readModifiers(bytes: Uint8Array): Generator<Modifier, void> {
   const stored = new StreamBytes(bytes);
@@ -27,9 +27,9 @@ export function* readModifiers(bytes: Uint8Array): Generator<Modifier, void> {
 
 function variable(code: number, stored: StreamBytes, start: number): [from: number, size: number] {
   // Only this one counts in two bytes, of which it counts one.
-  if (code === defineTable) return [start + 2, Math.max(0, stored.word(start) - 1)];
+  if (code === DEFINE_TABLE) return [start + 2, Math.max(0, stored.word(start) - 1)];
   const size = stored.byte(start);
-  if (code !== changeTabs || size !== 255) return [start + 1, size];
+  if (code !== CHANGE_TABS || size !== 255) return [start + 1, size];
   const removed = stored.byte(start + 1);
   const added = stored.byte(start + 2 + 4 * removed);
   return [start + 1, 2 + 4 * removed + 3 * added];

@@ -8,27 +8,27 @@ import type { NameLists } from "./run-markup.ts";
 import { numberFormat, setting } from "./word-markup.ts";
 
 /** Paragraphs that are labelled so name this list, and it leads nowhere. */
-export const olderListMark = 2047;
+export const OLDER_LIST_MARK = 2047;
 /** Above all that a file can state. */
-const firstId = 4096;
-const lettersAt = 20;
-const mostLetters = 32;
+const FIRST_ID = 4096;
+const LETTERS_AT = 20;
+const MOST_LETTERS = 32;
 
 export class OlderLists {
-  private readonly lists: StreamBytes[] = [];
+  readonly #lists: StreamBytes[] = [];
 
   /** A `w:numPr`; `before` is the label of the paragraph before. */
   next(label: StreamBytes, before: StreamBytes | undefined): XmlElement {
-    if (!before || !isSame(label, before)) this.lists.push(label);
-    const id = firstId + this.lists.length - 1;
+    if (!before || !isSame(label, before)) this.#lists.push(label);
+    const id = FIRST_ID + this.#lists.length - 1;
     return element("w:numPr", {}, [setting("ilvl", 0), setting("numId", id)]);
   }
 
   /** The content of a `w:numbering`. */
   markup(names: NameLists): readonly XmlElement[] {
-    const ids = this.lists.map((_label, index) => firstId + index);
+    const ids = this.#lists.map((_label, index) => FIRST_ID + index);
     return [
-      ...this.lists.map((label, index) =>
+      ...this.#lists.map((label, index) =>
         element("w:abstractNum", { "w:abstractNumId": ids[index] }, [levelMarkup(label, names)]),
       ),
       ...ids.map((id) => element("w:num", { "w:numId": id }, [setting("abstractNumId", id)])),
@@ -41,13 +41,13 @@ function isSame(one: StreamBytes, other: StreamBytes): boolean {
 }
 
 const alignments = ["left", "center", "right"];
-const bullet = 0x17;
-const noNumber = 0xff;
+const BULLET = 0x17;
+const NO_NUMBER = 0xff;
 
 function levelMarkup(label: StreamBytes, names: NameLists): XmlElement {
   const [kind, before, after] = [label.byte(0), label.byte(1), label.byte(2)];
-  const text = label.text(lettersAt, Math.min(mostLetters, before + after));
-  const hasNumber = kind !== bullet && kind !== noNumber;
+  const text = label.text(LETTERS_AT, Math.min(MOST_LETTERS, before + after));
+  const hasNumber = kind !== BULLET && kind !== NO_NUMBER;
   const [flags, looks] = [label.byte(3), label.byte(4)];
   const font = names.font(label.word(6));
   const size = label.word(8);

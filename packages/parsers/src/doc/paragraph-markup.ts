@@ -5,7 +5,7 @@ import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
-import { olderListMark } from "./older-lists.ts";
+import { OLDER_LIST_MARK } from "./older-lists.ts";
 import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
 
 export interface ParagraphFacts {
@@ -50,7 +50,7 @@ const sides: ReadonlyMap<number, string> = new Map([
   [0xc652, "between"],
   [0xc653, "bar"],
 ]);
-const firstNewSide = 0xc64e;
+const FIRST_NEW_SIDE = 0xc64e;
 
 /** By the reading direction, unless the file only knows sides. */
 const alignments = ["left", "center", "right", "both", "distribute"];
@@ -71,170 +71,173 @@ export function readParagraph(bytes: Uint8Array): ParagraphFacts {
 }
 
 class ParagraphReader {
-  private readonly settings = new Map<string, XmlElement>();
-  private readonly indents: Attributes = {};
+  readonly #settings = new Map<string, XmlElement>();
+  readonly #indents: Attributes = {};
   /** Of the paper's left and right, whatever the reading direction. */
-  private readonly paperIndents: Attributes = {};
-  private readonly spacing: Attributes = {};
-  private readonly frame = new FrameReader();
-  private readonly borders = new Map<string, XmlElement>();
-  private readonly tabs: XmlElement[] = [];
-  private alignment: string | undefined;
-  private paperAlignment: string | undefined;
-  private isRightToLeft = false;
-  private list: number | undefined;
-  private level: number | undefined;
-  private olderList: StreamBytes | undefined;
-  private depth = 0;
-  private isInTable = false;
-  private endsInnerCell = false;
-  private endsRow = false;
+  readonly #paperIndents: Attributes = {};
+  readonly #spacing: Attributes = {};
+  readonly #frame = new FrameReader();
+  readonly #borders = new Map<string, XmlElement>();
+  readonly #tabs: XmlElement[] = [];
+  #alignment: string | undefined;
+  #paperAlignment: string | undefined;
+  #isRightToLeft = false;
+  #list: number | undefined;
+  #level: number | undefined;
+  #olderList: StreamBytes | undefined;
+  #depth = 0;
+  #isInTable = false;
+  #endsInnerCell = false;
+  #endsRow = false;
 
   take(code: number, value: StreamBytes): void {
     const isOn = value.byte(0) !== 0;
     const name = switches.get(code);
     if (name !== undefined) {
-      if (name === "bidi") this.isRightToLeft = isOn;
-      this.settings.set(name, setting(name, isOn));
+      if (name === "bidi") this.#isRightToLeft = isOn;
+      this.#settings.set(name, setting(name, isOn));
       return;
     }
     const side = sides.get(code);
     if (side !== undefined) {
-      this.borders.set(side, borderMarkup(side, value, 0, code >= firstNewSide));
+      this.#borders.set(side, borderMarkup(side, value, 0, code >= FIRST_NEW_SIDE));
       return;
     }
     switch (code) {
       case 0x2403:
-        this.paperAlignment = alignments[value.byte(0)];
+        this.#paperAlignment = alignments[value.byte(0)];
         break;
       case 0x2461: {
         const stated = value.byte(0);
-        this.alignment = alignments[stated] ?? kashidas[stated - alignments.length];
+        this.#alignment = alignments[stated] ?? kashidas[stated - alignments.length];
         break;
       }
       case 0x260a:
-        this.level = value.byte(0);
+        this.#level = value.byte(0);
         break;
       case 0x460b:
-        this.list = value.signedWord(0);
+        this.#list = value.signedWord(0);
         break;
       case 0xc63e:
-        this.olderList = value;
+        this.#olderList = value;
         break;
       case 0x840e:
-        this.paperIndents["w:right"] = value.signedWord(0);
+        this.#paperIndents["w:right"] = value.signedWord(0);
         break;
       case 0x840f:
-        this.paperIndents["w:left"] = value.signedWord(0);
+        this.#paperIndents["w:left"] = value.signedWord(0);
         break;
       case 0x845d:
-        this.indents["w:right"] = value.signedWord(0);
+        this.#indents["w:right"] = value.signedWord(0);
         break;
       case 0x845e:
-        this.indents["w:left"] = value.signedWord(0);
+        this.#indents["w:left"] = value.signedWord(0);
         break;
       case 0x8411:
       case 0x8460:
-        this.indents["w:firstLine"] = value.signedWord(0);
+        this.#indents["w:firstLine"] = value.signedWord(0);
         break;
       case 0x4455:
-        this.indents["w:rightChars"] = value.signedWord(0) || undefined;
+        this.#indents["w:rightChars"] = value.signedWord(0) || undefined;
         break;
       case 0x4456:
-        this.indents["w:leftChars"] = value.signedWord(0) || undefined;
+        this.#indents["w:leftChars"] = value.signedWord(0) || undefined;
         break;
       case 0x4457:
-        this.indents["w:firstLineChars"] = value.signedWord(0) || undefined;
+        this.#indents["w:firstLineChars"] = value.signedWord(0) || undefined;
         break;
       case 0xa413:
-        this.spacing["w:before"] = value.word(0);
+        this.#spacing["w:before"] = value.word(0);
         break;
       case 0xa414:
-        this.spacing["w:after"] = value.word(0);
+        this.#spacing["w:after"] = value.word(0);
         break;
       case 0x245b:
-        this.spacing["w:beforeAutospacing"] = isOn;
+        this.#spacing["w:beforeAutospacing"] = isOn;
         break;
       case 0x245c:
-        this.spacing["w:afterAutospacing"] = isOn;
+        this.#spacing["w:afterAutospacing"] = isOn;
         break;
       case 0x6412:
-        this.takeLineHeight(value.signedWord(0), value.word(2) !== 0);
+        this.#takeLineHeight(value.signedWord(0), value.word(2) !== 0);
         break;
       case 0xc60d:
-        this.takeTabs(value, 2);
+        this.#takeTabs(value, 2);
         break;
       case 0xc615:
-        this.takeTabs(value, 4);
+        this.#takeTabs(value, 4);
         break;
       case 0x442d:
-        this.settings.set("shd", olderShadingMarkup(value.word(0)));
+        this.#settings.set("shd", olderShadingMarkup(value.word(0)));
         break;
       case 0xc64d:
-        this.settings.set("shd", shadingMarkup(value));
+        this.#settings.set("shd", shadingMarkup(value));
         break;
       case 0x2416:
-        this.isInTable = isOn;
+        this.#isInTable = isOn;
         break;
       case 0x6649:
-        this.depth = value.signedLong(0);
+        this.#depth = value.signedLong(0);
         break;
       case 0x244b:
-        this.endsInnerCell = isOn;
+        this.#endsInnerCell = isOn;
         break;
       case 0x2417:
       case 0x244c:
-        this.endsRow ||= isOn;
+        this.#endsRow ||= isOn;
         break;
       default:
-        this.frame.take(code, value);
+        this.#frame.take(code, value);
     }
   }
 
   /** In 240ths of a line, or a height in which a negative number is not to be exceeded. */
-  private takeLineHeight(height: number, countsLines: boolean): void {
-    this.spacing["w:line"] = countsLines ? height : Math.abs(height);
-    this.spacing["w:lineRule"] = countsLines ? "auto" : height < 0 ? "exact" : "atLeast";
+  #takeLineHeight(height: number, countsLines: boolean): void {
+    this.#spacing["w:line"] = countsLines ? height : Math.abs(height);
+    this.#spacing["w:lineRule"] = countsLines ? "auto" : height < 0 ? "exact" : "atLeast";
   }
 
   /** Stops that are removed come first, then those that are added, with their kinds. */
-  private takeTabs(value: StreamBytes, removedBytes: number): void {
+  #takeTabs(value: StreamBytes, removedBytes: number): void {
     const removed = value.byte(0);
     for (let index = 0; index < removed; index++) {
-      this.addTab("clear", value.signedWord(1 + index * 2));
+      this.#addTab("clear", value.signedWord(1 + index * 2));
     }
     const at = 1 + removed * removedBytes;
     const added = value.byte(at);
     for (let index = 0; index < added; index++) {
       const kind = value.byte(at + 1 + added * 2 + index);
-      this.addTab(tabKinds[kind & 7], value.signedWord(at + 1 + index * 2), leaders[kind >> 3]);
+      this.#addTab(tabKinds[kind & 7], value.signedWord(at + 1 + index * 2), leaders[kind >> 3]);
     }
   }
 
-  private addTab(kind: string | undefined, place: number, leader?: string): void {
-    this.tabs.push(
+  #addTab(kind: string | undefined, place: number, leader?: string): void {
+    this.#tabs.push(
       element("w:tab", { "w:val": kind ?? "left", "w:pos": place, "w:leader": leader }),
     );
   }
 
   facts(): ParagraphFacts {
-    const { endsInnerCell, endsRow, list } = this;
-    const isOlder = list === undefined || list === olderListMark;
-    const olderList = isOlder ? this.olderList : undefined;
-    const properties = [...this.settings.values(), ...this.grouped()];
-    const depth = this.isInTable ? Math.max(1, this.depth) : Math.max(0, this.depth);
+    const endsInnerCell = this.#endsInnerCell;
+    const endsRow = this.#endsRow;
+    const list = this.#list;
+    const isOlder = list === undefined || list === OLDER_LIST_MARK;
+    const olderList = isOlder ? this.#olderList : undefined;
+    const properties = [...this.#settings.values(), ...this.#grouped()];
+    const depth = this.#isInTable ? Math.max(1, this.#depth) : Math.max(0, this.#depth);
     return { properties, depth, endsInnerCell, endsRow, ...(olderList && { olderList }) };
   }
 
-  private *grouped(): Generator<XmlElement> {
-    const jc = this.alignment ?? turnedSide(this.paperAlignment, this.isRightToLeft);
+  *#grouped(): Generator<XmlElement> {
+    const jc = this.#alignment ?? turnedSide(this.#paperAlignment, this.#isRightToLeft);
     if (jc !== undefined) yield setting("jc", jc);
-    const indents = { ...this.turnedIndents(), ...this.indents };
+    const indents = { ...this.#turnedIndents(), ...this.#indents };
     if (Object.keys(indents).length > 0) yield element("w:ind", indents);
-    if (Object.keys(this.spacing).length > 0) yield element("w:spacing", this.spacing);
-    if (this.tabs.length > 0) yield element("w:tabs", {}, this.tabs);
-    if (this.borders.size > 0) yield element("w:pBdr", {}, [...this.borders.values()]);
-    const { level, list } = this;
+    if (Object.keys(this.#spacing).length > 0) yield element("w:spacing", this.#spacing);
+    if (this.#tabs.length > 0) yield element("w:tabs", {}, this.#tabs);
+    if (this.#borders.size > 0) yield element("w:pBdr", {}, [...this.#borders.values()]);
+    const level = this.#level;
+    const list = this.#list;
     if (level !== undefined || list !== undefined) {
       yield element("w:numPr", {}, [
         ...(level === undefined ? [] : [setting("ilvl", level)]),
@@ -242,15 +245,15 @@ class ParagraphReader {
         ...(list === undefined ? [] : [setting("numId", Math.max(0, list))]),
       ]);
     }
-    const frame = this.frame.markup();
+    const frame = this.#frame.markup();
     if (frame) yield frame;
   }
 
-  private turnedIndents(): Attributes {
-    const { "w:left": left, "w:right": right } = this.paperIndents;
+  #turnedIndents(): Attributes {
+    const { "w:left": left, "w:right": right } = this.#paperIndents;
     return {
-      ...(left !== undefined && { [this.isRightToLeft ? "w:right" : "w:left"]: left }),
-      ...(right !== undefined && { [this.isRightToLeft ? "w:left" : "w:right"]: right }),
+      ...(left !== undefined && { [this.#isRightToLeft ? "w:right" : "w:left"]: left }),
+      ...(right !== undefined && { [this.#isRightToLeft ? "w:left" : "w:right"]: right }),
     };
   }
 }
@@ -280,10 +283,10 @@ const dropCaps = ["none", "drop", "margin"];
 
 /** A paragraph may stand in a frame beside the text. */
 class FrameReader {
-  private readonly attributes: Attributes = {};
+  readonly #attributes: Attributes = {};
 
   take(code: number, value: StreamBytes): void {
-    const { attributes } = this;
+    const attributes = this.#attributes;
     switch (code) {
       case 0x261b:
         attributes["w:vAnchor"] = verticalFrames[(value.byte(0) >> 4) & 3];
@@ -321,8 +324,8 @@ class FrameReader {
   }
 
   markup(): XmlElement | undefined {
-    return Object.keys(this.attributes).length > 0
-      ? element("w:framePr", this.attributes)
+    return Object.keys(this.#attributes).length > 0
+      ? element("w:framePr", this.#attributes)
       : undefined;
   }
 }

@@ -6,12 +6,12 @@ import type { CompoundFile } from "../compound/compound-file.ts";
 
 export const mainStream = "WordDocument";
 /** What no password hides. */
-export const readableBytes = 68;
-export const protectionFlagsAt = 10;
-const isProtected = 0x100;
-const isObfuscated = 0x8000;
-const usesSecondTable = 0x200;
-const keyAt = 14;
+export const READABLE_BYTES = 68;
+export const PROTECTION_FLAGS_AT = 10;
+const IS_PROTECTED = 0x100;
+const IS_OBFUSCATED = 0x8000;
+const USES_SECOND_TABLE = 0x200;
+const KEY_AT = 14;
 
 interface PasswordMark {
   /** In the oldest way, which hides more than it protects. */
@@ -24,15 +24,15 @@ interface PasswordMark {
 }
 
 export function readPasswordMark(file: CompoundFile): PasswordMark | undefined {
-  const header = file.read(mainStream, readableBytes);
-  if (header?.length !== readableBytes) return undefined;
+  const header = file.read(mainStream, READABLE_BYTES);
+  if (header?.length !== READABLE_BYTES) return undefined;
   const view = viewOf(header);
-  const flags = view.getUint16(protectionFlagsAt, true);
-  if (!(flags & isProtected)) return undefined;
+  const flags = view.getUint16(PROTECTION_FLAGS_AT, true);
+  if (!(flags & IS_PROTECTED)) return undefined;
   return {
-    isObfuscated: (flags & isObfuscated) !== 0,
-    key: view.getUint32(keyAt, true),
-    tableStream: flags & usesSecondTable ? "1Table" : "0Table",
-    plainFlags: flags & ~(isProtected | isObfuscated),
+    isObfuscated: (flags & IS_OBFUSCATED) !== 0,
+    key: view.getUint32(KEY_AT, true),
+    tableStream: flags & USES_SECOND_TABLE ? "1Table" : "0Table",
+    plainFlags: flags & ~(IS_PROTECTED | IS_OBFUSCATED),
   };
 }

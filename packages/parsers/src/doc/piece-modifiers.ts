@@ -1,6 +1,6 @@
 // A piece of text may state one modifier itself, by a short number, or name a row of them.
 
-const isRow = 1;
+const IS_ROW = 1;
 
 /** Codes by their short numbers. */
 const codes: ReadonlyMap<number, number> = new Map([
@@ -47,7 +47,7 @@ export function readPieceModifier(
   stated: number,
   rows: readonly Uint8Array[],
 ): Uint8Array | undefined {
-  if (stated & isRow) return rows[stated >> 1];
+  if (stated & IS_ROW) return rows[stated >> 1];
   const code = codes.get((stated >> 1) & 0x7f);
   return code === undefined ? undefined : Uint8Array.of(code & 0xff, code >> 8, stated >> 8);
 }

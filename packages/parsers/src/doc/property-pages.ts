@@ -12,7 +12,7 @@ interface PropertyRun {
   readonly stored: Uint8Array;
 }
 
-const pageBytes = 512;
+const PAGE_BYTES = 512;
 const plain = new Uint8Array();
 
 /** What follows each place in a page, and where the modifiers are found by it. */
@@ -36,46 +36,44 @@ export const paragraphPages: PageShape = {
 };
 
 export class PropertyRuns {
-  private readonly runs: PropertyRun[] = [];
-  private last = 0;
+  readonly #runs: PropertyRun[] = [];
+  #last = 0;
 
-  constructor(
-    main: StreamBytes,
-    pages: PlaceList,
-    shape: PageShape,
-    private readonly equal: EqualBytes,
-  ) {
+  readonly #equal: EqualBytes;
+
+  constructor(main: StreamBytes, pages: PlaceList, shape: PageShape, equal: EqualBytes) {
+    this.#equal = equal;
     const read = new Set<number>();
     for (let index = 0; index < pages.length; index++) {
       const number = pages.entry(index).long(0) & 0x3fffff;
       if (read.has(number)) continue;
       read.add(number);
-      this.readPage(main.part(number * pageBytes, pageBytes), shape);
+      this.#readPage(main.part(number * PAGE_BYTES, PAGE_BYTES), shape);
     }
-    this.runs.sort((one, other) => one.start - other.start);
+    this.#runs.sort((one, other) => one.start - other.start);
   }
 
-  private readPage(page: StreamBytes, { entryBytes, find }: PageShape): void {
-    if (page.length < pageBytes) return;
-    const count = page.byte(pageBytes - 1);
+  #readPage(page: StreamBytes, { entryBytes, find }: PageShape): void {
+    if (page.length < PAGE_BYTES) return;
+    const count = page.byte(PAGE_BYTES - 1);
     const known = new Map<number, Uint8Array>();
     for (let index = 0; index < count; index++) {
       const at = 2 * page.byte((count + 1) * 4 + index * entryBytes);
       let stored = known.get(at);
       if (!stored) {
         const [from, size] = at === 0 ? [0, 0] : find(page, at);
-        stored = size === 0 ? plain : this.equal.of(page.part(from, size).bytes);
+        stored = size === 0 ? plain : this.#equal.of(page.part(from, size).bytes);
         known.set(at, stored);
       }
       const [start, end] = [page.long(index * 4), page.long((index + 1) * 4)];
-      if (end > start) this.runs.push({ start, end, stored });
+      if (end > start) this.#runs.push({ start, end, stored });
     }
   }
 
   /** Around a place in the stream, or up to the next run behind it. */
   at(place: number): PropertyRun {
-    const { runs } = this;
-    const known = runs[this.last];
+    const runs = this.#runs;
+    const known = runs[this.#last];
     if (known && place >= known.start && place < known.end) return known;
     let [low, high] = [0, runs.length];
     while (low < high) {
@@ -85,7 +83,7 @@ export class PropertyRuns {
     }
     const found = runs[low - 1];
     if (found && place < found.end) {
-      this.last = low - 1;
+      this.#last = low - 1;
       return found;
     }
     return { start: place, end: runs[low]?.start ?? Number.POSITIVE_INFINITY, stored: plain };

@@ -29,8 +29,8 @@ export interface RowFormat {
   readonly table: ReadonlyMap<string, XmlElement>;
 }
 
-const mostCells = 64;
-const cellBytes = 20;
+const MOST_CELLS = 64;
+const CELL_BYTES = 20;
 const borderSides = ["top", "left", "bottom", "right"];
 const allSides = [...borderSides, "tl2br", "tr2bl"];
 const tableSides = [...borderSides, "insideH", "insideV"];
@@ -38,7 +38,7 @@ const verticalPlaces = ["top", "center", "bottom"];
 const justifications = ["left", "center", "right"];
 /** How a width counts. */
 const widthKinds = ["nil", "auto", "pct", "dxa"];
-const inTwips = 3;
+const IN_TWIPS = 3;
 
 export function readRow(bytes: Uint8Array): RowFormat {
   const reader = new RowReader();
@@ -47,103 +47,103 @@ export function readRow(bytes: Uint8Array): RowFormat {
 }
 
 class RowReader {
-  private cells: readonly CellFormat[] = [];
-  private readonly settings = new Map<string, XmlElement>();
-  private readonly table = new Map<string, XmlElement>([
+  #cells: readonly CellFormat[] = [];
+  readonly #settings = new Map<string, XmlElement>();
+  readonly #table = new Map<string, XmlElement>([
     ["tblLayout", element("w:tblLayout", { "w:type": "fixed" })],
   ]);
-  private readonly margins = new Map<string, XmlElement>();
+  readonly #margins = new Map<string, XmlElement>();
   /** By the reading direction, or by the paper's left and right. */
-  private justification: string | undefined;
-  private paperJustification: string | undefined;
-  private isRightToLeft = false;
-  private readonly position: Record<string, string | number | undefined> = {};
+  #justification: string | undefined;
+  #paperJustification: string | undefined;
+  #isRightToLeft = false;
+  readonly #position: Record<string, string | number | undefined> = {};
 
   take(code: number, value: StreamBytes): void {
     const isOn = value.byte(0) !== 0;
     switch (code) {
       case 0xd608:
-        this.cells = readCells(value);
+        this.#cells = readCells(value);
         break;
       case 0x9602:
         // Half of the room between the texts of two cells.
-        this.setMargin("left", inTwips, Math.max(0, value.signedWord(0)));
-        this.setMargin("right", inTwips, Math.max(0, value.signedWord(0)));
+        this.#setMargin("left", IN_TWIPS, Math.max(0, value.signedWord(0)));
+        this.#setMargin("right", IN_TWIPS, Math.max(0, value.signedWord(0)));
         break;
       case 0x3403:
       case 0x3466:
-        this.settings.set("cantSplit", setting("cantSplit", isOn));
+        this.#settings.set("cantSplit", setting("cantSplit", isOn));
         break;
       case 0x3404:
-        this.settings.set("tblHeader", setting("tblHeader", isOn));
+        this.#settings.set("tblHeader", setting("tblHeader", isOn));
         break;
       case 0x9407: {
         const height = value.signedWord(0);
         const rule = height < 0 ? "exact" : "atLeast";
         const stated = { "w:val": Math.abs(height), "w:hRule": rule };
-        this.settings.set("trHeight", element("w:trHeight", stated));
+        this.#settings.set("trHeight", element("w:trHeight", stated));
         break;
       }
       case 0x5400:
-        this.paperJustification = justifications[value.word(0)];
+        this.#paperJustification = justifications[value.word(0)];
         break;
       case 0x548a:
-        this.justification = justifications[value.word(0)];
+        this.#justification = justifications[value.word(0)];
         break;
       case 0x560b:
       case 0x5664:
-        this.isRightToLeft = value.word(0) !== 0;
-        this.table.set("bidiVisual", setting("bidiVisual", this.isRightToLeft));
+        this.#isRightToLeft = value.word(0) !== 0;
+        this.#table.set("bidiVisual", setting("bidiVisual", this.#isRightToLeft));
         break;
       case 0x563a:
-        this.table.set("tblStyle", setting("tblStyle", value.word(0)));
+        this.#table.set("tblStyle", setting("tblStyle", value.word(0)));
         break;
       case 0x740a: {
         const look = value.word(2).toString(16).padStart(4, "0");
-        this.table.set("tblLook", setting("tblLook", look));
+        this.#table.set("tblLook", setting("tblLook", look));
         break;
       }
       case 0x3615: {
         const type = isOn ? "autofit" : "fixed";
-        this.table.set("tblLayout", element("w:tblLayout", { "w:type": type }));
+        this.#table.set("tblLayout", element("w:tblLayout", { "w:type": type }));
         break;
       }
       case 0xf614:
-        this.table.set("tblW", widthMarkup("tblW", value.byte(0), value.signedWord(1)));
+        this.#table.set("tblW", widthMarkup("tblW", value.byte(0), value.signedWord(1)));
         break;
       case 0xd605:
       case 0xd613:
-        this.table.set("tblBorders", readTableBorders(value, code === 0xd613));
+        this.#table.set("tblBorders", readTableBorders(value, code === 0xd613));
         break;
       case 0xd634:
-        this.eachSide(value.byte(2), (side) => {
-          this.setMargin(side, value.byte(3), value.word(4));
+        this.#eachSide(value.byte(2), (side) => {
+          this.#setMargin(side, value.byte(3), value.word(4));
         });
         break;
       case 0xd633:
-        this.table.set(
+        this.#table.set(
           "tblCellSpacing",
           widthMarkup("tblCellSpacing", value.byte(3), value.word(4)),
         );
         break;
       default:
-        if (!this.takePosition(code, value)) this.takeCells(code, value);
+        if (!this.#takePosition(code, value)) this.#takeCells(code, value);
     }
   }
 
-  private setMargin(side: string, kind: number, width: number): void {
-    this.margins.set(side, widthMarkup(side, kind, width));
+  #setMargin(side: string, kind: number, width: number): void {
+    this.#margins.set(side, widthMarkup(side, kind, width));
   }
 
-  private eachSide(stated: number, act: (side: string) => void): void {
+  #eachSide(stated: number, act: (side: string) => void): void {
     allSides.forEach((side, index) => {
       if (stated & (1 << index)) act(side);
     });
   }
 
   /** Of a table that text flows around. */
-  private takePosition(code: number, value: StreamBytes): boolean {
-    const { position } = this;
+  #takePosition(code: number, value: StreamBytes): boolean {
+    const position = this.#position;
     switch (code) {
       case 0x360d:
         position["w:vertAnchor"] = verticalFrames[(value.byte(0) >> 4) & 3];
@@ -168,7 +168,7 @@ class RowReader {
         position["w:bottomFromText"] = value.word(0);
         return true;
       case 0x3465:
-        this.table.set("tblOverlap", setting("tblOverlap", value.byte(0) ? "never" : "overlap"));
+        this.#table.set("tblOverlap", setting("tblOverlap", value.byte(0) ? "never" : "overlap"));
         return true;
       default:
         return false;
@@ -176,23 +176,23 @@ class RowReader {
   }
 
   /** From the first to before the last that is named. */
-  private someCells(value: StreamBytes): readonly CellFormat[] {
-    return this.cells.slice(value.byte(0), value.byte(1));
+  #someCells(value: StreamBytes): readonly CellFormat[] {
+    return this.#cells.slice(value.byte(0), value.byte(1));
   }
 
-  private takeCells(code: number, value: StreamBytes): void {
+  #takeCells(code: number, value: StreamBytes): void {
     const setAll = (name: string, markup: XmlElement) => {
-      for (const cell of this.someCells(value)) cell.settings.set(name, markup);
+      for (const cell of this.#someCells(value)) cell.settings.set(name, markup);
     };
     const shadeFrom = (first: number, size: number, shade: (at: number) => XmlElement) => {
       const count = Math.floor(value.length / size);
-      for (const [index, cell] of this.cells.slice(first, first + count).entries()) {
+      for (const [index, cell] of this.#cells.slice(first, first + count).entries()) {
         cell.settings.set("shd", shade(index * size));
       }
     };
     switch (code) {
       case 0x5624:
-        for (const [index, cell] of this.someCells(value).entries()) {
+        for (const [index, cell] of this.#someCells(value).entries()) {
           cell.joining = index === 0 ? 1 : 2;
         }
         break;
@@ -200,7 +200,7 @@ class RowReader {
         setAll("textDirection", setting("textDirection", textFlow(value.word(2))));
         break;
       case 0xd62b: {
-        const cell = this.cells[value.byte(0)];
+        const cell = this.#cells[value.byte(0)];
         setVerticalJoining(cell?.settings, value.byte(1));
         break;
       }
@@ -221,15 +221,15 @@ class RowReader {
         break;
       case 0xd620:
       case 0xd62f:
-        for (const cell of this.someCells(value)) {
-          this.eachSide(value.byte(2), (side) => {
+        for (const cell of this.#someCells(value)) {
+          this.#eachSide(value.byte(2), (side) => {
             cell.borders.set(side, borderMarkup(side, value, 3, code === 0xd62f));
           });
         }
         break;
       case 0xd632:
-        for (const cell of this.someCells(value)) {
-          this.eachSide(value.byte(2), (side) => {
+        for (const cell of this.#someCells(value)) {
+          this.#eachSide(value.byte(2), (side) => {
             cell.margins.set(side, widthMarkup(side, value.byte(3), value.word(4)));
           });
         }
@@ -250,14 +250,14 @@ class RowReader {
       case 0xd61b:
       case 0xd61c:
       case 0xd61d:
-        this.recolor(borderSides[code - 0xd61a] ?? "top", value);
+        this.#recolor(borderSides[code - 0xd61a] ?? "top", value);
         break;
     }
   }
 
   /** Borders are stored with numbered colours; their own follow for all cells at once. */
-  private recolor(side: string, value: StreamBytes): void {
-    for (const [index, cell] of this.cells.entries()) {
+  #recolor(side: string, value: StreamBytes): void {
+    for (const [index, cell] of this.#cells.entries()) {
       const border = cell.borders.get(side);
       if (!border || index * 4 + 4 > value.length) continue;
       const color = borderMarkup(side, value.part(index * 4, 4), 0, true).attributes.get("w:color");
@@ -267,12 +267,14 @@ class RowReader {
   }
 
   format(): RowFormat {
-    const { cells, settings, position } = this;
-    const table = new Map(this.table);
-    const jc = this.justification ?? turnedSide(this.paperJustification, this.isRightToLeft);
+    const cells = this.#cells;
+    const settings = this.#settings;
+    const position = this.#position;
+    const table = new Map(this.#table);
+    const jc = this.#justification ?? turnedSide(this.#paperJustification, this.#isRightToLeft);
     if (jc !== undefined) table.set("jc", setting("jc", jc));
-    if (this.margins.size > 0) {
-      table.set("tblCellMar", element("w:tblCellMar", {}, [...this.margins.values()]));
+    if (this.#margins.size > 0) {
+      table.set("tblCellMar", element("w:tblCellMar", {}, [...this.#margins.values()]));
     }
     if (Object.keys(position).length > 0) table.set("tblpPr", element("w:tblpPr", position));
     return { cells, settings, table };
@@ -299,12 +301,12 @@ function setVerticalJoining(settings: Map<string, XmlElement> | undefined, state
 
 /** The edges of all cells, and then the cells, as far as they are stored. */
 function readCells(value: StreamBytes): readonly CellFormat[] {
-  const count = Math.min(mostCells, value.byte(0));
+  const count = Math.min(MOST_CELLS, value.byte(0));
   const cellsAt = 1 + (count + 1) * 2;
   return Array.from({ length: count }, (_, index) => {
     const left = value.signedWord(1 + index * 2);
     const right = Math.max(left, value.signedWord(3 + index * 2));
-    const stored = value.part(cellsAt + index * cellBytes, cellBytes);
+    const stored = value.part(cellsAt + index * CELL_BYTES, CELL_BYTES);
     const flags = stored.word(0);
     const settings = new Map<string, XmlElement>();
     setVerticalJoining(settings, (flags >> 5) & 3);

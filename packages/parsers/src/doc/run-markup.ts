@@ -61,8 +61,8 @@ const switches: ReadonlyMap<number, string> = new Map([
 ]);
 
 /** What a switch may say besides on and off. */
-const asBelow = 0x80;
-const notAsBelow = 0x81;
+const AS_BELOW = 0x80;
+const NOT_AS_BELOW = 0x81;
 
 const underlines: Readonly<Record<number, string>> = {
   1: "single",
@@ -103,193 +103,200 @@ export function readRun(bytes: Uint8Array, names: NameLists, isOnBelow: SwitchBe
 
 class RunReader {
   /** By name: what is stated later replaces what was stated before. */
-  private readonly settings = new Map<string, XmlElement>();
-  private readonly fonts: Record<string, string | undefined> = {};
-  private readonly languages: Record<string, string | undefined> = {};
-  private readonly underline: Record<string, string | undefined> = {};
-  private readonly inserted = new Revision();
-  private readonly deleted = new Revision();
-  private isSpecial = false;
-  private isFieldData = false;
-  private isObject = false;
-  private data: number | undefined;
-  private symbol: XmlElement | undefined;
+  readonly #settings = new Map<string, XmlElement>();
+  readonly #fonts: Record<string, string | undefined> = {};
+  readonly #languages: Record<string, string | undefined> = {};
+  readonly #underline: Record<string, string | undefined> = {};
+  readonly #inserted = new Revision();
+  readonly #deleted = new Revision();
+  #isSpecial = false;
+  #isFieldData = false;
+  #isObject = false;
+  #data: number | undefined;
+  #symbol: XmlElement | undefined;
 
-  constructor(
-    private readonly names: NameLists,
-    private readonly isOnBelow: SwitchBelow,
-  ) {}
+  readonly #names: NameLists;
+  readonly #isOnBelow: SwitchBelow;
 
-  private set(name: string, value: string | number | boolean | undefined): void {
-    this.settings.set(name, setting(name, value));
+  constructor(names: NameLists, isOnBelow: SwitchBelow) {
+    this.#names = names;
+    this.#isOnBelow = isOnBelow;
+  }
+
+  #set(name: string, value: string | number | boolean | undefined): void {
+    this.#settings.set(name, setting(name, value));
   }
 
   take(code: number, value: StreamBytes): void {
     const name = switches.get(code);
     if (name !== undefined) {
-      this.takeSwitch(code, name, value.byte(0));
+      this.#takeSwitch(code, name, value.byte(0));
       return;
     }
     switch (code) {
       case 0x0800:
-        this.deleted.isMarked = value.byte(0) !== 0;
+        this.#deleted.isMarked = value.byte(0) !== 0;
         break;
       case 0x0801:
-        this.inserted.isMarked = value.byte(0) !== 0;
+        this.#inserted.isMarked = value.byte(0) !== 0;
         break;
       case 0x4804:
-        this.inserted.author = this.names.author(value.word(0));
+        this.#inserted.author = this.#names.author(value.word(0));
         break;
       case 0x6805:
-        this.inserted.date = readDate(value.long(0));
+        this.#inserted.date = readDate(value.long(0));
         break;
       case 0x4863:
-        this.deleted.author = this.names.author(value.word(0));
+        this.#deleted.author = this.#names.author(value.word(0));
         break;
       case 0x6864:
-        this.deleted.date = readDate(value.long(0));
+        this.#deleted.date = readDate(value.long(0));
         break;
       case 0x6a03:
-        this.data = value.long(0);
-        this.isSpecial = true;
+        this.#data = value.long(0);
+        this.#isSpecial = true;
         break;
       case 0x0806:
-        this.isFieldData = value.byte(0) !== 0;
+        this.#isFieldData = value.byte(0) !== 0;
         break;
       case 0x080a:
-        this.isObject = value.byte(0) !== 0;
+        this.#isObject = value.byte(0) !== 0;
         break;
       case 0x0855:
-        this.isSpecial = value.byte(0) !== 0;
+        this.#isSpecial = value.byte(0) !== 0;
         break;
       case 0x6a09: {
-        const font = this.names.font(value.word(0));
+        const font = this.#names.font(value.word(0));
         const char = value.word(2).toString(16).padStart(4, "0");
-        this.symbol = element("w:sym", { "w:font": font, "w:char": char });
-        this.isSpecial = true;
+        this.#symbol = element("w:sym", { "w:font": font, "w:char": char });
+        this.#isSpecial = true;
         break;
       }
       case 0x4a30: {
-        const style = this.names.characterStyle(value.word(0));
-        if (style === undefined) this.settings.delete("rStyle");
-        else this.set("rStyle", style);
+        const style = this.#names.characterStyle(value.word(0));
+        if (style === undefined) this.#settings.delete("rStyle");
+        else this.#set("rStyle", style);
         break;
       }
       case 0x2a33:
-        this.settings.clear();
+        this.#settings.clear();
         break;
       case 0x4a4f:
-        this.fonts["w:ascii"] = this.names.font(value.word(0));
+        this.#fonts["w:ascii"] = this.#names.font(value.word(0));
         break;
       case 0x4a50:
-        this.fonts["w:eastAsia"] = this.names.font(value.word(0));
+        this.#fonts["w:eastAsia"] = this.#names.font(value.word(0));
         break;
       case 0x4a51:
-        this.fonts["w:hAnsi"] = this.names.font(value.word(0));
+        this.#fonts["w:hAnsi"] = this.#names.font(value.word(0));
         break;
       case 0x4a5e:
-        this.fonts["w:cs"] = this.names.font(value.word(0));
+        this.#fonts["w:cs"] = this.#names.font(value.word(0));
         break;
       case 0x286f:
-        this.fonts["w:hint"] = ["default", "eastAsia", "cs"][value.byte(0)];
+        this.#fonts["w:hint"] = ["default", "eastAsia", "cs"][value.byte(0)];
         break;
       case 0x486d:
       case 0x4873:
-        this.languages["w:val"] = languageTag(value.word(0));
+        this.#languages["w:val"] = languageTag(value.word(0));
         break;
       case 0x486e:
       case 0x4874:
-        this.languages["w:eastAsia"] = languageTag(value.word(0));
+        this.#languages["w:eastAsia"] = languageTag(value.word(0));
         break;
       case 0x485f:
-        this.languages["w:bidi"] = languageTag(value.word(0));
+        this.#languages["w:bidi"] = languageTag(value.word(0));
         break;
       case 0x2a3e:
-        this.underline["w:val"] = underlines[value.byte(0)] ?? "none";
+        this.#underline["w:val"] = underlines[value.byte(0)] ?? "none";
         break;
       case 0x6877:
-        this.underline["w:color"] = readColor(value);
+        this.#underline["w:color"] = readColor(value);
         break;
       case 0x2a42:
-        this.set("color", numberedColor(value.byte(0)));
+        this.#set("color", numberedColor(value.byte(0)));
         break;
       case 0x6870:
-        this.set("color", readColor(value));
+        this.#set("color", readColor(value));
         break;
       case 0x2a0c:
-        this.set("highlight", highlights[value.byte(0)]);
+        this.#set("highlight", highlights[value.byte(0)]);
         break;
       case 0x4a43:
-        this.set("sz", value.word(0));
+        this.#set("sz", value.word(0));
         break;
       case 0x4a61:
-        this.set("szCs", value.word(0));
+        this.#set("szCs", value.word(0));
         break;
       case 0x4845:
-        this.set("position", value.signedWord(0));
+        this.#set("position", value.signedWord(0));
         break;
       case 0x484b:
-        this.set("kern", value.word(0));
+        this.#set("kern", value.word(0));
         break;
       case 0x4852:
-        this.set("w", value.word(0));
+        this.#set("w", value.word(0));
         break;
       case 0x8840:
-        this.set("spacing", value.signedWord(0));
+        this.#set("spacing", value.signedWord(0));
         break;
       case 0x2a48:
-        this.set("vertAlign", heights[value.byte(0)]);
+        this.#set("vertAlign", heights[value.byte(0)]);
         break;
       case 0x2a34:
-        this.set("em", emphases[value.byte(0)]);
+        this.#set("em", emphases[value.byte(0)]);
         break;
       case 0x085a:
-        this.set("rtl", value.byte(0) !== 0);
+        this.#set("rtl", value.byte(0) !== 0);
         break;
       case 0x0882:
-        this.set("cs", value.byte(0) !== 0);
+        this.#set("cs", value.byte(0) !== 0);
         break;
       case 0x0868:
-        this.set("snapToGrid", value.byte(0) !== 0);
+        this.#set("snapToGrid", value.byte(0) !== 0);
         break;
       case 0x6865:
-        this.settings.set("bdr", borderMarkup("bdr", value));
+        this.#settings.set("bdr", borderMarkup("bdr", value));
         break;
       case 0xca72:
-        this.settings.set("bdr", borderMarkup("bdr", value, 0, true));
+        this.#settings.set("bdr", borderMarkup("bdr", value, 0, true));
         break;
       case 0x4866:
-        this.settings.set("shd", olderShadingMarkup(value.word(0)));
+        this.#settings.set("shd", olderShadingMarkup(value.word(0)));
         break;
       case 0xca71:
-        this.settings.set("shd", shadingMarkup(value));
+        this.#settings.set("shd", shadingMarkup(value));
         break;
       case 0xca76: {
         const fitting = { "w:val": value.long(0), "w:id": value.signedLong(4) };
-        this.settings.set("fitText", element("w:fitText", fitting));
+        this.#settings.set("fitText", element("w:fitText", fitting));
         break;
       }
       case 0xca78:
-        this.settings.set("eastAsianLayout", readEastAsianLayout(value));
+        this.#settings.set("eastAsianLayout", readEastAsianLayout(value));
         break;
     }
   }
 
-  private takeSwitch(code: number, name: string, value: number): void {
-    if (value === asBelow) this.settings.delete(name);
-    else this.set(name, value === notAsBelow ? !this.isOnBelow(code) : value !== 0);
+  #takeSwitch(code: number, name: string, value: number): void {
+    if (value === AS_BELOW) this.#settings.delete(name);
+    else this.#set(name, value === NOT_AS_BELOW ? !this.#isOnBelow(code) : value !== 0);
   }
 
   facts(): RunFacts {
-    const { data, symbol, isSpecial, isFieldData, isObject } = this;
-    const [insertion, deletion] = [this.inserted.markup(), this.deleted.markup()];
+    const data = this.#data;
+    const symbol = this.#symbol;
+    const isSpecial = this.#isSpecial;
+    const isFieldData = this.#isFieldData;
+    const isObject = this.#isObject;
+    const [insertion, deletion] = [this.#inserted.markup(), this.#deleted.markup()];
     const grouped = [
-      ["w:rFonts", this.fonts],
-      ["w:lang", this.languages],
-      ["w:u", this.underline],
+      ["w:rFonts", this.#fonts],
+      ["w:lang", this.#languages],
+      ["w:u", this.#underline],
     ] as const;
     const look = element("w:rPr", {}, [
-      ...this.settings.values(),
+      ...this.#settings.values(),
       ...grouped.flatMap(([name, attributes]) =>
         Object.keys(attributes).length > 0 ? element(name, attributes) : [],
       ),

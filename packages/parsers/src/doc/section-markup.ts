@@ -25,13 +25,13 @@ const sides: ReadonlyMap<number, string> = new Map([
   [0xd236, "bottom"],
   [0xd237, "right"],
 ]);
-const firstNewSide = 0xd234;
+const FIRST_NEW_SIDE = 0xd234;
 
 type Attributes = Record<string, string | number | boolean | undefined>;
 
-const usualMargin = 1440;
-const usualSideMargin = 1800;
-const usualDistance = 720;
+const USUAL_MARGIN = 1440;
+const USUAL_SIDE_MARGIN = 1800;
+const USUAL_DISTANCE = 720;
 
 export function textFlow(index: number): string {
   return flows[index] ?? "lrTb";
@@ -44,204 +44,208 @@ export function readSection(bytes: Uint8Array): readonly XmlElement[] {
 }
 
 class SectionReader {
-  private readonly settings = new Map<string, XmlElement>();
-  private readonly size: Attributes = { "w:w": 12240, "w:h": 15840 };
-  private readonly margins: Attributes = {
-    ...{ "w:top": usualMargin, "w:bottom": usualMargin },
-    ...{ "w:left": usualSideMargin, "w:right": usualSideMargin },
-    ...{ "w:header": usualDistance, "w:footer": usualDistance },
+  readonly #settings = new Map<string, XmlElement>();
+  readonly #size: Attributes = { "w:w": 12240, "w:h": 15840 };
+  readonly #margins: Attributes = {
+    ...{ "w:top": USUAL_MARGIN, "w:bottom": USUAL_MARGIN },
+    ...{ "w:left": USUAL_SIDE_MARGIN, "w:right": USUAL_SIDE_MARGIN },
+    ...{ "w:header": USUAL_DISTANCE, "w:footer": USUAL_DISTANCE },
   };
-  private readonly columns: Attributes = { "w:space": usualDistance };
-  private readonly widths = new Map<number, number>();
-  private readonly spaces = new Map<number, number>();
-  private readonly numbers: Attributes = {};
-  private isNumberedAnew = false;
-  private readonly lines: Attributes = {};
-  private readonly grid: Attributes = {};
-  private readonly borderFacts: Attributes = {};
-  private readonly borders = new Map<string, XmlElement>();
-  private readonly footnotes = new Map<string, XmlElement>();
-  private readonly endnotes = new Map<string, XmlElement>();
+  readonly #columns: Attributes = { "w:space": USUAL_DISTANCE };
+  readonly #widths = new Map<number, number>();
+  readonly #spaces = new Map<number, number>();
+  readonly #numbers: Attributes = {};
+  #isNumberedAnew = false;
+  readonly #lines: Attributes = {};
+  readonly #grid: Attributes = {};
+  readonly #borderFacts: Attributes = {};
+  readonly #borders = new Map<string, XmlElement>();
+  readonly #footnotes = new Map<string, XmlElement>();
+  readonly #endnotes = new Map<string, XmlElement>();
 
-  private set(name: string, value: string | number | boolean | undefined): void {
-    this.settings.set(name, setting(name, value));
+  #set(name: string, value: string | number | boolean | undefined): void {
+    this.#settings.set(name, setting(name, value));
   }
 
   take(code: number, value: StreamBytes): void {
     const side = sides.get(code);
     if (side !== undefined) {
-      this.borders.set(side, borderMarkup(side, value, 0, code >= firstNewSide));
+      this.#borders.set(side, borderMarkup(side, value, 0, code >= FIRST_NEW_SIDE));
       return;
     }
     const [byte, word, signed] = [value.byte(0), value.word(0), value.signedWord(0)];
     switch (code) {
       case 0x3009:
-        this.set("type", starts[byte]);
+        this.#set("type", starts[byte]);
         break;
       case 0x300a:
-        this.set("titlePg", byte !== 0);
+        this.#set("titlePg", byte !== 0);
         break;
       case 0x301a:
-        this.set("vAlign", verticalPlaces[byte]);
+        this.#set("vAlign", verticalPlaces[byte]);
         break;
       case 0x5033:
-        this.set("textDirection", textFlow(word));
+        this.#set("textDirection", textFlow(word));
         break;
       case 0x3228:
-        this.set("bidi", byte !== 0);
+        this.#set("bidi", byte !== 0);
         break;
       case 0x322a:
-        this.set("rtlGutter", byte !== 0);
+        this.#set("rtlGutter", byte !== 0);
         break;
       case 0xb01f:
-        this.size["w:w"] = word;
+        this.#size["w:w"] = word;
         break;
       case 0xb020:
-        this.size["w:h"] = word;
+        this.#size["w:h"] = word;
         break;
       case 0x301d:
-        this.size["w:orient"] = byte === 2 ? "landscape" : "portrait";
+        this.#size["w:orient"] = byte === 2 ? "landscape" : "portrait";
         break;
       case 0xb021:
-        this.margins["w:left"] = word;
+        this.#margins["w:left"] = word;
         break;
       case 0xb022:
-        this.margins["w:right"] = word;
+        this.#margins["w:right"] = word;
         break;
       case 0x9023:
-        this.margins["w:top"] = signed;
+        this.#margins["w:top"] = signed;
         break;
       case 0x9024:
-        this.margins["w:bottom"] = signed;
+        this.#margins["w:bottom"] = signed;
         break;
       case 0xb017:
-        this.margins["w:header"] = word;
+        this.#margins["w:header"] = word;
         break;
       case 0xb018:
-        this.margins["w:footer"] = word;
+        this.#margins["w:footer"] = word;
         break;
       case 0xb025:
-        this.margins["w:gutter"] = word;
+        this.#margins["w:gutter"] = word;
         break;
       case 0x500b:
-        this.columns["w:num"] = word + 1;
+        this.#columns["w:num"] = word + 1;
         break;
       case 0x900c:
-        this.columns["w:space"] = word;
+        this.#columns["w:space"] = word;
         break;
       case 0x3005:
-        this.columns["w:equalWidth"] = byte !== 0;
+        this.#columns["w:equalWidth"] = byte !== 0;
         break;
       case 0x3019:
-        this.columns["w:sep"] = byte !== 0;
+        this.#columns["w:sep"] = byte !== 0;
         break;
       case 0xf203:
-        this.widths.set(byte, value.word(1));
+        this.#widths.set(byte, value.word(1));
         break;
       case 0xf204:
-        this.spaces.set(byte, value.word(1));
+        this.#spaces.set(byte, value.word(1));
         break;
       case 0x300e:
-        this.numbers["w:fmt"] = numberFormat(byte);
+        this.#numbers["w:fmt"] = numberFormat(byte);
         break;
       case 0x3011:
-        this.isNumberedAnew = byte !== 0;
+        this.#isNumberedAnew = byte !== 0;
         break;
       case 0x501c:
-        this.numbers["w:start"] = word;
+        this.#numbers["w:start"] = word;
         break;
       case 0x7044:
-        this.numbers["w:start"] = value.long(0);
+        this.#numbers["w:start"] = value.long(0);
         break;
       case 0x5015:
-        this.lines["w:countBy"] = word;
+        this.#lines["w:countBy"] = word;
         break;
       case 0x501b:
-        this.lines["w:start"] = word;
+        this.#lines["w:start"] = word;
         break;
       case 0x9016:
-        this.lines["w:distance"] = word || undefined;
+        this.#lines["w:distance"] = word || undefined;
         break;
       case 0x3013:
-        this.lines["w:restart"] = lineRestarts[byte];
+        this.#lines["w:restart"] = lineRestarts[byte];
         break;
       case 0x5032:
-        this.grid["w:type"] = grids[word];
+        this.#grid["w:type"] = grids[word];
         break;
       case 0x9031:
-        this.grid["w:linePitch"] = signed;
+        this.#grid["w:linePitch"] = signed;
         break;
       case 0x7030:
-        this.grid["w:charSpace"] = value.signedLong(0);
+        this.#grid["w:charSpace"] = value.signedLong(0);
         break;
       case 0x522f:
-        this.borderFacts["w:display"] = borderPages[word & 7];
-        this.borderFacts["w:zOrder"] = word & 0x18 ? "back" : "front";
-        this.borderFacts["w:offsetFrom"] = word & 0xe0 ? "page" : "text";
+        this.#borderFacts["w:display"] = borderPages[word & 7];
+        this.#borderFacts["w:zOrder"] = word & 0x18 ? "back" : "front";
+        this.#borderFacts["w:offsetFrom"] = word & 0xe0 ? "page" : "text";
         break;
       default:
-        this.takeNotes(code, value);
+        this.#takeNotes(code, value);
     }
   }
 
-  private takeNotes(code: number, value: StreamBytes): void {
+  #takeNotes(code: number, value: StreamBytes): void {
     const set = (notes: Map<string, XmlElement>, name: string, stated?: string | number) => {
       notes.set(name, setting(name, stated));
     };
     switch (code) {
       case 0x303b:
-        set(this.footnotes, "pos", notePlaces[value.byte(0)]);
+        set(this.#footnotes, "pos", notePlaces[value.byte(0)]);
         break;
       case 0x303c:
-        set(this.footnotes, "numRestart", restarts[value.byte(0)]);
+        set(this.#footnotes, "numRestart", restarts[value.byte(0)]);
         break;
       case 0x503f:
-        set(this.footnotes, "numStart", value.word(0));
+        set(this.#footnotes, "numStart", value.word(0));
         break;
       case 0x5040:
-        set(this.footnotes, "numFmt", numberFormat(value.word(0)));
+        set(this.#footnotes, "numFmt", numberFormat(value.word(0)));
         break;
       case 0x303e:
-        set(this.endnotes, "numRestart", restarts[value.byte(0)]);
+        set(this.#endnotes, "numRestart", restarts[value.byte(0)]);
         break;
       case 0x5041:
-        set(this.endnotes, "numStart", value.word(0));
+        set(this.#endnotes, "numStart", value.word(0));
         break;
       case 0x5042:
-        set(this.endnotes, "numFmt", numberFormat(value.word(0)));
+        set(this.#endnotes, "numFmt", numberFormat(value.word(0)));
         break;
     }
   }
 
   markup(): readonly XmlElement[] {
-    const { numbers, isNumberedAnew, borders, footnotes, endnotes } = this;
+    const numbers = this.#numbers;
+    const isNumberedAnew = this.#isNumberedAnew;
+    const borders = this.#borders;
+    const footnotes = this.#footnotes;
+    const endnotes = this.#endnotes;
     const { "w:start": start, ...format } = numbers;
     const pageNumbers = isNumberedAnew ? { ...format, "w:start": start ?? 1 } : format;
     const grouped = [
       ["w:pgNumType", pageNumbers],
-      ["w:lnNumType", this.lines["w:countBy"] ? this.lines : {}],
-      ["w:docGrid", this.grid],
+      ["w:lnNumType", this.#lines["w:countBy"] ? this.#lines : {}],
+      ["w:docGrid", this.#grid],
     ] as const;
     return [
-      ...this.settings.values(),
-      element("w:pgSz", this.size),
-      element("w:pgMar", this.margins),
-      element("w:cols", this.columns, this.unequalColumns()),
+      ...this.#settings.values(),
+      element("w:pgSz", this.#size),
+      element("w:pgMar", this.#margins),
+      element("w:cols", this.#columns, this.#unequalColumns()),
       ...grouped.flatMap(([name, attributes]) =>
         Object.keys(attributes).length > 0 ? element(name, attributes) : [],
       ),
       ...(borders.size > 0
-        ? [element("w:pgBorders", this.borderFacts, [...borders.values()])]
+        ? [element("w:pgBorders", this.#borderFacts, [...borders.values()])]
         : []),
       ...(footnotes.size > 0 ? [element("w:footnotePr", {}, [...footnotes.values()])] : []),
       ...(endnotes.size > 0 ? [element("w:endnotePr", {}, [...endnotes.values()])] : []),
     ];
   }
 
-  private unequalColumns(): XmlElement[] {
-    if (this.columns["w:equalWidth"] !== false) return [];
-    return Array.from(this.widths, ([index, width]) =>
-      element("w:col", { "w:w": width, "w:space": this.spaces.get(index) }),
+  #unequalColumns(): XmlElement[] {
+    if (this.#columns["w:equalWidth"] !== false) return [];
+    return Array.from(this.#widths, ([index, width]) =>
+      element("w:col", { "w:w": width, "w:space": this.#spaces.get(index) }),
     );
   }
 }

@@ -13,7 +13,7 @@ export interface SettingFacts {
 }
 
 /** Programs lay out documents of this format as those of 2003 did. */
-const compatibilityMode = 11;
+const COMPATIBILITY_MODE = 11;
 
 const notePlaces = ["sectEnd", "pageBottom", "beneathText"];
 const restarts = ["continuous", "eachSect", "eachPage"];
@@ -24,7 +24,7 @@ const justifications = [
 ];
 
 /** Where the formats of the numbers of footnotes and endnotes stand. */
-const noteFormats = 492;
+const NOTE_FORMATS = 492;
 
 /** By the byte and the bit in which each switch stands. */
 type Bits = readonly (readonly [name: string, byte: number, bit: number])[];
@@ -75,13 +75,13 @@ export function readSettings(stored: StreamBytes, isEastAsian: boolean): Setting
       setting("pos", notePlaces[(stored.byte(0) >> 5) & 3]),
       setting("numRestart", restarts[stored.byte(2) & 3]),
       setting("numStart", stored.word(2) >> 2),
-      setting("numFmt", numberFormat(stored.word(noteFormats))),
+      setting("numFmt", numberFormat(stored.word(NOTE_FORMATS))),
     ]),
     element("w:endnotePr", {}, [
       setting("pos", (stored.byte(54) & 3) === 0 ? "sectEnd" : "docEnd"),
       setting("numRestart", restarts[stored.byte(52) & 3]),
       setting("numStart", stored.word(52) >> 2),
-      setting("numFmt", numberFormat(stored.word(noteFormats + 2))),
+      setting("numFmt", numberFormat(stored.word(NOTE_FORMATS + 2))),
     ]),
     element("w:compat", {}, [
       ...compatibility.flatMap(([name, byte, bit]) => {
@@ -90,7 +90,7 @@ export function readSettings(stored: StreamBytes, isEastAsian: boolean): Setting
       }),
       element("w:compatSetting", {
         "w:name": "compatibilityMode",
-        "w:val": compatibilityMode,
+        "w:val": COMPATIBILITY_MODE,
       }),
     ]),
   ]);

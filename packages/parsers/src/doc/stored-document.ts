@@ -31,7 +31,7 @@ interface StoredParagraph {
 const storedElsewhere: ReadonlySet<number> = new Set([0x6645, 0x6646]);
 
 /** A small file can name one text over and over. */
-const mostReadings = 4;
+const MOST_READINGS = 4;
 
 export class StoredDocument {
   readonly header: FileHeader;
@@ -40,16 +40,16 @@ export class StoredDocument {
   readonly styles: StoredStyles;
   readonly fonts: readonly StoredFont[];
   readonly names: NameLists;
-  private readonly runs: PropertyRuns;
-  private readonly paragraphs: PropertyRuns;
-  private readonly knownRuns = new Map<number, Map<Uint8Array, RunFacts>>();
-  private readonly knownParagraphs = new Map<Uint8Array, StoredParagraph>();
-  private readonly equal = new EqualBytes();
+  readonly #runs: PropertyRuns;
+  readonly #paragraphs: PropertyRuns;
+  readonly #knownRuns = new Map<number, Map<Uint8Array, RunFacts>>();
+  readonly #knownParagraphs = new Map<Uint8Array, StoredParagraph>();
+  readonly #equal = new EqualBytes();
   /** By their modifiers. */
-  private readonly knownRows = new Map<Uint8Array, RowFormat>();
-  private readonly joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
+  readonly #knownRows = new Map<Uint8Array, RowFormat>();
+  readonly #joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
   readonly made: MadeElements;
-  private lettersRead = 0;
+  #lettersRead = 0;
 
   constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
     this.made = new MadeElements(limitScale, "WordDocument");
@@ -61,12 +61,12 @@ export class StoredDocument {
     this.data = read("Data");
     this.text = new DocumentText(main, header.list(storedList.pieces));
     const pages = (list: number) => new PlaceList(header.list(list), 4);
-    this.runs = new PropertyRuns(main, pages(storedList.runPages), runPages, this.equal);
-    this.paragraphs = new PropertyRuns(
+    this.#runs = new PropertyRuns(main, pages(storedList.runPages), runPages, this.#equal);
+    this.#paragraphs = new PropertyRuns(
       main,
       pages(storedList.paragraphPages),
       paragraphPages,
-      this.equal,
+      this.#equal,
     );
     this.styles = new StoredStyles(header.list(storedList.styles));
     this.fonts = readFonts(header.list(storedList.fonts));
@@ -81,20 +81,20 @@ export class StoredDocument {
   /** The letters from here on that look alike. */
   runAt(letter: number, style: number): LetterRun {
     const piece = this.text.pieceAt(letter);
-    if (!piece) return { end: letter + 1, facts: this.runFacts(nothing, style) };
+    if (!piece) return { end: letter + 1, facts: this.#runFacts(nothing, style) };
     const place = piece.place + (letter - piece.start) * piece.letterBytes;
-    const run = this.runs.at(place);
+    const run = this.#runs.at(place);
     const letters = Math.max(1, Math.floor((run.end - place) / piece.letterBytes));
-    const stored = this.withModifiers(run.stored, piece.modifiers);
+    const stored = this.#withModifiers(run.stored, piece.modifiers);
     return {
       end: Math.min(piece.end, letter + letters),
-      facts: this.runFacts(stored, style),
+      facts: this.#runFacts(stored, style),
     };
   }
 
-  private runFacts(stored: Uint8Array, style: number): RunFacts {
-    const ofStyle = this.knownRuns.get(style) ?? new Map<Uint8Array, RunFacts>();
-    this.knownRuns.set(style, ofStyle);
+  #runFacts(stored: Uint8Array, style: number): RunFacts {
+    const ofStyle = this.#knownRuns.get(style) ?? new Map<Uint8Array, RunFacts>();
+    this.#knownRuns.set(style, ofStyle);
     const known =
       ofStyle.get(stored) ?? readRun(stored, this.names, (code) => this.styles.isOn(style, code));
     ofStyle.set(stored, known);
@@ -106,20 +106,20 @@ export class StoredDocument {
     const piece = this.text.pieceAt(letter);
     const place = piece ? piece.place + (letter - piece.start) * piece.letterBytes : 0;
     const stored = piece
-      ? this.withModifiers(this.paragraphs.at(place).stored, piece.modifiers)
+      ? this.#withModifiers(this.#paragraphs.at(place).stored, piece.modifiers)
       : nothing;
-    const known = this.knownParagraphs.get(stored) ?? this.readParagraph(stored);
-    this.knownParagraphs.set(stored, known);
+    const known = this.#knownParagraphs.get(stored) ?? this.#readParagraph(stored);
+    this.#knownParagraphs.set(stored, known);
     return known;
   }
 
-  private readParagraph(stored: Uint8Array): StoredParagraph {
+  #readParagraph(stored: Uint8Array): StoredParagraph {
     const style = new StreamBytes(stored).word(0);
     let modifiers = stored.subarray(2);
     for (const { code, value } of readModifiers(modifiers)) {
       if (!storedElsewhere.has(code)) continue;
       const at = value.long(0);
-      modifiers = this.equal.of(this.data.part(at + 2, this.data.word(at)).bytes);
+      modifiers = this.#equal.of(this.data.part(at + 2, this.data.word(at)).bytes);
       break;
     }
     return { style, modifiers, facts: readParagraph(modifiers) };
@@ -127,25 +127,25 @@ export class StoredDocument {
 
   /** What the paragraph says about the row that it ends. */
   rowOf({ modifiers }: StoredParagraph): RowFormat {
-    const known = this.knownRows.get(modifiers) ?? readRow(modifiers);
-    this.knownRows.set(modifiers, known);
+    const known = this.#knownRows.get(modifiers) ?? readRow(modifiers);
+    this.#knownRows.set(modifiers, known);
     return known;
   }
 
-  private withModifiers(stored: Uint8Array, more: Uint8Array | undefined): Uint8Array {
+  #withModifiers(stored: Uint8Array, more: Uint8Array | undefined): Uint8Array {
     if (!more?.length) return stored;
-    const ofPiece = this.joined.get(more) ?? new Map<Uint8Array, Uint8Array>();
-    this.joined.set(more, ofPiece);
+    const ofPiece = this.#joined.get(more) ?? new Map<Uint8Array, Uint8Array>();
+    this.#joined.set(more, ofPiece);
     const known = ofPiece.get(stored) ?? joinModifiers(stored, more);
     ofPiece.set(stored, known);
     return known;
   }
 
   countLetters(count: number): void {
-    this.lettersRead += Math.max(0, count);
-    const limit = mostReadings * this.text.letters.length;
-    if (this.lettersRead > limit) {
-      throw new ParserLimitError("xml-context:bytes", limit, this.lettersRead, "WordDocument");
+    this.#lettersRead += Math.max(0, count);
+    const limit = MOST_READINGS * this.text.letters.length;
+    if (this.#lettersRead > limit) {
+      throw new ParserLimitError("xml-context:bytes", limit, this.#lettersRead, "WordDocument");
     }
   }
 }

@@ -56,68 +56,70 @@ const plainSigns: ReadonlyMap<number, XmlElement> = new Map([
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
 const anySign = /[\0-\x1f]/;
-const firstLetter = 0x20;
+const FIRST_LETTER = 0x20;
 /** With its properties and what its reader makes of them. */
-const elementsOfParagraph = 5;
+const ELEMENTS_OF_PARAGRAPH = 5;
 
 export class StoryBuilder {
-  private readonly letters: string;
+  readonly #letters: string;
   /** What form fields keep beside the text belongs to where they begin. */
-  private fieldBegin: XmlElement[] | undefined;
+  #fieldBegin: XmlElement[] | undefined;
   readonly olderLists = new OlderLists();
 
-  constructor(
-    private readonly document: StoredDocument,
-    private readonly context: StoryContext,
-  ) {
-    this.letters = document.text.letters;
+  readonly #document: StoredDocument;
+  readonly #context: StoryContext;
+
+  constructor(document: StoredDocument, context: StoryContext) {
+    this.#document = document;
+    this.#context = context;
+    this.#letters = document.text.letters;
   }
 
   build({ start, end }: TextRange): XmlElement[] {
     const tables = new TableStack();
-    const last = Math.min(end, this.letters.length);
-    this.document.countLetters(last - start);
+    const last = Math.min(end, this.#letters.length);
+    this.#document.countLetters(last - start);
     let label: StreamBytes | undefined;
     for (let from = start; from < last; ) {
-      const at = this.paragraphEnd(from, last);
-      label = this.addParagraph(from, at, tables, label);
+      const at = this.#paragraphEnd(from, last);
+      label = this.#addParagraph(from, at, tables, label);
       from = at + 1;
     }
     return tables.finish();
   }
 
   /** The letter that ends the paragraph, or the end of the story. */
-  private paragraphEnd(from: number, last: number): number {
+  #paragraphEnd(from: number, last: number): number {
     for (let at = from; at < last; at++) {
-      const code = this.letters.charCodeAt(at);
+      const code = this.#letters.charCodeAt(at);
       if (code > sign.paragraph) continue;
       if (code === sign.paragraph || code === sign.cellEnd) return at;
-      if (code === sign.page && this.context.sectionEnd(at)) return at;
+      if (code === sign.page && this.#context.sectionEnd(at)) return at;
     }
     return last;
   }
 
   /** Gives the paragraph's label, if it has one of the older kind. */
-  private addParagraph(
+  #addParagraph(
     from: number,
     at: number,
     tables: TableStack,
     labelBefore: StreamBytes | undefined,
   ): StreamBytes | undefined {
-    const ended = this.document.paragraphAt(at);
+    const ended = this.#document.paragraphAt(at);
     const { style, facts } = ended;
     const { depth, endsRow, endsInnerCell, properties, olderList } = facts;
     if (endsRow && depth > 0) {
-      tables.endRow(depth, this.document.rowOf(ended));
+      tables.endRow(depth, this.#document.rowOf(ended));
       return labelBefore;
     }
-    const section = this.context.sectionEnd(at);
-    const mark = this.document.runAt(at, style).facts.look;
+    const section = this.#context.sectionEnd(at);
+    const mark = this.#document.runAt(at, style).facts.look;
     const list = olderList && this.olderLists.next(olderList, labelBefore);
     const stated = [setting("pStyle", style), ...properties, list, mark, section];
     const look = element("w:pPr", {}, stated);
-    const runs = this.readRuns(from, at, style);
-    this.document.made.add(elementsOfParagraph);
+    const runs = this.#readRuns(from, at, style);
+    this.#document.made.add(ELEMENTS_OF_PARAGRAPH);
     const paragraph = {
       name: "w:p",
       attributes: noAttributes,
@@ -125,22 +127,22 @@ export class StoryBuilder {
       text: "",
     };
     tables.add(paragraph, depth);
-    const endsCell = this.letters.charCodeAt(at) === sign.cellEnd || endsInnerCell;
+    const endsCell = this.#letters.charCodeAt(at) === sign.cellEnd || endsInnerCell;
     if (endsCell && depth > 0) tables.endCell();
     return olderList;
   }
 
-  private readRuns(from: number, to: number, style: number): XmlElement[] {
-    const { marks } = this.context;
+  #readRuns(from: number, to: number, style: number): XmlElement[] {
+    const { marks } = this.#context;
     const runs: XmlElement[] = [];
     let next = firstMarkFrom(marks, from);
     for (let at = from; at < to; ) {
       for (let mark = marks[next]; mark && mark.letter <= at; mark = marks[++next]) {
         runs.push(mark.element);
       }
-      const { end, facts } = this.document.runAt(at, style);
+      const { end, facts } = this.#document.runAt(at, style);
       const stop = Math.min(to, end, marks[next]?.letter ?? to);
-      runs.push(this.runMarkup(at, stop, facts));
+      runs.push(this.#runMarkup(at, stop, facts));
       at = stop;
     }
     for (let mark = marks[next]; mark && mark.letter <= to; mark = marks[++next]) {
@@ -149,9 +151,9 @@ export class StoryBuilder {
     return runs;
   }
 
-  private runMarkup(from: number, to: number, facts: RunFacts): XmlElement {
-    const content = this.readLetters(from, to, facts);
-    this.document.made.add(1 + content.length);
+  #runMarkup(from: number, to: number, facts: RunFacts): XmlElement {
+    const content = this.#readLetters(from, to, facts);
+    this.#document.made.add(1 + content.length);
     const run = {
       name: "w:r",
       attributes: noAttributes,
@@ -162,35 +164,35 @@ export class StoryBuilder {
     return facts.deletion ? wrap("w:del", facts.deletion, inserted) : inserted;
   }
 
-  private readLetters(from: number, to: number, facts: RunFacts): XmlElement[] {
-    const text = this.letters.slice(from, to);
+  #readLetters(from: number, to: number, facts: RunFacts): XmlElement[] {
+    const text = this.#letters.slice(from, to);
     if (!facts.isSpecial && !anySign.test(text)) return [textMarkup(text)];
     const content: XmlElement[] = [];
     let begun = 0;
     for (let index = 0; index < text.length; index++) {
       const code = text.charCodeAt(index);
       const isSymbol = code === sign.symbol && facts.symbol !== undefined;
-      if (code >= firstLetter && !isSymbol) continue;
+      if (code >= FIRST_LETTER && !isSymbol) continue;
       if (index > begun) content.push(textMarkup(text.slice(begun, index)));
       begun = index + 1;
-      const found = isSymbol ? facts.symbol : this.signMarkup(from + index, code, facts);
+      const found = isSymbol ? facts.symbol : this.#signMarkup(from + index, code, facts);
       if (found) content.push(found);
     }
     if (begun < text.length) content.push(textMarkup(text.slice(begun)));
     return content;
   }
 
-  private signMarkup(letter: number, code: number, facts: RunFacts): XmlElement | undefined {
+  #signMarkup(letter: number, code: number, facts: RunFacts): XmlElement | undefined {
     if (code === sign.fieldBegin) {
       const children: XmlElement[] = [];
-      this.fieldBegin = children;
+      this.#fieldBegin = children;
       return { ...fieldBegin, children };
     }
     const plain = plainSigns.get(code);
     if (plain || !facts.isSpecial) return plain;
-    if (!facts.isFieldData) return this.context.objectAt(letter, code, facts);
-    const form = facts.data === undefined ? undefined : this.context.formData(facts.data);
-    if (form) this.fieldBegin?.push(form);
+    if (!facts.isFieldData) return this.#context.objectAt(letter, code, facts);
+    const form = facts.data === undefined ? undefined : this.#context.formData(facts.data);
+    if (form) this.#fieldBegin?.push(form);
     return undefined;
   }
 }

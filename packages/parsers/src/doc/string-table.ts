@@ -3,7 +3,7 @@
 
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 
-const newerMark = 0xffff;
+const NEWER_MARK = 0xffff;
 
 export interface TableText {
   readonly text: string;
@@ -11,7 +11,7 @@ export interface TableText {
 }
 
 export function readStringTable(stored: StreamBytes): readonly TableText[] {
-  const isNewer = stored.word(0) === newerMark;
+  const isNewer = stored.word(0) === NEWER_MARK;
   const start = isNewer ? 2 : 0;
   const count = stored.word(start);
   const extraBytes = stored.word(start + 2);

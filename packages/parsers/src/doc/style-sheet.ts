@@ -20,84 +20,84 @@ interface StoredStyle {
   readonly run?: Uint8Array;
 }
 
-const noStyle = 0xfff;
-const normalStyle = 0;
-const deepestChain = 64;
+const NO_STYLE = 0xfff;
+const NORMAL_STYLE = 0;
+const DEEPEST_CHAIN = 64;
 const plain = new Uint8Array();
 /** Half points. */
-const defaultSize = 20;
+const DEFAULT_SIZE = 20;
 
 export class StoredStyles {
-  private readonly styles: readonly (StoredStyle | undefined)[];
-  private readonly defaultFonts: readonly number[];
-  private readonly defaults: Defaults;
-  private readonly switches = new Map<number, ReadonlyMap<number, boolean>>();
+  readonly #styles: readonly (StoredStyle | undefined)[];
+  readonly #defaultFonts: readonly number[];
+  readonly #defaults: Defaults;
+  readonly #switches = new Map<number, ReadonlyMap<number, boolean>>();
 
   constructor(stored: StreamBytes) {
     const facts = stored.part(2, stored.word(0));
-    this.defaultFonts = [12, 14, 16].map((at) => facts.word(at));
+    this.#defaultFonts = [12, 14, 16].map((at) => facts.word(at));
     const count = facts.word(0);
     const baseBytes = facts.word(2);
-    this.defaults = readDefaults(facts);
+    this.#defaults = readDefaults(facts);
     const styles: (StoredStyle | undefined)[] = [];
     for (let at = 2 + facts.length; styles.length < count && at < stored.length; ) {
       const size = stored.word(at);
       styles.push(size === 0 ? undefined : readStyle(stored.part(at + 2, size), baseBytes));
       at += 2 + size;
     }
-    this.styles = styles;
+    this.#styles = styles;
   }
 
   has(kind: StoredStyle["kind"], index: number): boolean {
-    return this.styles[index]?.kind === kind;
+    return this.#styles[index]?.kind === kind;
   }
 
   /** Whether a paragraph style, or one that it rests on, switches something on. */
   isOn(index: number, code: number): boolean {
-    return this.switchesOf(index, 0).get(code) ?? false;
+    return this.#switchesOf(index, 0).get(code) ?? false;
   }
 
-  private switchesOf(index: number, depth: number): ReadonlyMap<number, boolean> {
-    const known = this.switches.get(index);
+  #switchesOf(index: number, depth: number): ReadonlyMap<number, boolean> {
+    const known = this.#switches.get(index);
     if (known) return known;
-    const style = this.styles[index];
-    if (!style || depth > deepestChain) return new Map();
-    const found = new Map(this.switchesOf(style.basis, depth + 1));
+    const style = this.#styles[index];
+    if (!style || depth > DEEPEST_CHAIN) return new Map();
+    const found = new Map(this.#switchesOf(style.basis, depth + 1));
     for (const { code, value } of readModifiers(style.run ?? plain)) {
       if (!isSwitch(code)) continue;
       const stated = value.byte(0);
       if (stated < 2) found.set(code, stated === 1);
       else if (stated & 1) found.set(code, !found.get(code));
     }
-    this.switches.set(index, found);
+    this.#switches.set(index, found);
     return found;
   }
 
   /** A `w:styles`. */
   markup(names: NameLists): XmlElement {
-    const [ascii = 0, eastAsia = 0, other = 0] = this.defaultFonts;
+    const [ascii = 0, eastAsia = 0, other = 0] = this.#defaultFonts;
     const fonts = element("w:rFonts", {
       "w:ascii": names.font(ascii),
       "w:eastAsia": names.font(eastAsia),
       "w:hAnsi": names.font(other),
     });
-    const stated = readRun(this.defaults.run, names, () => false).look.children;
-    const run = element("w:rPr", {}, [fonts, setting("sz", defaultSize), ...stated]);
+    const stated = readRun(this.#defaults.run, names, () => false).look.children;
+    const run = element("w:rPr", {}, [fonts, setting("sz", DEFAULT_SIZE), ...stated]);
     const paragraph = element("w:pPr", {}, [
       // Newer files have it on where they don't say so.
       setting("widowControl", false),
-      ...readParagraph(this.defaults.paragraph).properties,
+      ...readParagraph(this.#defaults.paragraph).properties,
     ]);
     return element("w:styles", {}, [
       element("w:docDefaults", {}, [
         element("w:rPrDefault", {}, [run]),
         element("w:pPrDefault", {}, [paragraph]),
       ]),
-      ...this.styles.map((style, index) => style && this.styleMarkup(style, index, names)),
+      ...this.#styles.map((style, index) => style && this.#styleMarkup(style, index, names)),
     ]);
   }
 
-  private styleMarkup(style: StoredStyle, index: number, names: NameLists): XmlElement {
+  #styleMarkup(style: StoredStyle, index: number, names: NameLists): XmlElement {
     const { kind, name, basis, paragraph, run } = style;
     const isOnBelow = (code: number) => this.isOn(basis, code);
     return element(
@@ -105,11 +105,11 @@ export class StoredStyles {
       {
         "w:type": kind,
         "w:styleId": index,
-        ...(index === normalStyle && { "w:default": true }),
+        ...(index === NORMAL_STYLE && { "w:default": true }),
       },
       [
         setting("name", name),
-        ...(basis === noStyle ? [] : [setting("basedOn", basis)]),
+        ...(basis === NO_STYLE ? [] : [setting("basedOn", basis)]),
         ...(paragraph ? [element("w:pPr", {}, readParagraph(paragraph).properties)] : []),
         ...(run ? [readRun(run, names, isOnBelow).look] : []),
         ...(kind === "table" ? tableConditions(paragraph, run, names) : []),
@@ -123,12 +123,12 @@ interface Defaults {
   readonly paragraph: Uint8Array;
 }
 
-const factBytes = 20;
-const hintBytes = 4;
+const FACT_BYTES = 20;
+const HINT_BYTES = 4;
 
 /** Later programs state what lies below all styles, behind hints for their menus. */
 function readDefaults(facts: StreamBytes): Defaults {
-  const runAt = factBytes + 2 + facts.word(6) * hintBytes;
+  const runAt = FACT_BYTES + 2 + facts.word(6) * HINT_BYTES;
   const paragraphAt = runAt + 4 + facts.long(runAt);
   const isWhole = paragraphAt + 4 + facts.long(paragraphAt) === facts.length;
   if (!isWhole) return { run: plain, paragraph: plain };

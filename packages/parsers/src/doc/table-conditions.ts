@@ -7,8 +7,8 @@ import { readModifiers } from "./modifiers.ts";
 import { readParagraph } from "./paragraph-markup.ts";
 import { type NameLists, readRun } from "./run-markup.ts";
 
-const runCondition = 0xca85;
-const paragraphCondition = 0xc666;
+const RUN_CONDITION = 0xca85;
+const PARAGRAPH_CONDITION = 0xc666;
 const places = [
   ...["firstRow", "lastRow", "firstCol", "lastCol", "band1Vert", "band2Vert", "band1Horz"],
   ...["band2Horz", "neCell", "nwCell", "seCell", "swCell"],
@@ -20,8 +20,8 @@ export function tableConditions(
   run: Uint8Array | undefined,
   names: NameLists,
 ): XmlElement[] {
-  const paragraphs = conditionsIn(paragraph, paragraphCondition);
-  const runs = conditionsIn(run, runCondition);
+  const paragraphs = conditionsIn(paragraph, PARAGRAPH_CONDITION);
+  const runs = conditionsIn(run, RUN_CONDITION);
   return places.flatMap((place, index) => {
     const [ofParagraph, ofRun] = [paragraphs.get(index), runs.get(index)];
     if (!ofParagraph && !ofRun) return [];

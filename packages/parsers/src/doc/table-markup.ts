@@ -13,8 +13,8 @@ export interface StoredRow {
 }
 
 /** Twips; edges that lie closer are one. */
-const sameEdge = 8;
-const mostColumns = 1000;
+const SAME_EDGE = 8;
+const MOST_COLUMNS = 1000;
 
 export function tableMarkup(rows: readonly StoredRow[], isNested: boolean): XmlElement {
   const edges = edgesOf(rows);
@@ -75,9 +75,9 @@ function edgesOf(rows: readonly StoredRow[]): readonly number[] {
   );
   const edges: number[] = [];
   for (const edge of [...stated].sort((one, other) => one - other)) {
-    if (edge - (edges.at(-1) ?? Number.NEGATIVE_INFINITY) >= sameEdge) edges.push(edge);
+    if (edge - (edges.at(-1) ?? Number.NEGATIVE_INFINITY) >= SAME_EDGE) edges.push(edge);
   }
-  return edges.slice(0, mostColumns + 1);
+  return edges.slice(0, MOST_COLUMNS + 1);
 }
 
 function planRow(

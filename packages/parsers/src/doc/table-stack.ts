@@ -11,38 +11,38 @@ interface OpenTable {
   cell: XmlElement[];
 }
 
-const deepestTable = 32;
+const DEEPEST_TABLE = 32;
 
 export class TableStack {
   readonly blocks: XmlElement[] = [];
-  private readonly open: OpenTable[] = [];
+  readonly #open: OpenTable[] = [];
 
   /** `depth` is the number of tables that the paragraph stands in. */
   add(paragraph: XmlElement, depth: number): void {
-    this.reach(depth);
-    this.content.push(paragraph);
+    this.#reach(depth);
+    this.#content.push(paragraph);
   }
 
-  private get content(): XmlElement[] {
-    return this.open.at(-1)?.cell ?? this.blocks;
+  get #content(): XmlElement[] {
+    return this.#open.at(-1)?.cell ?? this.blocks;
   }
 
-  private reach(depth: number): void {
-    const wanted = Math.min(depth, deepestTable);
-    while (this.open.length > wanted) this.close();
-    while (this.open.length < wanted) this.open.push({ rows: [], cells: [], cell: [] });
+  #reach(depth: number): void {
+    const wanted = Math.min(depth, DEEPEST_TABLE);
+    while (this.#open.length > wanted) this.#close();
+    while (this.#open.length < wanted) this.#open.push({ rows: [], cells: [], cell: [] });
   }
 
   endCell(): void {
-    const table = this.open.at(-1);
+    const table = this.#open.at(-1);
     if (!table) return;
     table.cells.push(table.cell);
     table.cell = [];
   }
 
   endRow(depth: number, format: RowFormat): void {
-    this.reach(depth);
-    const table = this.open.at(-1);
+    this.#reach(depth);
+    const table = this.#open.at(-1);
     if (!table) return;
     const cells = table.cell.length > 0 ? [...table.cells, table.cell] : table.cells;
     table.rows.push({ format, cells });
@@ -50,18 +50,18 @@ export class TableStack {
     table.cell = [];
   }
 
-  private close(): void {
-    const table = this.open.pop();
+  #close(): void {
+    const table = this.#open.pop();
     if (!table) return;
     if (table.cell.length > 0) table.cells.push(table.cell);
     // A row that was cut off.
     if (table.cells.length > 0) table.rows.push({ format: unknownRow, cells: table.cells });
     if (table.rows.length === 0) return;
-    this.content.push(tableMarkup(table.rows, this.open.length > 0));
+    this.#content.push(tableMarkup(table.rows, this.#open.length > 0));
   }
 
   finish(): XmlElement[] {
-    this.reach(0);
+    this.#reach(0);
     return this.blocks;
   }
 }

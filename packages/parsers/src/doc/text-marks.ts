@@ -12,11 +12,11 @@ export interface TextMark {
   readonly element: XmlElement;
 }
 
-const commentBytes = 30;
+const COMMENT_BYTES = 30;
 
 /** Where comments are called, and their authors and tags. */
 export function commentReferences(header: FileHeader): PlaceList {
-  return new PlaceList(header.list(storedList.commentReferences), commentBytes);
+  return new PlaceList(header.list(storedList.commentReferences), COMMENT_BYTES);
 }
 
 export function readMarks(header: FileHeader): readonly TextMark[] {

@@ -16,10 +16,10 @@ export interface TextPiece {
   readonly modifiers?: Uint8Array;
 }
 
-const modifierMark = 1;
-const tableMark = 2;
-const entryBytes = 8;
-const isNarrow = 0x40000000;
+const MODIFIER_MARK = 1;
+const TABLE_MARK = 2;
+const ENTRY_BYTES = 8;
+const IS_NARROW = 0x40000000;
 
 const narrowLetters = new TextDecoder("windows-1252");
 
@@ -27,7 +27,7 @@ export class DocumentText {
   readonly letters: string;
   readonly pieces: readonly TextPiece[];
   /** The piece that was asked for last; texts are read from front to back. */
-  private last = 0;
+  #last = 0;
 
   constructor(main: StreamBytes, stored: StreamBytes) {
     const { pieces, modifiers } = findPieces(stored);
@@ -42,7 +42,7 @@ export class DocumentText {
   }
 
   pieceAt(letter: number): TextPiece | undefined {
-    let piece = this.pieces[this.last];
+    let piece = this.pieces[this.#last];
     if (piece && letter >= piece.start && letter < piece.end) return piece;
     let [low, high] = [0, this.pieces.length - 1];
     while (low < high) {
@@ -51,7 +51,7 @@ export class DocumentText {
       else high = middle - 1;
     }
     piece = this.pieces[low];
-    this.last = low;
+    this.#last = low;
     return piece && letter < piece.end ? piece : undefined;
   }
 }
@@ -65,10 +65,10 @@ function findPieces(stored: StreamBytes): StoredPieces {
   const modifiers: Uint8Array[] = [];
   for (let at = 0; at < stored.length; ) {
     const mark = stored.byte(at);
-    if (mark === tableMark) {
+    if (mark === TABLE_MARK) {
       return { pieces: stored.part(at + 5, stored.long(at + 1)), modifiers };
     }
-    if (mark !== modifierMark) break;
+    if (mark !== MODIFIER_MARK) break;
     const size = stored.word(at + 1);
     modifiers.push(stored.part(at + 3, size).bytes);
     at += 3 + size;
@@ -81,16 +81,16 @@ function readPieces(
   stored: StreamBytes,
   modifiers: readonly Uint8Array[],
 ): TextPiece[] {
-  const count = Math.floor((stored.length - 4) / (4 + entryBytes));
+  const count = Math.floor((stored.length - 4) / (4 + ENTRY_BYTES));
   const pieces: TextPiece[] = [];
   let start = 0;
   // Pieces that share their bytes could make a text without end.
   let room = main.length;
   for (let index = 0; index < count && room > 0; index++) {
-    const entry = (count + 1) * 4 + index * entryBytes;
+    const entry = (count + 1) * 4 + index * ENTRY_BYTES;
     const stated = stored.long(entry + 2);
-    const letterBytes = stated & isNarrow ? 1 : 2;
-    const place = letterBytes === 1 ? (stated & ~isNarrow) >>> 1 : stated;
+    const letterBytes = stated & IS_NARROW ? 1 : 2;
+    const place = letterBytes === 1 ? (stated & ~IS_NARROW) >>> 1 : stated;
     const available = Math.floor(Math.max(0, main.length - place) / letterBytes);
     const stops = stored.long((index + 1) * 4);
     const end = Math.min(stops, start + available, start + room);

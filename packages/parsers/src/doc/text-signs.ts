@@ -22,19 +22,20 @@ const sign = {
 } as const;
 
 export class TextSigns {
-  private readonly drawings: AnchoredDrawings;
+  readonly #drawings: AnchoredDrawings;
   /** Of notes and comments, by their letters in the main text. */
-  private readonly references: ReadonlyMap<number, XmlElement>;
-  private readonly inline = new Map<number, InlinePicture | undefined>();
+  readonly #references: ReadonlyMap<number, XmlElement>;
+  readonly #inline = new Map<number, InlinePicture | undefined>();
 
-  constructor(
-    private readonly document: StoredDocument,
-    private readonly pictures: PictureParts,
-    read: BlockReader,
-  ) {
+  readonly #document: StoredDocument;
+  readonly #pictures: PictureParts;
+
+  constructor(document: StoredDocument, pictures: PictureParts, read: BlockReader) {
+    this.#document = document;
+    this.#pictures = pictures;
     const { header } = document;
-    this.drawings = new AnchoredDrawings(header, pictures, read);
-    this.references = new Map([
+    this.#drawings = new AnchoredDrawings(header, pictures, read);
+    this.#references = new Map([
       ...noteReferences.flatMap(([kind, list]) =>
         placesOf(new PlaceList(header.list(list), 2), `w:${kind}Reference`),
       ),
@@ -43,26 +44,26 @@ export class TextSigns {
   }
 
   read(letter: number, code: number, { data, isObject }: RunFacts): XmlElement | undefined {
-    const { header } = this.document;
+    const { header } = this.#document;
     switch (code) {
       case sign.pageNumber:
         return element("w:pgNum");
       case sign.picture:
-        return data === undefined || isObject ? undefined : this.pictureAt(data);
+        return data === undefined || isObject ? undefined : this.#pictureAt(data);
       case sign.note:
         if (isWithin(letter, header.range("footnotes"))) return element("w:footnoteRef");
         if (isWithin(letter, header.range("endnotes"))) return element("w:endnoteRef");
-        return this.references.get(letter);
+        return this.#references.get(letter);
       case sign.separator:
         return element("w:separator");
       case sign.continuationSeparator:
         return element("w:continuationSeparator");
       case sign.comment:
-        return this.references.get(letter);
+        return this.#references.get(letter);
       case sign.drawing: {
         const headers = header.range("headers");
         const isHeader = isWithin(letter, headers);
-        return this.drawings.at(isHeader ? letter - headers.start : letter, isHeader);
+        return this.#drawings.at(isHeader ? letter - headers.start : letter, isHeader);
       }
       default:
         return undefined;
@@ -70,11 +71,13 @@ export class TextSigns {
   }
 
   /** One picture may stand in many places. */
-  private pictureAt(place: number): XmlElement | undefined {
-    const { data } = this.document;
-    const known = this.inline.has(place) ? this.inline.get(place) : readInlinePicture(data, place);
-    this.inline.set(place, known);
-    const linked = known?.picture && this.pictures.link(`inline-${place}`, known.picture);
+  #pictureAt(place: number): XmlElement | undefined {
+    const { data } = this.#document;
+    const known = this.#inline.has(place)
+      ? this.#inline.get(place)
+      : readInlinePicture(data, place);
+    this.#inline.set(place, known);
+    const linked = known?.picture && this.#pictures.link(`inline-${place}`, known.picture);
     return known && inlineMarkup(known, linked);
   }
 }

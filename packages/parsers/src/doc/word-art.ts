@@ -10,7 +10,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type AnchoredShape, axesOf, isBehindText } from "./anchor-markup.ts";
 
 const emuPerPoint = 12_700;
-const frontLayer = 1_000_000;
+const FRONT_LAYER = 1_000_000;
 
 const frames: Readonly<Record<string, string>> = {
   column: "text",
@@ -33,7 +33,7 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
     width: points(frame.width),
     height: points(frame.height),
     rotation: properties.fraction(artProperty.rotation),
-    "z-index": isBehindText(place) ? order - frontLayer : order + 1,
+    "z-index": isBehindText(place) ? order - FRONT_LAYER : order + 1,
     "mso-position-horizontal": horizontal.align,
     "mso-position-horizontal-relative": frames[horizontal.relativeFrom] ?? horizontal.relativeFrom,
     "mso-position-vertical": vertical.align,
@@ -53,7 +53,7 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
   const { path, isBand } = outlineOf(art);
   const attributes = {
     style: styleText(style),
-    coordsize: `${side},${side}`,
+    coordsize: `${SIDE},${SIDE}`,
     path,
     fillcolor: color(artProperty.fillColor),
     strokecolor: color(artProperty.lineColor),
@@ -71,8 +71,8 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
   ]);
 }
 
-const side = 21_600;
-const steps = 48;
+const SIDE = 21_600;
+const STEPS = 48;
 
 /** Text runs along a single line, or fills the room between two of them. */
 function outlineOf({ preset, adjust }: WordArt) {
@@ -81,9 +81,9 @@ function outlineOf({ preset, adjust }: WordArt) {
   const [line] = warp?.kind === "paths" ? warp.paths : [];
   const edges = band ? [band.top, band.bottom] : line ? [line.edge] : [];
   const lines = edges.map((edge) => {
-    const points = Array.from({ length: steps + 1 }, (_, index) => {
-      const { x, y } = edge(index / steps);
-      return `${Math.round(x * side)},${Math.round(y * side)}`;
+    const points = Array.from({ length: STEPS + 1 }, (_, index) => {
+      const { x, y } = edge(index / STEPS);
+      return `${Math.round(x * SIDE)},${Math.round(y * SIDE)}`;
     });
     return `m${points[0]}l${points.slice(1).join(",")}`;
   });

@@ -19,11 +19,11 @@ export function numberedColor(index: number): string {
   return numberedColors[index] ?? "auto";
 }
 
-const isAutomatic = 0xff;
+const IS_AUTOMATIC = 0xff;
 
 /** Red, green, blue, and a mark for the automatic colour. */
 export function readColor(stored: StreamBytes, at = 0): string {
-  if (stored.byte(at + 3) === isAutomatic) return "auto";
+  if (stored.byte(at + 3) === IS_AUTOMATIC) return "auto";
   const hex = (index: number) =>
     stored
       .byte(at + index)
@@ -61,15 +61,15 @@ const borderStyles: Readonly<Record<number, string>> = {
   27: "inset",
 };
 
-const unset = 0xffffffff;
-const noBorder = 0xff;
+const UNSET = 0xffffffff;
+const NO_BORDER = 0xff;
 
 /** In four bytes with a numbered colour, or in eight. */
 export function borderMarkup(side: string, stored: StreamBytes, at = 0, isNew = false): XmlElement {
   const name = `w:${side}`;
   const look = isNew ? at + 4 : at;
   const [width, style] = [stored.byte(look), stored.byte(look + 1)];
-  if ((!isNew && stored.long(at) === unset) || style === noBorder) {
+  if ((!isNew && stored.long(at) === UNSET) || style === NO_BORDER) {
     return element(name, { "w:val": "nil" });
   }
   const more = stored.byte(isNew ? look + 2 : look + 3);
@@ -98,24 +98,24 @@ const finerPatterns = [
   ...[2, 7, 12, 15, 17, 22, 27, 32, 35, 37, 42, 45, 47, 52, 55, 57, 62, 65, 67, 72, 77, 82, 85],
   ...[87, 92, 95, 97],
 ];
-const firstFiner = 35;
+const FIRST_FINER = 35;
 
 function capital(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1);
 }
 
 function patternName(index: number): string {
-  const share = finerPatterns[index - firstFiner];
+  const share = finerPatterns[index - FIRST_FINER];
   return patterns[index] ?? (share === undefined ? "clear" : `pct${share}`);
 }
 
-const noPattern = 0xffff;
+const NO_PATTERN = 0xffff;
 
 /** Two colours and a pattern, in ten bytes. */
 export function shadingMarkup(stored: StreamBytes, at = 0): XmlElement {
   const pattern = stored.word(at + 8);
   return element("w:shd", {
-    "w:val": pattern === noPattern ? "nil" : patternName(pattern),
+    "w:val": pattern === NO_PATTERN ? "nil" : patternName(pattern),
     "w:color": readColor(stored, at),
     "w:fill": readColor(stored, at + 4),
   });
@@ -123,7 +123,7 @@ export function shadingMarkup(stored: StreamBytes, at = 0): XmlElement {
 
 /** The same in two bytes. */
 export function olderShadingMarkup(stated: number): XmlElement {
-  if (stated === noPattern) return element("w:shd", { "w:val": "nil" });
+  if (stated === NO_PATTERN) return element("w:shd", { "w:val": "nil" });
   return element("w:shd", {
     "w:val": patternName(stated >> 10),
     "w:color": numberedColor(stated & 0x1f),

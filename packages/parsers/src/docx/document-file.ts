@@ -10,7 +10,7 @@ import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
 import { defaultGeometry, readGeometry } from "./sections.ts";
 import { isSettingOn } from "./settings.ts";
-import { defaultFontSize, type ThemeFonts } from "./styles/font-facts.ts";
+import { DEFAULT_FONT_SIZE, type ThemeFonts } from "./styles/font-facts.ts";
 import { TextFormats } from "./styles/run-format.ts";
 import { StyleSheet } from "./styles/style-sheet.ts";
 import { TextCascade } from "./styles/text-cascade.ts";
@@ -35,20 +35,23 @@ export class DocumentFile {
   /** For text in no table. */
   readonly cascade: TextCascade;
   readonly numberings: Numberings;
-  private readonly mainPart: string;
-  private readonly colorMap: ReadonlyMap<string, string>;
+  readonly #mainPart: string;
+  readonly #colorMap: ReadonlyMap<string, string>;
 
-  constructor(readonly file: OfficeParts) {
+  readonly file: OfficeParts;
+
+  constructor(file: OfficeParts) {
+    this.file = file;
     const part = file.relationshipsOf("").firstPart("officeDocument");
     const root = part === undefined ? undefined : file.readXml(part);
     if (part === undefined || root?.name !== "w:document") {
       throw new NotOoxmlError("The package holds no text document");
     }
-    this.mainPart = part;
+    this.#mainPart = part;
     this.settings = this.readFirst("settings");
     const theme = this.readFirst("theme");
     this.theme = theme ? readTheme(theme) : plainTheme;
-    this.colorMap = readColorMapping(this.settings);
+    this.#colorMap = readColorMapping(this.settings);
     const languages = child(this.settings, "w:themeFontLang");
     this.fonts = {
       theme: this.theme,
@@ -56,7 +59,7 @@ export class DocumentFile {
       bidiLanguage: attribute(languages, "w:bidi"),
     };
     this.formats = new TextFormats(this.fonts);
-    const colors = { scheme: this.theme.colors, colorMap: this.colorMap };
+    const colors = { scheme: this.theme.colors, colorMap: this.#colorMap };
     const stylesPart = this.partOf("styles");
     this.styles = new StyleSheet(this.readFirst("styles"), stylesPart ?? part, colors);
     this.cascade = new TextCascade(
@@ -64,7 +67,7 @@ export class DocumentFile {
       undefined,
       isSettingOn(this.settings, "overrideTableStyleFontSizeAndJustification"),
     );
-    this.main = this.storyPart(part, root);
+    this.main = this.#storyPart(part, root);
     const lists = this.partOf("numbering");
     this.numberings = new Numberings(
       lists === undefined ? undefined : file.readXml(lists),
@@ -86,12 +89,12 @@ export class DocumentFile {
   }
 
   get defaultFontSize(): number {
-    return this.styles.defaultRun.fontSize ?? defaultFontSize;
+    return this.styles.defaultRun.fontSize ?? DEFAULT_FONT_SIZE;
   }
 
   /** The only part of a kind that the document relates to. */
   partOf(kind: string): string | undefined {
-    return this.file.relationshipsOf(this.mainPart).firstPart(kind);
+    return this.file.relationshipsOf(this.#mainPart).firstPart(kind);
   }
 
   readFirst(kind: string): XmlElement | undefined {
@@ -100,10 +103,10 @@ export class DocumentFile {
   }
 
   readStory(part: string): StoryPart {
-    return this.storyPart(part, this.file.readXml(part));
+    return this.#storyPart(part, this.file.readXml(part));
   }
 
-  private storyPart(part: string, root: XmlElement): StoryPart {
+  #storyPart(part: string, root: XmlElement): StoryPart {
     return {
       root,
       relationships: this.file.relationshipsOf(part),
@@ -117,7 +120,7 @@ export class DocumentFile {
     const themePart = this.partOf("theme");
     return drawingContext(
       this.theme,
-      this.colorMap,
+      this.#colorMap,
       pictureFinder(this.file, part),
       themePart === undefined ? undefined : pictureFinder(this.file, themePart),
     );

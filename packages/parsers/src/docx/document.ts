@@ -23,49 +23,52 @@ import { blockElements, readBlocks } from "./text/blocks.ts";
 import { switchOf } from "./word-values.ts";
 
 export class DocumentReader {
-  private readonly body: XmlElement | undefined;
+  readonly #body: XmlElement | undefined;
   /** The sections in order; the last one closes the body. */
-  private readonly sections: readonly XmlElement[];
-  private readonly finalSection: XmlElement | undefined;
-  private readonly headers: readonly StoryParts[];
-  private readonly footers: readonly StoryParts[];
-  private readonly stories = new Map<string, StoryRecord>();
-  private readonly diagnostics: ParserDiagnostic[] = [];
+  readonly #sections: readonly XmlElement[];
+  readonly #finalSection: XmlElement | undefined;
+  readonly #headers: readonly StoryParts[];
+  readonly #footers: readonly StoryParts[];
+  readonly #stories = new Map<string, StoryRecord>();
+  readonly #diagnostics: ParserDiagnostic[] = [];
 
-  constructor(private readonly document: DocumentFile) {
+  readonly #document: DocumentFile;
+
+  constructor(document: DocumentFile) {
+    this.#document = document;
     const { main } = document;
-    this.body = child(main.root, "w:body");
-    const elements = this.body ? blockElements(this.body) : [];
-    this.finalSection = elements.findLast(({ name }) => name === "w:sectPr");
+    this.#body = child(main.root, "w:body");
+    const elements = this.#body ? blockElements(this.#body) : [];
+    this.#finalSection = elements.findLast(({ name }) => name === "w:sectPr");
     const breaks = elements.flatMap((element) => child(child(element, "w:pPr"), "w:sectPr") ?? []);
-    this.sections = [...breaks, ...(this.finalSection ? [this.finalSection] : [])];
+    this.#sections = [...breaks, ...(this.#finalSection ? [this.#finalSection] : [])];
     const partOf = (id: string | undefined) => main.relationships.partOf(id);
-    this.headers = headerParts(this.sections, "w:headerReference", partOf);
-    this.footers = headerParts(this.sections, "w:footerReference", partOf);
+    this.#headers = headerParts(this.#sections, "w:headerReference", partOf);
+    this.#footers = headerParts(this.#sections, "w:footerReference", partOf);
   }
 
   /** Everything but the body, whose blocks come after it. */
   readFrame(): DocModel {
-    const { document } = this;
+    const document = this.#document;
     const { settings, theme } = document;
-    const footnotes = readNotes(document, "footnote", this.document.cascade);
-    const endnotes = readNotes(document, "endnote", this.document.cascade);
-    const { diagnostics } = this;
+    const footnotes = readNotes(document, "footnote", this.#document.cascade);
+    const endnotes = readNotes(document, "endnote", this.#document.cascade);
+    const diagnostics = this.#diagnostics;
     return {
       body: [],
       diagnostics,
       section: readFinalSection(
-        this.finalSection,
+        this.#finalSection,
         switchOf(settings, "w:evenAndOddHeaders") ?? false,
         document.main.drawing,
       ),
       settings: readSettings(settings),
-      headers: this.storySet(this.headers.at(-1)),
-      footers: this.storySet(this.footers.at(-1)),
+      headers: this.#storySet(this.#headers.at(-1)),
+      footers: this.#storySet(this.#footers.at(-1)),
       footnotes: footnotes.notes,
       endnotes: endnotes.notes,
-      comments: this.tolerate(() => readComments(document)),
-      ...this.tolerate(() => readFontTable(document)),
+      comments: this.#tolerate(() => readComments(document)),
+      ...this.#tolerate(() => readFontTable(document)),
       majorFont: theme.majorFont.latin,
       minorFont: theme.minorFont.latin,
       normalStyleFontSize: document.characterWidth,
@@ -75,7 +78,7 @@ export class DocumentReader {
       ),
       __pageBackground: readPageBackground(document),
       __noteLayoutSettings: {
-        ...readNoteSettings(settings, this.sections),
+        ...readNoteSettings(settings, this.#sections),
         ...footnotes.separators,
         ...endnotes.separators,
       },
@@ -83,15 +86,15 @@ export class DocumentReader {
   }
 
   *readBody(): Generator<Block> {
-    const { main } = this.document;
-    if (!this.body) return;
+    const { main } = this.#document;
+    if (!this.#body) return;
     let section = 0;
-    yield* readBlocks(this.body, new Story(this.document, main), this.document.cascade, {
-      keepsMarkBehindBreak: hasCompatibility(this.document.settings, "splitPgBreakAndParaMark"),
+    yield* readBlocks(this.#body, new Story(this.#document, main), this.#document.cascade, {
+      keepsMarkBehindBreak: hasCompatibility(this.#document.settings, "splitPgBreakAndParaMark"),
       endSection: (properties) => {
         const stories = {
-          headers: this.storySet(this.headers[section]),
-          footers: this.storySet(this.footers[section]),
+          headers: this.#storySet(this.#headers[section]),
+          footers: this.#storySet(this.#footers[section]),
         };
         section++;
         return readSectionBreak(properties, stories, main.drawing);
@@ -101,36 +104,36 @@ export class DocumentReader {
 
   /** Programs name styles in English, whatever they show. */
   styleName(id: string): string | undefined {
-    return this.document.styles.nameOf(id);
+    return this.#document.styles.nameOf(id);
   }
 
-  private storySet(parts: StoryParts = {}): StorySet {
-    const story = (part: string | undefined) => (part === undefined ? null : this.readStory(part));
+  #storySet(parts: StoryParts = {}): StorySet {
+    const story = (part: string | undefined) => (part === undefined ? null : this.#readStory(part));
     return { default: story(parts.default), first: story(parts.first), even: story(parts.even) };
   }
 
   /** Sections that share a header each get a copy, since records leave as text. */
-  private readStory(part: string): StoryRecord {
-    const known = this.stories.get(part) ?? {
-      body: this.tolerate(() => this.readContent(part)) ?? [],
+  #readStory(part: string): StoryRecord {
+    const known = this.#stories.get(part) ?? {
+      body: this.#tolerate(() => this.#readContent(part)) ?? [],
     };
-    this.stories.set(part, known);
+    this.#stories.set(part, known);
     return known;
   }
 
-  private readContent(name: string): Block[] {
-    const part = this.document.readStory(name);
-    return [...readBlocks(part.root, new Story(this.document, part), this.document.cascade)];
+  #readContent(name: string): Block[] {
+    const part = this.#document.readStory(name);
+    return [...readBlocks(part.root, new Story(this.#document, part), this.#document.cascade)];
   }
 
   /** What only accompanies the text may be damaged without taking the text along. */
-  private tolerate<Value>(read: () => Value): Value | undefined {
+  #tolerate<Value>(read: () => Value): Value | undefined {
     try {
       return read();
     } catch (failure) {
       if (!isDamage(failure)) throw failure;
       const { message } = failure;
-      this.diagnostics.push({ code: "damaged-part", severity: "warning", message });
+      this.#diagnostics.push({ code: "damaged-part", severity: "warning", message });
       return undefined;
     }
   }

@@ -12,8 +12,8 @@ import { DocumentFile } from "./document-file.ts";
 import { writeMarkdown } from "./markdown.ts";
 
 /** Of one piece. A long table goes on in pieces of its own. */
-const mostBlocks = 100;
-const mostRows = 500;
+const MOST_BLOCKS = 100;
+const MOST_ROWS = 500;
 
 export interface WordFrame {
   /** Without its body. */
@@ -23,30 +23,33 @@ export interface WordFrame {
 }
 
 export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece> {
-  private readonly reader: DocumentReader;
-  private signs: ReadonlySet<number> | undefined;
+  readonly #reader: DocumentReader;
+  #signs: ReadonlySet<number> | undefined;
 
-  constructor(readonly file: OfficeParts) {
-    this.reader = new DocumentReader(new DocumentFile(file));
+  readonly file: OfficeParts;
+
+  constructor(file: OfficeParts) {
+    this.file = file;
+    this.#reader = new DocumentReader(new DocumentFile(file));
   }
 
   readFrame(): WordFrame {
-    return { document: this.reader.readFrame() };
+    return { document: this.#reader.readFrame() };
   }
 
   *readPieces(): Generator<DocumentPiece> {
     let body: Block[] = [];
     try {
-      for (const block of this.reader.readBody()) {
-        if (block.type !== "table" || block.rows.length <= mostRows) {
+      for (const block of this.#reader.readBody()) {
+        if (block.type !== "table" || block.rows.length <= MOST_ROWS) {
           body.push(block);
-          if (body.length < mostBlocks) continue;
+          if (body.length < MOST_BLOCKS) continue;
           yield { body };
         } else {
           const { rows } = block;
-          yield { body: [...body, { ...block, rows: rows.slice(0, mostRows) }] };
-          for (let at = mostRows; at < rows.length; at += mostRows)
-            yield { rows: rows.slice(at, at + mostRows), body: [] };
+          yield { body: [...body, { ...block, rows: rows.slice(0, MOST_ROWS) }] };
+          for (let at = MOST_ROWS; at < rows.length; at += MOST_ROWS)
+            yield { rows: rows.slice(at, at + MOST_ROWS), body: [] };
         }
         body = [];
       }
@@ -58,13 +61,13 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
   }
 
   writtenSigns(): ReadonlySet<number> {
-    this.signs ??= findWrittenSigns(this.file);
-    return this.signs;
+    this.#signs ??= findWrittenSigns(this.file);
+    return this.#signs;
   }
 
   /** Block by block. */
   writeMarkdown(): Iterable<string> {
-    const { reader } = this;
+    const reader = this.#reader;
     return writeMarkdown({
       frame: reader.readFrame(),
       body: reader.readBody(),

@@ -131,12 +131,12 @@ function readPosition(element: XmlElement | undefined): NoteLayoutSettings["foot
   return oneOf(propertyValue(element, "w:pos"), positions);
 }
 
-const largestStart = 65_535;
+const LARGEST_START = 65_535;
 
 /** What can't be a start counts as none. */
 function startOf(element: XmlElement | undefined): number | undefined {
   const start = wholeAttribute(child(element, "w:numStart"), "w:val");
-  return start === undefined || (start >= 0 && start <= largestStart) ? start : 1;
+  return start === undefined || (start >= 0 && start <= LARGEST_START) ? start : 1;
 }
 
 function readNumbering(element: XmlElement | undefined): NoteNumbering | undefined {

@@ -132,17 +132,17 @@ export function readGeometry(properties: XmlElement | undefined): Partial<PageGe
   return Object.fromEntries(Object.entries(stated).filter(([, value]) => value !== undefined));
 }
 
-const mostColumns = 45;
+const MOST_COLUMNS = 45;
 
 function readColumns(element: XmlElement | undefined): Columns | undefined {
   if (!element) return undefined;
   const equalWidth = booleanAttribute(element, "w:equalWidth");
-  const columns = childrenOf(element, "w:col").slice(0, mostColumns);
+  const columns = childrenOf(element, "w:col").slice(0, MOST_COLUMNS);
   const isUnequal = equalWidth === false && columns.length > 0;
   const count = isUnequal ? columns.length : (wholeAttribute(element, "w:num") ?? 1);
   if (count <= 1) return undefined;
   return {
-    count: Math.min(count, mostColumns),
+    count: Math.min(count, MOST_COLUMNS),
     spacePt: twipsAttribute(element, "w:space"),
     sep: booleanAttribute(element, "w:sep") || undefined,
     ...(isUnequal && {

@@ -11,8 +11,8 @@ import { type Link, OpenField } from "./text/fields.ts";
 
 export type NoteKind = "footnote" | "endnote";
 
-const deepestField = 64;
-const deepestBox = 16;
+const DEEPEST_FIELD = 64;
+const DEEPEST_BOX = 16;
 
 export class Story {
   /** The innermost comes last. */
@@ -21,36 +21,45 @@ export class Story {
   readonly marksBetween: XmlElement[] = [];
   /** Of the table row that is being read. */
   revision: Revision | undefined;
-  private readonly lastNumbers: Map<string, number>;
+  readonly #lastNumbers: Map<string, number>;
+
+  readonly document: DocumentFile;
+  readonly part: StoryPart;
+  readonly #host: Story | undefined;
+  readonly lists: ListCounter;
 
   constructor(
-    readonly document: DocumentFile,
-    readonly part: StoryPart,
-    private readonly host?: Story,
-    readonly lists: ListCounter = host?.lists ?? new ListCounter(),
+    document: DocumentFile,
+    part: StoryPart,
+    host?: Story,
+    lists: ListCounter = host?.lists ?? new ListCounter(),
   ) {
-    this.lastNumbers = host?.lastNumbers ?? new Map();
+    this.document = document;
+    this.part = part;
+    this.#host = host;
+    this.lists = lists;
+    this.#lastNumbers = host ? host.#lastNumbers : new Map();
   }
 
   /** Of a text box; nothing when boxes hold one another too deeply. */
   boxStory(): Story | undefined {
     let depth = 1;
-    for (let host = this.host; host; host = host.host) depth++;
-    return depth > deepestBox ? undefined : new Story(this.document, this.part, this);
+    for (let host = this.#host; host; host = host.#host) depth++;
+    return depth > DEEPEST_BOX ? undefined : new Story(this.document, this.part, this);
   }
 
   /** Counts from 1, for each kind on its own. */
   nextNumber(kind: NoteKind | "field" | "anchor" | "tables"): number {
-    const number = (this.lastNumbers.get(kind) ?? 0) + 1;
-    this.lastNumbers.set(kind, number);
+    const number = (this.#lastNumbers.get(kind) ?? 0) + 1;
+    this.#lastNumbers.set(kind, number);
     return number;
   }
 
   beginField(): OpenField {
     const field = new OpenField(this.nextNumber("field"));
     this.openFields.push(field);
-    if (this.openFields.length > deepestField) {
-      throw new ParserLimitError("complex-field:depth", deepestField, this.openFields.length);
+    if (this.openFields.length > DEEPEST_FIELD) {
+      throw new ParserLimitError("complex-field:depth", DEEPEST_FIELD, this.openFields.length);
     }
     return field;
   }

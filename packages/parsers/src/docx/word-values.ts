@@ -28,13 +28,13 @@ const pointsPerUnit: ReadonlyMap<string, number> = new Map([
 ]);
 
 /** No page is larger; what a file claims beyond it would only lose precision. */
-const largestLength = 1_000_000;
+const LARGEST_LENGTH = 1_000_000;
 
 function readLength(text: string | undefined, unitPt: number): number | undefined {
   const [, amount, unit = ""] = /^\s*([+-]?[\d.]+)\s*([a-z]{2})?\s*$/.exec(text ?? "") ?? [];
   const factor = unit === "" ? unitPt : pointsPerUnit.get(unit);
   const points = Number(amount) * (factor ?? Number.NaN);
-  return Math.abs(points) <= largestLength ? roundPoints(points) : undefined;
+  return Math.abs(points) <= LARGEST_LENGTH ? roundPoints(points) : undefined;
 }
 
 /** Twentieths of a point divide badly; records read better without the last digits. */

@@ -14,7 +14,7 @@ import { type DrawingContext, type Sourced, styleContext } from "./drawing-conte
 import { fillElement, readFill } from "./fills.ts";
 import { emuAttribute, fractionAttribute } from "./measures.ts";
 
-const defaultWidth = 9525;
+const DEFAULT_WIDTH = 9525;
 
 /** Of `a:ln` elements and their like, the strongest first. Nothing when no line is drawn. */
 export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | undefined {
@@ -31,7 +31,7 @@ export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | 
     return undefined;
   };
   return {
-    width: Math.max(0, first((element) => emuAttribute(element, "w")) ?? defaultWidth),
+    width: Math.max(0, first((element) => emuAttribute(element, "w")) ?? DEFAULT_WIDTH),
     ...(fill.fillType === "solid" ? { color: fill.color } : { fill }),
     ...first(readDash),
     ...(first(readJoin) ?? { lineJoin: "round" }),

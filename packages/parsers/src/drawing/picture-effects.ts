@@ -21,7 +21,7 @@ import { readGlow, readReflection, readShadow, readSoftEdge } from "./effects.ts
 import { readFill } from "./fills.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "./measures.ts";
 
-const mostEffects = 64;
+const MOST_EFFECTS = 64;
 
 export type Blip = Pick<
   ImageFill,
@@ -54,7 +54,7 @@ function readRecipe(
   context: DrawingContext,
 ): Pick<Blip, "alpha" | "duotone" | "blipEffects"> {
   const observed = countEffects(blip);
-  if (observed > mostEffects) return { blipEffects: [{ type: "effectCountLimit", observed }] };
+  if (observed > MOST_EFFECTS) return { blipEffects: [{ type: "effectCountLimit", observed }] };
 
   let alpha = 1;
   const effects: PictureEffect[] = [];

@@ -5,14 +5,14 @@ import { formatNumberText } from "@orvane/core/excel-number-format/format-number
 import { escapeMarkdown, markdownTable } from "./markdown-text.ts";
 
 /** Of a chart that goes on beyond, the first points tell enough. */
-const mostPoints = 200;
+const MOST_POINTS = 200;
 
 export function chartText({ title, categories, series }: ChartModel): string {
   const head = `[Chart${title ? `: ${escapeMarkdown(title.replace(/\s+/g, " ").trim())}` : ""}]`;
   const names = series.find((one) => one.categories)?.categories ?? categories;
   const count = series.reduce((most, { values }) => Math.max(most, values.length), 0);
   if (count === 0) return head;
-  const rows = Array.from({ length: Math.min(count, mostPoints) }, (_, point) => [
+  const rows = Array.from({ length: Math.min(count, MOST_POINTS) }, (_, point) => [
     escapeMarkdown(names[point] ?? String(point + 1)),
     ...series.map(({ values, valFormatCode }) => {
       const value = values[point];
@@ -22,6 +22,6 @@ export function chartText({ title, categories, series }: ChartModel): string {
     }),
   ]);
   const columns = ["", ...series.map(({ name = "" }) => escapeMarkdown(name))];
-  const rest = count > mostPoints ? `\n\n(${count - mostPoints} more points)` : "";
+  const rest = count > MOST_POINTS ? `\n\n(${count - MOST_POINTS} more points)` : "";
   return `${head}\n\n${markdownTable([columns, ...rows], columns.length)}${rest}`;
 }

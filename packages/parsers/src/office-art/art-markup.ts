@@ -7,7 +7,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import type { LinkedPicture } from "./art-pictures.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
-import { fullShare, outlineMarkup } from "./outline-markup.ts";
+import { FULL_SHARE, outlineMarkup } from "./outline-markup.ts";
 import { patternNameOf } from "./pattern-names.ts";
 
 /** What only the format around the drawing knows. */
@@ -28,14 +28,14 @@ export function lookMarkup(shape: ArtShape, surroundings: ArtSurroundings): XmlE
   ];
 }
 
-const isSchemeColor = 0x08;
-const isSystemColor = 0x10;
+const IS_SCHEME_COLOR = 0x08;
+const IS_SYSTEM_COLOR = 0x10;
 
 /** Red, green and blue from the lowest byte on, and marks in the highest. */
 export function artColor(value: number, { schemeColor }: ArtSurroundings): string | undefined {
   const marks = value >>> 24;
-  if (marks & isSchemeColor) return schemeColor(value & 0xff);
-  if (marks & isSystemColor) return undefined;
+  if (marks & IS_SCHEME_COLOR) return schemeColor(value & 0xff);
+  if (marks & IS_SYSTEM_COLOR) return undefined;
   const red = (value & 0xff) << 16;
   const blue = (value >> 16) & 0xff;
   return (red | (value & 0xff00) | blue).toString(16).padStart(6, "0").toUpperCase();
@@ -50,13 +50,13 @@ function colorMarkup(
   const value = properties.number(color);
   const share = properties.fraction(opacity) ?? 1;
   const val = (value === undefined ? undefined : artColor(value, surroundings)) ?? usual;
-  const alpha = valueElement("a:alpha", Math.round(share * fullShare));
+  const alpha = valueElement("a:alpha", Math.round(share * FULL_SHARE));
   return element("a:srgbClr", { val }, share < 1 ? [alpha] : []);
 }
 
 const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
 /** From here to the background, all are gradients. */
-const firstGradient = 4;
+const FIRST_GRADIENT = 4;
 
 export function fillMarkup(
   { kind, properties, isConnector }: Pick<ArtShape, "kind" | "properties" | "isConnector">,
@@ -84,7 +84,7 @@ export function fillMarkup(
     const placing = element(stated === fillKind.picture ? "a:stretch" : "a:tile");
     return [element("a:blipFill", {}, [element("a:blip", { "r:embed": picture.link }), placing])];
   }
-  if (stated < firstGradient) return [element("a:solidFill", {}, [front])];
+  if (stated < FIRST_GRADIENT) return [element("a:solidFill", {}, [front])];
   return [gradientMarkup(properties, [front, back], surroundings)];
 }
 
@@ -111,17 +111,17 @@ function gradientMarkup(
   const stated = rampOf(properties, surroundings);
   const ramp = stated.length > 1 ? stated : ends.map((color, position) => ({ position, color }));
   const stops = focusedRamp(ramp, focus, angle).map(({ position, color }) =>
-    element("a:gs", { pos: Math.round(position * fullShare) }, [color]),
+    element("a:gs", { pos: Math.round(position * FULL_SHARE) }, [color]),
   );
   // Angles count from the upward direction there, and against the clock.
   const turned = (((90 - angle) % 360) + 360) % 360;
   const isRadial = [5, 6].includes(properties.number(artProperty.fillKind) ?? 0);
-  const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * fullShare);
+  const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * FULL_SHARE);
   const center = element("a:fillToRect", {
     l: side(artProperty.fillToLeft),
     t: side(artProperty.fillToTop),
-    r: fullShare - side(artProperty.fillToRight),
-    b: fullShare - side(artProperty.fillToBottom),
+    r: FULL_SHARE - side(artProperty.fillToRight),
+    b: FULL_SHARE - side(artProperty.fillToBottom),
   });
   return element("a:gradFill", {}, [
     element("a:gsLst", {}, stops),
@@ -140,9 +140,9 @@ function rampOf(properties: ArtProperties, surroundings: ArtSurroundings): RampS
   });
 }
 
-const usualContrast = 1;
+const USUAL_CONTRAST = 1;
 /** Brightness is stored in these shares. */
-const fullBrightness = 32_768;
+const FULL_BRIGHTNESS = 32_768;
 
 /** A picture with its crop and effects, as an `a:blipFill` or under another name. */
 export function pictureMarkup(
@@ -152,13 +152,13 @@ export function pictureMarkup(
 ): XmlElement | undefined {
   const picture = surroundings.pictureAt(properties.number(artProperty.picture) ?? 0);
   if (!picture) return undefined;
-  const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * fullShare);
+  const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * FULL_SHARE);
   const glass = properties.number(artProperty.transparentColor);
   const val = glass === undefined ? undefined : artColor(glass, surroundings);
   const clear = [valueElement("a:alpha", 0)];
-  const gain = properties.fraction(artProperty.contrast) ?? usualContrast;
+  const gain = properties.fraction(artProperty.contrast) ?? USUAL_CONTRAST;
   const contrast = gain > 1 ? 1 - 1 / gain : gain - 1;
-  const bright = (properties.signed(artProperty.brightness) ?? 0) / fullBrightness;
+  const bright = (properties.signed(artProperty.brightness) ?? 0) / FULL_BRIGHTNESS;
   return element(name, {}, [
     element("a:blip", { "r:embed": picture.link }, [
       val === undefined
@@ -169,13 +169,13 @@ export function pictureMarkup(
           ]),
       contrast !== 0 || bright !== 0
         ? element("a:lum", {
-            bright: Math.round(bright * fullShare),
-            contrast: Math.round(contrast * fullShare),
+            bright: Math.round(bright * FULL_SHARE),
+            contrast: Math.round(contrast * FULL_SHARE),
           })
         : undefined,
       properties.isOn(artSwitch.isGray) ? element("a:grayscl") : undefined,
       properties.isOn(artSwitch.isBlackAndWhite)
-        ? element("a:biLevel", { thresh: fullShare / 2 })
+        ? element("a:biLevel", { thresh: FULL_SHARE / 2 })
         : undefined,
     ]),
     element("a:srcRect", {
@@ -193,7 +193,7 @@ lgDashDot lgDashDotDot`.split(/\s+/);
 const compounds = ["sng", "dbl", "thickThin", "thinThick", "tri"];
 const heads = ["none", "triangle", "stealth", "diamond", "oval", "arrow"];
 const sizes = ["sm", "med", "lg"];
-const usualLineWidth = 9525;
+const USUAL_LINE_WIDTH = 9525;
 
 function lineMarkup(properties: ArtProperties, surroundings: ArtSurroundings): XmlElement[] {
   if (!(properties.isOn(artSwitch.hasLine) ?? true)) {
@@ -217,7 +217,7 @@ function lineMarkup(properties: ArtProperties, surroundings: ArtSurroundings): X
   const { lineStart, lineStartWidth, lineStartLength } = artProperty;
   const { lineEnd, lineEndWidth, lineEndLength } = artProperty;
   const line = {
-    w: properties.number(artProperty.lineWidth) ?? usualLineWidth,
+    w: properties.number(artProperty.lineWidth) ?? USUAL_LINE_WIDTH,
     cmpd: compounds[properties.number(artProperty.lineCompound) ?? 0],
     cap: ["rnd", "sq", "flat"][properties.number(artProperty.lineCap) ?? 2],
   };
@@ -232,12 +232,12 @@ function lineMarkup(properties: ArtProperties, surroundings: ArtSurroundings): X
   ];
 }
 
-const usualOffset = 25_400;
+const USUAL_OFFSET = 25_400;
 
 function shadowMarkup(properties: ArtProperties, surroundings: ArtSurroundings): XmlElement[] {
   if (!properties.isOn(artSwitch.hasShadow)) return [];
-  const x = properties.signed(artProperty.shadowOffsetX) ?? usualOffset;
-  const y = properties.signed(artProperty.shadowOffsetY) ?? usualOffset;
+  const x = properties.signed(artProperty.shadowOffsetX) ?? USUAL_OFFSET;
+  const y = properties.signed(artProperty.shadowOffsetY) ?? USUAL_OFFSET;
   const degrees = ((Math.atan2(y, x) * 180) / Math.PI + 360) % 360;
   const color = colorMarkup(
     properties,

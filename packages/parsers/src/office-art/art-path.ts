@@ -5,9 +5,9 @@ import type { VmlOutline, VmlSpace } from "../docx/vml/vml-path.ts";
 import { type ArtProperties, artProperty } from "./art-properties.ts";
 
 /** Of the space that an outline runs over, where a shape states none. */
-export const usualSide = 21_600;
-const mostAdjustments = 10;
-const formulaMark = 0x80000000;
+export const USUAL_SIDE = 21_600;
+const MOST_ADJUSTMENTS = 10;
+const FORMULA_MARK = 0x80000000;
 
 /** Undefined for a shape that has no points, or no room for them, as some programs write. */
 export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
@@ -18,7 +18,7 @@ export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
     path: pathOf(properties, points),
     formulas: properties.list(artProperty.formulas, 8).map(formulaOf),
     adjustments: Array.from(
-      { length: mostAdjustments },
+      { length: MOST_ADJUSTMENTS },
       (_, index) => properties.adjustment(index) ?? 0,
     ),
     space,
@@ -30,8 +30,8 @@ export function spaceOf(properties: ArtProperties): VmlSpace | undefined {
   const side = (property: number, usual: number) => properties.signed(property) ?? usual;
   const x = side(artProperty.spaceLeft, 0);
   const y = side(artProperty.spaceTop, 0);
-  const width = side(artProperty.spaceRight, usualSide) - x;
-  const height = side(artProperty.spaceBottom, usualSide) - y;
+  const width = side(artProperty.spaceRight, USUAL_SIDE) - x;
+  const height = side(artProperty.spaceBottom, USUAL_SIDE) - y;
   return width > 0 && height > 0 ? { x, y, width, height } : undefined;
 }
 
@@ -40,8 +40,8 @@ function readPoint(point: DataView): string {
   const coordinate = (at: number) => {
     if (isShort) return String(point.getInt16(at / 2, true));
     const value = point.getUint32(at, true);
-    return value >= formulaMark && value < formulaMark + 0x80
-      ? `@${value - formulaMark}`
+    return value >= FORMULA_MARK && value < FORMULA_MARK + 0x80
+      ? `@${value - FORMULA_MARK}`
       : String(value | 0);
   };
   return point.byteLength < 4 ? "0,0" : `${coordinate(0)},${coordinate(4)}`;
@@ -55,7 +55,7 @@ const steps = [
   { letter: "x", points: 0 },
   { letter: "e", points: 0 },
 ] as const;
-const escapeStep = 5;
+const ESCAPE_STEP = 5;
 
 /** They say themselves how many points they take. */
 const escapes: Readonly<Record<number, string>> = {
@@ -86,9 +86,9 @@ function pathOf(properties: ArtProperties, points: readonly string[]): string {
     const value = segment.getUint16(0, true);
     const kind = value >> 13;
     const step = steps[kind];
-    const letter = kind === escapeStep ? escapes[(value >> 8) & 0x1f] : step?.letter;
+    const letter = kind === ESCAPE_STEP ? escapes[(value >> 8) & 0x1f] : step?.letter;
     const parts = value & 0x1fff;
-    const count = kind === escapeStep ? value & 0xff : (step?.points ?? 0) * Math.max(1, parts);
+    const count = kind === ESCAPE_STEP ? value & 0xff : (step?.points ?? 0) * Math.max(1, parts);
     if (letter !== undefined) path += letter + points.slice(at, at + count).join(",");
     at += count;
   }
@@ -98,7 +98,7 @@ function pathOf(properties: ArtProperties, points: readonly string[]): string {
 const operations = `sum prod mid abs min max if mod atan2 sin cos cosatan2 sinatan2 sqrt
 sumangle ellipse tan`.split(/\s+/);
 
-const firstResult = 0x400;
+const FIRST_RESULT = 0x400;
 const namedOperands: Readonly<Record<number, string>> = {
   320: "0",
   321: "0",
@@ -113,8 +113,8 @@ function formulaOf(formula: DataView): string {
     const value = formula.getInt16(2 + index * 2, true);
     if (!(kind & (0x2000 << index))) return String(value);
     const adjustment = value - artProperty.firstAdjustment;
-    if (value >= firstResult) return `@${value - firstResult}`;
-    return adjustment >= 0 && adjustment < mostAdjustments
+    if (value >= FIRST_RESULT) return `@${value - FIRST_RESULT}`;
+    return adjustment >= 0 && adjustment < MOST_ADJUSTMENTS
       ? `#${adjustment}`
       : (namedOperands[value] ?? "0");
   });

@@ -20,25 +20,25 @@ export interface LinkedPicture extends ArtPicture {
   readonly link: string;
 }
 
-const idBytes = 16;
-const metafileHeaderBytes = 34;
-const entryBytes = 36;
+const ID_BYTES = 16;
+const METAFILE_HEADER_BYTES = 34;
+const ENTRY_BYTES = 36;
 /** What one compressed metafile may unpack to. */
-const mostMetafileBytes = 64 * 1024 * 1024;
-const isPacked = 0;
-const shortHeaderBytes = 12;
-const usualHeaderBytes = 40;
+const MOST_METAFILE_BYTES = 64 * 1024 * 1024;
+const IS_PACKED = 0;
+const SHORT_HEADER_BYTES = 12;
+const USUAL_HEADER_BYTES = 40;
 
 const metafileTypes: ReadonlyMap<number, string> = new Map([
   [0xf01a, "image/x-emf"],
   [0xf01b, "image/x-wmf"],
   [0xf01c, "image/x-pict"],
 ]);
-const dib = 0xf01f;
+const DIB = 0xf01f;
 const bitmapTypes: ReadonlyMap<number, string> = new Map([
   [0xf01d, "image/jpeg"],
   [0xf01e, "image/png"],
-  [dib, "image/bmp"],
+  [DIB, "image/bmp"],
   [0xf029, "image/tiff"],
   [0xf02a, "image/jpeg"],
 ]);
@@ -61,13 +61,13 @@ export function readPicture(record: ArtRecord, elsewhere?: Uint8Array): ArtPictu
   }
   const { type, instance, data } = record;
   // An odd one tells of a second identifier.
-  const start = idBytes * (1 + (instance & 1));
+  const start = ID_BYTES * (1 + (instance & 1));
   const bitmap = bitmapTypes.get(type);
   if (bitmap) {
     const bytes = data.subarray(start + 1);
     return {
       ...{ mimeType: bitmap, storedBytes: data.length },
-      read: () => (type === dib ? withFileHeader(bytes) : bytes),
+      read: () => (type === DIB ? withFileHeader(bytes) : bytes),
     };
   }
   const metafile = metafileTypes.get(type);
@@ -80,9 +80,9 @@ export function readPicture(record: ArtRecord, elsewhere?: Uint8Array): ArtPictu
 }
 
 function pictureOfEntry(entry: Uint8Array, elsewhere: Uint8Array | undefined) {
-  if (entry.length < entryBytes) return undefined;
+  if (entry.length < ENTRY_BYTES) return undefined;
   const view = viewOf(entry);
-  const [embedded] = artRecords(entry.subarray(entryBytes + view.getUint8(33)));
+  const [embedded] = artRecords(entry.subarray(ENTRY_BYTES + view.getUint8(33)));
   if (embedded || !elsewhere) return embedded;
   const [stored] = artRecords(elsewhere.subarray(view.getUint32(28, true)));
   return stored;
@@ -90,23 +90,23 @@ function pictureOfEntry(entry: Uint8Array, elsewhere: Uint8Array | undefined) {
 
 function readMetafile(data: Uint8Array): Uint8Array {
   const size = viewOf(data).getUint32(28, true);
-  const bytes = data.subarray(metafileHeaderBytes, metafileHeaderBytes + size);
-  if (data[32] !== isPacked) return bytes;
+  const bytes = data.subarray(METAFILE_HEADER_BYTES, METAFILE_HEADER_BYTES + size);
+  if (data[32] !== IS_PACKED) return bytes;
   const unpackedSize = viewOf(data).getUint32(0, true);
   // Never grows beyond the room that it is given.
-  return unzlibSync(bytes, { out: new Uint8Array(Math.min(unpackedSize, mostMetafileBytes)) });
+  return unzlibSync(bytes, { out: new Uint8Array(Math.min(unpackedSize, MOST_METAFILE_BYTES)) });
 }
 
 /** Bitmaps are stored without the header that they have as files. */
 export function withFileHeader(bytes: Uint8Array): Uint8Array {
   const view = viewOf(bytes);
-  const headerSize = bytes.length > shortHeaderBytes ? view.getUint32(0, true) : 0;
-  const isShort = headerSize === shortHeaderBytes;
-  if (!isShort && bytes.length < usualHeaderBytes) return bytes;
+  const headerSize = bytes.length > SHORT_HEADER_BYTES ? view.getUint32(0, true) : 0;
+  const isShort = headerSize === SHORT_HEADER_BYTES;
+  if (!isShort && bytes.length < USUAL_HEADER_BYTES) return bytes;
   const bits = view.getUint16(isShort ? 10 : 14, true);
   const usedColors = isShort ? 0 : view.getUint32(32, true);
   const colors = usedColors || (bits <= 8 ? 2 ** bits : 0);
-  const masks = headerSize === usualHeaderBytes && view.getUint32(16, true) === 3 ? 12 : 0;
+  const masks = headerSize === USUAL_HEADER_BYTES && view.getUint32(16, true) === 3 ? 12 : 0;
   const header = new Uint8Array(14);
   const fields = viewOf(header);
   fields.setUint16(0, 0x4d42, true);

@@ -109,20 +109,20 @@ interface StoredProperty {
   readonly content?: Uint8Array;
 }
 
-const propertyBytes = 6;
-const listHeaderBytes = 6;
+const PROPERTY_BYTES = 6;
+const LIST_HEADER_BYTES = 6;
 const lists: ReadonlySet<number> = new Set([
   ...[0x0145, 0x0146, 0x0151, 0x0152, 0x0153, 0x0154, 0x0155, 0x0156, 0x0157],
   ...[0x0197, 0x01cf, 0x0383, 0x03a0],
 ]);
-const hasContent = 0x8000;
+const HAS_CONTENT = 0x8000;
 
 /** Most programs don't count the header of a list as part of it. */
 function contentSize(id: number, stated: number, content: Uint8Array): number {
-  if (!lists.has(id) || stated === 0 || content.length < listHeaderBytes) return stated;
+  if (!lists.has(id) || stated === 0 || content.length < LIST_HEADER_BYTES) return stated;
   const view = viewOf(content);
   const items = view.getUint16(2, true) * itemSize(view, 0);
-  return items === stated ? stated + listHeaderBytes : stated;
+  return items === stated ? stated + LIST_HEADER_BYTES : stated;
 }
 
 /** A mark stands for points whose coordinates were shortened to 16 bits. */
@@ -138,13 +138,13 @@ export class ArtProperties {
   constructor(records: readonly ArtRecord[]) {
     for (const { data, instance } of records) {
       const view = viewOf(data);
-      const count = Math.min(instance, Math.floor(data.length / propertyBytes));
-      let contentAt = count * propertyBytes;
+      const count = Math.min(instance, Math.floor(data.length / PROPERTY_BYTES));
+      let contentAt = count * PROPERTY_BYTES;
       for (let index = 0; index < count; index++) {
-        const kind = view.getUint16(index * propertyBytes, true);
-        const value = view.getUint32(index * propertyBytes + 2, true);
+        const kind = view.getUint16(index * PROPERTY_BYTES, true);
+        const value = view.getUint32(index * PROPERTY_BYTES + 2, true);
         const id = kind & 0x3fff;
-        const size = kind & hasContent ? contentSize(id, value, data.subarray(contentAt)) : 0;
+        const size = kind & HAS_CONTENT ? contentSize(id, value, data.subarray(contentAt)) : 0;
         const content = size > 0 ? data.subarray(contentAt, contentAt + size) : undefined;
         this.#stored.set(id, { value, ...(content && { content }) });
         contentAt += size;
@@ -186,13 +186,13 @@ export class ArtProperties {
   /** The bytes of each item of a list, with their usual size. */
   list(property: number, usualSize: number): readonly DataView[] {
     const content = this.#stored.get(property)?.content;
-    if (!content || content.length < listHeaderBytes) return [];
+    if (!content || content.length < LIST_HEADER_BYTES) return [];
     const view = viewOf(content);
     const size = itemSize(view, usualSize);
-    const room = Math.floor((content.length - listHeaderBytes) / size);
+    const room = Math.floor((content.length - LIST_HEADER_BYTES) / size);
     const count = Math.min(view.getUint16(0, true), room);
     return Array.from({ length: count }, (_, index) => {
-      const start = listHeaderBytes + index * size;
+      const start = LIST_HEADER_BYTES + index * size;
       return viewOf(content.subarray(start, start + size));
     });
   }

@@ -30,14 +30,14 @@ export const artType = {
   thirdProperties: 0xf122,
 } as const;
 
-const headerBytes = 8;
+const HEADER_BYTES = 8;
 
 /** The records that lie side by side in these bytes. */
 export function* artRecords(bytes: Uint8Array): Generator<ArtRecord, void> {
   const view = viewOf(bytes);
-  for (let at = 0; at + headerBytes <= bytes.length; ) {
+  for (let at = 0; at + HEADER_BYTES <= bytes.length; ) {
     const kind = view.getUint16(at, true);
-    const start = at + headerBytes;
+    const start = at + HEADER_BYTES;
     const size = view.getUint32(at + 4, true);
     yield {
       type: view.getUint16(at + 2, true),

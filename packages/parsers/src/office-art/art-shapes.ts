@@ -32,7 +32,7 @@ export interface ArtShape {
 }
 
 /** Groups within groups. A file that goes deeper is no drawing of a person. */
-const mostDepth = 32;
+const MOST_DEPTH = 32;
 
 /**
  * Of the record `drawing`. The page itself, which every drawing has as a group around all
@@ -53,7 +53,7 @@ function readGroup({ data }: ArtRecord, depth: number): ArtShape | undefined {
   if (!own) return undefined;
   const shapes = members.flatMap((member) => {
     const isGroup = member.type === artType.shapeGroup;
-    if (isGroup && depth >= mostDepth) return [];
+    if (isGroup && depth >= MOST_DEPTH) return [];
     const shape = isGroup ? readGroup(member, depth + 1) : readShape(member);
     return shape ?? [];
   });

@@ -2,7 +2,7 @@
 // shares of width and height, each for itself, where newer ones keep the shorter side in mind.
 
 import type { VmlOutline } from "../docx/vml/vml-path.ts";
-import { spaceOf, usualSide } from "./art-path.ts";
+import { spaceOf, USUAL_SIDE } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
 
 interface OlderOutline {
@@ -80,7 +80,7 @@ function turned({ corners, text, usual }: OlderOutline): OlderOutline {
   return { corners: swap(corners), text: swap(text), usual };
 }
 
-const wholeSpace = { x: 0, y: 0, width: usualSide, height: usualSide };
+const wholeSpace = { x: 0, y: 0, width: USUAL_SIDE, height: USUAL_SIDE };
 
 /** What each letter stands for, as a formula over those before it. */
 const letters: readonly (readonly [letter: string, formula: string])[] = [
@@ -108,16 +108,16 @@ const places = new Map([
   ...letters.map(([letter], index) => [letter, `@${index}`] as const),
   ...([
     ["0", "0"],
-    ["M", `${usualSide / 2}`],
-    ["W", `${usualSide}`],
+    ["M", `${USUAL_SIDE / 2}`],
+    ["W", `${USUAL_SIDE}`],
   ] as const),
 ]);
 
-const arcKind = 19;
+const ARC_KIND = 19;
 
 /** Nothing for presets that look alike in both. */
 export function olderOutlineOf(kind: number, properties: ArtProperties): VmlOutline | undefined {
-  if (kind === arcKind) return arcOf(properties);
+  if (kind === ARC_KIND) return arcOf(properties);
   const outline = outlines[kind];
   if (!outline) return undefined;
   const written = (text: string) => text.split(/[ ,]/).map((letter) => places.get(letter) ?? "0");
@@ -137,13 +137,13 @@ function adjustmentsOf(properties: ArtProperties, usual: readonly number[]): rea
 
 /** A quarter of an ellipse, from one angle to another; its room is filled to the centre. */
 function arcOf(properties: ArtProperties): VmlOutline {
-  const arc = `wr-${usualSide},0,${usualSide},${2 * usualSide},@0,@2,@3,@5`;
+  const arc = `wr-${USUAL_SIDE},0,${USUAL_SIDE},${2 * USUAL_SIDE},@0,@2,@3,@5`;
   return {
-    path: `${arc}l0,${usualSide}xnse${arc}nfe`,
+    path: `${arc}l0,${USUAL_SIDE}xnse${arc}nfe`,
     formulas: [0, 1].flatMap((angle) => [
-      `cos ${usualSide} #${angle}`,
-      `sin ${usualSide} #${angle}`,
-      `sum ${usualSide} @${angle * 3 + 1} 0`,
+      `cos ${USUAL_SIDE} #${angle}`,
+      `sin ${USUAL_SIDE} #${angle}`,
+      `sum ${USUAL_SIDE} @${angle * 3 + 1} 0`,
     ]),
     adjustments: adjustmentsOf(properties, [-90 * 65_536, 0]),
     space: spaceOf(properties) ?? wholeSpace,

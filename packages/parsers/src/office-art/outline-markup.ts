@@ -4,17 +4,17 @@ import type { TextRect } from "@orvane/core/models/word-drawings";
 import { readVmlPath } from "../docx/vml/vml-path.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { readArtPath, usualSide } from "./art-path.ts";
+import { readArtPath, USUAL_SIDE } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
 import { olderOutlineOf } from "./older-outlines.ts";
 import { isTextKind, presetNameOf } from "./preset-names.ts";
 
-export const fullShare = 100_000;
+export const FULL_SHARE = 100_000;
 
 /** A length in the usual space of an outline, as newer files count it. */
 export function shareOf(length: number): number {
-  return (length / usualSide) * fullShare;
+  return (length / USUAL_SIDE) * FULL_SHARE;
 }
 
 /** An `a:prstGeom`, or an `a:custGeom` where newer files have none like it. */
@@ -32,12 +32,12 @@ export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
   }
   const { subpaths, subpathPaint, vmlTextRects } = readVmlPath(path);
   const point = (x: number, y: number) =>
-    element("a:pt", { x: Math.round(x * fullShare), y: Math.round(y * fullShare) });
+    element("a:pt", { x: Math.round(x * FULL_SHARE), y: Math.round(y * FULL_SHARE) });
   const paths = subpaths.map((commands, index) =>
     element(
       "a:path",
       {
-        ...{ w: fullShare, h: fullShare },
+        ...{ w: FULL_SHARE, h: FULL_SHARE },
         fill: subpathPaint?.[index]?.fill,
         stroke: subpathPaint?.[index]?.stroke,
       },
@@ -68,7 +68,7 @@ export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
 /** Its sides are shares of the shape, whose size is known to guides alone. */
 function textRectMarkup({ l, t, r, b }: TextRect): XmlElement[] {
   const guide = (name: string, length: string, share: number) =>
-    element("a:gd", { name, fmla: `*/ ${length} ${Math.round(share * fullShare)} ${fullShare}` });
+    element("a:gd", { name, fmla: `*/ ${length} ${Math.round(share * FULL_SHARE)} ${FULL_SHARE}` });
   return [
     element("a:gdLst", {}, [
       ...[guide("left", "w", l), guide("top", "h", t)],
@@ -88,7 +88,7 @@ function adjustmentsOf(kind: number, properties: ArtProperties): readonly number
   const first = properties.adjustment(0);
   if (callouts.has(kind)) {
     const tip = [first ?? usualTip.x, properties.adjustment(1) ?? usualTip.y];
-    return tip.map((coordinate) => shareOf(coordinate) - fullShare / 2);
+    return tip.map((coordinate) => shareOf(coordinate) - FULL_SHARE / 2);
   }
   return sharing.has(kind) && first !== undefined ? [shareOf(first)] : [];
 }

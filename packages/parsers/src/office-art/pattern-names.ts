@@ -5,22 +5,22 @@ import { presetPatterns } from "@orvane/core/drawingml/preset-patterns";
 import { viewOf } from "../compound/byte-view.ts";
 import type { ArtPicture } from "./art-pictures.ts";
 
-const side = 8;
-const bitmapBytes = 62 + side * 4;
-const mostStoredBytes = 256;
+const SIDE = 8;
+const BITMAP_BYTES = 62 + SIDE * 4;
+const MOST_STORED_BYTES = 256;
 
 /** Undefined for a picture that is none of them. */
 export function patternNameOf({ mimeType, storedBytes, read }: ArtPicture): string | undefined {
   // Large pictures would be read anew for each shape that they fill.
-  if (mimeType !== "image/bmp" || storedBytes > mostStoredBytes) return undefined;
+  if (mimeType !== "image/bmp" || storedBytes > MOST_STORED_BYTES) return undefined;
   const bytes = read();
-  if (bytes.length < bitmapBytes) return undefined;
+  if (bytes.length < BITMAP_BYTES) return undefined;
   const view = viewOf(bytes);
   const [width, height, bits] = [view.getInt32(18, true), view.getInt32(22, true), bytes[28]];
-  if (width !== side || Math.abs(height) !== side || bits !== 1) return undefined;
+  if (width !== SIDE || Math.abs(height) !== SIDE || bits !== 1) return undefined;
   // The first of both colours, and then the second.
   const isInverted = bytes[54]! > bytes[58]!;
-  const rows = Array.from({ length: side }, (_, row) => {
+  const rows = Array.from({ length: SIDE }, (_, row) => {
     const dots = bytes[62 + row * 4]!;
     return isInverted ? ~dots & 0xff : dots;
   });
@@ -38,7 +38,7 @@ function keyOf(rows: readonly number[]): string {
     const moved = [...rows.slice(down), ...rows.slice(0, down)];
     return rows.map((_, across) =>
       String.fromCharCode(
-        ...moved.map((row) => ((row << across) | (row >> (side - across))) & 0xff),
+        ...moved.map((row) => ((row << across) | (row >> (SIDE - across))) & 0xff),
       ),
     );
   });

@@ -16,8 +16,8 @@ export interface ShapeFrame {
 }
 
 /** Shapes of this kind show a picture, also where it is missing. */
-export const pictureKind = 75;
-const unitsPerDegree = 60_000;
+export const PICTURE_KIND = 75;
+const UNITS_PER_DEGREE = 60_000;
 const emptyRect: ArtRect = { left: 0, top: 0, right: 0, bottom: 0 };
 
 export function frameOf({ left, top, right, bottom } = emptyRect): ShapeFrame {
@@ -39,7 +39,7 @@ export function transformMarkup(shape: ArtShape, frame: ShapeFrame): XmlElement 
   const { flipH, flipV, group, properties } = shape;
   const degrees = properties.fraction(artProperty.rotation) ?? 0;
   const turn = {
-    ...(degrees !== 0 && { rot: Math.round(degrees * unitsPerDegree) }),
+    ...(degrees !== 0 && { rot: Math.round(degrees * UNITS_PER_DEGREE) }),
     ...(flipH && { flipH }),
     ...(flipV && { flipV }),
   };
@@ -75,16 +75,16 @@ export function pictureParts(
 const flows = [undefined, "vert", "vert270", "vert", undefined, "vert"];
 const anchors = ["t", "ctr", "b"];
 /** From here on, the text also stands in the middle between both sides, as wide as it is. */
-const firstCentred = 3;
-const lastCentred = 5;
-const noWrap = 2;
+const FIRST_CENTRED = 3;
+const LAST_CENTRED = 5;
+const NO_WRAP = 2;
 const usualInsets = { side: 91_440, top: 45_720 };
 
 /** An `a:bodyPr` or `wps:bodyPr`. */
 export function bodyMarkup(name: string, properties: ArtProperties): XmlElement {
   const inset = (property: number, usual: number) => properties.number(property) ?? usual;
   const anchor = properties.number(artProperty.textAnchor) ?? 0;
-  const isCentred = anchor >= firstCentred && anchor <= lastCentred;
+  const isCentred = anchor >= FIRST_CENTRED && anchor <= LAST_CENTRED;
   return element(
     name,
     {
@@ -93,9 +93,9 @@ export function bodyMarkup(name: string, properties: ArtProperties): XmlElement 
       rIns: inset(artProperty.textRight, usualInsets.side),
       bIns: inset(artProperty.textBottom, usualInsets.top),
       vert: flows[properties.number(artProperty.textFlow) ?? 0],
-      anchor: anchors[isCentred ? anchor - firstCentred : anchor],
+      anchor: anchors[isCentred ? anchor - FIRST_CENTRED : anchor],
       anchorCtr: isCentred || undefined,
-      wrap: properties.number(artProperty.textWrap) === noWrap ? "none" : undefined,
+      wrap: properties.number(artProperty.textWrap) === NO_WRAP ? "none" : undefined,
     },
     properties.isOn(artSwitch.fitsShapeToText) ? [element("a:spAutoFit")] : [],
   );

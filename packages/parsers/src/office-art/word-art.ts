@@ -5,7 +5,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
-import { fullShare, shareOf } from "./outline-markup.ts";
+import { FULL_SHARE, shareOf } from "./outline-markup.ts";
 import { isTextKind, presetNameOf } from "./preset-names.ts";
 
 export interface WordArt {
@@ -19,7 +19,7 @@ export interface WordArt {
   readonly isItalic: boolean | undefined;
 }
 
-const usualSize = 36;
+const USUAL_SIZE = 36;
 
 /** Nothing for other shapes. */
 export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined {
@@ -29,18 +29,18 @@ export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined
   return {
     ...{ text, preset, adjust: adjustOf(preset, properties) },
     typeface: properties.text(artProperty.wordArtFont),
-    size: properties.fraction(artProperty.wordArtSize) ?? usualSize,
+    size: properties.fraction(artProperty.wordArtSize) ?? USUAL_SIZE,
     isBold: properties.isOn(artSwitch.isBold),
     isItalic: properties.isOn(artSwitch.isItalic),
   };
 }
 
-const halfTurn = 180 * 60_000;
+const HALF_TURN = 180 * 60_000;
 
 /** Of the shapes that have a second value, which may be stated alone. */
 const usualFirst: Readonly<Record<string, number>> = {
-  ...{ textArchUpPour: halfTurn, textArchDownPour: 0 },
-  ...{ textCirclePour: halfTurn, textButtonPour: halfTurn },
+  ...{ textArchUpPour: HALF_TURN, textArchDownPour: 0 },
+  ...{ textCirclePour: HALF_TURN, textButtonPour: HALF_TURN },
   ...{ textWave1: 13_000, textWave2: 13_000, textDoubleWave1: 6_500, textWave4: 6_500 },
 };
 
@@ -56,7 +56,7 @@ function adjustOf(preset: string, properties: ArtProperties): readonly number[] 
   if (other === undefined) return first === undefined ? [] : [first];
   return [
     first ?? usualFirst[preset] ?? 0,
-    isRound ? 2 * shareOf(other) : shareOf(other) - fullShare / 2,
+    isRound ? 2 * shareOf(other) : shareOf(other) - FULL_SHARE / 2,
   ];
 }
 

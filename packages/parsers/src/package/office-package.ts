@@ -27,18 +27,20 @@ export interface Relationship {
 }
 
 export class Relationships {
-  private readonly byId: ReadonlyMap<string, Relationship>;
+  readonly #byId: ReadonlyMap<string, Relationship>;
+
+  readonly all: readonly Relationship[];
+  readonly #common: Relationships | undefined;
 
   /** `common` are those that many parts share. */
-  constructor(
-    readonly all: readonly Relationship[],
-    private readonly common?: Relationships,
-  ) {
-    this.byId = new Map(all.map((relationship) => [relationship.id, relationship]));
+  constructor(all: readonly Relationship[], common?: Relationships) {
+    this.all = all;
+    this.#common = common;
+    this.#byId = new Map(all.map((relationship) => [relationship.id, relationship]));
   }
 
   get(id: string | undefined): Relationship | undefined {
-    return id === undefined ? undefined : (this.byId.get(id) ?? this.common?.get(id));
+    return id === undefined ? undefined : (this.#byId.get(id) ?? this.#common?.get(id));
   }
 
   partOf(id: string | undefined): string | undefined {
@@ -70,9 +72,9 @@ export interface OfficeParts {
  * A small file may refer to one large part thousands of times. One operation therefore
  * parses no more than this, and four times what the package has turned out to hold.
  */
-const freeParsing = 32 * 1024 * 1024;
+const FREE_PARSING = 32 * 1024 * 1024;
 /** What a part costs beyond its bytes. */
-const costOfParsing = 4096;
+const COST_OF_PARSING = 4096;
 
 const contentTypesPart = "[Content_Types].xml";
 
@@ -100,80 +102,82 @@ const pictureTypes: ReadonlyMap<string, string> = new Map([
 ]);
 
 export class OfficePackage implements OfficeParts {
-  private readonly zip: ZipArchive;
-  private readonly namesByLowerCase: ReadonlyMap<string, string>;
-  private readonly typesByExtension = new Map<string, string>();
-  private readonly typesByPart = new Map<string, string>();
-  private readonly relationships = new Map<string, Relationships>();
-  private readonly xmlLimits;
-  private readonly freeParsing: number;
-  private parsedBytes = 0;
+  readonly #zip: ZipArchive;
+  readonly #namesByLowerCase: ReadonlyMap<string, string>;
+  readonly #typesByExtension = new Map<string, string>();
+  readonly #typesByPart = new Map<string, string>();
+  readonly #relationships = new Map<string, Relationships>();
+  readonly #xmlLimits;
+  readonly #freeParsing: number;
+  #parsedBytes = 0;
 
   constructor(bytes: Uint8Array, limits: PackageLimits) {
-    this.zip = new ZipArchive(bytes, limits);
-    this.xmlLimits = xmlLimits(limits.internalLimitScale);
-    this.freeParsing = freeParsing * limits.internalLimitScale;
-    this.namesByLowerCase = new Map(
-      Array.from(this.zip.names, (name) => [name.toLowerCase(), name]),
+    this.#zip = new ZipArchive(bytes, limits);
+    this.#xmlLimits = xmlLimits(limits.internalLimitScale);
+    this.#freeParsing = FREE_PARSING * limits.internalLimitScale;
+    this.#namesByLowerCase = new Map(
+      Array.from(this.#zip.names, (name) => [name.toLowerCase(), name]),
     );
-    const types = this.findPart(contentTypesPart);
+    const types = this.#findPart(contentTypesPart);
     if (types === undefined) throw new NotOoxmlError("The ZIP file is no office package");
-    this.readContentTypes(this.readXml(types));
+    this.#readContentTypes(this.readXml(types));
   }
 
   get usage(): ResourceUsage {
-    return this.zip.usage;
+    return this.#zip.usage;
   }
 
   beginOperation(): void {
-    this.zip.beginOperation();
-    this.parsedBytes = 0;
+    this.#zip.beginOperation();
+    this.#parsedBytes = 0;
   }
 
   get partNames(): Iterable<string> {
-    return this.zip.names;
+    return this.#zip.names;
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
-    return this.zip.read(part);
+    return this.#zip.read(part);
   }
 
   readXml(part: string): XmlElement {
-    return parseXml(this.readMarkup(part), this.xmlLimits, part);
+    return parseXml(this.#readMarkup(part), this.#xmlLimits, part);
   }
 
   /** As `parseLongXml` does. */
   readLongXml(part: string, longElement: string): LongXml {
-    return parseLongXml(this.readMarkup(part), this.xmlLimits, part, longElement);
+    return parseLongXml(this.#readMarkup(part), this.#xmlLimits, part, longElement);
   }
 
-  private readMarkup(part: string): Uint8Array {
-    const bytes = this.zip.read(part);
-    this.parsedBytes += bytes.length + costOfParsing;
-    const limit = this.freeParsing + 4 * this.usage.distinctInflatedBytes;
-    if (this.parsedBytes > limit) {
-      throw new ParserLimitError("xml-context:bytes", limit, this.parsedBytes, part);
+  #readMarkup(part: string): Uint8Array {
+    const bytes = this.#zip.read(part);
+    this.#parsedBytes += bytes.length + COST_OF_PARSING;
+    const limit = this.#freeParsing + 4 * this.usage.distinctInflatedBytes;
+    if (this.#parsedBytes > limit) {
+      throw new ParserLimitError("xml-context:bytes", limit, this.#parsedBytes, part);
     }
     return bytes;
   }
 
   relationshipsOf(part: string): Relationships {
-    const known = this.relationships.get(part);
+    const known = this.#relationships.get(part);
     if (known) return known;
-    const list = this.findPart(relationshipsPartOf(part));
+    const list = this.#findPart(relationshipsPartOf(part));
     const relationships = new Relationships(
       list === undefined
         ? []
         : childrenOf(this.readXml(list), "rel:Relationship").map((element) =>
-            this.readRelationship(part, element),
+            this.#readRelationship(part, element),
           ),
     );
-    this.relationships.set(part, relationships);
+    this.#relationships.set(part, relationships);
     return relationships;
   }
 
   contentTypeOf(part: string): string | undefined {
-    return this.typesByPart.get(part.toLowerCase()) ?? this.typesByExtension.get(extensionOf(part));
+    return (
+      this.#typesByPart.get(part.toLowerCase()) ?? this.#typesByExtension.get(extensionOf(part))
+    );
   }
 
   /** Files name their pictures' types loosely; the extension decides where it is known. */
@@ -182,44 +186,44 @@ export class OfficePackage implements OfficeParts {
   }
 
   /** Part names count in any letter case, entries in their own. */
-  private findPart(name: string): string | undefined {
-    return this.zip.has(name) ? name : this.namesByLowerCase.get(name.toLowerCase());
+  #findPart(name: string): string | undefined {
+    return this.#zip.has(name) ? name : this.#namesByLowerCase.get(name.toLowerCase());
   }
 
   /** Targets are addresses; some writers escape them there, but not in the entry's name. */
-  private findTarget(name: string): string | undefined {
-    const part = this.findPart(name);
+  #findTarget(name: string): string | undefined {
+    const part = this.#findPart(name);
     if (part !== undefined || !name.includes("%")) return part;
     try {
-      return this.findPart(decodeURIComponent(name));
+      return this.#findPart(decodeURIComponent(name));
     } catch {
       return undefined;
     }
   }
 
-  private readContentTypes(types: XmlElement): void {
+  #readContentTypes(types: XmlElement): void {
     for (const type of types.children) {
       const contentType = attribute(type, "ContentType")?.toLowerCase();
       if (contentType === undefined) continue;
       const extension = attribute(type, "Extension")?.toLowerCase();
       const part = attribute(type, "PartName")?.toLowerCase();
       if (type.name === "ct:Default" && extension !== undefined) {
-        this.typesByExtension.set(extension, contentType);
+        this.#typesByExtension.set(extension, contentType);
       }
       if (type.name === "ct:Override" && part !== undefined) {
-        this.typesByPart.set(part.replace(/^\//, ""), contentType);
+        this.#typesByPart.set(part.replace(/^\//, ""), contentType);
       }
     }
   }
 
-  private readRelationship(source: string, element: XmlElement): Relationship {
+  #readRelationship(source: string, element: XmlElement): Relationship {
     const id = attribute(element, "Id") ?? "";
     const type = attribute(element, "Type") ?? "";
     const target = attribute(element, "Target") ?? "";
     const kind = type.slice(type.lastIndexOf("/") + 1);
     if (attribute(element, "TargetMode") === "External") return { id, kind, external: target };
     const name = resolveTarget(source, target);
-    const part = name === undefined ? undefined : this.findTarget(name);
+    const part = name === undefined ? undefined : this.#findTarget(name);
     return part === undefined ? { id, kind } : { id, kind, part };
   }
 }

@@ -8,14 +8,18 @@ export type PackageLimits = ResourcePolicy;
 export class ParserLimitError extends Error {
   override readonly name = "ParserLimitError";
 
-  constructor(
-    /** Resource and metric with a colon between them, as the table of known limits has them. */
-    readonly rule: string,
-    readonly limit: number,
-    readonly observed: number,
-    readonly part?: string,
-  ) {
+  /** Resource and metric with a colon between them, as the table of known limits has them. */
+  readonly rule: string;
+  readonly limit: number;
+  readonly observed: number;
+  readonly part: string | undefined;
+
+  constructor(rule: string, limit: number, observed: number, part?: string) {
     super(`${rule} ${observed} > ${limit}${part === undefined ? "" : ` in ${part}`}`);
+    this.rule = rule;
+    this.limit = limit;
+    this.observed = observed;
+    this.part = part;
   }
 }
 

@@ -11,14 +11,14 @@ const countingSigns =
   "甲乙丙丁戊己庚辛壬癸子丑寅卯辰巳午未申酉戌亥年月日時时分秒前後后上下星期週周曜火水木金土" +
   "영공일이삼사오육칠팔구십백천만년월시분초전후요화수목금토가나다라마바사아자차카타파하";
 
-const firstSign = 0x3400;
+const FIRST_SIGN = 0x3400;
 const references = /&#(?:x([0-9a-f]+)|(\d+));/gi;
 
 export function findWrittenSigns(file: OfficeParts): ReadonlySet<number> {
   const signs = new Set<number>();
   const addAll = (text: string) => {
     for (let at = 0; at < text.length; at++) {
-      if (text.charCodeAt(at) < firstSign) continue;
+      if (text.charCodeAt(at) < FIRST_SIGN) continue;
       const code = text.codePointAt(at)!;
       signs.add(code);
       if (code > 0xffff) at += 1;

@@ -8,94 +8,96 @@ import { type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { partNameOfEntry } from "./part-names.ts";
 import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-directory.ts";
 
-const maxDirectoryBytes = 16 * 1024 * 1024;
+const MAX_DIRECTORY_BYTES = 16 * 1024 * 1024;
 /** Compressed bytes between two looks at the limits; they grow a thousandfold at most. */
-const inflateStep = 64 * 1024;
+const INFLATE_STEP = 64 * 1024;
 
 export class ZipArchive {
-  private readonly entries = new Map<string, ZipEntry>();
-  private readonly inflatedBytes = new Map<string, number>();
-  private readonly declaredBytes: number;
-  private readonly entryCount: number;
-  private distinctBytes = 0;
-  private largestEntryBytes = 0;
-  private operationBytes = 0;
+  readonly #entries = new Map<string, ZipEntry>();
+  readonly #inflatedBytes = new Map<string, number>();
+  readonly #declaredBytes: number;
+  readonly #entryCount: number;
+  #distinctBytes = 0;
+  #largestEntryBytes = 0;
+  #operationBytes = 0;
 
-  constructor(
-    private readonly bytes: Uint8Array,
-    private readonly limits: PackageLimits,
-  ) {
+  readonly #bytes: Uint8Array;
+  readonly #limits: PackageLimits;
+
+  constructor(bytes: Uint8Array, limits: PackageLimits) {
+    this.#bytes = bytes;
+    this.#limits = limits;
     const entries = readZipDirectory(bytes, {
       maxEntries: limits.maxArchiveEntries,
-      maxDirectoryBytes: maxDirectoryBytes * limits.internalLimitScale,
+      maxDirectoryBytes: MAX_DIRECTORY_BYTES * limits.internalLimitScale,
     });
     let declared = 0;
     for (const entry of entries) {
       const name = partNameOfEntry(entry.name);
       // Of two entries with one name the last counts.
-      if (name !== undefined) this.entries.set(name, entry);
+      if (name !== undefined) this.#entries.set(name, entry);
       declared += entry.declaredBytes;
     }
-    this.entryCount = entries.length;
-    this.declaredBytes = Math.min(declared, Number.MAX_SAFE_INTEGER);
+    this.#entryCount = entries.length;
+    this.#declaredBytes = Math.min(declared, Number.MAX_SAFE_INTEGER);
   }
 
   get names(): Iterable<string> {
-    return this.entries.keys();
+    return this.#entries.keys();
   }
 
   has(name: string): boolean {
-    return this.entries.has(name);
+    return this.#entries.has(name);
   }
 
   get usage(): ResourceUsage {
     return {
-      archiveEntryCount: this.entryCount,
-      declaredInflatedBytes: this.declaredBytes,
-      largestInflatedEntryBytes: this.largestEntryBytes,
-      distinctInflatedBytes: this.distinctBytes,
-      operationInflatedBytes: this.operationBytes,
+      archiveEntryCount: this.#entryCount,
+      declaredInflatedBytes: this.#declaredBytes,
+      largestInflatedEntryBytes: this.#largestEntryBytes,
+      distinctInflatedBytes: this.#distinctBytes,
+      operationInflatedBytes: this.#operationBytes,
     };
   }
 
   /** From here on `operationInflatedBytes` counts anew. */
   beginOperation(): void {
-    this.operationBytes = 0;
+    this.#operationBytes = 0;
   }
 
   /** The array fills its own buffer, so that it can be handed on without a copy. */
   read(name: string): Uint8Array<ArrayBuffer> {
-    const entry = this.entries.get(name);
+    const entry = this.#entries.get(name);
     if (!entry) throw new Error(`The package has no part ${name}`);
     if (entry.isEncrypted) throw new Error(`${name} is encrypted`);
-    const { maxArchiveEntryBytes } = this.limits;
+    const { maxArchiveEntryBytes } = this.#limits;
     if (maxArchiveEntryBytes > 0 && entry.declaredBytes > maxArchiveEntryBytes) {
       const rule = "archive-entry:declared-inflated-bytes";
       throw new ParserLimitError(rule, maxArchiveEntryBytes, entry.declaredBytes, name);
     }
-    const compressed = compressedBytesOf(this.bytes, entry);
-    const known = this.inflatedBytes.get(name) ?? 0;
-    const check = (size: number) => this.checkSize(name, size, known);
+    const compressed = compressedBytesOf(this.#bytes, entry);
+    const known = this.#inflatedBytes.get(name) ?? 0;
+    const check = (size: number) => this.#checkSize(name, size, known);
     let content: Uint8Array<ArrayBuffer>;
     if (entry.method === 0) {
       check(compressed.length);
       content = compressed.slice();
     } else if (entry.method === 8) content = inflate(name, compressed, check);
     else throw new Error(`${name} is compressed by an unknown method`);
-    this.inflatedBytes.set(name, content.length);
-    this.distinctBytes += content.length - known;
-    this.operationBytes += content.length;
-    this.largestEntryBytes = Math.max(this.largestEntryBytes, content.length);
+    this.#inflatedBytes.set(name, content.length);
+    this.#distinctBytes += content.length - known;
+    this.#operationBytes += content.length;
+    this.#largestEntryBytes = Math.max(this.#largestEntryBytes, content.length);
     return content;
   }
 
-  private checkSize(name: string, size: number, known: number): void {
-    const { maxArchiveEntryBytes, maxTotalInflatedBytes } = this.limits;
+  #checkSize(name: string, size: number, known: number): void {
+    const { maxArchiveEntryBytes, maxTotalInflatedBytes } = this.#limits;
     if (maxArchiveEntryBytes > 0 && size > maxArchiveEntryBytes) {
       const rule = "archive-entry:actual-inflated-bytes";
       throw new ParserLimitError(rule, maxArchiveEntryBytes, size, name);
     }
-    const distinct = this.distinctBytes - known + size;
+    const distinct = this.#distinctBytes - known + size;
     if (maxTotalInflatedBytes > 0 && distinct > maxTotalInflatedBytes) {
       const rule = "archive:distinct-inflated-bytes";
       throw new ParserLimitError(rule, maxTotalInflatedBytes, distinct, name);
@@ -115,8 +117,8 @@ function inflate(
     check(size);
     chunks.push(chunk);
   });
-  for (let at = 0; at === 0 || at < compressed.length; at += inflateStep) {
-    const end = Math.min(at + inflateStep, compressed.length);
+  for (let at = 0; at === 0 || at < compressed.length; at += INFLATE_STEP) {
+    const end = Math.min(at + INFLATE_STEP, compressed.length);
     try {
       stream.push(compressed.subarray(at, end), end === compressed.length);
     } catch (cause) {

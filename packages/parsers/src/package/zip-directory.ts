@@ -19,27 +19,30 @@ export interface ZipDirectoryLimits {
   readonly maxDirectoryBytes: number;
 }
 
-const endSignature = 0x06054b50;
-const end64Signature = 0x06064b50;
-const end64LocatorSignature = 0x07064b50;
-const entrySignature = 0x02014b50;
-const localSignature = 0x04034b50;
-const longestComment = 0xffff;
-const inZip64 = 0xffffffff;
+const END_SIGNATURE = 0x06054b50;
+const END64_SIGNATURE = 0x06064b50;
+const END64_LOCATOR_SIGNATURE = 0x07064b50;
+const ENTRY_SIGNATURE = 0x02014b50;
+const LOCAL_SIGNATURE = 0x04034b50;
+const LONGEST_COMMENT = 0xffff;
+const IN_ZIP64 = 0xffffffff;
 
 class Directory {
-  private readonly view: DataView;
+  readonly #view: DataView;
 
-  constructor(private readonly bytes: Uint8Array) {
-    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  readonly #bytes: Uint8Array;
+
+  constructor(bytes: Uint8Array) {
+    this.#bytes = bytes;
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   }
 
   u16(at: number): number {
-    return this.has(at, 2) ? this.view.getUint16(at, true) : this.fail();
+    return this.#has(at, 2) ? this.#view.getUint16(at, true) : this.fail();
   }
 
   u32(at: number): number {
-    return this.has(at, 4) ? this.view.getUint32(at, true) : this.fail();
+    return this.#has(at, 4) ? this.#view.getUint32(at, true) : this.fail();
   }
 
   u64(at: number): number {
@@ -48,12 +51,12 @@ class Directory {
   }
 
   text(at: number, length: number): string {
-    if (!this.has(at, length)) this.fail();
-    return new TextDecoder().decode(this.bytes.subarray(at, at + length));
+    if (!this.#has(at, length)) this.fail();
+    return new TextDecoder().decode(this.#bytes.subarray(at, at + length));
   }
 
-  private has(at: number, length: number): boolean {
-    return at >= 0 && at + length <= this.bytes.length;
+  #has(at: number, length: number): boolean {
+    return at >= 0 && at + length <= this.#bytes.length;
   }
 
   fail(): never {
@@ -81,7 +84,7 @@ export function readZipDirectory(
   }
   const entries: ZipEntry[] = [];
   for (let at = offset; entries.length < count; ) {
-    if (directory.u32(at) !== entrySignature) directory.fail();
+    if (directory.u32(at) !== ENTRY_SIGNATURE) directory.fail();
     const [nameLength, extraLength] = [directory.u16(at + 28), directory.u16(at + 30)];
     entries.push(readEntry(directory, at, nameLength, extraLength));
     at += 46 + nameLength + extraLength + directory.u16(at + 32);
@@ -90,17 +93,17 @@ export function readZipDirectory(
 }
 
 function findDirectory(directory: Directory, length: number): DirectoryPlace {
-  for (let at = length - 22; at >= Math.max(0, length - 22 - longestComment); at--) {
-    if (directory.u32(at) !== endSignature) continue;
+  for (let at = length - 22; at >= Math.max(0, length - 22 - LONGEST_COMMENT); at--) {
+    if (directory.u32(at) !== END_SIGNATURE) continue;
     const count = directory.u16(at + 10);
     const size = directory.u32(at + 12);
     const offset = directory.u32(at + 16);
     const locator = at - 20;
-    if (locator < 0 || directory.u32(locator) !== end64LocatorSignature) {
+    if (locator < 0 || directory.u32(locator) !== END64_LOCATOR_SIGNATURE) {
       return { count, size, offset };
     }
     const end64 = directory.u64(locator + 8);
-    if (directory.u32(end64) !== end64Signature) directory.fail();
+    if (directory.u32(end64) !== END64_SIGNATURE) directory.fail();
     return {
       count: directory.u64(end64 + 32),
       size: directory.u64(end64 + 40),
@@ -121,7 +124,7 @@ function readEntry(
   // The extra field holds, in this order, only the values that did not fit.
   const value = (field: number) => {
     const short = directory.u32(field);
-    if (short !== inZip64 || long === undefined) return short;
+    if (short !== IN_ZIP64 || long === undefined) return short;
     long += 8;
     return directory.u64(long - 8);
   };
@@ -147,7 +150,7 @@ function zip64Extra(directory: Directory, start: number, end: number): number | 
 export function compressedBytesOf(bytes: Uint8Array, entry: ZipEntry): Uint8Array {
   const directory = new Directory(bytes);
   const { headerAt, compressedBytes } = entry;
-  if (directory.u32(headerAt) !== localSignature) directory.fail();
+  if (directory.u32(headerAt) !== LOCAL_SIGNATURE) directory.fail();
   const start = headerAt + 30 + directory.u16(headerAt + 26) + directory.u16(headerAt + 28);
   if (start + compressedBytes > bytes.length) directory.fail();
   return bytes.subarray(start, start + compressedBytes);

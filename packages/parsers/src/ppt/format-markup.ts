@@ -5,7 +5,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import type { LetterFormat, ParagraphFormat } from "./text-formats.ts";
 import type { TextLevel } from "./text-levels.ts";
 
-export const emuPerUnit = 914_400 / 576;
+export const EMU_PER_UNIT = 914_400 / 576;
 
 export interface DeckFont {
   readonly name: string;
@@ -26,12 +26,12 @@ export interface Numbering {
   readonly start: number;
 }
 
-const fromScheme = 8;
+const FROM_SCHEME = 8;
 
 /** Red, green and blue from the lowest byte on, then the place in the scheme. */
 export function storedColor(value: number, { schemeColor }: FormatSources): string | undefined {
   const index = value >>> 24;
-  if (index < fromScheme) return schemeColor(index);
+  if (index < FROM_SCHEME) return schemeColor(index);
   const rgb = ((value & 0xff) << 16) | (value & 0xff00) | ((value >> 16) & 0xff);
   return rgb.toString(16).padStart(6, "0").toUpperCase();
 }
@@ -130,7 +130,7 @@ export interface ParagraphExtras {
   readonly letters?: XmlElement;
 }
 
-const emu = (units: number) => Math.round(units * emuPerUnit);
+const emu = (units: number) => Math.round(units * EMU_PER_UNIT);
 
 function spacing(name: string, value: number | undefined): XmlElement | undefined {
   if (value === undefined) return undefined;
@@ -150,9 +150,9 @@ arabicDbPlain arabicDbPeriod thaiAlphaPeriod thaiAlphaParenR thaiAlphaParenBoth 
 thaiNumParenR thaiNumParenBoth hindiAlphaPeriod hindiNumPeriod ea1JpnChsDbPeriod hindiNumParenR
 hindiAlpha1Period`.split(/\s+/);
 
-const usualBullet = 0x2022;
+const USUAL_BULLET = 0x2022;
 /** Where symbol fonts keep their signs. */
-const firstSymbol = 0xf000;
+const FIRST_SYMBOL = 0xf000;
 
 function bulletMarkup(
   own: ParagraphFormat,
@@ -170,7 +170,7 @@ function bulletMarkup(
   const hasFont = all.bulletHasFont && !numbering;
   const font = hasFont ? sources.fonts[all.bulletFont ?? -1] : undefined;
   const size = all.bulletHasSize ? (all.bulletSize ?? 100) : 100;
-  const char = all.bulletChar || usualBullet;
+  const char = all.bulletChar || USUAL_BULLET;
   return [
     color ? element("a:buClr", {}, color) : element("a:buClrTx"),
     size > 0 ? valueElement("a:buSzPct", size * 1000) : valueElement("a:buSzPts", -size * 100),
@@ -182,7 +182,7 @@ function bulletMarkup(
         })
       : element("a:buChar", {
           char: String.fromCharCode(
-            char >= firstSymbol && char < firstSymbol + 0x100 ? char - firstSymbol : char,
+            char >= FIRST_SYMBOL && char < FIRST_SYMBOL + 0x100 ? char - FIRST_SYMBOL : char,
           ),
         }),
   ];

@@ -8,18 +8,18 @@ import { deckStream, readPlaces, recordAt, userStream } from "./stored-places.ts
 export class PptFile {
   readonly document: PptRecord;
   readonly pictures: Uint8Array | undefined;
-  private readonly stream: Uint8Array;
-  private readonly places: ReadonlyMap<number, number>;
+  readonly #stream: Uint8Array;
+  readonly #places: ReadonlyMap<number, number>;
 
   constructor(bytes: Uint8Array) {
     const file = CompoundFile.open(bytes);
     const stream = file?.read(deckStream);
     const user = file?.read(userStream);
     if (!stream || !user) throw new NotOoxmlError("The file holds no presentation");
-    this.stream = stream;
+    this.#stream = stream;
     this.pictures = file?.read("Pictures");
     const { places, documentId } = readPlaces(stream, user);
-    this.places = places;
+    this.#places = places;
     const document = documentId === undefined ? undefined : this.read(documentId);
     if (document?.record.type !== pptType.document) {
       throw new NotOoxmlError("The presentation has lost its table of contents");
@@ -28,8 +28,8 @@ export class PptFile {
   }
 
   read(id: number): PptRecord | undefined {
-    const at = this.places.get(id);
-    const record = at === undefined ? undefined : recordAt(this.stream, at);
+    const at = this.#places.get(id);
+    const record = at === undefined ? undefined : recordAt(this.#stream, at);
     return record && new PptRecord(record);
   }
 }

@@ -13,7 +13,7 @@ import { type OfficeParts, type Relationship, Relationships } from "../package/o
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { authorsMarkup, commentsMarkup } from "./comment-markup.ts";
-import { type DeckFont, emuPerUnit, levelsMarkup, type Numbering } from "./format-markup.ts";
+import { type DeckFont, EMU_PER_UNIT, levelsMarkup, type Numbering } from "./format-markup.ts";
 import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { placeholderType, readNumberings, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
@@ -40,82 +40,82 @@ interface Part {
 export class PptParts implements OfficeParts {
   readonly usage = noResourceUsage;
   readonly partNames = [];
-  private readonly file: PptFile;
-  private readonly pictures = new PictureParts();
-  private readonly linkedPictures: readonly (LinkedPicture | undefined)[];
-  private readonly fonts: readonly (DeckFont | undefined)[];
-  private readonly links: ReadonlyMap<number, string>;
-  private readonly masters: ReadonlyMap<number, Listed>;
-  private readonly slides: readonly Listed[];
-  private readonly defaultLevels: TextLevels;
-  private readonly parts = new Map<string, Part>();
+  readonly #file: PptFile;
+  readonly #pictures = new PictureParts();
+  readonly #linkedPictures: readonly (LinkedPicture | undefined)[];
+  readonly #fonts: readonly (DeckFont | undefined)[];
+  readonly #links: ReadonlyMap<number, string>;
+  readonly #masters: ReadonlyMap<number, Listed>;
+  readonly #slides: readonly Listed[];
+  readonly #defaultLevels: TextLevels;
+  readonly #parts = new Map<string, Part>();
   /** What any sheet may link to. */
-  private readonly commonLinks: Relationships;
-  private readonly made: MadeElements;
+  readonly #commonLinks: Relationships;
+  readonly #made: MadeElements;
 
   constructor(bytes: Uint8Array, limitScale: number) {
-    this.made = new MadeElements(limitScale, "PowerPoint Document");
-    this.file = new PptFile(bytes);
-    const { document, pictures } = this.file;
+    this.#made = new MadeElements(limitScale, "PowerPoint Document");
+    this.#file = new PptFile(bytes);
+    const { document, pictures } = this.#file;
     const store = findArtRecord(document.find(pptType.drawingGroup)?.data, artType.drawingGroup);
-    const linked = this.pictures.beginPart();
-    this.linkedPictures = readPictureList(store, pictures).map(
-      (picture, index) => picture && this.pictures.link(String(index + 1), picture),
+    const linked = this.#pictures.beginPart();
+    this.#linkedPictures = readPictureList(store, pictures).map(
+      (picture, index) => picture && this.#pictures.link(String(index + 1), picture),
     );
     const environment = document.inside(pptType.environment);
-    this.fonts = readFonts(environment?.inside(pptType.fontList));
-    this.defaultLevels = readTextLevels(environment);
-    this.links = readLinks(document.inside(pptType.linkList));
-    this.masters = new Map(this.listed(lists.masters).map((master) => [master.id, master]));
-    this.slides = this.listed(lists.slides);
-    const notes = new Map(this.listed(lists.notes).map((listed) => [listed.id, listed.record]));
-    this.commonLinks = new Relationships([
+    this.#fonts = readFonts(environment?.inside(pptType.fontList));
+    this.#defaultLevels = readTextLevels(environment);
+    this.#links = readLinks(document.inside(pptType.linkList));
+    this.#masters = new Map(this.#listed(lists.masters).map((master) => [master.id, master]));
+    this.#slides = this.#listed(lists.slides);
+    const notes = new Map(this.#listed(lists.notes).map((listed) => [listed.id, listed.record]));
+    this.#commonLinks = new Relationships([
       ...linked.values(),
-      ...Array.from(this.links, ([id, external]) => ({
+      ...Array.from(this.#links, ([id, external]) => ({
         ...{ id: `link/${id}`, kind: "hyperlink", external },
       })),
-      ...this.slides.map((_, index) => link("slide", slidePart(index))),
+      ...this.#slides.map((_, index) => link("slide", slidePart(index))),
     ]);
-    this.parts.set(mainPart, {
+    this.#parts.set(mainPart, {
       links: [link("commentAuthors", "authors")],
-      make: () => this.presentationMarkup(),
+      make: () => this.#presentationMarkup(),
     });
-    const comments = this.slides.flatMap(({ id, record }) => {
+    const comments = this.#slides.flatMap(({ id, record }) => {
       const list = commentsMarkup(record);
-      if (list) this.parts.set(commentsPart(id), { links: [], make: () => list });
+      if (list) this.#parts.set(commentsPart(id), { links: [], make: () => list });
       return list ?? [];
     });
-    this.parts.set("authors", { links: [], make: () => authorsMarkup(comments) });
-    for (const [index, slide] of this.slides.entries()) this.addSlide(slide, index, notes);
+    this.#parts.set("authors", { links: [], make: () => authorsMarkup(comments) });
+    for (const [index, slide] of this.#slides.entries()) this.#addSlide(slide, index, notes);
   }
 
   beginOperation(): void {}
 
   readXml(part: string): XmlElement {
-    const found = this.parts.get(part);
+    const found = this.#parts.get(part);
     if (!found) throw new Error(`The presentation has no part ${part}`);
     // Slides behind a limit that others have reached fail at once.
-    this.made.add(1);
+    this.#made.add(1);
     return found.make();
   }
 
   relationshipsOf(part: string): Relationships {
     if (part === "") return new Relationships([link("officeDocument", mainPart)]);
-    return new Relationships(this.parts.get(part)?.links ?? [], this.commonLinks);
+    return new Relationships(this.#parts.get(part)?.links ?? [], this.#commonLinks);
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
-    return this.pictures.read(part);
+    return this.#pictures.read(part);
   }
 
   pictureTypeOf(part: string): string {
-    return this.pictures.typeOf(part);
+    return this.#pictures.typeOf(part);
   }
 
   /** Each entry is followed by the texts that its sheet keeps there. */
-  private listed(list: number): readonly Listed[] {
+  #listed(list: number): readonly Listed[] {
     const entries: { facts: StreamBytes; records: ArtRecord[] }[] = [];
-    const { document } = this.file;
+    const { document } = this.#file;
     for (const record of document.inside(pptType.slideList, list)?.children ?? []) {
       if (record.type === pptType.listedSlide) {
         entries.push({ facts: new StreamBytes(record.data), records: [] });
@@ -123,50 +123,50 @@ export class PptParts implements OfficeParts {
     }
     const numbered = readOutlineNumberings(taggedData(document, "___PPT9"));
     return entries.flatMap(({ facts, records }) => {
-      const record = this.file.read(facts.long(0));
+      const record = this.#file.read(facts.long(0));
       const id = facts.long(12);
       const numberings = numbered.get(id) ?? new Map();
       return record ? [{ id, record, texts: storedTexts(records), numberings }] : [];
     });
   }
 
-  private presentationMarkup(): XmlElement {
-    const facts = this.file.document.find(pptType.documentFacts);
+  #presentationMarkup(): XmlElement {
+    const facts = this.#file.document.find(pptType.documentFacts);
     const bytes = new StreamBytes(facts?.data ?? new Uint8Array());
-    const emu = (units: number) => Math.round(units * emuPerUnit);
-    const slides = this.slides.map(({ id }, index) =>
+    const emu = (units: number) => Math.round(units * EMU_PER_UNIT);
+    const slides = this.#slides.map(({ id }, index) =>
       element("p:sldId", { id, "r:id": slidePart(index) }),
     );
-    const levels = this.defaultLevels(textKind.other);
+    const levels = this.#defaultLevels(textKind.other);
     return element("p:presentation", { firstSlideNum: bytes.word(32) }, [
       element("p:sldIdLst", {}, slides),
       element("p:sldSz", { cx: emu(bytes.long(0)), cy: emu(bytes.long(4)) }),
       levelsMarkup("p:defaultTextStyle", levels, {
-        fonts: this.fonts,
+        fonts: this.#fonts,
         schemeColor: schemeReader(undefined),
       }),
     ]);
   }
 
-  private addSlide(slide: Listed, index: number, notes: ReadonlyMap<number, PptRecord>): void {
+  #addSlide(slide: Listed, index: number, notes: ReadonlyMap<number, PptRecord>): void {
     const facts = sheetFacts(slide.record);
-    const stated = this.masters.get(facts.master);
+    const stated = this.#masters.get(facts.master);
     // Slides with a title of their own stand on a master that itself stands on another.
     const isTitleMaster = stated?.record.record.type === pptType.slide;
-    const main = isTitleMaster ? this.masters.get(sheetFacts(stated.record).master) : stated;
+    const main = isTitleMaster ? this.#masters.get(sheetFacts(stated.record).master) : stated;
     const schemeOwner = facts.followsScheme ? (stated ?? slide) : slide;
     const scheme = schemeReader(schemeOwner.record);
     const key = `${facts.master}/${facts.followsScheme ? "" : slide.id}`;
     const [layout, master, theme] = [`layout/${key}`, `master/${key}`, `theme/${key}`];
-    const levelsOf = readTextLevels(main?.record, this.defaultLevels);
+    const levelsOf = readTextLevels(main?.record, this.#defaultLevels);
     const noFields: TextFields = { date: undefined, footer: undefined };
     const sourcesOf = (sheet: Listed, fields = noFields) =>
-      this.sourcesOf(sheet, scheme, levelsOf, fields);
+      this.#sourcesOf(sheet, scheme, levelsOf, fields);
 
-    if (!this.parts.has(master)) {
+    if (!this.#parts.has(master)) {
       const sheets = isTitleMaster ? [stated, main] : [undefined, main];
       const [titleSheet, mainSheet] = sheets;
-      this.parts.set(layout, {
+      this.#parts.set(layout, {
         links: [link("slideMaster", master)],
         make: () =>
           element(
@@ -175,7 +175,7 @@ export class PptParts implements OfficeParts {
             [titleSheet ? contentMarkup(titleSheet.record, sourcesOf(titleSheet)) : undefined],
           ),
       });
-      this.parts.set(master, {
+      this.#parts.set(master, {
         links: [link("theme", theme)],
         make: () =>
           element("p:sldMaster", {}, [
@@ -191,28 +191,28 @@ export class PptParts implements OfficeParts {
               ),
           ]),
       });
-      this.parts.set(theme, { links: [], make: () => themeMarkup(scheme) });
+      this.#parts.set(theme, { links: [], make: () => themeMarkup(scheme) });
     }
 
     const notesRecord = notes.get(facts.notes);
     const notesPart = `notes/${slide.id}`;
     if (notesRecord) {
       const stored = { ...slide, record: notesRecord, texts: [] };
-      this.parts.set(notesPart, {
+      this.#parts.set(notesPart, {
         links: [],
         make: () => element("p:notes", {}, [contentMarkup(notesRecord, sourcesOf(stored))]),
       });
     }
-    this.parts.set(slidePart(index), {
+    this.#parts.set(slidePart(index), {
       links: [
         link("slideLayout", layout),
         ...(notesRecord ? [link("notesSlide", notesPart)] : []),
-        ...(this.parts.has(commentsPart(slide.id))
+        ...(this.#parts.has(commentsPart(slide.id))
           ? [link("comments", commentsPart(slide.id))]
           : []),
       ],
       make: () => {
-        const { fields, types } = this.readFooters(slide.record);
+        const { fields, types } = this.#readFooters(slide.record);
         const sheet = stated ?? main;
         const footers =
           sheet && facts.showsMaster
@@ -232,7 +232,7 @@ export class PptParts implements OfficeParts {
     });
   }
 
-  private sourcesOf(
+  #sourcesOf(
     { texts, numberings }: Listed,
     schemeColor: ShapeSources["schemeColor"],
     levelsOf: TextLevels,
@@ -240,14 +240,14 @@ export class PptParts implements OfficeParts {
   ): ShapeSources {
     return {
       ...{ schemeColor, levelsOf, fields, outline: texts, outlineNumberings: numberings },
-      ...{ fonts: this.fonts, made: this.made },
+      ...{ fonts: this.#fonts, made: this.#made },
       numberings: [],
-      pictureAt: (index) => this.linkedPictures[index - 1],
-      linkOf: (action) => this.linkMarkup(action),
+      pictureAt: (index) => this.#linkedPictures[index - 1],
+      linkOf: (action) => this.#linkMarkup(action),
     };
   }
 
-  private linkMarkup(action: ArtRecord): XmlElement | undefined {
+  #linkMarkup(action: ArtRecord): XmlElement | undefined {
     const facts = new PptRecord(action).find(pptType.actionFacts);
     if (!facts) return undefined;
     const bytes = new StreamBytes(facts.data);
@@ -256,11 +256,11 @@ export class PptParts implements OfficeParts {
       return element("a:hlinkClick", { action: `ppaction://hlinkshowjump?jump=${jump}` });
     }
     const id = bytes.long(4);
-    const target = this.links.get(id);
+    const target = this.#links.get(id);
     if (target === undefined) return undefined;
     // A slide goes by its number, its place and its title, or by its place alone.
     const [, slideId, place] = /^#?(?:(\d+),\d+,|Slide (\d+)$)/.exec(target) ?? [];
-    const index = this.slides.findIndex(
+    const index = this.#slides.findIndex(
       ({ id: own }, at) => String(own) === slideId || String(at + 1) === place,
     );
     return element("a:hlinkClick", {
@@ -270,9 +270,9 @@ export class PptParts implements OfficeParts {
   }
 
   /** What a slide shows of its master's places for date, number and footer. */
-  private readFooters(slide: PptRecord) {
+  #readFooters(slide: PptRecord) {
     const stored =
-      slide.inside(pptType.footers) ?? this.file.document.inside(pptType.footers, slideFooters);
+      slide.inside(pptType.footers) ?? this.#file.document.inside(pptType.footers, SLIDE_FOOTERS);
     const facts = stored?.find(pptType.footerFacts);
     const flags = facts ? new StreamBytes(facts.data).word(2) : 0;
     const types = new Set<string>();
@@ -285,7 +285,7 @@ export class PptParts implements OfficeParts {
   }
 }
 
-const slideFooters = 3;
+const SLIDE_FOOTERS = 3;
 const commentsPart = (slide: number) => `comments/${slide}`;
 const slidePart = (index: number) => `slide/${index + 1}`;
 const link = (kind: string, part: string): Relationship => ({ id: part, kind, part });

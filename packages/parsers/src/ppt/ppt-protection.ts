@@ -9,15 +9,15 @@ import { missingPassword, unsupportedEncryption } from "../protection/package-ke
 import {
   deckStream,
   isPresentationProtected,
-  noPasswordMark,
-  passwordMarkAt,
+  NO_PASSWORD_MARK,
+  PASSWORD_MARK_AT,
   readPlaces,
   recordAt,
   userStream,
 } from "./stored-places.ts";
 
-const headerBytes = 8;
-const lockType = 0x2f14;
+const HEADER_BYTES = 8;
+const LOCK_TYPE = 0x2f14;
 const pictureStream = "Pictures";
 
 /** Within the file's own bytes. */
@@ -28,7 +28,7 @@ export function unlockPresentation(file: CompoundFile, password: string | undefi
   if (password === undefined) throw missingPassword();
   const { places, lockId = 0 } = readPlaces(stored, user);
   const lock = recordAt(stored, places.get(lockId) ?? stored.length);
-  if (lock?.type !== lockType) throw unsupportedEncryption();
+  if (lock?.type !== LOCK_TYPE) throw unsupportedEncryption();
   const openBlock = openOlderKey(lock.data, password);
 
   const plain = stored.slice();
@@ -37,25 +37,25 @@ export function unlockPresentation(file: CompoundFile, password: string | undefi
   for (const [id, at] of places) {
     if (id === lockId || left <= 0) continue;
     const mix = openBlock(id);
-    const header = plain.subarray(at, at + headerBytes);
+    const header = plain.subarray(at, at + HEADER_BYTES);
     mix(header);
-    const start = at + headerBytes;
+    const start = at + HEADER_BYTES;
     const data = plain.subarray(start, start + new StreamBytes(header).long(4));
     mix(data);
-    left -= headerBytes + data.length;
+    left -= HEADER_BYTES + data.length;
   }
   file.overwrite(deckStream, plain);
   const pictures = file.read(pictureStream);
   if (pictures) file.overwrite(pictureStream, unlockPictures(pictures, openBlock));
   const openUser = user.slice();
-  viewOf(openUser).setUint32(passwordMarkAt, noPasswordMark, true);
+  viewOf(openUser).setUint32(PASSWORD_MARK_AT, NO_PASSWORD_MARK, true);
   file.overwrite(userStream, openUser);
 }
 
-const idBytes = 16;
-const metafileHeaderBytes = 34;
-const firstMetafile = 0xf01a;
-const lastMetafile = 0xf01c;
+const ID_BYTES = 16;
+const METAFILE_HEADER_BYTES = 34;
+const FIRST_METAFILE = 0xf01a;
+const LAST_METAFILE = 0xf01c;
 
 function unlockPictures(stored: Uint8Array, openBlock: OpenBlock): Uint8Array {
   const plain = stored.slice();
@@ -65,14 +65,14 @@ function unlockPictures(stored: Uint8Array, openBlock: OpenBlock): Uint8Array {
     openBlock(0)(plain.subarray(at, at + size));
     at += size;
   };
-  while (at + headerBytes < plain.length) {
+  while (at + HEADER_BYTES < plain.length) {
     const start = at;
     for (const size of [2, 2, 4]) unlockNext(size);
     const [kind, type] = [bytes.word(start) >> 4, bytes.word(start + 2)];
     const end = at + bytes.long(start + 4);
     // An odd one tells of a second identifier.
-    for (let ids = 0; ids <= (kind & 1); ids += 1) unlockNext(idBytes);
-    if (type >= firstMetafile && type <= lastMetafile) unlockNext(metafileHeaderBytes);
+    for (let ids = 0; ids <= (kind & 1); ids += 1) unlockNext(ID_BYTES);
+    if (type >= FIRST_METAFILE && type <= LAST_METAFILE) unlockNext(METAFILE_HEADER_BYTES);
     else unlockNext(1);
     unlockNext(Math.max(0, end - at));
   }

@@ -54,7 +54,10 @@ export const pptType = {
 export class PptRecord {
   readonly children: readonly ArtRecord[];
 
-  constructor(readonly record: ArtRecord) {
+  readonly record: ArtRecord;
+
+  constructor(record: ArtRecord) {
+    this.record = record;
     this.children = [...artRecords(record.data)];
   }
 

@@ -8,7 +8,7 @@ import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
-  pictureKind,
+  PICTURE_KIND,
   pictureParts,
   type ShapeFrame,
   transformMarkup,
@@ -16,7 +16,7 @@ import {
 } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { emuPerUnit, levelsMarkup, type Numbering } from "./format-markup.ts";
+import { EMU_PER_UNIT, levelsMarkup, type Numbering } from "./format-markup.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { tableMarkup } from "./table-markup.ts";
 import { FormatReader } from "./text-formats.ts";
@@ -60,7 +60,7 @@ export function placeholderType({ clientData }: ArtShape): string | undefined {
   return stored && (placeholderTypes[new StreamBytes(stored.data).byte(4)] ?? "obj");
 }
 
-const elementsOfShape = 30;
+const ELEMENTS_OF_SHAPE = 30;
 
 /** Nothing for shapes that are never seen. */
 export function shapeMarkup(
@@ -70,7 +70,7 @@ export function shapeMarkup(
 ): XmlElement | undefined {
   const { properties, group } = shape;
   if (shape.isDeleted || properties.isOn(artSwitch.isHidden)) return undefined;
-  sources.made.add(elementsOfShape);
+  sources.made.add(ELEMENTS_OF_SHAPE);
   const frame = uprightFrame(shape, inGroup ? frameOf(shape.childAnchor) : slideFrame(shape));
   const names = (kind: string, type?: string) =>
     element(`p:nv${kind}Pr`, {}, [
@@ -96,7 +96,7 @@ export function shapeMarkup(
     ]);
   }
   const picture = properties.number(artProperty.picture) ?? 0;
-  if (shape.kind === pictureKind || sources.pictureAt(picture)) {
+  if (shape.kind === PICTURE_KIND || sources.pictureAt(picture)) {
     return element("p:pic", {}, [names("Pic"), ...pictureParts("p", shape, frame, sources)]);
   }
   const wordArt = wordArtMarkup(shape, sources);
@@ -138,10 +138,10 @@ function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
 
 function scaled({ left, top, width, height }: ShapeFrame): ShapeFrame {
   return {
-    left: left * emuPerUnit,
-    top: top * emuPerUnit,
-    width: width * emuPerUnit,
-    height: height * emuPerUnit,
+    left: left * EMU_PER_UNIT,
+    top: top * EMU_PER_UNIT,
+    width: width * EMU_PER_UNIT,
+    height: height * EMU_PER_UNIT,
   };
 }
 

@@ -10,13 +10,13 @@ import { pptType } from "./ppt-records.ts";
 export const deckStream = "PowerPoint Document";
 export const userStream = "Current User";
 /** Beside which the newest list is named. */
-export const passwordMarkAt = 12;
-const newestEditAt = 16;
-const passwordMark = 0xf3d1c4df;
-export const noPasswordMark = 0xe391c05f;
+export const PASSWORD_MARK_AT = 12;
+const NEWEST_EDIT_AT = 16;
+const PASSWORD_MARK = 0xf3d1c4df;
+export const NO_PASSWORD_MARK = 0xe391c05f;
 
 /** Far more than a person saves a file. */
-const mostEdits = 10_000;
+const MOST_EDITS = 10_000;
 
 export interface StoredPlaces {
   /** By the numbers that parts know each other by. */
@@ -28,7 +28,7 @@ export interface StoredPlaces {
 
 export function isPresentationProtected(file: CompoundFile): boolean {
   const user = file.read(userStream);
-  return user !== undefined && new StreamBytes(user).long(passwordMarkAt) === passwordMark;
+  return user !== undefined && new StreamBytes(user).long(PASSWORD_MARK_AT) === PASSWORD_MARK;
 }
 
 export function recordAt(stream: Uint8Array, at: number): ArtRecord | undefined {
@@ -38,10 +38,10 @@ export function recordAt(stream: Uint8Array, at: number): ArtRecord | undefined 
 export function readPlaces(stream: Uint8Array, user: Uint8Array): StoredPlaces {
   const places = new Map<number, number>();
   let newest: StreamBytes | undefined;
-  let editAt = new StreamBytes(user).long(newestEditAt);
+  let editAt = new StreamBytes(user).long(NEWEST_EDIT_AT);
   // Lists don't overlap, whatever a damaged file says.
   let left = stream.length;
-  for (let edits = 0; edits < mostEdits; edits += 1) {
+  for (let edits = 0; edits < MOST_EDITS; edits += 1) {
     const edit = recordAt(stream, editAt);
     if (edit?.type !== pptType.edit) break;
     const bytes = new StreamBytes(edit.data);

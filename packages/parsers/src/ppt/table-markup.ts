@@ -8,8 +8,8 @@ import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 
-const isTableBit = 0x1;
-const lineKind = 20;
+const IS_TABLE_BIT = 0x1;
+const LINE_KIND = 20;
 const sides = ["L", "R", "T", "B"] as const;
 type Side = (typeof sides)[number];
 
@@ -22,7 +22,7 @@ interface Cell {
 }
 
 /** More rows or columns than these no program writes. */
-const mostEdges = 250;
+const MOST_EDGES = 250;
 
 /** An `a:tbl` in a frame of this size; nothing for a group whose members aren't laid as cells. */
 export function tableMarkup(
@@ -32,18 +32,18 @@ export function tableMarkup(
   textOf: (cell: ArtShape) => XmlElement | undefined,
 ): XmlElement | undefined {
   const flags = properties.number(artProperty.tableSwitches) ?? 0;
-  if (!group || !(flags & isTableBit)) return undefined;
+  if (!group || !(flags & IS_TABLE_BIT)) return undefined;
   const members = group.shapes.filter(({ childAnchor }) => childAnchor !== undefined);
-  const shapes = members.filter(({ kind }) => kind !== lineKind);
+  const shapes = members.filter(({ kind }) => kind !== LINE_KIND);
   const columns = edgesOf(shapes, "left", "right");
   const rows = edgesOf(shapes, "top", "bottom");
-  if (Math.max(columns.length, rows.length) > mostEdges) return undefined;
+  if (Math.max(columns.length, rows.length) > MOST_EDGES) return undefined;
   const cells = shapes.map((shape) => placeOf(shape, rows, columns));
   const taken = cells.reduce((sum, { rowSpan, gridSpan }) => sum + rowSpan * gridSpan, 0);
   // Cells lie side by side.
   if (taken > (rows.length - 1) * (columns.length - 1)) return undefined;
   const borders = bordersOf(
-    members.filter(({ kind }) => kind === lineKind),
+    members.filter(({ kind }) => kind === LINE_KIND),
     rows,
     columns,
     sources,

@@ -48,7 +48,11 @@ export interface LetterFormat {
 export class FormatReader {
   at = 0;
 
-  constructor(readonly bytes: StreamBytes) {}
+  readonly bytes: StreamBytes;
+
+  constructor(bytes: StreamBytes) {
+    this.bytes = bytes;
+  }
 
   get isAtEnd(): boolean {
     return this.at >= this.bytes.length;

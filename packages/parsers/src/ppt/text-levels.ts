@@ -29,7 +29,7 @@ const variedKinds: Readonly<Record<number, number>> = {
   [textKind.quarterBody]: textKind.body,
 };
 
-export const mostLevels = 5;
+export const MOST_LEVELS = 5;
 
 export type TextLevels = (kind: number) => readonly TextLevel[];
 
@@ -58,9 +58,9 @@ function readLevels(
   base: readonly TextLevel[],
 ): readonly TextLevel[] {
   const reader = new FormatReader(bytes);
-  const count = Math.min(reader.word(), mostLevels);
+  const count = Math.min(reader.word(), MOST_LEVELS);
   const levels: TextLevel[] = [];
-  for (let index = 0; index < mostLevels; index += 1) {
+  for (let index = 0; index < MOST_LEVELS; index += 1) {
     const before = base[index] ?? levels.at(-1);
     let level: TextLevel = before ?? { paragraph: {}, letters: {} };
     if (index < count && !reader.isAtEnd) {

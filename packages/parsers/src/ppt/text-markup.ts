@@ -14,7 +14,7 @@ import {
 } from "./format-markup.ts";
 import { pptType } from "./ppt-records.ts";
 import { FormatReader, type LetterFormat, type ParagraphFormat } from "./text-formats.ts";
-import { mostLevels, type TextLevel, textKind } from "./text-levels.ts";
+import { MOST_LEVELS, type TextLevel, textKind } from "./text-levels.ts";
 
 /** What stands in place of a letter, such as the number of the slide. */
 export interface TextFields {
@@ -96,7 +96,7 @@ function readRuns({ records, letters }: StoredText): TextRuns {
   };
   return {
     paragraphs: readAll(() => {
-      const level = Math.min(reader.word(), mostLevels - 1);
+      const level = Math.min(reader.word(), MOST_LEVELS - 1);
       return { level, ...reader.paragraph() };
     }),
     letters: readAll(() => reader.letters()),
@@ -115,7 +115,7 @@ function readRuler({ records }: StoredText): readonly ParagraphFormat[] {
     ...(has(0) && { defaultTab: reader.signedWord() }),
     ...(has(2) && { tabs: reader.tabs() }),
   };
-  return Array.from({ length: mostLevels }, (_, level) => ({
+  return Array.from({ length: MOST_LEVELS }, (_, level) => ({
     ...common,
     ...(has(3 + level) && { left: reader.signedWord() }),
     ...(has(8 + level) && { first: reader.signedWord() }),
@@ -158,17 +158,17 @@ function readLinks({ records }: StoredText, linkOf: TextSources["linkOf"]): read
   });
 }
 
-const elementsOfParagraph = 5;
-const elementsOfBreak = 2;
+const ELEMENTS_OF_PARAGRAPH = 5;
+const ELEMENTS_OF_BREAK = 2;
 /** Long texts count as well: many shapes can show the same one. */
-const lettersOfElement = 64;
+const LETTERS_OF_ELEMENT = 64;
 
 /** The `a:p` elements of a text. */
 export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlElement[] {
   const lines = text.letters.split("\r");
   const breaks = text.letters.split("\v").length - 1;
-  sources.made.add(lines.length * elementsOfParagraph + breaks * elementsOfBreak);
-  sources.made.add(text.letters.length / lettersOfElement);
+  sources.made.add(lines.length * ELEMENTS_OF_PARAGRAPH + breaks * ELEMENTS_OF_BREAK);
+  sources.made.add(text.letters.length / LETTERS_OF_ELEMENT);
   const runs = readRuns(text);
   const ruler = readRuler(text);
   const fields = readFields(text, sources.fields);

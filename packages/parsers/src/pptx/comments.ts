@@ -15,7 +15,7 @@ import {
 import type { DeckFile } from "./deck-file.ts";
 import { plainText } from "./notes.ts";
 
-const emuPerOlderUnit = 914_400 / 576;
+const EMU_PER_OLDER_UNIT = 914_400 / 576;
 
 export function readSlideComments(deck: DeckFile, slide: string): SlideComment[] | undefined {
   const comments = deck.file
@@ -48,8 +48,8 @@ function readOlder(comment: XmlElement, deck: DeckFile): SlideComment {
     author: deck.authors.get(attribute(comment, "authorId") ?? ""),
     date: attribute(comment, "dt"),
     text: child(comment, "p:text")?.text ?? "",
-    x: (numberAttribute(place, "x") ?? 0) * emuPerOlderUnit,
-    y: (numberAttribute(place, "y") ?? 0) * emuPerOlderUnit,
+    x: (numberAttribute(place, "x") ?? 0) * EMU_PER_OLDER_UNIT,
+    y: (numberAttribute(place, "y") ?? 0) * EMU_PER_OLDER_UNIT,
   };
 }
 

@@ -36,12 +36,15 @@ export class DeckFile {
   readonly presentation: XmlElement;
   readonly relationships: Relationships;
   readonly slides: readonly ListedSlide[];
-  private readonly sheets = new Map<string, Sheet>();
-  private readonly themes = new Map<string, StoredTheme>();
-  private knownTableStyles: ReadonlyMap<string, XmlElement> | undefined;
-  private knownAuthors: ReadonlyMap<string, string> | undefined;
+  readonly #sheets = new Map<string, Sheet>();
+  readonly #themes = new Map<string, StoredTheme>();
+  #knownTableStyles: ReadonlyMap<string, XmlElement> | undefined;
+  #knownAuthors: ReadonlyMap<string, string> | undefined;
 
-  constructor(readonly file: OfficeParts) {
+  readonly file: OfficeParts;
+
+  constructor(file: OfficeParts) {
+    this.file = file;
     const part = file.relationshipsOf("").firstPart("officeDocument");
     const presentation = part === undefined ? undefined : file.readXml(part);
     if (part === undefined || presentation?.name !== "p:presentation") {
@@ -49,10 +52,10 @@ export class DeckFile {
     }
     this.presentation = presentation;
     this.relationships = file.relationshipsOf(part);
-    this.slides = this.listSlides();
+    this.slides = this.#listSlides();
   }
 
-  private listSlides(): ListedSlide[] {
+  #listSlides(): ListedSlide[] {
     const listed = new Set<string>();
     const entries = childrenOf(child(this.presentation, "p:sldIdLst"), "p:sldId");
     return entries.flatMap((entry): ListedSlide[] => {
@@ -65,7 +68,7 @@ export class DeckFile {
   }
 
   readSlide(part: string): Sheet {
-    return this.readSheet("slide", part);
+    return this.#readSheet("slide", part);
   }
 
   /** The layout of a slide or the master of a layout. */
@@ -73,12 +76,12 @@ export class DeckFile {
     const origin = sheet.origin === "slide" ? "layout" : "master";
     const part = sheet.relationships.firstPart(origin === "layout" ? "slideLayout" : "slideMaster");
     if (sheet.origin === "master" || part === undefined) return undefined;
-    const known = this.sheets.get(part) ?? this.readSheet(origin, part);
-    this.sheets.set(part, known);
+    const known = this.#sheets.get(part) ?? this.#readSheet(origin, part);
+    this.#sheets.set(part, known);
     return known;
   }
 
-  private readSheet(origin: Origin, part: string): Sheet {
+  #readSheet(origin: Origin, part: string): Sheet {
     const root = this.file.readXml(part);
     return {
       origin,
@@ -94,11 +97,11 @@ export class DeckFile {
   themeOf({ relationships }: { readonly relationships: Relationships }): StoredTheme {
     const part = relationships.firstPart("theme");
     if (part === undefined) return { theme: plainTheme, findPicture: () => undefined };
-    const known = this.themes.get(part) ?? {
+    const known = this.#themes.get(part) ?? {
       theme: readTheme(this.file.readXml(part)),
       findPicture: pictureFinder(this.file, part),
     };
-    this.themes.set(part, known);
+    this.#themes.set(part, known);
     return known;
   }
 
@@ -111,24 +114,24 @@ export class DeckFile {
 
   /** Names of those who commented, by the numbers or identifiers that comments use. */
   get authors(): ReadonlyMap<string, string> {
-    this.knownAuthors ??= new Map(
+    this.#knownAuthors ??= new Map(
       this.relationships.all
         .filter(({ kind }) => kind === "commentAuthors" || kind === "authors")
         .flatMap(({ part }) => (part === undefined ? [] : this.file.readXml(part).children))
         .map((author) => [attribute(author, "id") ?? "", attribute(author, "name") ?? ""]),
     );
-    return this.knownAuthors;
+    return this.#knownAuthors;
   }
 
   /** `a:tblStyle` elements by their identifiers. */
   get tableStyles(): ReadonlyMap<string, XmlElement> {
-    if (!this.knownTableStyles) {
+    if (!this.#knownTableStyles) {
       const part = this.relationships.firstPart("tableStyles");
       const list = part === undefined ? undefined : this.file.readXml(part);
-      this.knownTableStyles = new Map(
+      this.#knownTableStyles = new Map(
         childrenOf(list, "a:tblStyle").map((style) => [attribute(style, "styleId") ?? "", style]),
       );
     }
-    return this.knownTableStyles;
+    return this.#knownTableStyles;
   }
 }

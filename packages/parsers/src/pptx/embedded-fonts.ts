@@ -27,9 +27,9 @@ export function listEmbeddedFonts(deck: DeckFile): EmbeddedFont[] | undefined {
   return fonts.length > 0 ? fonts : undefined;
 }
 
-const scrambled = 0x10000000;
-const compressed = 0x4;
-const scrambleKey = 0x50;
+const SCRAMBLED = 0x10000000;
+const COMPRESSED = 0x4;
+const SCRAMBLE_KEY = 0x50;
 
 /** The plain font inside the stored file. */
 export function readEmbeddedFont(stored: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
@@ -38,8 +38,8 @@ export function readEmbeddedFont(stored: Uint8Array<ArrayBuffer>): Uint8Array<Ar
   if (!isWrapped) return stored;
   const size = view.getUint32(4, true);
   const flags = view.getUint32(12, true);
-  if ((flags & compressed) !== 0) throw new Error("The font is compressed and cannot be read");
+  if ((flags & COMPRESSED) !== 0) throw new Error("The font is compressed and cannot be read");
   if (size > stored.length) throw new Error("The font is damaged");
   const font = stored.slice(stored.length - size);
-  return (flags & scrambled) === 0 ? font : font.map((byte) => byte ^ scrambleKey);
+  return (flags & SCRAMBLED) === 0 ? font : font.map((byte) => byte ^ SCRAMBLE_KEY);
 }

@@ -11,22 +11,25 @@ import { writeMarkdown } from "./markdown.ts";
 import { readSlide } from "./slide.ts";
 
 export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> {
-  private readonly deck: DeckFile;
-  private signs: ReadonlySet<number> | undefined;
+  readonly #deck: DeckFile;
+  #signs: ReadonlySet<number> | undefined;
 
-  constructor(readonly file: OfficeParts) {
-    this.deck = new DeckFile(file);
+  readonly file: OfficeParts;
+
+  constructor(file: OfficeParts) {
+    this.file = file;
+    this.#deck = new DeckFile(file);
   }
 
   readFrame(): DeckBootstrap {
-    return readBootstrap(this.deck);
+    return readBootstrap(this.#deck);
   }
 
   *readPieces(firstSlide: number): Generator<Slide> {
-    for (let index = firstSlide; index < this.deck.slides.length; index++) {
+    for (let index = firstSlide; index < this.#deck.slides.length; index++) {
       // A slide may cost as much as a whole operation.
       this.file.beginOperation();
-      yield readSlide(this.deck, index);
+      yield readSlide(this.#deck, index);
     }
   }
 
@@ -35,8 +38,8 @@ export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> 
   }
 
   writtenSigns(): ReadonlySet<number> {
-    this.signs ??= findWrittenSigns(this.file);
-    return this.signs;
+    this.#signs ??= findWrittenSigns(this.file);
+    return this.#signs;
   }
 
   writeMarkdown(): Iterable<string> {

@@ -35,7 +35,7 @@ import { readTextBody } from "./text/text-body.ts";
 import type { TextLook } from "./text/text-look.ts";
 
 /** A row without cells is short in the file but not in the record. */
-const mostCells = 100_000;
+const MOST_CELLS = 100_000;
 
 interface Border {
   readonly line: Line | null;
@@ -59,9 +59,9 @@ export function readTable(
   const { context } = view;
   const properties = child(table, "a:tblPr");
   const cols = childrenOf(child(table, "a:tblGrid"), "a:gridCol")
-    .slice(0, mostCells)
+    .slice(0, MOST_CELLS)
     .map((column) => Math.max(0, emuAttribute(column, "w") ?? 0));
-  const rows = childrenOf(table, "a:tr").slice(0, mostCells / Math.max(1, cols.length));
+  const rows = childrenOf(table, "a:tr").slice(0, MOST_CELLS / Math.max(1, cols.length));
   const style = findStyle(properties, scope);
   const parts = styledAreas(style, { rows: rows.length, columns: cols.length, properties });
   const cells = rows.map((row) => cellsByColumn(row, cols.length));
@@ -159,7 +159,7 @@ function coveredCell(cell: XmlElement | undefined): SlideCell {
 }
 
 const directNames = { left: "a:lnL", right: "a:lnR", top: "a:lnT", bottom: "a:lnB" } as const;
-const direct = 100;
+const DIRECT = 100;
 
 function readBorders(
   cell: XmlElement,
@@ -169,7 +169,7 @@ function readBorders(
 ): PlannedCell["borders"] {
   const border = (side: Side): Border => {
     const element = child(child(cell, "a:tcPr"), directNames[side]);
-    if (element) return { line: readLine([{ element, context }]) ?? null, strength: direct };
+    if (element) return { line: readLine([{ element, context }]) ?? null, strength: DIRECT };
     for (let strength = parts.length - 1; strength >= 0; strength--) {
       const part = parts[strength];
       const line = part && areaLine(part, area, side, context);

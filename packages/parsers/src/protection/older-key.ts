@@ -11,7 +11,7 @@ import { littleEndian, unsupportedEncryption, utf16, wrongPassword } from "./pac
 export type MixBytes = (bytes: Uint8Array) => void;
 export type OpenBlock = (block: number) => MixBytes;
 
-const saltBytes = 16;
+const SALT_BYTES = 16;
 
 /** `info` begins with the two numbers of the version. */
 export function openOlderKey(info: Uint8Array, password: string): OpenBlock {
@@ -23,15 +23,15 @@ export function openOlderKey(info: Uint8Array, password: string): OpenBlock {
   throw unsupportedEncryption();
 }
 
-const firstKeyBytes = 5;
+const FIRST_KEY_BYTES = 5;
 
 function firstKey(info: Uint8Array, secret: Uint8Array): OpenBlock {
-  const salt = info.subarray(0, saltBytes);
-  const start = md5(secret).subarray(0, firstKeyBytes);
+  const salt = info.subarray(0, SALT_BYTES);
+  const start = md5(secret).subarray(0, FIRST_KEY_BYTES);
   const salted = Array.from({ length: 16 }, () => concatBytes(start, salt));
-  const base = md5(concatBytes(...salted)).subarray(0, firstKeyBytes);
+  const base = md5(concatBytes(...salted)).subarray(0, FIRST_KEY_BYTES);
   const open: OpenBlock = (block) => rc4(md5(concatBytes(base, littleEndian(block))));
-  return tried(open, md5, info.subarray(saltBytes, 32), info.subarray(32, 48));
+  return tried(open, md5, info.subarray(SALT_BYTES, 32), info.subarray(32, 48));
 }
 
 function laterKey(info: Uint8Array, view: DataView, secret: Uint8Array): OpenBlock {
@@ -39,7 +39,7 @@ function laterKey(info: Uint8Array, view: DataView, secret: Uint8Array): OpenBlo
   const keyBytes = (view.getUint32(headerAt + 16, true) || 40) / 8;
   const at = headerAt + view.getUint32(8, true) + 4;
   const part = (from: number, length: number) => info.subarray(at + from, at + from + length);
-  const base = sha1(concatBytes(part(0, saltBytes), secret));
+  const base = sha1(concatBytes(part(0, SALT_BYTES), secret));
   const open: OpenBlock = (block) => {
     const key = sha1(concatBytes(base, littleEndian(block))).subarray(0, keyBytes);
     // The shortest keys are filled up.

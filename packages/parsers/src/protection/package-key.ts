@@ -33,9 +33,9 @@ const hashes: Readonly<Record<string, Hash | undefined>> = {
   "SHA-512": sha512,
 };
 /** Programs write 100,000. A file that asks for far more would only keep the machine busy. */
-const mostRounds = 2_000_000;
-const olderRounds = 50_000;
-const segmentSize = 4096;
+const MOST_ROUNDS = 2_000_000;
+const OLDER_ROUNDS = 50_000;
+const SEGMENT_SIZE = 4096;
 /** What each hash is for. */
 const purposes = {
   verifier: Uint8Array.of(0xfe, 0xa7, 0xd2, 0x76, 0x3b, 0x4b, 0x9e, 0x79),
@@ -66,7 +66,7 @@ function newerKey(markup: Uint8Array, secret: Uint8Array): Decrypt {
   const lock = readCipher(own);
   const data = readCipher(child(root, "enc:keyData"));
   const rounds = numberAttribute(own, "spinCount") ?? 0;
-  if (!(rounds >= 0 && rounds <= mostRounds)) throw unsupportedEncryption();
+  if (!(rounds >= 0 && rounds <= MOST_ROUNDS)) throw unsupportedEncryption();
 
   const base = spun(lock.hash, lock.salt, secret, rounds);
   const open = (name: string, purpose: Uint8Array) => {
@@ -81,10 +81,10 @@ function newerKey(markup: Uint8Array, secret: Uint8Array): Decrypt {
   const key = open("encryptedKeyValue", purposes.key).subarray(0, data.keyBytes);
   return (bytes) => {
     const plain = new Uint8Array(bytes.length);
-    for (let at = 0; at < bytes.length; at += segmentSize) {
-      const index = littleEndian(at / segmentSize);
+    for (let at = 0; at < bytes.length; at += SEGMENT_SIZE) {
+      const index = littleEndian(at / SEGMENT_SIZE);
       const start = sized(data.hash(concatBytes(data.salt, index)), data.blockBytes);
-      plain.set(decryptCbc(key, start, bytes.subarray(at, at + segmentSize)), at);
+      plain.set(decryptCbc(key, start, bytes.subarray(at, at + SEGMENT_SIZE)), at);
     }
     return plain;
   };
@@ -109,7 +109,7 @@ function olderKey(info: Uint8Array, view: DataView, secret: Uint8Array): Decrypt
   const at = headerAt + view.getUint32(8, true);
   const part = (from: number, length: number) => info.subarray(at + from, at + from + length);
 
-  const base = spun(sha1, part(4, 16), secret, olderRounds);
+  const base = spun(sha1, part(4, 16), secret, OLDER_ROUNDS);
   const last = sha1(concatBytes(base, littleEndian(0)));
   const half = (fill: number) =>
     sha1(Uint8Array.from({ length: 64 }, (_, i) => fill ^ (last[i] ?? 0)));

@@ -9,7 +9,7 @@ import { unlockPresentation } from "../ppt/ppt-protection.ts";
 import { unlockWorkbooks } from "../xls/xls-protection.ts";
 import { missingPassword, openPackageKey } from "./package-key.ts";
 
-const sizeBytes = 8;
+const SIZE_BYTES = 8;
 
 /** The package inside, or the same file as it would be without a password. */
 export function unlock(file: Uint8Array, password: string | undefined): Uint8Array<ArrayBuffer> {
@@ -37,7 +37,7 @@ function unlockPackage(
   const decrypt = openPackageKey(compound.read("EncryptionInfo") ?? damaged(), password);
   const stored = compound.read("EncryptedPackage") ?? damaged();
   const size = viewOf(stored).getUint32(0, true);
-  return decrypt(stored.subarray(sizeBytes)).slice(0, size);
+  return decrypt(stored.subarray(SIZE_BYTES)).slice(0, size);
 }
 
 function damaged(): never {

@@ -19,16 +19,16 @@ AEFC 4DD9 9BB2 2745 4E8A 9D14 2A09 7B61 F6C2 FDA5 EB6B C6F7 9DCF 2BBF 4563 8AC6 
   .split(/\s+/)
   .map((text) => Number.parseInt(text, 16));
 const padding = [0xbb, 0xff, 0xff, 0xba, 0xff, 0xff, 0xb9, 0x80, 0, 0xbe, 0x0f, 0, 0xbf, 0x0f, 0];
-const keyBytes = 16;
+const KEY_BYTES = 16;
 
 /** The 16 bytes; fails unless the password has the key and the hash that the file states. */
 export function openXorKey(password: string, key: number, hash: number): Uint8Array {
-  const letters = Array.from(password.slice(0, keyBytes - 1), (letter) => letter.charCodeAt(0));
+  const letters = Array.from(password.slice(0, KEY_BYTES - 1), (letter) => letter.charCodeAt(0));
   if (letters.length === 0 || keyOf(letters) !== key || hashOf(letters) !== hash) {
     throw wrongPassword();
   }
   const [low, high] = [key & 0xff, key >> 8];
-  return Uint8Array.from({ length: keyBytes }, (_, index) => {
+  return Uint8Array.from({ length: KEY_BYTES }, (_, index) => {
     const letter = letters[index] ?? padding[index - letters.length]!;
     const mixed = (letter ^ (index % 2 === 0 ? low : high)) & 0xff;
     return ((mixed >> 1) | (mixed << 7)) & 0xff;

@@ -33,7 +33,7 @@ export type SourceCalls<Place, Limits> = {
 };
 
 /** Records repeat what a file says once, so a small one can make a document without end. */
-const mostLetters = 1024 * 1024 * 1024;
+const MOST_LETTERS = 1024 * 1024 * 1024;
 
 export type OpenSource<Frame, Place, Piece, Limits> = (
   bytes: Uint8Array,
@@ -54,7 +54,7 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
   let source: DocumentSource<Frame, Place, Piece> | undefined;
   let reading: { readonly number: number; readonly pieces: Iterator<Piece> } | undefined;
   let letters = 0;
-  let limit = mostLetters;
+  let limit = MOST_LETTERS;
   const usage = () => source?.file.usage ?? noResourceUsage;
   const send = (record: Frame | Piece): SentRecord => {
     const text = JSON.stringify(record);
@@ -85,7 +85,7 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
 
   return {
     open({ file, limits }) {
-      limit = mostLetters * limits.internalLimitScale;
+      limit = MOST_LETTERS * limits.internalLimitScale;
       return guard("open", () => {
         source = open(new Uint8Array(file), limits);
         return send(source.readFrame());

@@ -2,7 +2,7 @@
 
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type ChartSurroundings, noLine, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
+import { type ChartSurroundings, NO_LINE, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
 
 export interface AxisPair {
@@ -80,7 +80,7 @@ export function axesMarkup(
 /** A second row of the same names is left out, which only its line tells. */
 function isDrawn(axis: ChartNode): boolean {
   const line = nodeOf(lineOf(axis, lineKind.axis), chartType.line);
-  return line !== undefined && numberAt(line, 4) !== noLine;
+  return line !== undefined && numberAt(line, 4) !== NO_LINE;
 }
 
 /** A line follows the record that says what it is for. */

@@ -25,9 +25,9 @@ export function solidFill(val: string): XmlElement {
   return element("a:solidFill", {}, [element("a:srgbClr", { val })]);
 }
 
-const isAutomatic = 0x1;
+const IS_AUTOMATIC = 0x1;
 const dashes = ["solid", "dash", "dot", "dashDot", "lgDashDotDot"];
-export const noLine = 5;
+export const NO_LINE = 5;
 /** From a hair on, which counts as -1, and is as wide as a pixel. */
 const widths = [9525, 9525, 19_050, 28_575];
 
@@ -37,8 +37,8 @@ function lineMarkup(line: ChartNode | undefined, isOpen: boolean): XmlElement | 
   const color = rgbHex(values.u32());
   const pattern = values.u16();
   const width = (values.u16() << 16) >> 16;
-  if (isOpen && values.u16() & isAutomatic) return undefined;
-  if (pattern === noLine) return element("a:ln", {}, [noFill]);
+  if (isOpen && values.u16() & IS_AUTOMATIC) return undefined;
+  if (pattern === NO_LINE) return element("a:ln", {}, [noFill]);
   return element("a:ln", { w: widths[width + 1] ?? 9525 }, [
     solidFill(color),
     valueElement("a:prstDash", dashes[pattern] ?? "solid"),
@@ -64,7 +64,7 @@ function groundMarkup(
   if (!values) return undefined;
   const [front, back] = [rgbHex(values.u32()), rgbHex(values.u32())];
   const pattern = values.u16();
-  if (isOpen && values.u16() & isAutomatic) return undefined;
+  if (isOpen && values.u16() & IS_AUTOMATIC) return undefined;
   if (pattern === 0) return noFill;
   return pattern === 1
     ? solidFill(front)
@@ -97,7 +97,7 @@ export function shapeMarkup(
 }
 
 const symbols = `none square diamond triangle x star dot dash circle plus`.split(" ");
-const twipsPerPoint = 20;
+const TWIPS_PER_POINT = 20;
 
 export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefined {
   const values = valuesOf(marker);
@@ -106,7 +106,7 @@ export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefi
   const symbol = symbols[values.u16()] ?? "none";
   const flags = values.u16();
   values.skip(4);
-  const size = Math.round(values.u32() / twipsPerPoint);
+  const size = Math.round(values.u32() / TWIPS_PER_POINT);
   // An automatic one is that of the series' place, which newer charts choose alike.
   if (flags & 0x1 && symbol !== "none") return undefined;
   return element("c:marker", {}, [

@@ -19,7 +19,7 @@ import type { ListedSeries, SeriesSurroundings } from "./chart-sources.ts";
 /** More than these no program writes. */
 const [mostPairs, mostGroups, mostSeries] = [2, 10, 255];
 /** What titles are linked to, beside the axes. */
-const wholeChart = 1;
+const WHOLE_CHART = 1;
 
 export function chartMarkup(
   nodes: readonly ChartNode[],
@@ -46,7 +46,7 @@ export function chartMarkup(
   const settings = nodeOf(chart, chartType.sheetSettings);
   const groups = pairs.flatMap(groupsOf);
   const legend = groups.map((group) => nodeOf(group, chartType.legend)).find(Boolean);
-  const title = titleOf(chart, wholeChart);
+  const title = titleOf(chart, WHOLE_CHART);
   const plot = pairs.map(({ node }) => plotGround(node)).find(Boolean);
   const depth = groups.map((group) => nodeOf(group, chartType.depth)).find(Boolean);
   return element("c:chartSpace", {}, [

@@ -28,12 +28,12 @@ export interface SeriesGroupNode {
   readonly all: readonly ListedSeries[];
 }
 
-const allPoints = 0xffff;
+const ALL_POINTS = 0xffff;
 
 /** Automatic colours are numbers in the usual palette: first those of areas, then of lines. */
-const firstArea = 24;
-const firstLine = 32;
-const automaticColors = 8;
+const FIRST_AREA = 24;
+const FIRST_LINE = 32;
+const AUTOMATIC_COLORS = 8;
 
 export function seriesMarkup(
   listed: ListedSeries,
@@ -46,8 +46,8 @@ export function seriesMarkup(
   const isLine = /line|scatter|radar/.test(name);
   const isXy = /scatter|bubble/.test(name);
   const isPie = /pie|doughnut/i.test(name);
-  const first = isLine ? firstLine : firstArea;
-  const color = paletteColor([], first + (index % automaticColors)) ?? "000000";
+  const first = isLine ? FIRST_LINE : FIRST_AREA;
+  const color = paletteColor([], first + (index % AUTOMATIC_COLORS)) ?? "000000";
   const automatic = isLine ? { line: color } : { fill: color, line: "000000" };
   const data = (tag: string, kind: number, numeric: "c:numRef" | "c:strRef") =>
     pointsMarkup(tag, listed, kind, numeric, surroundings);
@@ -75,21 +75,21 @@ export function seriesMarkup(
 
 /** What a series doesn't say of itself, its group says for all. */
 function wholeFormat(formats: readonly ChartNode[], group: ChartNode): ChartNode | undefined {
-  const own = formats.find((format) => numberAt(format, 0) === allPoints);
+  const own = formats.find((format) => numberAt(format, 0) === ALL_POINTS);
   const shared = nodeOf(group, chartType.dataFormat);
   return own && shared
     ? { ...own, children: [...own.children, ...shared.children] }
     : (own ?? shared);
 }
 
-const mostSlices = 100;
+const MOST_SLICES = 100;
 
 /** Each slice has an automatic colour of its own; what its format says comes after it. */
 function sliceColors(series: ChartNode, group: ChartNode): XmlElement[] {
   const isVaried = (numberAt(group, 16) & 0x1) !== 0;
-  const count = isVaried ? Math.min(mostSlices, numberAt(series, 6)) : 0;
+  const count = isVaried ? Math.min(MOST_SLICES, numberAt(series, 6)) : 0;
   return Array.from({ length: count }, (_, index) => {
-    const color = paletteColor([], firstArea + (index % (2 * automaticColors))) ?? "000000";
+    const color = paletteColor([], FIRST_AREA + (index % (2 * AUTOMATIC_COLORS))) ?? "000000";
     const line = element("a:ln", { w: 9525 }, [solidFill("000000")]);
     return element("c:dPt", {}, [
       valueElement("c:idx", index),
@@ -100,7 +100,7 @@ function sliceColors(series: ChartNode, group: ChartNode): XmlElement[] {
 
 function pointLooks(formats: readonly ChartNode[], surroundings: ChartSurroundings): XmlElement[] {
   return formats
-    .filter((format) => numberAt(format, 0) !== allPoints)
+    .filter((format) => numberAt(format, 0) !== ALL_POINTS)
     .map((format) => {
       const pulledOut = numberAt(nodeOf(format, chartType.slice), 0);
       return element("c:dPt", {}, [

@@ -8,8 +8,8 @@ import { type ChartNode, chartType, nodesOf } from "./chart-records.ts";
 
 /** What a source is for. */
 export const sourceOf = { name: 0, values: 1, categories: 2, sizes: 3 } as const;
-const isReference = 2;
-const sourceHeaderBytes = 8;
+const IS_REFERENCE = 2;
+const SOURCE_HEADER_BYTES = 8;
 
 export interface ListedSeries {
   readonly node: ChartNode;
@@ -30,9 +30,9 @@ export function referenceMarkup(
   { nameCells }: ChartSurroundings,
 ): XmlElement | undefined {
   const source = nodesOf(node, chartType.source).find(
-    ({ record: { data } }) => data[0] === kind && data[1] === isReference,
+    ({ record: { data } }) => data[0] === kind && data[1] === IS_REFERENCE,
   );
-  const cells = source && nameCells(source.record.data.subarray(sourceHeaderBytes));
+  const cells = source && nameCells(source.record.data.subarray(SOURCE_HEADER_BYTES));
   return cells === undefined ? undefined : element(name, {}, [element("c:f", {}, cells)]);
 }
 

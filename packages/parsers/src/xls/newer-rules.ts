@@ -8,7 +8,7 @@ import { readScale } from "../xlsx/conditional-formats.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readChange } from "./rule-looks.ts";
-import { comparison, parameterBytes, templateTest } from "./rule-tests.ts";
+import { comparison, PARAMETER_BYTES, templateTest } from "./rule-tests.ts";
 import { type Palette, paletteColor, rgbHex } from "./xls-colors.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { RecordReader } from "./xls-records.ts";
@@ -37,7 +37,7 @@ export function readNewerRule(
   reader.skip(3);
   const template = reader.u16();
   reader.skip(1);
-  const parameters = new RecordReader({ data: reader.bytes(parameterBytes), rest: [] });
+  const parameters = new RecordReader({ data: reader.bytes(PARAMETER_BYTES), rest: [] });
   const scale = scaleOf(kind, reader, palette);
   const rule = scale && readScale(scale, new CellColors(plainTheme, undefined));
   if (rule) return { rule };

@@ -4,18 +4,18 @@ import { type ArtPicture, withFileHeader } from "../office-art/art-pictures.ts";
 import { recordType, wholeData, type XlsRecord } from "./xls-records.ts";
 
 const format = { metafile: 2, bitmap: 9 } as const;
-const headerBytes = 8;
+const HEADER_BYTES = 8;
 /** Says how large a metafile was shown. */
-const metafileBytes = 8;
+const METAFILE_BYTES = 8;
 
 export function readOlderPicture(record: XlsRecord | undefined): ArtPicture | undefined {
   if (record?.type !== recordType.picture) return undefined;
   const { data } = record;
-  const read = () => wholeData(record).subarray(headerBytes);
+  const read = () => wholeData(record).subarray(HEADER_BYTES);
   const storedBytes = data.length;
   switch (data[0]) {
     case format.metafile:
-      return { mimeType: "image/x-wmf", storedBytes, read: () => read().subarray(metafileBytes) };
+      return { mimeType: "image/x-wmf", storedBytes, read: () => read().subarray(METAFILE_BYTES) };
     case format.bitmap:
       return { mimeType: "image/bmp", storedBytes, read: () => withFileHeader(read()) };
     default:

@@ -6,11 +6,11 @@ import { recordType, type XlsRecord, xlsRecords } from "./xls-records.ts";
 /** The newer edition, and the older one, which may stand beside it. */
 export const workbookStreams = ["Workbook", "Book"] as const;
 
-const startBytes = 65_536;
+const START_BYTES = 65_536;
 
 export function isWorkbookProtected(file: CompoundFile): boolean {
   return workbookStreams.some((name) => {
-    const start = file.read(name, startBytes);
+    const start = file.read(name, START_BYTES);
     return start !== undefined && passwordRecord(start) !== undefined;
   });
 }

@@ -5,7 +5,7 @@ import { viewOf } from "../compound/byte-view.ts";
 import { changedFill } from "../xlsx/cell-styles.ts";
 import { type Palette, paletteColor } from "./xls-colors.ts";
 import type { RecordReader } from "./xls-records.ts";
-import { boldWeight, patternName } from "./xls-styles.ts";
+import { BOLD_WEIGHT, patternName } from "./xls-styles.ts";
 
 /** Which blocks of a look are there, in their order, and how long those are that are passed. */
 const blocks = {
@@ -16,7 +16,7 @@ const blocks = {
   ground: 0x20000000,
   protection: 0x40000000,
 } as const;
-const fontBytes = 118;
+const FONT_BYTES = 118;
 
 export function readChange(reader: RecordReader, palette: Palette): CellChange {
   const flags = reader.u32();
@@ -26,7 +26,7 @@ export function readChange(reader: RecordReader, palette: Palette): CellChange {
     const isWritten = (flags & 0x00200000) !== 0;
     reader.skip(isWritten ? reader.u16() - 2 : 2);
   }
-  const font = flags & blocks.font ? readFontChange(reader.bytes(fontBytes), palette) : undefined;
+  const font = flags & blocks.font ? readFontChange(reader.bytes(FONT_BYTES), palette) : undefined;
   if (flags & blocks.alignment) reader.skip(8);
   if (flags & blocks.lines) reader.skip(8);
   const fill = flags & blocks.ground ? readGround(reader, flags, palette) : undefined;
@@ -35,18 +35,18 @@ export function readChange(reader: RecordReader, palette: Palette): CellChange {
 }
 
 /** Of 32 bits that leave a value as it is. */
-const unchanged = 0xffffffff;
+const UNCHANGED = 0xffffffff;
 
 function readFontChange(font: Uint8Array, palette: Palette): Partial<CellFont> {
-  if (font.length < fontBytes) return {};
+  if (font.length < FONT_BYTES) return {};
   const view = viewOf(font);
   const flags = view.getUint32(68, true);
   const keeps = view.getUint32(88, true);
   const color = view.getUint32(80, true);
-  const name = color === unchanged ? null : paletteColor(palette, color);
+  const name = color === UNCHANGED ? null : paletteColor(palette, color);
   return {
     ...((keeps & 0x2) === 0 && {
-      bold: view.getUint16(72, true) >= boldWeight,
+      bold: view.getUint16(72, true) >= BOLD_WEIGHT,
       italic: (flags & 0x2) !== 0,
     }),
     ...((keeps & 0x80) === 0 && { strike: (flags & 0x80) !== 0 }),

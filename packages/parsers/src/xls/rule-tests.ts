@@ -23,7 +23,7 @@ export function comparison(
   return operator && isKnown ? { kind: "compare", operator, operands } : undefined;
 }
 
-export const parameterBytes = 16;
+export const PARAMETER_BYTES = 16;
 
 /** What an older rule tests for newer programs, behind the number of that rule. */
 export function readStandIn(
@@ -36,7 +36,7 @@ export function readStandIn(
   reader.skip(3);
   const hasLook = reader.u8() !== 0;
   if (hasLook) reader.skip(reader.u32() || 2);
-  return reader.u8() === parameterBytes
+  return reader.u8() === PARAMETER_BYTES
     ? templateTest(template, reader, formula, edition)
     : undefined;
 }

@@ -13,8 +13,8 @@ const cellTypes: ReadonlySet<number> = new Set([
   ...[recordType.booleanOrError, recordType.formula],
 ]);
 
-export const lastXlsColumn = 256;
-const twipsPerPoint = 20;
+export const LAST_XLS_COLUMN = 256;
+const TWIPS_PER_POINT = 20;
 
 type RowFacts = Omit<SheetRow, "index" | "cells">;
 
@@ -57,7 +57,7 @@ export class XlsCells {
   rowAt(index: number): SheetRow {
     const cells = (this.#places.get(index - 1) ?? [])
       .flatMap((at) => readCells(this.#stream, at, this.#globals))
-      .filter(({ col }) => col <= lastXlsColumn);
+      .filter(({ col }) => col <= LAST_XLS_COLUMN);
     return { index, height: null, ...this.#facts.get(index - 1), cells };
   }
 
@@ -88,7 +88,7 @@ function readRowFacts(reader: RecordReader): RowFacts {
   const styleIndex = flags & 0x80 ? (flags >> 16) & 0xfff : 0;
   return {
     // The highest bit marks the usual height.
-    height: height & 0x8000 ? null : height / twipsPerPoint,
+    height: height & 0x8000 ? null : height / TWIPS_PER_POINT,
     ...((flags & 0x20) !== 0 && { hidden: true }),
     ...(styleIndex !== 0 && { styleIndex }),
   };
@@ -195,11 +195,11 @@ function readResult(reader: RecordReader, text: () => string): CellValue {
 }
 
 /** Shared formulas may stand between a formula and its text. */
-const mostRecordsBetween = 2;
+const MOST_RECORDS_BETWEEN = 2;
 
 function textBehind(stream: Uint8Array, end: number, edition: TextEdition): string {
   let at = end;
-  for (let passed = 0; passed <= mostRecordsBetween; passed++) {
+  for (let passed = 0; passed <= MOST_RECORDS_BETWEEN; passed++) {
     const record = recordAt(stream, at);
     if (!record || cellTypes.has(record.type)) return "";
     if (record.type === recordType.formulaText) {

@@ -37,8 +37,8 @@ export interface NamedSheet {
 const chartPart = "xl/chart";
 
 /** Of all charts of a sheet together: the cells that they show, and their series with them. */
-const mostCells = 1_000_000;
-const cellsOfSource = 150;
+const MOST_CELLS = 1_000_000;
+const CELLS_OF_SOURCE = 150;
 
 /** Of one sheet. */
 export class XlsCharts {
@@ -47,7 +47,7 @@ export class XlsCharts {
   readonly #cells: ChartCells;
   readonly #pictures: Relationships;
   readonly #pointOf: (cell: SheetCell) => CellPoint;
-  #room = mostCells;
+  #room = MOST_CELLS;
 
   constructor(stream: Uint8Array, globals: XlsGlobals, cells: ChartCells) {
     this.#stream = stream;
@@ -72,7 +72,7 @@ export class XlsCharts {
       formatOf: (id) =>
         styles.numFmts.find(({ numFmtId }) => numFmtId === id)?.formatCode ?? builtInFormat(id),
       nameCells: (formula) => {
-        this.#room -= cellsOfSource;
+        this.#room -= CELLS_OF_SOURCE;
         const named = readAreas(formula, this.#globals);
         // The chart itself remembers what stood in cells that aren't here.
         const isHere = named.every(({ sheet }) => sheet !== undefined);
@@ -118,21 +118,25 @@ class ChartParts implements OfficeParts {
   readonly usage = noResourceUsage;
   readonly partNames = [chartPart];
 
-  constructor(
-    private readonly chart: XmlElement,
-    private readonly relationships: Relationships,
-    private readonly pictures: ChartCells["pictures"],
-  ) {}
+  readonly #chart: XmlElement;
+  readonly #relationships: Relationships;
+  readonly #pictures: ChartCells["pictures"];
+
+  constructor(chart: XmlElement, relationships: Relationships, pictures: ChartCells["pictures"]) {
+    this.#chart = chart;
+    this.#relationships = relationships;
+    this.#pictures = pictures;
+  }
 
   beginOperation(): void {}
 
   readXml(part: string): XmlElement {
     if (part !== chartPart) throw new Error(`The chart has no part ${part}`);
-    return this.chart;
+    return this.#chart;
   }
 
   relationshipsOf(part: string): Relationships {
-    return part === chartPart ? this.relationships : new Relationships([]);
+    return part === chartPart ? this.#relationships : new Relationships([]);
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
@@ -140,6 +144,6 @@ class ChartParts implements OfficeParts {
   }
 
   pictureTypeOf(part: string): string {
-    return this.pictures.find((picture) => picture?.imagePath === part)?.mimeType ?? "";
+    return this.#pictures.find((picture) => picture?.imagePath === part)?.mimeType ?? "";
   }
 }

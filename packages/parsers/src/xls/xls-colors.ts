@@ -4,7 +4,7 @@
 import { standardColor } from "../xlsx/cell-colors.ts";
 import type { RecordReader } from "./xls-records.ts";
 
-const firstOwn = 8;
+const FIRST_OWN = 8;
 
 export type Palette = readonly string[];
 
@@ -24,5 +24,5 @@ export function rgbHex(value: number): string {
 
 /** Null for a colour that the file leaves to the viewer. */
 export function paletteColor(palette: Palette, index: number): string | null {
-  return palette[index - firstOwn] ?? standardColor(index);
+  return palette[index - FIRST_OWN] ?? standardColor(index);
 }

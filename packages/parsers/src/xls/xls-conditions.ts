@@ -16,7 +16,7 @@ import type { StoredSheet, XlsGlobals } from "./xls-globals.ts";
 import { RecordReader, recordAt, recordPlaces, recordType } from "./xls-records.ts";
 
 /** Of a sheet. Each rule repeats the ranges that its record names for all of them. */
-const mostRanges = 100_000;
+const MOST_RANGES = 100_000;
 
 export interface XlsConditions {
   readonly formats: ReadonlyMap<StoredSheet, readonly ConditionalFormat[]>;
@@ -61,12 +61,15 @@ class SheetRules {
   #count = 0;
   readonly #rangesOf = new Map<number, readonly CellRange[]>();
   readonly #open = new Map<string, OpenRule>();
-  #room = mostRanges;
+  #room = MOST_RANGES;
 
-  constructor(
-    private readonly globals: XlsGlobals,
-    private readonly changes: CellChange[],
-  ) {}
+  readonly #globals: XlsGlobals;
+  readonly #changes: CellChange[];
+
+  constructor(globals: XlsGlobals, changes: CellChange[]) {
+    this.#globals = globals;
+    this.#changes = changes;
+  }
 
   read(type: number, reader: RecordReader): void {
     switch (type) {
@@ -74,21 +77,21 @@ class SheetRules {
         this.#begin(reader);
         return;
       case recordType.newerCondition:
-        reader.skip(newerHeaderBytes);
+        reader.skip(NEWER_HEADER_BYTES);
         this.#begin(reader);
         return;
       case recordType.conditionRule:
         this.#readRule(reader);
         return;
       case recordType.newerRule: {
-        reader.skip(newerHeaderBytes);
-        const { rule, test, change } = readNewerRule(reader, this.globals);
+        reader.skip(NEWER_HEADER_BYTES);
+        const { rule, test, change } = readNewerRule(reader, this.#globals);
         if (rule && this.#takeRoom(this.#ranges)) this.formats.push({ ranges: this.#ranges, rule });
         if (test) this.#add(this.#ranges, test, change);
         return;
       }
       default:
-        reader.skip(newerHeaderBytes);
+        reader.skip(NEWER_HEADER_BYTES);
         this.#readAddition(reader);
     }
   }
@@ -103,7 +106,7 @@ class SheetRules {
   }
 
   #readRule(reader: RecordReader): void {
-    const { edition, palette } = this.globals;
+    const { edition, palette } = this.#globals;
     const kind = reader.u8();
     const operator = reader.u8();
     const sizes = [reader.u16(), reader.u16()];
@@ -128,13 +131,13 @@ class SheetRules {
       return;
     }
     const open = this.#open.get(`${condition} ${reader.u16()}`);
-    const test = open && readStandIn(reader, open.formula, this.globals.edition);
+    const test = open && readStandIn(reader, open.formula, this.#globals.edition);
     if (test) this.#add(open.ranges, test, open.change);
   }
 
   #add(ranges: readonly CellRange[], test: CellTest, change: CellChange = {}): void {
     if (!this.#takeRoom(ranges)) return;
-    const dxfId = this.changes.push(change) - 1;
+    const dxfId = this.#changes.push(change) - 1;
     this.formats.push({ ranges, rule: { ...test, dxfId } });
   }
 
@@ -144,7 +147,7 @@ class SheetRules {
   }
 }
 
-const newerHeaderBytes = 12;
+const NEWER_HEADER_BYTES = 12;
 
 /** Rows and columns count from 0, and the last ones belong to the range. */
 export function readRanges(reader: RecordReader): CellRange[] {

@@ -30,8 +30,8 @@ export interface SheetSurroundings extends ArtSurroundings {
   readonly readChart: (at: number) => SheetChart["chart"] | undefined;
 }
 
-const chartObject = 5;
-const pictureObject = 8;
+const CHART_OBJECT = 5;
+const PICTURE_OBJECT = 8;
 
 interface PlacedShape {
   readonly shape: ArtShape;
@@ -51,7 +51,7 @@ export function readDrawings(
   for (const [index, { shape, anchor }] of linked.entries()) {
     const object = objects[index];
     if (!object || !anchor) continue;
-    const chart = kindOf(object) === chartObject && surroundings.readChart(object.end);
+    const chart = kindOf(object) === CHART_OBJECT && surroundings.readChart(object.end);
     if (chart) charts.push({ chart, anchor });
     const image = readImage(shape, surroundings);
     if (image) images.push({ ...image, anchor });
@@ -59,7 +59,7 @@ export function readDrawings(
   return { images, charts };
 }
 
-const olderAnchorAt = 10;
+const OLDER_ANCHOR_AT = 10;
 
 /** Before there were trees of shapes, each object told itself where it stands. */
 export function readOlderDrawings(
@@ -69,12 +69,12 @@ export function readOlderDrawings(
   const images: SheetImage[] = [];
   const charts: SheetChart[] = [];
   for (const object of objects) {
-    if (object.data.length < olderAnchorAt + 16) continue;
-    const anchor = anchorAt(viewOf(object.data), olderAnchorAt, surroundings);
+    if (object.data.length < OLDER_ANCHOR_AT + 16) continue;
+    const anchor = anchorAt(viewOf(object.data), OLDER_ANCHOR_AT, surroundings);
     const kind = kindOf(object);
-    const chart = kind === chartObject && surroundings.readChart(object.end);
+    const chart = kind === CHART_OBJECT && surroundings.readChart(object.end);
     if (chart) charts.push({ chart, anchor });
-    const picture = kind === pictureObject && surroundings.context.findPicture(String(object.end));
+    const picture = kind === PICTURE_OBJECT && surroundings.context.findPicture(String(object.end));
     if (picture) images.push({ ...picture, anchor });
   }
   return { images, charts };
@@ -142,16 +142,16 @@ function frameOf({ from, to = from }: SheetAnchor, surroundings: SheetSurroundin
   return frameIn({ left: left ?? 0, top: top ?? 0, right: right ?? 0, bottom: bottom ?? 0 });
 }
 
-const anchorBytes = 18;
+const ANCHOR_BYTES = 18;
 /** Places within a cell are stored in these shares of it. */
-const columnShares = 1024;
-const rowShares = 256;
+const COLUMN_SHARES = 1024;
+const ROW_SHARES = 256;
 
 function readAnchor(
   record: ArtRecord | undefined,
   surroundings: SheetSurroundings,
 ): SheetAnchor | undefined {
-  if (!record || record.data.length < anchorBytes) return undefined;
+  if (!record || record.data.length < ANCHOR_BYTES) return undefined;
   const view = viewOf(record.data);
   return anchorAt(view, 2, surroundings);
 }
@@ -167,8 +167,8 @@ function anchorAt(
       view.getUint16(at + offset, true),
     );
     return {
-      ...{ col, colOff: Math.round((widthOf(col) * Math.min(x, columnShares)) / columnShares) },
-      ...{ row, rowOff: Math.round((heightOf(row) * Math.min(y, rowShares)) / rowShares) },
+      ...{ col, colOff: Math.round((widthOf(col) * Math.min(x, COLUMN_SHARES)) / COLUMN_SHARES) },
+      ...{ row, rowOff: Math.round((heightOf(row) * Math.min(y, ROW_SHARES)) / ROW_SHARES) },
     };
   };
   return { from: corner(start), to: corner(start + 8) };

@@ -31,7 +31,7 @@ export interface XlsGlobals {
   readonly namedSheets: readonly (number | undefined)[];
 }
 
-const newerEdition = 0x0600;
+const NEWER_EDITION = 0x0600;
 
 export function editionOf(stream: Uint8Array): number {
   const [beginning] = xlsRecords(stream);
@@ -54,7 +54,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   };
 
   const edition = {
-    isOlder: editionOf(stream) < newerEdition,
+    isOlder: editionOf(stream) < NEWER_EDITION,
     decode: codePageDecoder(first(recordType.codePage)?.u16() ?? 0),
   };
   const colors = first(recordType.palette);
@@ -84,11 +84,11 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
 
 const states = { 1: "hidden", 2: "veryHidden" } as const;
 /** More than any window has room to name. */
-const mostSheets = 10_000;
+const MOST_SHEETS = 10_000;
 const sheetKind = { cells: 0, chart: 2 } as const;
 
 function readSheets(records: readonly XlsRecord[], edition: TextEdition): StoredSheet[] {
-  return records.slice(0, mostSheets).flatMap((record, index) => {
+  return records.slice(0, MOST_SHEETS).flatMap((record, index) => {
     const reader = new RecordReader(record);
     const at = reader.u32();
     const stateNumber = reader.u8() & 3;
@@ -105,7 +105,7 @@ function readSheets(records: readonly XlsRecord[], edition: TextEdition): Stored
 }
 
 /** Each repeats a whole font; texts behind the last look like their cells. */
-const mostFontChanges = 200_000;
+const MOST_FONT_CHANGES = 200_000;
 
 function readSharedStrings(
   reader: RecordReader,
@@ -114,7 +114,7 @@ function readSharedStrings(
 ): RichText[] {
   reader.skip(4);
   const texts: RichText[] = [];
-  let room = mostFontChanges;
+  let room = MOST_FONT_CHANGES;
   for (let left = reader.u32(); left > 0 && !reader.isAtEnd; left--) {
     const stored = readText(reader, edition, 2);
     room -= stored.changes.length;

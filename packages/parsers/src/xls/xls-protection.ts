@@ -7,7 +7,7 @@ import { type OpenBlock, openOlderKey } from "../protection/older-key.ts";
 import { openXorKey } from "../protection/xor-key.ts";
 import { passwordRecord, workbookStreams } from "./password-record.ts";
 import {
-  headerBytes,
+  HEADER_BYTES,
   type RecordPlace,
   recordPlaces,
   recordType,
@@ -17,9 +17,9 @@ import {
 /** Programs protect a workbook with it when only its structure must stay as it is. */
 const openPassword = "VelvetSweatshop";
 
-const blockBytes = 1024;
+const BLOCK_BYTES = 1024;
 /** The start of a sheet stays readable, its name does not. */
-const placeBytes = 4;
+const PLACE_BYTES = 4;
 /** Beside the beginning and the password: who uses and who changed the file. */
 const plainTypes: ReadonlySet<number> = new Set([
   ...[recordType.beginning, recordType.filePassword],
@@ -45,7 +45,7 @@ function unlockStream(stream: Uint8Array, { data, end }: XlsRecord, password: st
       ? withoutXor(stream, openXorKey(password, ...keyAndHash(view, isShort ? 0 : 2)))
       : withoutKey(stream, openOlderKey(data.subarray(2), password));
   // A kind that nobody knows is passed over.
-  viewOf(plain).setUint16(end - data.length - headerBytes, 0xffff, true);
+  viewOf(plain).setUint16(end - data.length - HEADER_BYTES, 0xffff, true);
   return plain;
 }
 
@@ -55,14 +55,14 @@ function keyAndHash(view: DataView, at: number): [key: number, hash: number] {
 
 /** Where what is protected of a record begins. */
 function protectedFrom({ type, at, end }: RecordPlace): number {
-  const start = at + headerBytes;
-  return plainTypes.has(type) ? end : type === recordType.sheet ? start + placeBytes : start;
+  const start = at + HEADER_BYTES;
+  return plainTypes.has(type) ? end : type === recordType.sheet ? start + PLACE_BYTES : start;
 }
 
 function withoutKey(stream: Uint8Array, openBlock: OpenBlock): Uint8Array {
   const plain = stream.slice();
-  for (let at = 0; at < plain.length; at += blockBytes) {
-    openBlock(at / blockBytes)(plain.subarray(at, at + blockBytes));
+  for (let at = 0; at < plain.length; at += BLOCK_BYTES) {
+    openBlock(at / BLOCK_BYTES)(plain.subarray(at, at + BLOCK_BYTES));
   }
   // What was readable has used up its share of the numbers all the same.
   for (const place of recordPlaces(stream)) {
@@ -74,7 +74,7 @@ function withoutKey(stream: Uint8Array, openBlock: OpenBlock): Uint8Array {
 function withoutXor(stream: Uint8Array, key: Uint8Array): Uint8Array {
   const plain = stream.slice();
   for (const place of recordPlaces(stream)) {
-    const size = place.end - place.at - headerBytes;
+    const size = place.end - place.at - HEADER_BYTES;
     for (let at = protectedFrom(place); at < Math.min(place.end, plain.length); at++) {
       const mixed = plain[at]! ^ key[(at + size) % key.length]!;
       plain[at] = (mixed << 3) | (mixed >> 5);

@@ -62,7 +62,7 @@ export interface XlsRecord {
   readonly end: number;
 }
 
-export const headerBytes = 4;
+export const HEADER_BYTES = 4;
 
 /** From a place in the stream to its end, or to the first record that is cut off. */
 export function* xlsRecords(stream: Uint8Array, start = 0): Generator<XlsRecord, void> {
@@ -92,9 +92,9 @@ export interface RecordPlace {
 
 /** Without their data, for those who pass over millions. */
 export function* recordPlaces(stream: Uint8Array, start = 0): Generator<RecordPlace, void> {
-  for (let at = start; at + headerBytes <= stream.length; ) {
+  for (let at = start; at + HEADER_BYTES <= stream.length; ) {
     const type = stream[at]! | (stream[at + 1]! << 8);
-    const end = at + headerBytes + (stream[at + 2]! | (stream[at + 3]! << 8));
+    const end = at + HEADER_BYTES + (stream[at + 2]! | (stream[at + 3]! << 8));
     yield { type, at, end };
     at = end;
   }
@@ -113,7 +113,7 @@ export function* placesOfSheet(stream: Uint8Array, start: number): Generator<Rec
 }
 
 function pieceAt(stream: Uint8Array, at: number) {
-  const start = at + headerBytes;
+  const start = at + HEADER_BYTES;
   if (start > stream.length) return undefined;
   const type = stream[at]! | (stream[at + 1]! << 8);
   const end = start + (stream[at + 2]! | (stream[at + 3]! << 8));

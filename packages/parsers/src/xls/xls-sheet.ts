@@ -3,7 +3,7 @@
 import type { Worksheet } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
 import { emptyWorksheet } from "../xlsx/worksheet-units.ts";
-import { lastXlsColumn } from "./xls-cells.ts";
+import { LAST_XLS_COLUMN } from "./xls-cells.ts";
 import { readRanges } from "./xls-conditions.ts";
 import {
   placesOfSheet,
@@ -14,10 +14,10 @@ import {
 } from "./xls-records.ts";
 
 /** Widths are stored in 256ths of a digit. */
-const widthUnit = 256;
-const twipsPerPoint = 20;
-const digitPixels = 7;
-const usualDigits = 8;
+const WIDTH_UNIT = 256;
+const TWIPS_PER_POINT = 20;
+const DIGIT_PIXELS = 7;
+const USUAL_DIGITS = 8;
 
 /** What stands between and behind the cells, by its type. */
 export type SheetRecords = ReadonlyMap<number, readonly XlsRecord[]>;
@@ -69,29 +69,29 @@ export function readXlsFrame(records: SheetRecords): SheetFrame {
       all(recordType.standardWidth)[0],
       all(recordType.defaultColumnWidth)[0],
     ),
-    defaultRowHeight: (rowHeight?.u16() ?? 0) / twipsPerPoint || emptyWorksheet.defaultRowHeight,
+    defaultRowHeight: (rowHeight?.u16() ?? 0) / TWIPS_PER_POINT || emptyWorksheet.defaultRowHeight,
     mergeCells: all(recordType.mergedCells).flatMap(readRanges),
     ...readView(all(recordType.view)[0], all(recordType.pane)[0]),
   };
 }
 
 function usualWidth(exact: RecordReader | undefined, digits: RecordReader | undefined): number {
-  if (exact) return exact.u16() / widthUnit;
-  const count = digits?.u16() || usualDigits;
+  if (exact) return exact.u16() / WIDTH_UNIT;
+  const count = digits?.u16() || USUAL_DIGITS;
   // With room at the sides, in steps of eight pixels.
-  return (Math.ceil((count * digitPixels + 5) / 8) * 8) / digitPixels;
+  return (Math.ceil((count * DIGIT_PIXELS + 5) / 8) * 8) / DIGIT_PIXELS;
 }
 
 function readColumns(columns: readonly RecordReader[]): Pick<Worksheet, "colWidths" | "colStyles"> {
   const colWidths: Record<number, number> = {};
   const colStyles: Record<number, number> = {};
   /** Each column is described once at most. */
-  let left = lastXlsColumn;
+  let left = LAST_XLS_COLUMN;
   for (const column of columns) {
     const first = column.u16() + 1;
-    const last = Math.min(lastXlsColumn, first + left - 1, column.u16() + 1);
+    const last = Math.min(LAST_XLS_COLUMN, first + left - 1, column.u16() + 1);
     left -= Math.max(0, last - first + 1);
-    const width = column.u16() / widthUnit;
+    const width = column.u16() / WIDTH_UNIT;
     const style = column.u16();
     const isHidden = (column.u16() & 1) !== 0;
     for (let index = first; index <= last; index += 1) {

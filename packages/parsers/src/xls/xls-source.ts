@@ -31,7 +31,7 @@ import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from
 
 const emuPerPoint = 12_700;
 /** A digit of the usual font is 7 pixels wide. */
-const emuPerDigit = 7 * 9525;
+const EMU_PER_DIGIT = 7 * 9525;
 
 interface OpenedSheet {
   /** Behind the record that begins it. */
@@ -130,7 +130,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     }
     const objects = records.get(recordType.object) ?? [];
     const surroundings: SheetSurroundings = {
-      widthOf: (column) => (frame.colWidths[column + 1] ?? frame.defaultColWidth) * emuPerDigit,
+      widthOf: (column) => (frame.colWidths[column + 1] ?? frame.defaultColWidth) * EMU_PER_DIGIT,
       heightOf: (row) => (cells.heightOf(row + 1) ?? frame.defaultRowHeight) * emuPerPoint,
       ...this.#art,
       context: drawingContext(plainTheme, standardColorMap, (id) =>

@@ -23,16 +23,16 @@ export interface StyleRecords {
   readonly edition: TextEdition;
 }
 
-const twipsPerPoint = 20;
-export const boldWeight = 600;
+const TWIPS_PER_POINT = 20;
+export const BOLD_WEIGHT = 600;
 
 export function readFonts({ fonts, palette, edition }: StyleRecords): readonly CellFont[] {
   return fonts.map((record): CellFont => {
     const reader = new RecordReader(record);
-    const size = reader.u16() / twipsPerPoint;
+    const size = reader.u16() / TWIPS_PER_POINT;
     const flags = reader.u16();
     const color = paletteColor(palette, reader.u16());
-    const bold = reader.u16() >= boldWeight;
+    const bold = reader.u16() >= BOLD_WEIGHT;
     reader.skip(2);
     const underline = reader.u8() !== 0;
     reader.skip(3);

@@ -39,9 +39,9 @@ export interface StoredText {
   readonly changes: readonly FontChange[];
 }
 
-const isWide = 0x1;
-const hasPhonetics = 0x4;
-const hasChanges = 0x8;
+const IS_WIDE = 0x1;
+const HAS_PHONETICS = 0x4;
+const HAS_CHANGES = 0x8;
 
 export function readText(
   reader: RecordReader,
@@ -51,9 +51,9 @@ export function readText(
   const length = lengthBytes === 1 ? reader.u8() : reader.u16();
   if (isOlder) return { text: decode(reader.bytes(length)), changes: [] };
   const flags = reader.u8();
-  const changeCount = flags & hasChanges ? reader.u16() : 0;
-  const phoneticBytes = flags & hasPhonetics ? reader.u32() : 0;
-  const text = reader.letters(length, (flags & isWide) !== 0);
+  const changeCount = flags & HAS_CHANGES ? reader.u16() : 0;
+  const phoneticBytes = flags & HAS_PHONETICS ? reader.u32() : 0;
+  const text = reader.letters(length, (flags & IS_WIDE) !== 0);
   const changes = readFontChanges(reader, changeCount, 2);
   reader.skip(phoneticBytes);
   return { text, changes };

@@ -17,35 +17,35 @@ const themeOrder = ["lt1", "dk1", "lt2", "dk2"];
 
 export class CellColors {
   /** A palette of the workbook's own. */
-  private readonly indexed: readonly string[];
+  readonly #indexed: readonly string[];
 
-  constructor(
-    private readonly theme: Theme,
-    styles: XmlElement | undefined,
-  ) {
+  readonly #theme: Theme;
+
+  constructor(theme: Theme, styles: XmlElement | undefined) {
+    this.#theme = theme;
     const own = child(child(styles, "x:colors"), "x:indexedColors");
-    this.indexed = childrenOf(own, "x:rgbColor").map((color) =>
+    this.#indexed = childrenOf(own, "x:rgbColor").map((color) =>
       (attribute(color, "rgb") ?? "").slice(-6),
     );
   }
 
   /** Null for a colour that the file leaves to the viewer. */
   read(element: XmlElement | undefined): string | null {
-    const color = this.named(element);
+    const color = this.#named(element);
     const tint = numberAttribute(element, "tint");
     return color && tint ? tinted(color, tint) : color;
   }
 
-  private named(element: XmlElement | undefined): string | null {
+  #named(element: XmlElement | undefined): string | null {
     const written = attribute(element, "rgb");
     if (written) return /^[0-9a-f]{6,8}$/i.test(written) ? written.slice(-6).toUpperCase() : null;
     const index = numberAttribute(element, "indexed");
-    if (index !== undefined) return this.indexed[index] ?? standardColor(index);
+    if (index !== undefined) return this.#indexed[index] ?? standardColor(index);
     const theme = numberAttribute(element, "theme");
     if (theme === undefined) return null;
     const links = ["hlink", "folHlink"];
     const name = themeOrder[theme] ?? links[theme - 10] ?? `accent${theme - 3}`;
-    const color = this.theme.colors.get(name);
+    const color = this.#theme.colors.get(name);
     return color ? colorHex(color) : null;
   }
 }

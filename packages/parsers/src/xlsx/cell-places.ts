@@ -1,7 +1,7 @@
 import type { CellRange } from "@orvane/core/models/workbook";
 
-export const lastRow = 1_048_576;
-export const lastColumn = 16_384;
+export const LAST_ROW = 1_048_576;
+export const LAST_COLUMN = 16_384;
 
 export interface CellPlace {
   readonly row: number;
@@ -15,7 +15,7 @@ export function readCellPlace(text: string | undefined): CellPlace | undefined {
   let col = 0;
   for (const letter of letters.toUpperCase()) col = col * 26 + letter.charCodeAt(0) - 64;
   const row = Number(digits);
-  return row >= 1 && row <= lastRow && col <= lastColumn ? { row, col } : undefined;
+  return row >= 1 && row <= LAST_ROW && col <= LAST_COLUMN ? { row, col } : undefined;
 }
 
 export function readCellRange(text: string | undefined): CellRange | undefined {

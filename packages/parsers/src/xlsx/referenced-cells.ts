@@ -10,10 +10,10 @@ import type {
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
-import { mostPoints } from "../chart/stored-points.ts";
+import { MOST_POINTS } from "../chart/stored-points.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { attribute, child, childrenOf } from "../xml/xml-element.ts";
-import { lastColumn, readCellRange } from "./cell-places.ts";
+import { LAST_COLUMN, readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -81,7 +81,7 @@ export function columnsOf<Range extends CellRange, Point>(
   pointsOf: (area: Range, col: number) => readonly Point[],
 ): Point[][] {
   const columns: Point[][] = [];
-  let room = mostPoints;
+  let room = MOST_POINTS;
   for (const area of areas) {
     const isRow = area.startRow === area.endRow;
     for (let col = area.startCol; col <= area.endCol && room > 0; col += 1) {
@@ -96,7 +96,7 @@ export function columnsOf<Range extends CellRange, Point>(
 }
 
 export function rowsOf({ startRow, endRow }: CellRange): number[] {
-  const count = Math.min(endRow - startRow, mostPoints) + 1;
+  const count = Math.min(endRow - startRow, MOST_POINTS) + 1;
   return Array.from({ length: count }, (_, at) => startRow + at);
 }
 
@@ -111,7 +111,7 @@ function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
   const markup = part === undefined ? "" : new TextDecoder().decode(workbook.file.read(part));
   if (!isHidden.test(markup)) return { rows, columns };
   let row = 0;
-  let columnsLeft = lastColumn;
+  let columnsLeft = LAST_COLUMN;
   for (const [, kind, attributes = ""] of markup.matchAll(rowOrColumn)) {
     const numberOf = (attribute: string) => {
       const value = new RegExp(`\\s${attribute}=["'](\\d+)["']`).exec(attributes)?.[1];
@@ -121,7 +121,7 @@ function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
       row = numberOf("r") ?? row + 1;
       if (isHidden.test(attributes)) rows.add(row);
     } else if (isHidden.test(attributes)) {
-      const last = Math.min(lastColumn, numberOf("max") ?? 0);
+      const last = Math.min(LAST_COLUMN, numberOf("max") ?? 0);
       for (let col = numberOf("min") ?? 1; col <= last && columnsLeft > 0; col += 1) {
         columns.add(col);
         columnsLeft -= 1;
@@ -183,12 +183,14 @@ export function pointReader(
 }
 
 /** Sheet names stand in quotes where they hold more than letters; a quote is doubled. */
-const longestFormula = 2000;
+const LONGEST_FORMULA = 2000;
 const areaText = /(?:'((?:[^']|'')+)'|([^'!,()]+))!([^,()!]+)/g;
 
 function areasOf(workbook: WorkbookFile, formula: string, isNamed = false): Area[] {
   const areas: Area[] = [];
-  for (const [, quoted, plain = "", cells] of formula.slice(0, longestFormula).matchAll(areaText)) {
+  for (const [, quoted, plain = "", cells] of formula
+    .slice(0, LONGEST_FORMULA)
+    .matchAll(areaText)) {
     const range = readCellRange(cells);
     if (range) areas.push({ ...range, sheet: quoted?.replaceAll("''", "'") ?? plain.trim() });
   }

@@ -10,7 +10,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import type { CellColors } from "./cell-colors.ts";
-import { lastRow, readCellPlace } from "./cell-places.ts";
+import { LAST_ROW, readCellPlace } from "./cell-places.ts";
 import { readRichText } from "./rich-text.ts";
 
 /** Rows and cells without a place follow the one before them. */
@@ -19,7 +19,7 @@ export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Gener
   for (const row of rows) {
     if (row.name !== "x:row") continue;
     index = numberAttribute(row, "r") ?? index + 1;
-    if (!(index >= 1 && index <= lastRow)) continue;
+    if (!(index >= 1 && index <= LAST_ROW)) continue;
     const styleIndex = booleanAttribute(row, "customFormat") && numberAttribute(row, "s");
     yield {
       index,

@@ -21,15 +21,18 @@ export class WorkbookFile {
   readonly theme: Theme;
   readonly colors: CellColors;
   readonly sheets: readonly SheetRef[];
-  private readonly part: string;
+  readonly #part: string;
 
-  constructor(readonly file: OfficePackage) {
+  readonly file: OfficePackage;
+
+  constructor(file: OfficePackage) {
+    this.file = file;
     const part = file.relationshipsOf("").firstPart("officeDocument");
     const root = part === undefined ? undefined : file.readXml(part);
     if (part === undefined || root?.name !== "x:workbook") {
       throw new NotOoxmlError("The package holds no workbook");
     }
-    this.part = part;
+    this.#part = part;
     this.root = root;
     const theme = this.readFirst("theme");
     this.theme = theme ? readTheme(theme) : plainTheme;
@@ -60,13 +63,13 @@ export class WorkbookFile {
   }
 
   readFirst(kind: string): XmlElement | undefined {
-    const part = this.file.relationshipsOf(this.part).firstPart(kind);
+    const part = this.file.relationshipsOf(this.#part).firstPart(kind);
     return part === undefined ? undefined : this.file.readXml(part);
   }
 
   /** Undefined for a sheet that the package does not have. */
   partOfSheet({ rId }: SheetRef): string | undefined {
-    return this.file.relationshipsOf(this.part).partOf(rId);
+    return this.file.relationshipsOf(this.#part).partOf(rId);
   }
 
   drawingContextOf(part: string): DrawingContext {

@@ -26,8 +26,8 @@ export interface WorkbookLimits extends ResourcePolicy {
 }
 
 /** Of one unit. */
-const mostRows = 128;
-const mostBytes = 1024 * 1024;
+const MOST_ROWS = 128;
+const MOST_BYTES = 1024 * 1024;
 
 export const emptyWorksheet = {
   rows: [],
@@ -103,7 +103,7 @@ function* readRowUnits(
       size = next;
       rows.push(row);
       bytes += jsonBytes;
-      if (rows.length < mostRows && bytes < mostBytes) continue;
+      if (rows.length < MOST_ROWS && bytes < MOST_BYTES) continue;
       yield { kind: "rows", rows };
       rows = [];
       bytes = 0;

@@ -23,7 +23,7 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
-import { lastColumn, readCellPlace, readCellRange } from "./cell-places.ts";
+import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -56,10 +56,10 @@ function readColumns(root: XmlElement): Pick<Worksheet, "colWidths" | "colStyles
   const colWidths: Record<number, number> = {};
   const colStyles: Record<number, number> = {};
   /** Each column is described once at most. */
-  let left = lastColumn;
+  let left = LAST_COLUMN;
   for (const column of childrenOf(child(root, "x:cols"), "x:col")) {
     const first = Math.max(1, numberAttribute(column, "min") ?? 1);
-    const last = Math.min(lastColumn, first + left - 1, numberAttribute(column, "max") ?? first);
+    const last = Math.min(LAST_COLUMN, first + left - 1, numberAttribute(column, "max") ?? first);
     left -= Math.max(0, last - first + 1);
     const width = booleanAttribute(column, "hidden") ? 0 : numberAttribute(column, "width");
     const style = numberAttribute(column, "style");

@@ -11,17 +11,19 @@ import { readObjects, readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
 
 export class XlsxSource implements DocumentSource<WorkbookModel, number, WorksheetUnit> {
-  private readonly workbook: WorkbookFile;
+  readonly #workbook: WorkbookFile;
 
-  constructor(
-    readonly file: OfficePackage,
-    private readonly limits: WorkbookLimits,
-  ) {
-    this.workbook = new WorkbookFile(file);
+  readonly file: OfficePackage;
+  readonly #limits: WorkbookLimits;
+
+  constructor(file: OfficePackage, limits: WorkbookLimits) {
+    this.file = file;
+    this.#limits = limits;
+    this.#workbook = new WorkbookFile(file);
   }
 
   readFrame(): WorkbookModel {
-    const { workbook } = this;
+    const workbook = this.#workbook;
     const { sheets, usesDate1904, activeSheet, colors } = workbook;
     return {
       workbook: { sheets, activeSheet, ...(usesDate1904 && { date1904: true }) },
@@ -31,24 +33,26 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
   }
 
   readPieces(sheet: number): Iterable<WorksheetUnit> {
-    const { file, limits, workbook } = this;
+    const { file } = this;
+    const limits = this.#limits;
+    const workbook = this.#workbook;
     const name = workbook.sheets[sheet]?.name ?? "";
     return readSheetUnits(
       name,
-      () => this.openSheet(sheet, name),
+      () => this.#openSheet(sheet, name),
       limits,
       () => file.usage,
     );
   }
 
   readComments(sheet: number): CellComment[] {
-    const place = this.workbook.sheets[sheet];
-    const part = place && this.workbook.partOfSheet(place);
-    return part === undefined ? [] : readCellComments(this.workbook, part);
+    const place = this.#workbook.sheets[sheet];
+    const part = place && this.#workbook.partOfSheet(place);
+    return part === undefined ? [] : readCellComments(this.#workbook, part);
   }
 
-  private openSheet(index: number, name: string): SheetContent {
-    const { workbook } = this;
+  #openSheet(index: number, name: string): SheetContent {
+    const workbook = this.#workbook;
     const sheet = workbook.sheets[index];
     const part = sheet && workbook.partOfSheet(sheet);
     if (part === undefined) throw new Error("The package does not have the sheet");

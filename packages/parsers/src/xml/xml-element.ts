@@ -46,7 +46,7 @@ interface OpenElement {
 }
 
 const noAttributes: ReadonlyMap<string, string> = new Map();
-const elementBytes = 64;
+const ELEMENT_BYTES = 64;
 
 export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): XmlElement {
   const reader = new TreeReader(limits, part);
@@ -55,7 +55,7 @@ export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): Xm
 }
 
 /** How much is read before the elements in it are handed out. */
-const streamedLetters = 64 * 1024;
+const STREAMED_LETTERS = 64 * 1024;
 
 export interface LongXml {
   /** Without the children of the long element. */
@@ -96,8 +96,8 @@ function* readChildren(
   longElement: string,
 ): Generator<XmlElement> {
   const reader = new TreeReader(limits, part, longElement);
-  for (let at = 0; at < text.length; at += streamedLetters) {
-    reader.write(text.slice(at, at + streamedLetters));
+  for (let at = 0; at < text.length; at += STREAMED_LETTERS) {
+    reader.write(text.slice(at, at + STREAMED_LETTERS));
     yield* reader.handedOut.splice(0);
   }
 }
@@ -105,111 +105,114 @@ function* readChildren(
 class TreeReader {
   /** Children of the long element, which are no part of the tree. */
   readonly handedOut: XmlElement[] = [];
-  private readonly parser = new SaxesParser({ xmlns: true });
-  private readonly open: OpenElement[] = [];
+  readonly #parser = new SaxesParser({ xmlns: true });
+  readonly #open: OpenElement[] = [];
   /** Of the tag that is being read; their namespaces are known once it ends. */
-  private tagAttributes: SaxesAttributeNS[] = [];
+  #tagAttributes: SaxesAttributeNS[] = [];
   /** By namespace and local name: a tree is full of equal names, which become one string each. */
-  private readonly names = new Map<string, Map<string, string>>();
-  private root: XmlElement | undefined;
-  private treeBytes = 0;
+  readonly #names = new Map<string, Map<string, string>>();
+  #root: XmlElement | undefined;
+  #treeBytes = 0;
 
-  constructor(
-    private readonly limits: XmlLimits,
-    private readonly part: string,
-    private readonly longElement?: string,
-  ) {
-    this.parser.on("error", (error) => {
+  readonly #limits: XmlLimits;
+  readonly #part: string;
+  readonly #longElement: string | undefined;
+
+  constructor(limits: XmlLimits, part: string, longElement?: string) {
+    this.#limits = limits;
+    this.#part = part;
+    this.#longElement = longElement;
+    this.#parser.on("error", (error) => {
       throw new Error(`${part} is not well-formed XML: ${error.message}`);
     });
-    this.parser.on("doctype", () => {
+    this.#parser.on("doctype", () => {
       throw new Error(`${part} declares a document type, which no part may do`);
     });
-    this.parser.on("attribute", (attribute) => this.tagAttributes.push(attribute));
-    this.parser.on("opentag", (tag) => this.openElement(tag));
-    this.parser.on("closetag", () => this.closeElement());
-    this.parser.on("text", (text) => this.addText(text));
-    this.parser.on("cdata", (text) => this.addText(text));
+    this.#parser.on("attribute", (attribute) => this.#tagAttributes.push(attribute));
+    this.#parser.on("opentag", (tag) => this.#openElement(tag));
+    this.#parser.on("closetag", () => this.#closeElement());
+    this.#parser.on("text", (text) => this.#addText(text));
+    this.#parser.on("cdata", (text) => this.#addText(text));
   }
 
   write(text: string): void {
-    this.parser.write(text);
+    this.#parser.write(text);
   }
 
   close(): XmlElement {
-    this.parser.close();
-    if (!this.root) throw new Error(`${this.part} is empty`);
-    return this.root;
+    this.#parser.close();
+    if (!this.#root) throw new Error(`${this.#part} is empty`);
+    return this.#root;
   }
 
-  private openElement(tag: SaxesTagNS): void {
-    const { maxDepth } = this.limits;
-    if (this.open.length >= maxDepth) {
-      throw new ParserLimitError("xml-tree:depth", maxDepth, this.open.length + 1, this.part);
+  #openElement(tag: SaxesTagNS): void {
+    const { maxDepth } = this.#limits;
+    if (this.#open.length >= maxDepth) {
+      throw new ParserLimitError("xml-tree:depth", maxDepth, this.#open.length + 1, this.#part);
     }
-    let size = elementBytes;
+    let size = ELEMENT_BYTES;
     let attributes: Map<string, string> | undefined;
-    for (const { name, uri, local, value } of this.tagAttributes) {
+    for (const { name, uri, local, value } of this.#tagAttributes) {
       if (name.startsWith("xmlns")) continue;
       attributes ??= new Map();
-      attributes.set(this.canonicalName(uri, local), value);
-      size += elementBytes + 2 * value.length;
+      attributes.set(this.#canonicalName(uri, local), value);
+      size += ELEMENT_BYTES + 2 * value.length;
     }
-    this.tagAttributes = [];
-    this.charge(size);
-    const name = this.canonicalName(tag.uri, tag.local);
-    this.open.push({
+    this.#tagAttributes = [];
+    this.#charge(size);
+    const name = this.#canonicalName(tag.uri, tag.local);
+    this.#open.push({
       name,
       attributes: attributes ?? noAttributes,
       children: [],
       text: "",
       fallback: undefined,
-      isUsable: name === "mc:Choice" && this.understands(attributes?.get("Requires") ?? ""),
+      isUsable: name === "mc:Choice" && this.#understands(attributes?.get("Requires") ?? ""),
     });
   }
 
-  private canonicalName(namespace: string, local: string): string {
+  #canonicalName(namespace: string, local: string): string {
     if (namespace === "") return local;
-    const locals = this.names.get(namespace) ?? new Map<string, string>();
+    const locals = this.#names.get(namespace) ?? new Map<string, string>();
     const name = locals.get(local) ?? `${canonicalPrefix(namespace)}:${local}`;
-    this.names.set(namespace, locals.set(local, name));
+    this.#names.set(namespace, locals.set(local, name));
     return name;
   }
 
-  private understands(prefixes: string): boolean {
+  #understands(prefixes: string): boolean {
     return prefixes
       .split(/\s+/)
-      .every((prefix) => prefix === "" || isUnderstood(this.parser.resolve(prefix)));
+      .every((prefix) => prefix === "" || isUnderstood(this.#parser.resolve(prefix)));
   }
 
-  private addText(text: string): void {
-    this.charge(2 * text.length);
-    const element = this.open.at(-1);
+  #addText(text: string): void {
+    this.#charge(2 * text.length);
+    const element = this.#open.at(-1);
     if (element) element.text += text;
   }
 
-  private closeElement(): void {
-    const element = this.open.pop();
-    const parent = this.open.at(-1);
+  #closeElement(): void {
+    const element = this.#open.pop();
+    const parent = this.#open.at(-1);
     if (!element) return;
-    if (!parent) this.root = element;
-    else if (parent.name === this.longElement) {
+    if (!parent) this.#root = element;
+    else if (parent.name === this.#longElement) {
       this.handedOut.push(element);
-      this.treeBytes = 0;
+      this.#treeBytes = 0;
     } else if (element.name === "mc:AlternateContent") {
       // Not by spreading: a choice may hold more children than a call takes arguments.
       for (const chosen of resolveAlternates(element)) parent.children.push(chosen);
     } else parent.children.push(element);
   }
 
-  private charge(size: number): void {
-    const { maxEventBytes, maxTreeBytes } = this.limits;
+  #charge(size: number): void {
+    const { maxEventBytes, maxTreeBytes } = this.#limits;
     if (size > maxEventBytes) {
-      throw new ParserLimitError("xml-event:bytes", maxEventBytes, size, this.part);
+      throw new ParserLimitError("xml-event:bytes", maxEventBytes, size, this.#part);
     }
-    this.treeBytes += size;
-    if (this.treeBytes > maxTreeBytes) {
-      throw new ParserLimitError("xml-context:bytes", maxTreeBytes, this.treeBytes, this.part);
+    this.#treeBytes += size;
+    if (this.#treeBytes > maxTreeBytes) {
+      throw new ParserLimitError("xml-context:bytes", maxTreeBytes, this.#treeBytes, this.#part);
     }
   }
 }

@@ -93,20 +93,20 @@ function isJapaneseCharacter(codePoint: number): boolean {
   return japaneseCharacters[codePoint] === 1;
 }
 
-const firstByte = 0xa1;
-const lastByte = 0xfe;
+const FIRST_BYTE = 0xa1;
+const LAST_BYTE = 0xfe;
 /** Before a character of the supplementary set. */
-const supplementary = 0x8f;
+const SUPPLEMENTARY = 0x8f;
 
 function readJapaneseCharacters(): Uint8Array {
   const bytes: number[] = [];
-  for (let row = firstByte; row <= lastByte; row++) {
-    for (let cell = firstByte; cell <= lastByte; cell++) {
-      bytes.push(row, cell, supplementary, row, cell);
+  for (let row = FIRST_BYTE; row <= LAST_BYTE; row++) {
+    for (let cell = FIRST_BYTE; cell <= LAST_BYTE; cell++) {
+      bytes.push(row, cell, SUPPLEMENTARY, row, cell);
     }
   }
   // Half-width katakana have codes of their own.
-  for (let code = 0xff61; code <= 0xff9f; code++) bytes.push(0x8e, code - 0xff61 + firstByte);
+  for (let code = 0xff61; code <= 0xff9f; code++) bytes.push(0x8e, code - 0xff61 + FIRST_BYTE);
 
   const characters = new Uint8Array(0x10000);
   for (const character of new TextDecoder("euc-jp").decode(new Uint8Array(bytes))) {

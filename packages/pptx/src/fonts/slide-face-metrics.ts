@@ -50,7 +50,7 @@ export function resolveProfileWeight(family: string, bold: boolean, italic: bool
   return facesOf(family, bold, italic)[0]?.weight ?? (bold ? 700 : 400);
 }
 
-const cacheSize = 256;
+const CACHE_SIZE = 256;
 /** Least recently used first; null for faces without metrics. */
 const cache = new Map<string, SlideFaceMetrics | null>();
 
@@ -65,7 +65,7 @@ export function slideFaceMetrics(
   cache.delete(key);
   const metrics = known === undefined ? (readMetrics(family, bold, italic) ?? null) : known;
   cache.set(key, metrics);
-  if (cache.size > cacheSize) cache.delete(cache.keys().next().value!);
+  if (cache.size > CACHE_SIZE) cache.delete(cache.keys().next().value!);
   return metrics ?? undefined;
 }
 

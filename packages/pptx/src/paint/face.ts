@@ -34,7 +34,7 @@ export interface Face {
 
 const plainBodyColor = "404040";
 /** In perspective, letters would be blurred more than faces. */
-const letterFineness = 1.5;
+const LETTER_FINENESS = 1.5;
 
 /** `paintEdges` draws over the light on the bevels. */
 export function paintFace(
@@ -71,7 +71,7 @@ export function paintOnFace(context: Context2d, face: Face, paint: LayerPainter)
   const isDrawn =
     scene &&
     paintUpright(context, face, paint, (upright, flat) =>
-      drawThroughCamera(upright, scene, { ...flat, fineness: letterFineness }),
+      drawThroughCamera(upright, scene, { ...flat, fineness: LETTER_FINENESS }),
     );
   if (!isDrawn) paint(context);
 }

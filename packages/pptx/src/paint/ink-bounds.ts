@@ -85,13 +85,17 @@ class InkBox {
   #right = -Infinity;
   #bottom = -Infinity;
 
-  constructor(private readonly context: Context2d) {}
+  readonly #context: Context2d;
+
+  constructor(context: Context2d) {
+    this.#context = context;
+  }
 
   /** A box of the device, and that of its shadow. */
   add(box: Rect | undefined): void {
     if (!box || !Object.values(box).every(Number.isFinite)) return;
     this.#join(box, 0, 0, 0);
-    const { shadowColor, shadowOffsetX, shadowOffsetY, shadowBlur } = this.context;
+    const { shadowColor, shadowOffsetX, shadowOffsetY, shadowBlur } = this.#context;
     if (!unseen.has(shadowColor)) this.#join(box, shadowOffsetX, shadowOffsetY, 3 * shadowBlur);
   }
 

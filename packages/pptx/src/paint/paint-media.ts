@@ -30,10 +30,10 @@ export function paintMedia(
   context.restore();
 }
 
-const largestRadius = 32;
+const LARGEST_RADIUS = 32;
 
 function paintPlayButton(context: Context2d, { x, y, w, h }: Rect): void {
-  const radius = Math.min(largestRadius, Math.min(w, h) * 0.3);
+  const radius = Math.min(LARGEST_RADIUS, Math.min(w, h) * 0.3);
   const [centreX, centreY] = [x + w / 2, y + h / 2];
   context.beginPath();
   context.arc(centreX, centreY, radius, 0, 2 * Math.PI);

@@ -22,7 +22,7 @@ export interface Sheet extends Size {
   readonly frame: CanvasFrame;
 }
 
-const defaultWidth = 960;
+const DEFAULT_WIDTH = 960;
 
 export function layOutSheet(
   canvas: PaintCanvas,
@@ -31,7 +31,7 @@ export function layOutSheet(
   { width, height, dpr = defaultDevicePixelRatio(), area }: SheetOptions,
 ): Sheet {
   const shownWidth = "offsetWidth" in canvas ? canvas.offsetWidth : 0;
-  const wanted = width ?? (shownWidth || defaultWidth);
+  const wanted = width ?? (shownWidth || DEFAULT_WIDTH);
   const scale = wanted / slideWidth;
   const size =
     height === undefined

@@ -28,13 +28,13 @@ export interface SlidePainting {
 }
 
 /** Of 255. */
-const leastContrast = 60;
+const LEAST_CONTRAST = 60;
 
 /** Diagrams name no colour for text that is to be readable on whatever they stand on. */
 export function diagramTextColor(usual: string, grounds: readonly (Fill | null | undefined)[]) {
   const ground = grounds.find((fill) => fill?.fillType === "solid");
   const brightness = ground?.fillType === "solid" ? brightnessOf(ground.color) : 255;
-  if (Math.abs(brightnessOf(usual) - brightness) >= leastContrast) return usual;
+  if (Math.abs(brightnessOf(usual) - brightness) >= LEAST_CONTRAST) return usual;
   return brightness < 128 ? "#FFFFFF" : "#000000";
 }
 

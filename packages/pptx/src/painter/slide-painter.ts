@@ -25,7 +25,7 @@ export interface SlidePainterSetup {
 }
 
 /** Ample for the richest slide on a busy machine. */
-const defaultTimeoutMs = 30_000;
+const DEFAULT_TIMEOUT_MS = 30_000;
 
 export const paintingWorker = new WorkerAhead(
   () => new Worker(new URL("./painting.worker.ts", import.meta.url), { type: "module" }),
@@ -91,7 +91,7 @@ export class SlidePainter {
     this.#stopFollowing();
     const { deck, page, startWorker = () => paintingWorker.take(), timeoutMs } = this.#setup;
     const worker = new PaintingWorker(startWorker(), {
-      timeoutMs: timeoutMs ?? defaultTimeoutMs,
+      timeoutMs: timeoutMs ?? DEFAULT_TIMEOUT_MS,
       pageCalls: page,
     });
     worker.call("open", deck).then(

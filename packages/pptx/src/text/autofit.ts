@@ -23,7 +23,7 @@ const steps = [
 ] as const;
 
 /** Half a pixel too much is not seen. */
-export const tolerance = 0.5;
+export const TOLERANCE = 0.5;
 
 /** The scale that the file stores; 1 for text that is not shrunk. */
 export function storedFontScale({ autoFit, fontScale = 0 }: TextBody): number {
@@ -43,7 +43,7 @@ export function layOutFitting(body: TextBody, layOut: LayOut, availableHeight: n
 
 function overflows({ lines, requiredHeight }: BodyLines, columns: number, height: number): boolean {
   const isTooHigh =
-    requiredHeight > height && (columns <= 1 || tallestColumn(lines, columns) > height + tolerance);
+    requiredHeight > height && (columns <= 1 || tallestColumn(lines, columns) > height + TOLERANCE);
   return isTooHigh || lines.some(isTooWide);
 }
 
@@ -52,7 +52,7 @@ function isTooWide({ line, width }: BodyLine): boolean {
     (sum, segment) => sum + segment.width + (segment.kind === "text" ? segment.leading : 0),
     0,
   );
-  return own > width + tolerance;
+  return own > width + TOLERANCE;
 }
 
 /** Columns that are needed all get the same number of lines, but for the last. */

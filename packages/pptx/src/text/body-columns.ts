@@ -3,7 +3,7 @@
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { TextBody } from "@orvane/core/models/slide";
-import { linesPerColumn, tallestColumn, tolerance } from "./autofit.ts";
+import { linesPerColumn, TOLERANCE, tallestColumn } from "./autofit.ts";
 import { type BodyLine, type BodyLines, contentHeight } from "./body-lines.ts";
 
 export interface ColumnFrame {
@@ -56,7 +56,7 @@ export function distributeLines(
   const last = lines.at(-1);
   const textHeight = requiredHeight - (last ? last.linePx - last.lineHeight : 0);
   const isSplit =
-    count > 1 && box.h !== 0 && textHeight > availableHeight(box.h, frame) + tolerance;
+    count > 1 && box.h !== 0 && textHeight > availableHeight(box.h, frame) + TOLERANCE;
   const perColumn = isSplit ? linesPerColumn(lines, count) : lines.length;
 
   // A box without height grows with its text: upwards from its bottom, else downwards.

@@ -61,10 +61,10 @@ export function drawText(
 }
 
 /** The middle of an ideograph above its baseline, per em. */
-const ideographMiddle = 0.38;
+const IDEOGRAPH_MIDDLE = 0.38;
 /** In vertical text they stand in the other corner of their cell. */
 const cornerMarks = new Set("、。，．");
-const cornerShift = 0.6;
+const CORNER_SHIFT = 0.6;
 
 function drawUprightText(
   context: Context2d,
@@ -75,7 +75,7 @@ function drawUprightText(
   const letterSpacing = letterSpacingPx + gaps.letterPx;
   context.font = style.font;
   const offsets = graphemeClusterOffsets(text);
-  const middle = ideographMiddle * size;
+  const middle = IDEOGRAPH_MIDDLE * size;
   let pen = x;
   let sideways = "";
   const flush = () => {
@@ -95,7 +95,7 @@ function drawUprightText(
     }
     flush();
     const width = context.measureText(cluster).width;
-    const corner = cornerMarks.has(cluster) ? cornerShift * size : 0;
+    const corner = cornerMarks.has(cluster) ? CORNER_SHIFT * size : 0;
     context.save();
     context.translate(pen + width / 2, baseline - middle);
     context.rotate(-Math.PI / 2);

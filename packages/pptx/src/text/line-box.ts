@@ -13,15 +13,15 @@ export interface SizedFace {
 export type VerticalAlignment = Extract<SlideParagraph["fontAlgn"], "t" | "ctr" | "b">;
 
 /** Of the text's size. */
-export const singleLineHeight = 1.2;
+export const SINGLE_LINE_HEIGHT = 1.2;
 /** Of the line's height. */
-export const usualAscent = 0.8;
+export const USUAL_ASCENT = 0.8;
 
 export function shareHeight(faces: readonly SizedFace[], height: number): LineBox {
   const above = largest(faces, ({ metrics, sizePx }) => sizePx * metrics.share);
   const below = largest(faces, ({ metrics, sizePx }) => sizePx * (1 - metrics.share));
   const sum = above + below;
-  const ascent = height * (sum > 0 ? above / sum : usualAscent);
+  const ascent = height * (sum > 0 ? above / sum : USUAL_ASCENT);
   return { ascent, descent: height - ascent };
 }
 
@@ -65,7 +65,7 @@ export function fontAlignLineBox(
   }
   const height = isExcel
     ? Math.max(...boxes.map(({ ascent, descent }) => ascent + descent))
-    : singleLineHeight * largest(faces, ({ sizePx }) => sizePx);
+    : SINGLE_LINE_HEIGHT * largest(faces, ({ sizePx }) => sizePx);
   if (alignment === "t") return { ascent: 0, descent: height };
   if (alignment === "ctr") return { ascent: height / 2, descent: height / 2 };
   const descent = (height - toStep(shareHeight(faces, height).ascent, step)) / 2;

@@ -13,9 +13,9 @@ import {
   excelLineBox,
   fontAlignLineBox,
   fontAlignOffset,
+  SINGLE_LINE_HEIGHT,
   type SizedFace,
   shareHeight,
-  singleLineHeight,
   type VerticalAlignment,
 } from "./line-box.ts";
 import type { ParagraphLine, TextSegment } from "./paragraph-lines.ts";
@@ -71,7 +71,7 @@ export function measureLineHeights(
   const sizePx = Math.max(textSize, bullet ? bulletHeight(bullet, rules) : 0);
   if (!faces || (usesMetrics && sizePx > textSize)) return undefined;
 
-  const natural = singleLineHeight * sizePx;
+  const natural = SINGLE_LINE_HEIGHT * sizePx;
   const isSizeOnly = rules.sizeOnly && body.autoFit !== "sp" && !spaceLine;
   const height = isSizeOnly ? sizePx : spacedLineExtent(natural, spaceLine, pxPerPt);
   const plain: LineHeights = {
@@ -86,7 +86,7 @@ export function measureLineHeights(
   }
 
   const isExcel = body.compatLnSpc === false;
-  const step = alignmentStepPt * pxPerPt;
+  const step = ALIGNMENT_STEP_PT * pxPerPt;
   const alignment = faces.length > 0 ? verticalAlignment(fontAlgn) : undefined;
   const offsets = alignment && alignSegments(segments, alignment, isExcel, step);
   const box = alignment
@@ -115,7 +115,7 @@ function segmentSize(segment: TextSegment): number {
   const { sizePx } = segment.style;
   if (segment.kind !== "equation") return sizePx;
   const { ascent, descent } = segment.equation;
-  return Math.max(sizePx, (ascent + descent) / singleLineHeight);
+  return Math.max(sizePx, (ascent + descent) / SINGLE_LINE_HEIGHT);
 }
 
 function bulletHeight(bullet: ResolvedBullet, { ruler, ignoresBullets }: LineHeightRules): number {
@@ -153,7 +153,7 @@ function tallestFont(segments: readonly TextSegment[], ruler: TextRuler): LineBo
   return tallest;
 }
 
-const alignmentStepPt = 0.72;
+const ALIGNMENT_STEP_PT = 0.72;
 
 /** The other values align text by its baseline, as all text is. */
 function verticalAlignment(value: SlideParagraph["fontAlgn"]): VerticalAlignment | undefined {

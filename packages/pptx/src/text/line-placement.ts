@@ -6,9 +6,9 @@ import { resolveTabAdvances } from "@orvane/core/text/body/tab-stops";
 import type { BodyLine } from "./body-lines.ts";
 import type { ResolvedBullet } from "./bullet.ts";
 import { justifyLine, noGaps, type SegmentGaps } from "./justification.ts";
-import { singleLineHeight, usualAscent } from "./line-box.ts";
+import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
 import type { LineHeights } from "./line-heights.ts";
-import { defaultTabSize, type TextSegment } from "./paragraph-lines.ts";
+import { DEFAULT_TAB_SIZE, type TextSegment } from "./paragraph-lines.ts";
 import type { TextRuler } from "./text-ruler.ts";
 import { hasRtlSegments, orderFromLeft } from "./visual-order.ts";
 
@@ -139,7 +139,11 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     const left = Math.min(...filled.map(({ x }) => x));
     const right = Math.max(...filled.map((placed) => placed.x + placed.width));
     const height = line.naturalLineHeight;
-    const natural = { ...line, lineHeight: height, baselineLineHeight: height / singleLineHeight };
+    const natural = {
+      ...line,
+      lineHeight: height,
+      baselineLineHeight: height / SINGLE_LINE_HEIGHT,
+    };
     const ascent = metrics?.naturalAscent ?? baselineOffset(natural, inkAscent, rules);
     return { x: left, y: baseline - ascent, w: right - left, h: height };
   }
@@ -168,7 +172,7 @@ function resolveTabs(
   { line, paragraph, start }: BodyLine,
   { ruler, scale, columnWidth }: PlacementRules,
 ): TextSegment[] {
-  const { tabStops = [], defTabSz = defaultTabSize } = paragraph;
+  const { tabStops = [], defTabSz = DEFAULT_TAB_SIZE } = paragraph;
   const { segments } = line;
   const font = segments.find(({ kind }) => kind === "tab")!.style.font;
   const widths = resolveTabAdvances(
@@ -212,7 +216,7 @@ function baselineOffset(
   { isAnchoredAtTop, paintedLineBox }: PlacementRules,
 ): number {
   if (!fontBox) {
-    const usual = usualAscent * lineHeight;
+    const usual = USUAL_ASCENT * lineHeight;
     return paintedLineBox ? usual : Math.max(usual, inkAscent);
   }
   const { ascent, descent } = fontBox;

@@ -8,7 +8,7 @@ import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import { paintStrike, paintUnderline } from "./decorations.ts";
 import { type DrawMode, type LetterDrawing, roomInLine } from "./draw-text.ts";
-import { singleLineHeight, usualAscent } from "./line-box.ts";
+import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
 import type { PlacedText } from "./line-placement.ts";
 import { textFillStyle } from "./text-fill.ts";
 import { compositeThroughMask } from "./text-layer.ts";
@@ -94,9 +94,9 @@ function paintHighlight(
   color: string,
 ): void {
   const { drawSizePx: size, lineMetric } = style;
-  const { glyph, share = usualAscent } = lineMetric ?? {};
-  const height = (glyph ? glyph.ascent + glyph.descent : singleLineHeight) * size;
-  const bottom = baseline + singleLineHeight * size * (1 - share);
+  const { glyph, share = USUAL_ASCENT } = lineMetric ?? {};
+  const height = (glyph ? glyph.ascent + glyph.descent : SINGLE_LINE_HEIGHT) * size;
+  const bottom = baseline + SINGLE_LINE_HEIGHT * size * (1 - share);
   context.fillStyle = color;
   context.fillRect(x, bottom - height, width, height);
 }

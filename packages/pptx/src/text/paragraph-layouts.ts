@@ -9,7 +9,7 @@ import type { ParagraphLook, TextSetting } from "./text-setting.ts";
 type Lines = readonly ParagraphLine[];
 
 /** What several calls may keep together, in lines, segments and characters. */
-const sharedLimit = 65_536;
+const SHARED_LIMIT = 65_536;
 
 /** Lines of many text bodies, from when they are measured until they are painted. */
 export class SharedParagraphLayouts {
@@ -22,7 +22,7 @@ export class SharedParagraphLayouts {
 
   add(paragraph: SlideParagraph, key: string, lines: Lines): void {
     const load = loadOf(lines);
-    if (this.#load + load > sharedLimit) return;
+    if (this.#load + load > SHARED_LIMIT) return;
     this.#load += load;
     const own = this.#layouts.get(paragraph) ?? new Map<string, Lines>();
     this.#layouts.set(paragraph, own.set(key, lines));
@@ -49,7 +49,11 @@ export class ParagraphLayouts {
   readonly #own = new Map<SlideParagraph, Lines>();
   #fontScale: number | undefined;
 
-  constructor(private readonly shared?: SharedParagraphLayouts) {}
+  readonly #shared: SharedParagraphLayouts | undefined;
+
+  constructor(shared?: SharedParagraphLayouts) {
+    this.#shared = shared;
+  }
 
   /** Everything but the text's size must stay the same from call to call. */
   linesOf(
@@ -64,11 +68,11 @@ export class ParagraphLayouts {
     }
     let lines = this.#own.get(paragraph);
     if (!lines) {
-      const key = this.shared ? layoutKey(look, frame, setting) : "";
-      lines = this.shared?.get(paragraph, key);
+      const key = this.#shared ? layoutKey(look, frame, setting) : "";
+      lines = this.#shared?.get(paragraph, key);
       if (!lines) {
         lines = layoutParagraphLines(paragraph, look, frame, setting);
-        this.shared?.add(paragraph, key, lines);
+        this.#shared?.add(paragraph, key, lines);
       }
       this.#own.set(paragraph, lines);
     }

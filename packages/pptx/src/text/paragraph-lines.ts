@@ -48,7 +48,7 @@ export interface LineFrame {
 }
 
 /** EMU. */
-export const defaultTabSize = 914_400;
+export const DEFAULT_TAB_SIZE = 914_400;
 
 export function layoutParagraphLines(
   paragraph: SlideParagraph,
@@ -57,7 +57,7 @@ export function layoutParagraphLines(
   setting: TextSetting,
 ): ParagraphLine[] {
   const { ruler, scale, paint } = setting;
-  const { tabStops, defTabSz = defaultTabSize, eaLnBrk } = paragraph;
+  const { tabStops, defTabSz = DEFAULT_TAB_SIZE, eaLnBrk } = paragraph;
   const input = buildRunLayoutInput(paragraph, look, setting, true);
   const lines = layoutTextLines(input.items, {
     maxWidth,

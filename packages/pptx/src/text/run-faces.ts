@@ -48,12 +48,21 @@ export class RunFaces {
   readonly #faces = new Map<string, PieceFace>();
   #eastAsian: PieceFace | undefined;
 
+  readonly #run: SlideTextRun;
+  readonly #paragraph: SlideParagraph;
+  readonly #look: FaceLook;
+  readonly #context: SlidePaintContext;
+
   constructor(
-    private readonly run: SlideTextRun,
-    private readonly paragraph: SlideParagraph,
-    private readonly look: FaceLook,
-    private readonly context: SlidePaintContext,
+    run: SlideTextRun,
+    paragraph: SlideParagraph,
+    look: FaceLook,
+    context: SlidePaintContext,
   ) {
+    this.#run = run;
+    this.#paragraph = paragraph;
+    this.#look = look;
+    this.#context = context;
     const authored = run.fontFamily ?? paragraph.defFontFamily;
     const family = resolveFontFamily(authored, context);
     this.latin = this.#face(family, { officeRoutes: Boolean(authored) });
@@ -73,7 +82,7 @@ export class RunFaces {
   }
 
   #faceOf(cluster: string, codePoint: number): PieceFace {
-    const { fontFamilyEa, fontFamilyCs, lang } = this.run;
+    const { fontFamilyEa, fontFamilyCs, lang } = this.#run;
     if (
       isEastAsianCodePoint(codePoint) ||
       (fontFamilyEa && prefersEastAsianFace(codePoint, lang))
@@ -83,20 +92,20 @@ export class RunFaces {
     }
     if (!isComplexScriptCodePoint(codePoint)) return this.latin;
     const family = fontFamilyCs
-      ? resolveFontFamily(fontFamilyCs, this.context)
+      ? resolveFontFamily(fontFamilyCs, this.#context)
       : complexScriptFace(cluster);
     return this.#face(family, { extraFamilies: complexScriptFaces, text: cluster });
   }
 
   #eastAsianFace(): PieceFace {
-    const { fontFamilyEa, fontFamily, text } = this.run;
+    const { fontFamilyEa, fontFamily, text } = this.#run;
     const characters = Array.from(text).filter(hasEastAsianText).join("") || "\u3000";
     if (fontFamilyEa) {
-      return this.#face(resolveFontFamily(fontFamilyEa, this.context), { text: characters });
+      return this.#face(resolveFontFamily(fontFamilyEa, this.#context), { text: characters });
     }
-    const latinFamily = fontFamily ?? this.paragraph.defFontFamily ?? this.context.themeMinorFont;
+    const latinFamily = fontFamily ?? this.#paragraph.defFontFamily ?? this.#context.themeMinorFont;
     const [family, ...extraFamilies] = eastAsianFallbackFaces(
-      latinFamily && resolveFontFamily(latinFamily, this.context),
+      latinFamily && resolveFontFamily(latinFamily, this.#context),
       characters,
     );
     return this.#face(family, { extraFamilies, text: characters });
@@ -104,15 +113,15 @@ export class RunFaces {
 
   #face(family: string, options: FontStringOptions): PieceFace {
     // Which family is drawn can hang on the very text only where some are substituted.
-    const ownText = this.context.fontSources?.substitutions ? options.text : "";
+    const ownText = this.#context.fontSources?.substitutions ? options.text : "";
     const key = [family, options.officeRoutes, options.extraFamilies?.length, ownText].join("|");
     let face = this.#faces.get(key);
     if (!face) {
-      const { bold, italic, sizePx } = this.look;
+      const { bold, italic, sizePx } = this.#look;
       face = {
-        font: runFontString(bold, italic, sizePx, family, this.context, options),
+        font: runFontString(bold, italic, sizePx, family, this.#context, options),
         faceFamily: family,
-        lineMetric: lineMetricFor(family, bold, italic, this.context),
+        lineMetric: lineMetricFor(family, bold, italic, this.#context),
       };
       this.#faces.set(key, face);
     }
@@ -123,17 +132,17 @@ export class RunFaces {
   #symbolFamily(codePoint: number): string | undefined {
     const own = this.#isSymbolRun ? this.latin.faceFamily : undefined;
     if (isPrivateSymbol(codePoint)) {
-      const { fontFamilySym } = this.run;
-      return fontFamilySym ? resolveFontFamily(fontFamilySym, this.context) : own;
+      const { fontFamilySym } = this.#run;
+      return fontFamilySym ? resolveFontFamily(fontFamilySym, this.#context) : own;
     }
     return codePoint >= 33 && codePoint <= 255 ? own : undefined;
   }
 
   #symbol(cluster: string, family: string, face: PieceFace): FacePiece {
-    const { bold, italic } = this.look;
+    const { bold, italic } = this.#look;
     const character = String.fromCodePoint(cluster.codePointAt(0)!);
     const font = this.#face(family, {}).font;
-    const pieces = segmentSymbolText(character, family, bold, italic, this.context, font);
+    const pieces = segmentSymbolText(character, family, bold, italic, this.#context, font);
     const text = pieces.map((piece) => piece.text).join("") + cluster.slice(character.length);
     const isMapped = pieces.some(({ mapped }) => mapped);
     if (!isMapped && !isPrivateSymbol(character.codePointAt(0)!)) return { text, face };

@@ -11,7 +11,7 @@ import { emuPerPoint, type ParagraphLook, type TextSetting, textPixels } from ".
 import type { TextStyle } from "./text-style.ts";
 
 /** Text above or below the line is drawn smaller. */
-const shiftedTextScale = 0.65;
+const SHIFTED_TEXT_SCALE = 0.65;
 
 export interface RunLook {
   readonly bold: boolean;
@@ -33,7 +33,7 @@ export function runLook(
     bold: bold ?? defBold ?? look.bold,
     italic: italic ?? defItalic ?? look.italic,
     sizePx,
-    drawSizePx: baseline ? shiftedTextScale * sizePx : sizePx,
+    drawSizePx: baseline ? SHIFTED_TEXT_SCALE * sizePx : sizePx,
   };
 }
 

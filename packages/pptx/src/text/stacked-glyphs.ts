@@ -6,7 +6,7 @@ import type { StackedGlyph } from "@orvane/core/text/body/stacked-columns";
 import {
   type OrientedGlyph,
   orientStackedGlyphs,
-  uprightCellRatio,
+  UPRIGHT_CELL_RATIO,
 } from "@orvane/core/text/body/stacked-glyphs";
 import type { EquationBox } from "./slide-equations.ts";
 import type { TextRuler } from "./text-ruler.ts";
@@ -75,7 +75,7 @@ function measureCell(style: TextStyle, ruler: TextRuler): StackedCell {
       ? box
       : (lineMetricLatin?.glyph ?? profileLineMetrics(faceFamilyLatin, bold, italic) ?? box);
   const heightOf = ({ ascent, descent }: LineBox) =>
-    uprightCellRatio * (ascent + descent) * drawSizePx;
+    UPRIGHT_CELL_RATIO * (ascent + descent) * drawSizePx;
   const height = heightOf(box);
   return { height, thickness: Math.max(height, heightOf(latinBox)), box };
 }

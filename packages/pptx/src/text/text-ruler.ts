@@ -9,18 +9,22 @@ export class TextRuler {
   /** By letter spacing and font. */
   readonly #widths = new Map<string, Map<string, number>>();
 
-  constructor(private readonly context: Context2d) {}
+  readonly #context: Context2d;
+
+  constructor(context: Context2d) {
+    this.#context = context;
+  }
 
   measure(text: string, font: string, letterSpacingPx = 0): TextMetrics {
     if (font !== this.#font) {
-      this.context.font = font;
+      this.#context.font = font;
       this.#font = font;
     }
     if (letterSpacingPx !== this.#letterSpacing) {
-      this.context.letterSpacing = `${letterSpacingPx}px`;
+      this.#context.letterSpacing = `${letterSpacingPx}px`;
       this.#letterSpacing = letterSpacingPx;
     }
-    return this.context.measureText(text);
+    return this.#context.measureText(text);
   }
 
   /** Without the spacing behind the last letter. */

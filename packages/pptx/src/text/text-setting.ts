@@ -25,7 +25,7 @@ export interface ParagraphLook {
 }
 
 export const emuPerPoint = 12_700;
-const defaultFontSize = 18;
+const DEFAULT_FONT_SIZE = 18;
 
 /** The size of text that is `points` high in the file. */
 export function textPixels(points: number, { scale, fontScale }: TextSetting): number {
@@ -36,7 +36,7 @@ export function defaultTextSize(
   { defFontSize }: SlideParagraph,
   { defaultFontSize: ofBody }: TextBody,
 ): number {
-  return defFontSize ?? ofBody ?? defaultFontSize;
+  return defFontSize ?? ofBody ?? DEFAULT_FONT_SIZE;
 }
 
 export function paragraphLook(

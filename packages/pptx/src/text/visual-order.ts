@@ -1,7 +1,7 @@
 // The segments of a line as they stand from left to right. Segments that hold text of
 // both directions are parted first, since their halves may go to different places.
 
-import { removedLevel } from "@orvane/core/text/bidi/bidi-levels";
+import { REMOVED_LEVEL } from "@orvane/core/text/bidi/bidi-levels";
 import { bidiItemCells, hasRtlItems, reorderBidiItems } from "@orvane/core/text/bidi/item-order";
 import type { TextSegment } from "./paragraph-lines.ts";
 import type { TextRuler } from "./text-ruler.ts";
@@ -45,7 +45,7 @@ function partByLevel(
   let level: number | undefined;
   for (const cell of bidiItemCells(segments, isRtlParagraph, options)) {
     // Joiners and the like go with the text before them.
-    if (cell.level === removedLevel) continue;
+    if (cell.level === REMOVED_LEVEL) continue;
     if (cell.startUTF16 > 0 && cell.level !== level) cuts[cell.parentIndex]!.push(cell.startUTF16);
     level = cell.level;
   }

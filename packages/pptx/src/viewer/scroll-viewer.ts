@@ -18,7 +18,7 @@ import {
 } from "./comment-places.ts";
 import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
 import type { SlideSelectionContext } from "./slide-context.ts";
-import { emuPerCssPixel, SlideFormat } from "./slide-format.ts";
+import { EMU_PER_CSS_PIXEL, SlideFormat } from "./slide-format.ts";
 import { SlideMedia } from "./slide-media.ts";
 import type { SlideTypes } from "./slide-types.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
@@ -110,7 +110,7 @@ export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewe
     const elements = deck.elementBounds(slide, anchoredElementIds([comment]));
     const target = commentTarget(comment, elements);
     if (!target || !this.#shown.has(slide)) return false;
-    this.list.goToPoint(slide, target.x / emuPerCssPixel, target.y / emuPerCssPixel, options);
+    this.list.goToPoint(slide, target.x / EMU_PER_CSS_PIXEL, target.y / EMU_PER_CSS_PIXEL, options);
     this.list.comments?.setActive({ unit: slide, id: pptxCommentId(slide, index) });
     return true;
   }

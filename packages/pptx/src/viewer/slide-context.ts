@@ -34,7 +34,7 @@ export interface SlideTextContext {
 
 export type SlideSelectionContext = SlideTextContext | SlideElementContext | SlideCommentContext;
 
-export const maxElementContextCharacters = 4000;
+export const MAX_ELEMENT_CONTEXT_CHARACTERS = 4000;
 
 /** The uppermost element at the point. The tolerance is EMU too. */
 export function hitTestSlideElement(

@@ -26,7 +26,7 @@ import {
   elementOutlineOn,
   elementSelectionContext,
   hitTestSlideElement,
-  maxElementContextCharacters,
+  MAX_ELEMENT_CONTEXT_CHARACTERS,
   readPptxTextSelectionContext,
   type SlideElementContext,
 } from "./slide-context.ts";
@@ -35,7 +35,7 @@ import { buildTextLayerInSlices } from "./slide-text-layer.ts";
 import type { SlideLink, SlideLocation, SlideTypes } from "./slide-types.ts";
 import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
 
-export const emuPerCssPixel = 9525;
+export const EMU_PER_CSS_PIXEL = 9525;
 
 export class SlideFormat implements DocumentFormat<SlideTypes> {
   readonly missingMessage = "Presentation not loaded";
@@ -61,8 +61,8 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
 
   sizeOf({ slideWidth, slideHeight }: PptxPresentation): ContentSize {
     return {
-      contentWidth: slideWidth / emuPerCssPixel,
-      contentHeight: slideHeight / emuPerCssPixel,
+      contentWidth: slideWidth / EMU_PER_CSS_PIXEL,
+      contentHeight: slideHeight / EMU_PER_CSS_PIXEL,
     };
   }
 
@@ -155,7 +155,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     const { width } = canvas.getBoundingClientRect();
     const point = { x: x * slideWidth, y: y * slideHeight };
     const tolerance = (this.#tolerancePx / width) * slideWidth;
-    const options = { tolerance, maxTextCharacters: maxElementContextCharacters };
+    const options = { tolerance, maxTextCharacters: MAX_ELEMENT_CONTEXT_CHARACTERS };
     return hitTestSlideElement(deck, unit, point, options, this.#tables.get(canvas));
   }
 

@@ -23,11 +23,11 @@ export function buildPptxTextLayer(...text: TextLayer): void {
   for (const _step of layText(...text));
 }
 
-const sliceMs = 6;
+const SLICE_MS = 6;
 
 /** The text of large tables takes the page many times as long as a frame. */
 export async function buildTextLayerInSlices(...text: TextLayer): Promise<void> {
-  const pause = pauses(sliceMs);
+  const pause = pauses(SLICE_MS);
   for (const latest of layText(...text)) {
     const rest = pause();
     if (!rest) continue;
@@ -37,7 +37,7 @@ export async function buildTextLayerInSlices(...text: TextLayer): Promise<void> 
   }
 }
 
-const runsInStep = 30;
+const RUNS_IN_STEP = 30;
 
 /** Stops after every few runs, and tells the box that was filled last. */
 function* layText(
@@ -59,7 +59,7 @@ function* layText(
     box.element.append(span);
     // Copied text breaks where the author's does, not where the slide's width made it.
     if (run.endsLine) box.element.append(layer.ownerDocument.createElement("br"));
-    if ((runIndex + 1) % runsInStep === 0) yield box.element;
+    if ((runIndex + 1) % RUNS_IN_STEP === 0) yield box.element;
   }
 }
 

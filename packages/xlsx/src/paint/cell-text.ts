@@ -6,8 +6,8 @@ import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont } from "@orvane/core/models/workbook";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
-  cellPadding,
-  indentWidth,
+  CELL_PADDING,
+  INDENT_WIDTH,
   lineHeightOf,
   type Piece,
   piecesOf,
@@ -29,9 +29,9 @@ export interface TextArea {
 }
 
 /** Other fonts than the author's may be wider: so much narrower a number may become. */
-const leastSqueeze = 0.8;
+const LEAST_SQUEEZE = 0.8;
 /** At zoom 1. */
-export const pixelsPerPoint = 4 / 3;
+export const PIXELS_PER_POINT = 4 / 3;
 
 export function paintCellText(
   context: Context2d,
@@ -55,8 +55,8 @@ function paintUpright(
   { format, font }: CellLook,
   area: TextArea,
 ): void {
-  const indent = (format.indent ?? 0) * indentWidth;
-  const inner = Math.max(0, area.width - 2 * cellPadding - indent);
+  const indent = (format.indent ?? 0) * INDENT_WIDTH;
+  const inner = Math.max(0, area.width - 2 * CELL_PADDING - indent);
   const side = sideOf(format.alignH, cell);
   const wraps = format.wrapText && !cell.isNumber;
   const lines = wraps
@@ -75,7 +75,7 @@ function paintUpright(
   const squeeze = widest > inner ? inner / widest : 1;
   const shrink = format.shrinkToFit ? squeeze : 1;
   const narrowing = cell.isNumber ? squeeze : shrink;
-  const runsOver = widest * narrowing > area.width - 2 * cellPadding + 0.5 || free < 0;
+  const runsOver = widest * narrowing > area.width - 2 * CELL_PADDING + 0.5 || free < 0;
   const isBound = wraps || cell.isNumber === true;
   // Saving costs as much as writing, and most texts fit.
   if (runsOver) {
@@ -86,9 +86,9 @@ function paintUpright(
     const width = (widths[index] ?? 0) * narrowing;
     const left =
       side === "left"
-        ? area.x + cellPadding + indent
+        ? area.x + CELL_PADDING + indent
         : side === "right"
-          ? area.x + area.width - cellPadding - indent - width
+          ? area.x + area.width - CELL_PADDING - indent - width
           : area.x + (area.width - width) / 2;
     const baseline = top + index * lineHeight + lineHeight * 0.8;
     if (runsOver && !isBound) area.clearGrid?.(left, left + width);
@@ -141,7 +141,7 @@ function oneLine(context: Context2d, cell: CellText, font: CellFont, width: numb
     ...piece,
     text: piece.text.replaceAll("\n", ""),
   }));
-  const fits = (shown: readonly Piece[]) => widthOf(context, shown) * leastSqueeze <= width;
+  const fits = (shown: readonly Piece[]) => widthOf(context, shown) * LEAST_SQUEEZE <= width;
   if (!cell.isNumber) return pieces;
   if (fits(pieces)) return cell.fill ? filled(context, cell.text, cell.fill, font, width) : pieces;
   for (let room = cell.text.length - 1; cell.shorter && room > 0; room -= 1) {
@@ -181,7 +181,7 @@ function drawPieces(
     context.fillText(text, x, baseline);
     if (pieces.length === 1 && !font.underline && !font.strike) break;
     const width = widthOf(context, [piece]);
-    const size = font.size * pixelsPerPoint;
+    const size = font.size * PIXELS_PER_POINT;
     const thickness = Math.max(1, size / 16);
     if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
     if (font.strike) context.fillRect(x, baseline - size * 0.28, width, thickness);
@@ -201,7 +201,7 @@ function paintTurned(
   context.beginPath();
   context.rect(x, y, width, height);
   context.clip();
-  const size = font.size * pixelsPerPoint;
+  const size = font.size * PIXELS_PER_POINT;
   if (rotation === 255) {
     const letters = Array.from(cell.text);
     const top = y + (height - letters.length * size) / 2 + size * 0.85;

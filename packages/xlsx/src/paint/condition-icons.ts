@@ -3,8 +3,8 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 
-const iconSide = 16;
-const middle = iconSide / 2;
+const ICON_SIDE = 16;
+const MIDDLE = ICON_SIDE / 2;
 
 type Icon = (context: Context2d) => void;
 
@@ -38,7 +38,7 @@ function disc(color: string, radius = 6.5): Icon {
   return (context) => {
     context.fillStyle = color;
     context.beginPath();
-    context.arc(middle, middle, radius, 0, 2 * Math.PI);
+    context.arc(MIDDLE, MIDDLE, radius, 0, 2 * Math.PI);
     context.fill();
   };
 }
@@ -74,9 +74,9 @@ function arrow(color: string, degrees: number): Icon {
   );
   return (context) => {
     context.save();
-    context.translate(middle, middle);
+    context.translate(MIDDLE, MIDDLE);
     context.rotate((degrees * Math.PI) / 180);
-    context.translate(-middle, -middle);
+    context.translate(-MIDDLE, -MIDDLE);
     upwards(context);
     context.restore();
   };
@@ -148,8 +148,8 @@ function quarters(count: number): Icon {
     disc(white, 5.5)(context);
     context.fillStyle = black;
     context.beginPath();
-    context.moveTo(middle, middle);
-    context.arc(middle, middle, 6, -Math.PI / 2, ((count - 1) * Math.PI) / 2);
+    context.moveTo(MIDDLE, MIDDLE);
+    context.arc(MIDDLE, MIDDLE, 6, -Math.PI / 2, ((count - 1) * Math.PI) / 2);
     context.fill();
   };
 }
@@ -200,7 +200,7 @@ export function paintIcon(
   if (!icon) return;
   context.save();
   context.translate(x, y);
-  context.scale(side / iconSide, side / iconSide);
+  context.scale(side / ICON_SIDE, side / ICON_SIDE);
   icon(context);
   context.restore();
 }

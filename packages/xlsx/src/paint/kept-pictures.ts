@@ -11,7 +11,7 @@ interface Kept {
   readonly release: () => void;
 }
 
-const mostBytes = 192 * 1024 * 1024;
+const MOST_BYTES = 192 * 1024 * 1024;
 
 export class KeptPictures {
   readonly #kept = new Map<object, Kept & { frame: number }>();
@@ -35,7 +35,7 @@ export class KeptPictures {
 
   endFrame(): void {
     for (const [object, { frame }] of this.#kept) {
-      if (this.#bytes <= mostBytes) break;
+      if (this.#bytes <= MOST_BYTES) break;
       if (frame !== this.#frame) this.#drop(object);
     }
     this.#frame += 1;

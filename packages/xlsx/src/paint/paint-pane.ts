@@ -8,12 +8,12 @@ import { covers } from "../sheet/cell-ranges.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, styleAt } from "../sheet/open-sheet.ts";
 import type { Pane } from "../sheet/sheet-window.ts";
-import { paintCellText, pixelsPerPoint } from "./cell-text.ts";
+import { PIXELS_PER_POINT, paintCellText } from "./cell-text.ts";
 import { paintIcon } from "./condition-icons.ts";
 
 const gridColor = "#e2e2e2";
 /** How far a text may run on over empty cells. */
-const farthestRun = 60;
+const FARTHEST_RUN = 60;
 
 /** How much of the ground the pattern covers. */
 const patternShares: Readonly<Record<string, number>> = {
@@ -164,10 +164,10 @@ export class PanePainter {
     const { icon, format, hidesValue } = look;
     if (!icon) return;
     const side = iconSideOf(look);
-    const [across, down] = [width - side - 2 * iconGap, height - side - 2 * iconGap];
+    const [across, down] = [width - side - 2 * ICON_GAP, height - side - 2 * ICON_GAP];
     const part = hidesValue ? (parts[format.alignH ?? ""] ?? 0) : 0;
-    const left = x + iconGap + Math.max(0, across * part);
-    const top = y + iconGap + down * (parts[format.alignV ?? ""] ?? 1);
+    const left = x + ICON_GAP + Math.max(0, across * part);
+    const top = y + ICON_GAP + down * (parts[format.alignV ?? ""] ?? 1);
     paintIcon(this.#context, icon, left, top, side);
   }
 
@@ -237,7 +237,7 @@ export class PanePainter {
   }
 
   #nextText(own: ReadonlyMap<number, SheetCell>, col: number, step: 1 | -1): number | undefined {
-    for (let at = col + step, tries = 0; at > 0 && tries < farthestRun; at += step, tries += 1) {
+    for (let at = col + step, tries = 0; at > 0 && tries < FARTHEST_RUN; at += step, tries += 1) {
       if (!isEmpty(own.get(at))) return at;
     }
     return undefined;
@@ -245,7 +245,7 @@ export class PanePainter {
 
   #roomBeside(own: ReadonlyMap<number, SheetCell>, row: number, col: number, step: 1 | -1): number {
     let room = 0;
-    for (let at = col + step, tries = 0; at > 0 && tries < farthestRun; at += step, tries += 1) {
+    for (let at = col + step, tries = 0; at > 0 && tries < FARTHEST_RUN; at += step, tries += 1) {
       if (!isEmpty(own.get(at)) || this.#mergeAt(row, at)) break;
       room += this.#sheet.columns.size(at);
     }
@@ -317,17 +317,17 @@ export class PanePainter {
   }
 }
 
-const iconGap = 1;
+const ICON_GAP = 1;
 /** Of the free room, how much lies before an icon. */
 const parts: Readonly<Record<string, number>> = { left: 0, top: 0, center: 0.5, right: 1 };
 
 function iconSideOf({ font }: ShownLook): number {
-  return font.size * pixelsPerPoint;
+  return font.size * PIXELS_PER_POINT;
 }
 
 function besideIcon(area: Area, look: ShownLook): Area {
   if (!look.icon) return area;
-  const taken = Math.min(area.width, iconSideOf(look) + iconGap);
+  const taken = Math.min(area.width, iconSideOf(look) + ICON_GAP);
   return { ...area, x: area.x + taken, width: area.width - taken };
 }
 

@@ -7,8 +7,8 @@ import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
   chartSheetSize,
   columnName,
-  headingHeight,
-  headingWidth,
+  HEADING_HEIGHT,
+  HEADING_WIDTH,
   type Pane,
   panesOf,
   type SheetWindow,
@@ -102,8 +102,8 @@ function paintHeadings(
   const { columns, rows, lastColumn, lastRow, worksheet } = sheet;
   const thin = 1 / pixelsPerUnit;
   context.fillStyle = frame.ground;
-  context.fillRect(0, 0, window.width, headingHeight);
-  context.fillRect(0, 0, headingWidth, window.height);
+  context.fillRect(0, 0, window.width, HEADING_HEIGHT);
+  context.fillRect(0, 0, HEADING_WIDTH, window.height);
   context.font = "12px system-ui, sans-serif";
   context.textAlign = "center";
   context.textBaseline = "middle";
@@ -119,37 +119,37 @@ function paintHeadings(
     paint();
     context.restore();
   };
-  for (const { left, width, cellsX } of panes.filter(({ top }) => top === headingHeight)) {
-    inStrip(left, 0, width, headingHeight, () => {
+  for (const { left, width, cellsX } of panes.filter(({ top }) => top === HEADING_HEIGHT)) {
+    inStrip(left, 0, width, HEADING_HEIGHT, () => {
       const end = columns.placeAt(cellsX + width, lastColumn);
       for (let col = columns.placeAt(cellsX, lastColumn); col <= end; col += 1) {
         const size = columns.size(col);
         const x = left + columns.start(col) - cellsX;
         const isPicked = selection && selection.startCol <= col && col <= selection.endCol;
-        if (size > 0) write(columnName(col), isPicked === true, x + size / 2, headingHeight / 2);
+        if (size > 0) write(columnName(col), isPicked === true, x + size / 2, HEADING_HEIGHT / 2);
         context.fillStyle = frame.line;
-        context.fillRect(x + size - thin, 0, thin, headingHeight);
+        context.fillRect(x + size - thin, 0, thin, HEADING_HEIGHT);
       }
     });
   }
-  for (const { top, height, cellsY } of panes.filter(({ left }) => left === headingWidth)) {
-    inStrip(0, top, headingWidth, height, () => {
+  for (const { top, height, cellsY } of panes.filter(({ left }) => left === HEADING_WIDTH)) {
+    inStrip(0, top, HEADING_WIDTH, height, () => {
       const end = rows.placeAt(cellsY + height, lastRow);
       for (const row of rows.shownPlaces(rows.placeAt(cellsY, lastRow), end)) {
         const size = rows.size(row);
         const y = top + rows.start(row) - cellsY;
         const isPicked = selection && selection.startRow <= row && row <= selection.endRow;
-        write(String(row), isPicked === true, headingWidth / 2, y + size / 2);
+        write(String(row), isPicked === true, HEADING_WIDTH / 2, y + size / 2);
         context.fillStyle = frame.line;
-        context.fillRect(0, y + size - thin, headingWidth, thin);
+        context.fillRect(0, y + size - thin, HEADING_WIDTH, thin);
       }
     });
   }
   context.fillStyle = frame.ground;
-  context.fillRect(0, 0, headingWidth, headingHeight);
+  context.fillRect(0, 0, HEADING_WIDTH, HEADING_HEIGHT);
   context.fillStyle = frame.line;
-  context.fillRect(0, headingHeight - thin, window.width, thin);
-  context.fillRect(headingWidth - thin, 0, thin, window.height);
+  context.fillRect(0, HEADING_HEIGHT - thin, window.width, thin);
+  context.fillRect(HEADING_WIDTH - thin, 0, thin, window.height);
   context.fillStyle = frame.strongLine;
   const second = panes.at(-1);
   if (second && worksheet.freezeCols > 0)

@@ -17,7 +17,7 @@ import {
 } from "@orvane/core/image/unavailable-picture";
 import type { SheetAnchor, SheetChart, SheetImage } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
-import { pixelsPerPoint } from "./cell-text.ts";
+import { PIXELS_PER_POINT } from "./cell-text.ts";
 import { KeptPictures } from "./kept-pictures.ts";
 
 interface Area {
@@ -45,7 +45,7 @@ interface FillingChart {
   readonly paint: ChartPainter;
 }
 
-const emuPerPixel = 9525;
+const EMU_PER_PIXEL = 9525;
 
 export class SheetObjects {
   readonly #hooks: SheetObjectsHooks;
@@ -125,13 +125,13 @@ export class SheetObjects {
     const kept = this.#pictures.get(image);
     if (kept) drawCroppedImage(context, kept.image, srcRect, x, y, width, height, { transform });
     if (kept && kept.scale >= scale) return;
-    const size = { width: width / pixelsPerPoint, height: height / pixelsPerPoint };
+    const size = { width: width / PIXELS_PER_POINT, height: height / PIXELS_PER_POINT };
     this.#prepare(image, scale, () => this.#decode(image, size, scale));
   }
 
   async #decode(image: SheetImage, size: Size, scale: number): Promise<void> {
     const { fetchImage, onError } = this.#hooks;
-    const places = placesOfPicture(image, size, pixelsPerPoint * scale);
+    const places = placesOfPicture(image, size, PIXELS_PER_POINT * scale);
     await withImageLease(fetchImage, undefined, async () => {
       const picture = (await decodePictures(places, this.#hooks, onError)).get(image);
       if (!picture || this.#isReleased) return;
@@ -184,10 +184,10 @@ export class SheetObjects {
 
   #preparePainter(chart: SheetChart, { width, height }: Area, scale: number) {
     const size = {
-      widthPt: width / pixelsPerPoint,
-      heightPt: height / pixelsPerPoint,
-      unitsPerPt: pixelsPerPoint,
-      pixelsPerPt: pixelsPerPoint * scale,
+      widthPt: width / PIXELS_PER_POINT,
+      heightPt: height / PIXELS_PER_POINT,
+      unitsPerPt: PIXELS_PER_POINT,
+      pixelsPerPt: PIXELS_PER_POINT * scale,
     };
     const { onError: onFailure, ...sources } = this.#hooks;
     return prepareChart(chart.chart, size, { ...sources, onFailure });
@@ -210,14 +210,14 @@ export class SheetObjects {
 }
 
 function areaOf({ columns, rows }: OpenSheet, { from, to, width, height }: SheetAnchor): Area {
-  const x = columns.start(from.col + 1) + from.colOff / emuPerPixel;
-  const y = rows.start(from.row + 1) + from.rowOff / emuPerPixel;
+  const x = columns.start(from.col + 1) + from.colOff / EMU_PER_PIXEL;
+  const y = rows.start(from.row + 1) + from.rowOff / EMU_PER_PIXEL;
   const right = to
-    ? columns.start(to.col + 1) + to.colOff / emuPerPixel
-    : x + (width ?? 0) / emuPerPixel;
+    ? columns.start(to.col + 1) + to.colOff / EMU_PER_PIXEL
+    : x + (width ?? 0) / EMU_PER_PIXEL;
   const bottom = to
-    ? rows.start(to.row + 1) + to.rowOff / emuPerPixel
-    : y + (height ?? 0) / emuPerPixel;
+    ? rows.start(to.row + 1) + to.rowOff / EMU_PER_PIXEL
+    : y + (height ?? 0) / EMU_PER_PIXEL;
   return { x, y, width: Math.max(0, right - x), height: Math.max(0, bottom - y) };
 }
 

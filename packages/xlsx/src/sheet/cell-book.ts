@@ -49,10 +49,10 @@ export class CellBook {
   /** Formatted once: a cell keeps its format. */
   readonly #numberTexts = new WeakMap<CellValue, CellText>();
 
-  constructor(
-    model: WorkbookModel,
-    readonly regionalFormat: string,
-  ) {
+  readonly regionalFormat: string;
+
+  constructor(model: WorkbookModel, regionalFormat: string) {
+    this.regionalFormat = regionalFormat;
     this.#model = model;
     this.#numberFormats = new Map(
       model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),

@@ -14,10 +14,10 @@ export interface Piece {
 }
 
 /** Between the edges of a cell and its text. */
-export const cellPadding = 3;
-export const indentWidth = 9;
-const lineSpacing = 1.22;
-const pixelsPerPoint = 4 / 3;
+export const CELL_PADDING = 3;
+export const INDENT_WIDTH = 9;
+const LINE_SPACING = 1.22;
+const PIXELS_PER_POINT = 4 / 3;
 
 export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
   if (!runs) return [{ text: withoutSymbolFont(text, font.name), font }];
@@ -76,7 +76,7 @@ export function widthOf(context: Context2d, pieces: readonly Piece[]): number {
     if (own === undefined) {
       setFont(context, font);
       own = context.measureText(text).width;
-      if (widths.size >= mostWidths) widths.clear();
+      if (widths.size >= MOST_WIDTHS) widths.clear();
       widths.set(text, own);
     }
     width += own;
@@ -87,7 +87,7 @@ export function widthOf(context: Context2d, pieces: readonly Piece[]): number {
 /** All lines are as high as the largest letters need. */
 export function lineHeightOf(pieces: readonly Piece[], { size }: CellFont): number {
   const largest = pieces.reduce((most, { font }) => Math.max(most, font.size), size);
-  return largest * pixelsPerPoint * lineSpacing;
+  return largest * PIXELS_PER_POINT * LINE_SPACING;
 }
 
 export function setFont(context: Context2d, font: CellFont): void {
@@ -100,7 +100,7 @@ interface KnownFont {
 }
 
 /** Scrolling shows mostly the texts of the frame before. */
-const mostWidths = 5000;
+const MOST_WIDTHS = 5000;
 const knownFonts = new WeakMap<CellFont, KnownFont>();
 
 function knownFont(font: CellFont): KnownFont {

@@ -4,8 +4,8 @@ import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
 import {
-  cellPadding,
-  indentWidth,
+  CELL_PADDING,
+  INDENT_WIDTH,
   lineHeightOf,
   piecesOf,
   widthOf,
@@ -27,12 +27,12 @@ export interface OpenSheet {
   readonly conditions: ConditionalLooks;
 }
 
-const mostColumns = 16_384;
-const mostRows = 1_048_576;
+const MOST_COLUMNS = 16_384;
+const MOST_ROWS = 1_048_576;
 /** Wide as a digit of the usual font. */
-const usualDigitPixels = 7;
-const mostDigitPixels = 4096;
-const pixelsPerPoint = 4 / 3;
+const USUAL_DIGIT_PIXELS = 7;
+const MOST_DIGIT_PIXELS = 4096;
+const PIXELS_PER_POINT = 4 / 3;
 
 export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   const { rows, colWidths, defaultColWidth, defaultRowHeight, mergeCells } = worksheet;
@@ -43,7 +43,7 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   );
   const columns = new SheetAxis(columnPixels(defaultColWidth), new Map(widths));
   const neededHeight = heightMeter(columns, mergeCells, cells);
-  const usualHeight = defaultRowHeight * pixelsPerPoint;
+  const usualHeight = defaultRowHeight * PIXELS_PER_POINT;
   const heights = new Map<number, number>();
   let lastColumn = 0;
   let lastRow = 0;
@@ -54,7 +54,7 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   for (const row of rows) {
     const stored = row.hidden ? 0 : row.height;
     const height =
-      stored === null ? Math.max(usualHeight, neededHeight(row)) : stored * pixelsPerPoint;
+      stored === null ? Math.max(usualHeight, neededHeight(row)) : stored * PIXELS_PER_POINT;
     if (height !== usualHeight) heights.set(row.index, height);
     lastRow = Math.max(lastRow, row.index);
     for (const { col } of row.cells) lastColumn = Math.max(lastColumn, col);
@@ -68,8 +68,8 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     columns,
     rows: new SheetAxis(usualHeight, heights),
     lastUsedColumn: lastColumn,
-    lastColumn: Math.min(mostColumns, Math.max(26, lastColumn + 4)),
-    lastRow: Math.min(mostRows, Math.max(60, lastRow + 20)),
+    lastColumn: Math.min(MOST_COLUMNS, Math.max(26, lastColumn + 4)),
+    lastRow: Math.min(MOST_ROWS, Math.max(60, lastRow + 20)),
     rowsByIndex: new Map(rows.map((row) => [row.index, row])),
     conditions: new ConditionalLooks(worksheet, cells),
   };
@@ -78,11 +78,11 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
 /** Columns are measured in the widest digit of the font that cells have of themselves. */
 function digitWidth(cells: CellBook): number {
   const context = createSurface(1, 1)?.context;
-  if (!context) return usualDigitPixels;
+  if (!context) return USUAL_DIGIT_PIXELS;
   const { font } = cells.lookOf();
   const widths = Array.from("0123456789", (text) => widthOf(context, [{ text, font }]));
   const widest = Math.round(Math.max(...widths));
-  return widest >= 1 && widest <= mostDigitPixels ? widest : usualDigitPixels;
+  return widest >= 1 && widest <= MOST_DIGIT_PIXELS ? widest : USUAL_DIGIT_PIXELS;
 }
 
 /** For rows whose height was not stored. Merged cells have no say in it. */
@@ -102,7 +102,7 @@ function heightMeter(
     if (!text) return lineHeightOf([], font);
     const lineHeight = lineHeightOf(piecesOf(text, font), font);
     if (!format.wrapText || !context) return lineHeight;
-    const width = columns.size(col) - 2 * cellPadding - (format.indent ?? 0) * indentWidth;
+    const width = columns.size(col) - 2 * CELL_PADDING - (format.indent ?? 0) * INDENT_WIDTH;
     return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
   };
   return (row) => row.cells.reduce((most, cell) => Math.max(most, heightOf(cell) + 2), 0);

@@ -28,8 +28,8 @@ export interface Pane {
   readonly cellsY: number;
 }
 
-export const headingWidth = 44;
-export const headingHeight = 22;
+export const HEADING_WIDTH = 44;
+export const HEADING_HEIGHT = 22;
 
 interface Strip {
   readonly at: number;
@@ -52,8 +52,8 @@ export function frozenSize({ worksheet, columns, rows }: OpenSheet) {
 
 export function panesOf(sheet: OpenSheet, window: SheetWindow): Pane[] {
   const frozen = frozenSize(sheet);
-  const across = strips(headingWidth, frozen.width, window.scrollX, window.width);
-  const down = strips(headingHeight, frozen.height, window.scrollY, window.height);
+  const across = strips(HEADING_WIDTH, frozen.width, window.scrollX, window.width);
+  const down = strips(HEADING_HEIGHT, frozen.height, window.scrollY, window.height);
   return down.flatMap((row) =>
     across.map((column) => ({
       left: column.at,

@@ -10,8 +10,8 @@ export interface SheetBarHooks {
   onZoom(zoom: number): void;
 }
 
-export const leastZoom = 0.25;
-export const mostZoom = 4;
+export const LEAST_ZOOM = 0.25;
+export const MOST_ZOOM = 4;
 
 export class SheetBar {
   readonly element: HTMLElement;

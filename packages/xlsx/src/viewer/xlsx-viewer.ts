@@ -27,14 +27,14 @@ import {
   type CellPlace,
   chartSheetSize,
   frozenSize,
-  headingHeight,
-  headingWidth,
+  HEADING_HEIGHT,
+  HEADING_WIDTH,
   placeInWindow,
   type SheetWindow,
 } from "../sheet/sheet-window.ts";
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
 import { type CellSelection, copiedText, rangeOf, stepFrom } from "./cell-selection.ts";
-import { leastZoom, mostZoom, SheetBar } from "./sheet-bar.ts";
+import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
 
 export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly showZoomSlider?: boolean;
@@ -63,7 +63,7 @@ const arrowSteps: Readonly<Record<string, readonly [across: number, down: number
 const firstCell: CellPlace = { row: 1, col: 1 };
 
 /** Sheets that would have to shrink further to be seen whole are scrolled instead. */
-const leastFittingZoom = 0.65;
+const LEAST_FITTING_ZOOM = 0.65;
 
 export class XlsxViewer {
   readonly #errors: ErrorRouter;
@@ -213,14 +213,14 @@ export class XlsxViewer {
   }
 
   #fittingZoom({ worksheet, columns, lastUsedColumn }: OpenSheet): number {
-    const width = headingWidth + columns.start(lastUsedColumn + 1);
+    const width = HEADING_WIDTH + columns.start(lastUsedColumn + 1);
     const zoom = Math.min(1, this.#scrollHost.clientWidth / width);
-    return worksheet.isChart || zoom < leastFittingZoom ? 1 : zoom;
+    return worksheet.isChart || zoom < LEAST_FITTING_ZOOM ? 1 : zoom;
   }
 
   /** The cell at the corner stays there. */
   #applyZoom(zoom: number): void {
-    const next = clampZoom(zoom, leastZoom, mostZoom);
+    const next = clampZoom(zoom, LEAST_ZOOM, MOST_ZOOM);
     const { scrollLeft, scrollTop } = this.#scrollHost;
     const factor = next / this.#zoom;
     this.#zoom = next;
@@ -317,13 +317,13 @@ export class XlsxViewer {
       columns.start(col) - frozen.width,
       columns.size(col),
       scrollX,
-      width - headingWidth - frozen.width,
+      width - HEADING_WIDTH - frozen.width,
     );
     const y = near(
       rows.start(row) - frozen.height,
       rows.size(row),
       scrollY,
-      height - headingHeight - frozen.height,
+      height - HEADING_HEIGHT - frozen.height,
     );
     if (col > worksheet.freezeCols) this.#scrollHost.scrollLeft = x * this.#zoom;
     if (row > worksheet.freezeRows) this.#scrollHost.scrollTop = y * this.#zoom;
@@ -347,8 +347,8 @@ export class XlsxViewer {
     const { width, height } = sheet.worksheet.isChart
       ? chartSheetSize(this.#window())
       : {
-          width: headingWidth + sheet.columns.start(sheet.lastColumn + 1),
-          height: headingHeight + sheet.rows.start(sheet.lastRow + 1),
+          width: HEADING_WIDTH + sheet.columns.start(sheet.lastColumn + 1),
+          height: HEADING_HEIGHT + sheet.rows.start(sheet.lastRow + 1),
         };
     this.#spacer.style.width = `${width * this.#zoom}px`;
     this.#spacer.style.height = `${height * this.#zoom}px`;

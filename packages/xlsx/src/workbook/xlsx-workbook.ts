@@ -51,8 +51,8 @@ export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions 
 type WorkbookReader = SourceReader<WorkbookModel, number, WorksheetUnit, WorkbookLimits>;
 
 /** So many rows of a long sheet are shown at first, and then always so many times more. */
-const firstRows = 500;
-const growth = 4;
+const FIRST_ROWS = 500;
+const GROWTH = 4;
 
 interface KeptSheet {
   readonly sheet: Promise<OpenSheet>;
@@ -235,7 +235,7 @@ export class XlsxWorkbook {
   ): Promise<{ readonly sheet: OpenSheet; readonly size: WorksheetSize }> {
     let worksheet: Worksheet | undefined;
     let rows: SheetRow[] = [];
-    let shownAt = firstRows;
+    let shownAt = FIRST_ROWS;
     for await (const unit of this.#reader.readPieces(index)) {
       if (unit.kind === "begun") {
         ({ worksheet } = unit);
@@ -248,7 +248,7 @@ export class XlsxWorkbook {
         for (const row of unit.rows) rows.push(row);
         if (!onPart || rows.length < shownAt) continue;
         onPart(openSheet({ ...worksheet, rows: [...rows] }, this.cells));
-        shownAt = rows.length * growth;
+        shownAt = rows.length * GROWTH;
       }
     }
     throw new Error(`The sheet ${this.sheets[index]?.name} has no end`);

@@ -32,8 +32,11 @@ const loading: TextPreview = { status: "loading" };
 const START_BYTES = 256 * 1024;
 
 class RefusedFile extends Error {
-  constructor(readonly status: number) {
+  readonly status: number;
+
+  constructor(status: number) {
     super(`The file was refused with ${status}`);
+    this.status = status;
   }
 }
 

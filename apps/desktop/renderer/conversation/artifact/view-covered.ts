@@ -36,13 +36,13 @@ function overlaps(one: DOMRect, other: DOMRect): boolean {
  * and a long conversation has many elements.
  */
 export class OverlayWatch {
-  private found: readonly Element[] | undefined;
-  private readonly changes = new MutationObserver(() => {
-    this.found = undefined;
+  #found: readonly Element[] | undefined;
+  readonly #changes = new MutationObserver(() => {
+    this.#found = undefined;
   });
 
   constructor() {
-    this.changes.observe(document, {
+    this.#changes.observe(document, {
       childList: true,
       subtree: true,
       attributes: true,
@@ -51,11 +51,11 @@ export class OverlayWatch {
   }
 
   isViewCovered(host: Element, place: DOMRect): boolean {
-    this.found ??= [...document.querySelectorAll(overlays)].filter((one) => !one.contains(host));
-    return this.found.some((overlay) => overlaps(overlay.getBoundingClientRect(), place));
+    this.#found ??= [...document.querySelectorAll(overlays)].filter((one) => !one.contains(host));
+    return this.#found.some((overlay) => overlaps(overlay.getBoundingClientRect(), place));
   }
 
   stop(): void {
-    this.changes.disconnect();
+    this.#changes.disconnect();
   }
 }

@@ -17,88 +17,97 @@ export interface StillImage {
 
 export class ViewPlacement {
   /** Only where the view has to give way to them. */
-  private readonly overlays: OverlayWatch | undefined;
-  private covered = false;
-  private withheld = false;
+  readonly #overlays: OverlayWatch | undefined;
+  #covered = false;
+  #withheld = false;
   /** Answers that belong to an earlier cover are dropped. */
-  private generation = 0;
-  private sent = "";
-  private frame = 0;
-  private timer: ReturnType<typeof setTimeout> | undefined;
-  private later: { frames: number; readonly act: () => void } | undefined;
+  #generation = 0;
+  #sent = "";
+  #frame = 0;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #later: { frames: number; readonly act: () => void } | undefined;
+
+  readonly #bridge: ArtifactViewBridge;
+  readonly #slot: string;
+  readonly #host: HTMLElement;
+  readonly #showStill: (still: StillImage | null) => void;
 
   constructor(
-    private readonly bridge: ArtifactViewBridge,
-    private readonly slot: string,
-    private readonly host: HTMLElement,
-    private readonly showStill: (still: StillImage | null) => void,
+    bridge: ArtifactViewBridge,
+    slot: string,
+    host: HTMLElement,
+    showStill: (still: StillImage | null) => void,
   ) {
-    this.overlays = bridge.isBelowOverlays ? undefined : new OverlayWatch();
-    this.step();
+    this.#bridge = bridge;
+    this.#slot = slot;
+    this.#host = host;
+    this.#showStill = showStill;
+    this.#overlays = bridge.isBelowOverlays ? undefined : new OverlayWatch();
+    this.#step();
   }
 
   stop(): void {
-    cancelAnimationFrame(this.frame);
-    this.overlays?.stop();
-    this.turn();
+    cancelAnimationFrame(this.#frame);
+    this.#overlays?.stop();
+    this.#turn();
   }
 
   stillPainted(token: number): void {
-    if (token !== this.generation || !this.covered) return;
-    this.later = { frames: FRAMES_TO_PAINT, act: () => this.withhold() };
+    if (token !== this.#generation || !this.#covered) return;
+    this.#later = { frames: FRAMES_TO_PAINT, act: () => this.#withhold() };
   }
 
-  private readonly step = (): void => {
-    this.frame = requestAnimationFrame(this.step);
-    if (this.later && --this.later.frames === 0) {
-      const { act } = this.later;
-      this.later = undefined;
+  readonly #step = (): void => {
+    this.#frame = requestAnimationFrame(this.#step);
+    if (this.#later && --this.#later.frames === 0) {
+      const { act } = this.#later;
+      this.#later = undefined;
       act();
     }
-    const place = this.host.getBoundingClientRect();
+    const place = this.#host.getBoundingClientRect();
     const isVisible = place.width > 0 && place.height > 0;
-    const covered = isVisible && this.overlays?.isViewCovered(this.host, place) === true;
-    if (covered !== this.covered) {
-      this.covered = covered;
-      if (covered) this.cover();
-      else this.uncover();
+    const covered = isVisible && this.#overlays?.isViewCovered(this.#host, place) === true;
+    if (covered !== this.#covered) {
+      this.#covered = covered;
+      if (covered) this.#cover();
+      else this.#uncover();
     }
     const { x, y, width, height } = place;
-    const isShown = isVisible && !this.withheld;
+    const isShown = isVisible && !this.#withheld;
     const key = isShown ? [x, y, width, height].map(Math.round).join() : "-";
-    if (key === this.sent) return;
-    this.sent = key;
-    this.bridge.place(this.slot, isShown ? { x, y, width, height } : null);
+    if (key === this.#sent) return;
+    this.#sent = key;
+    this.#bridge.place(this.#slot, isShown ? { x, y, width, height } : null);
   };
 
-  private turn(): number {
-    clearTimeout(this.timer);
-    this.later = undefined;
-    this.generation += 1;
-    return this.generation;
+  #turn(): number {
+    clearTimeout(this.#timer);
+    this.#later = undefined;
+    this.#generation += 1;
+    return this.#generation;
   }
 
-  private cover(): void {
-    const token = this.turn();
-    this.timer = setTimeout(() => this.withhold(), LONGEST_WAIT_MS);
-    this.bridge
-      .snapshot(this.slot)
+  #cover(): void {
+    const token = this.#turn();
+    this.#timer = setTimeout(() => this.#withhold(), LONGEST_WAIT_MS);
+    this.#bridge
+      .snapshot(this.#slot)
       .catch(() => null)
       .then((src) => {
-        if (token !== this.generation) return;
-        if (src) this.showStill({ token, src });
-        else this.withhold();
+        if (token !== this.#generation) return;
+        if (src) this.#showStill({ token, src });
+        else this.#withhold();
       });
   }
 
-  private uncover(): void {
-    this.turn();
-    this.withheld = false;
-    this.later = { frames: FRAMES_TO_RETURN, act: () => this.showStill(null) };
+  #uncover(): void {
+    this.#turn();
+    this.#withheld = false;
+    this.#later = { frames: FRAMES_TO_RETURN, act: () => this.#showStill(null) };
   }
 
-  private withhold(): void {
-    clearTimeout(this.timer);
-    this.withheld = true;
+  #withhold(): void {
+    clearTimeout(this.#timer);
+    this.#withheld = true;
   }
 }

@@ -20,55 +20,58 @@ interface Unsaved {
 }
 
 export class DraftKeeper {
-  private readonly unsaved = new Map<ConvStreamId, Unsaved>();
-  private readonly savedRevs = new Map<ConvStreamId, number>();
+  readonly #unsaved = new Map<ConvStreamId, Unsaved>();
+  readonly #savedRevs = new Map<ConvStreamId, number>();
 
-  constructor(private readonly transport: Pick<CoreTransport, "command">) {
+  readonly #transport: Pick<CoreTransport, "command">;
+
+  constructor(transport: Pick<CoreTransport, "command">) {
+    this.#transport = transport;
     window.addEventListener("pagehide", () => {
-      for (const id of this.unsaved.keys()) void this.flush(id);
+      for (const id of this.#unsaved.keys()) void this.flush(id);
     });
   }
 
   /** What the core doesn't have yet. */
   waiting(id: ConvStreamId): ComposerDraft | undefined {
-    return this.unsaved.get(id)?.draft;
+    return this.#unsaved.get(id)?.draft;
   }
 
   /** Whether the core's draft of that revision is news to this page. */
   isNews(id: ConvStreamId, rev: number): boolean {
-    return !this.unsaved.has(id) && rev >= (this.savedRevs.get(id) ?? 0);
+    return !this.#unsaved.has(id) && rev >= (this.#savedRevs.get(id) ?? 0);
   }
 
   keep(draft: ComposerDraft): void {
     const id = draft.convStreamId;
-    clearTimeout(this.unsaved.get(id)?.timer);
+    clearTimeout(this.#unsaved.get(id)?.timer);
     const entry: Unsaved = {
       draft,
       timer: setTimeout(() => void this.flush(id), SAVE_AFTER_MS),
       retryMs: FIRST_RETRY_MS,
       saving: undefined,
     };
-    this.unsaved.set(id, entry);
+    this.#unsaved.set(id, entry);
   }
 
   /** Resolves when the core has answered, whatever it said. */
   flush(id: ConvStreamId): Promise<void> {
-    const entry = this.unsaved.get(id);
+    const entry = this.#unsaved.get(id);
     if (!entry) return Promise.resolve();
     clearTimeout(entry.timer);
-    entry.saving ??= this.save(id, entry).finally(() => {
+    entry.saving ??= this.#save(id, entry).finally(() => {
       entry.saving = undefined;
     });
     return entry.saving;
   }
 
-  private async save(id: ConvStreamId, entry: Unsaved): Promise<void> {
-    const result = await this.transport.command("conv.saveDraft", { ...entry.draft });
-    if (result.ok) this.savedRevs.set(id, result.rev);
+  async #save(id: ConvStreamId, entry: Unsaved): Promise<void> {
+    const result = await this.#transport.command("conv.saveDraft", { ...entry.draft });
+    if (result.ok) this.#savedRevs.set(id, result.rev);
     // What was typed meanwhile has a timer of its own.
-    if (this.unsaved.get(id) !== entry) return;
+    if (this.#unsaved.get(id) !== entry) return;
     if (result.ok || isFinal(result)) {
-      this.unsaved.delete(id);
+      this.#unsaved.delete(id);
       return;
     }
     entry.timer = setTimeout(() => void this.flush(id), entry.retryMs);

@@ -50,7 +50,7 @@ interface HeldDraft {
 }
 
 /** The conversation shows a message moments after the core has it; then there is no need for ours. */
-const shownAfterMs = 10_000;
+const SHOWN_AFTER_MS = 10_000;
 
 export class OutgoingMessages {
   #messages: readonly Outgoing[] = [];
@@ -175,7 +175,7 @@ export class OutgoingMessages {
       ...(clearsDraft && { clearDraft: true }),
     });
     if (!ok) this.#return([sent]);
-    else setTimeout(() => this.#forget([sent]), shownAfterMs);
+    else setTimeout(() => this.#forget([sent]), SHOWN_AFTER_MS);
   }
 
   #return(messages: readonly Outgoing[]): void {

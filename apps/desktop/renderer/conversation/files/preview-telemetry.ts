@@ -55,42 +55,45 @@ type Reason =
   | "unsupported";
 
 export class FilePreviewTracker {
-  private readonly since = performance.now();
-  private opened = false;
-  private done = false;
-  private closed = false;
+  readonly #since = performance.now();
+  #opened = false;
+  #done = false;
+  #closed = false;
 
-  constructor(
-    private readonly record: RecordEvent,
-    private readonly props: FileType,
-  ) {}
+  readonly #record: RecordEvent;
+  readonly #props: FileType;
+
+  constructor(record: RecordEvent, props: FileType) {
+    this.#record = record;
+    this.#props = props;
+  }
 
   open(): void {
-    this.closed = false;
-    if (this.opened) return;
-    this.opened = true;
-    this.record("file_preview_opened", { ...this.props });
+    this.#closed = false;
+    if (this.#opened) return;
+    this.#opened = true;
+    this.#record("file_preview_opened", { ...this.#props });
   }
 
   /** What comes later is not counted. */
   close(): void {
-    this.closed = true;
+    this.#closed = true;
   }
 
   loaded(): void {
-    this.finish("file_preview_loaded", {});
+    this.#finish("file_preview_loaded", {});
   }
 
   failed(stage: Stage, reason: Reason): void {
-    this.finish("file_preview_failed", { stage, reason });
+    this.#finish("file_preview_failed", { stage, reason });
   }
 
-  private finish(event: string, more: Readonly<Record<string, unknown>>): void {
-    if (this.done || this.closed) return;
+  #finish(event: string, more: Readonly<Record<string, unknown>>): void {
+    if (this.#done || this.#closed) return;
     this.open();
-    this.done = true;
-    const ms = Math.floor(performance.now() - this.since);
-    this.record(event, { ...this.props, ms, ...more });
+    this.#done = true;
+    const ms = Math.floor(performance.now() - this.#since);
+    this.#record(event, { ...this.#props, ms, ...more });
   }
 }
 

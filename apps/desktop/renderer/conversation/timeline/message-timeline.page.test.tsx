@@ -30,14 +30,19 @@ class Stage {
   rows: readonly Row[];
   width = 700;
   readonly scroller = createRef<HTMLDivElement>();
-  private readonly container = document.body.appendChild(document.createElement("section"));
-  private readonly root = createRoot(this.container);
+  readonly #container = document.body.appendChild(document.createElement("section"));
+  readonly #root = createRoot(this.#container);
+
+  readonly #props: Partial<MessageTimelineProps>;
+  readonly #cacheKey: string;
 
   constructor(
     count: number,
-    private readonly props: Partial<MessageTimelineProps> = {},
-    private readonly cacheKey = crypto.randomUUID(),
+    props: Partial<MessageTimelineProps> = {},
+    cacheKey = crypto.randomUUID(),
   ) {
+    this.#props = props;
+    this.#cacheKey = cacheKey;
     const random = randomNumbers(count);
     this.rows = Array.from({ length: count }, (_, index) => this.row(1000 + index, random()));
     this.draw();
@@ -48,8 +53,8 @@ class Stage {
   }
 
   draw(props: Partial<MessageTimelineProps> = {}): void {
-    Object.assign(this.props, props);
-    Object.assign(this.container.style, {
+    Object.assign(this.#props, props);
+    Object.assign(this.#container.style, {
       display: "flex",
       height: "600px",
       width: `${this.width}px`,
@@ -66,10 +71,10 @@ class Stage {
       );
     };
     flushSync(() =>
-      this.root.render(
+      this.#root.render(
         <MessageTimeline
           scrollerRef={this.scroller}
-          cacheKey={this.cacheKey}
+          cacheKey={this.#cacheKey}
           items={this.rows}
           renderItem={renderItem}
           estimateSize={() => 60}
@@ -77,7 +82,7 @@ class Stage {
           onLoadOlder={async () => true}
           loadLabel="Load earlier messages"
           actionsOf={(id) => ({ label: id, text: id, quote: () => undefined })}
-          {...this.props}
+          {...this.#props}
         />,
       ),
     );
@@ -102,8 +107,8 @@ class Stage {
   }
 
   remove(): void {
-    this.root.unmount();
-    this.container.remove();
+    this.#root.unmount();
+    this.#container.remove();
   }
 }
 

@@ -45,59 +45,59 @@ function middleOf(place: Element | Range): number {
 }
 
 export class ScrollKeeper {
-  private reading: Reading = atEnd;
+  #reading: Reading = atEnd;
   /** The very piece of text at the reading line, once it is known. */
-  private anchor: ScrollAnchor | null = null;
+  #anchor: ScrollAnchor | null = null;
   /** Of the words that were looked for. */
-  private found: Range | undefined;
-  private isFarUp = false;
-  private shortfalls = 0;
-  private readonly listeners = new Set<() => void>();
+  #found: Range | undefined;
+  #isFarUp = false;
+  #shortfalls = 0;
+  readonly #listeners = new Set<() => void>();
 
-  private elements: Elements | undefined;
-  private ids: readonly string[] = [];
-  private from = 0;
+  #elements: Elements | undefined;
+  #ids: readonly string[] = [];
+  #from = 0;
   viewHeight = innerHeight;
-  private heights = new Map<string, number>();
-  private estimate: (index: number) => number = () => 0;
-  private starts: Float64Array = new Float64Array(1);
-  private shift = 0;
+  #heights = new Map<string, number>();
+  #estimate: (index: number) => number = () => 0;
+  #starts: Float64Array = new Float64Array(1);
+  #shift = 0;
 
-  private lastOffset = 0;
-  private lastEnd = 0;
-  private newest: string | undefined;
-  private mustGlide = false;
-  private touchedAt = Number.NEGATIVE_INFINITY;
+  #lastOffset = 0;
+  #lastEnd = 0;
+  #newest: string | undefined;
+  #mustGlide = false;
+  #touchedAt = Number.NEGATIVE_INFINITY;
   /** On a busy machine the scrolling is heard of long after the touch. */
-  private isTouchUnanswered = false;
-  private scrolledAt = Number.NEGATIVE_INFINITY;
-  private holdUntil = 0;
-  private seenWidth = 0;
-  private pointerHeld = false;
-  private stillTimer: ReturnType<typeof setTimeout> | undefined;
+  #isTouchUnanswered = false;
+  #scrolledAt = Number.NEGATIVE_INFINITY;
+  #holdUntil = 0;
+  #seenWidth = 0;
+  #pointerHeld = false;
+  #stillTimer: ReturnType<typeof setTimeout> | undefined;
 
   subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
   };
-  getReading = (): Reading => this.reading;
+  getReading = (): Reading => this.#reading;
   /** So far above the end that a way back is offered. */
-  getIsFarUp = (): boolean => this.isFarUp;
+  getIsFarUp = (): boolean => this.#isFarUp;
 
   /** Goes up when rows turned out lower than estimated, and more of them are needed. */
-  getShortfalls = (): number => this.shortfalls;
+  getShortfalls = (): number => this.#shortfalls;
 
-  private notify(): void {
-    for (const listener of [...this.listeners]) listener();
+  #notify(): void {
+    for (const listener of [...this.#listeners]) listener();
   }
 
   /** Answers whether the rows are drawn for it anew. */
-  private read(reading: Reading): boolean {
-    if (isSameReading(this.reading, reading)) return false;
-    this.reading = reading;
-    this.anchor = null;
-    this.found = undefined;
-    this.notify();
+  #read(reading: Reading): boolean {
+    if (isSameReading(this.#reading, reading)) return false;
+    this.#reading = reading;
+    this.#anchor = null;
+    this.#found = undefined;
+    this.#notify();
     return true;
   }
 
@@ -108,314 +108,318 @@ export class ScrollKeeper {
     estimate: (index: number) => number,
   ): Float64Array {
     const heights = measuredSizeCache(cacheKey);
-    this.estimate = estimate;
-    if (ids === this.ids && heights === this.heights) return this.starts;
-    this.heights = heights;
-    this.reading = afterRemovals(this.reading, this.ids, ids);
-    this.ids = ids;
-    this.starts = rowStarts(ids.length, (index) => this.heightOf(index));
-    return this.starts;
+    this.#estimate = estimate;
+    if (ids === this.#ids && heights === this.#heights) return this.#starts;
+    this.#heights = heights;
+    this.#reading = afterRemovals(this.#reading, this.#ids, ids);
+    this.#ids = ids;
+    this.#starts = rowStarts(ids.length, (index) => this.#heightOf(index));
+    return this.#starts;
   }
 
-  private heightOf(index: number): number {
-    return this.heights.get(this.ids[index] ?? "") ?? this.estimate(index);
+  #heightOf(index: number): number {
+    return this.#heights.get(this.#ids[index] ?? "") ?? this.#estimate(index);
   }
 
   attach(elements: Elements): () => void {
-    this.elements = elements;
-    const observer = new ResizeObserver(() => this.settle());
+    this.#elements = elements;
+    const observer = new ResizeObserver(() => this.#settle());
     const { scroller, content, list, rows } = elements;
     // Not the list and what holds it: their heights are written here.
     const others = [...content.children].filter((element) => element !== list);
     for (const element of [scroller, rows, ...others]) observer.observe(element);
     const release = () => {
-      this.pointerHeld = false;
+      this.#pointerHeld = false;
     };
     addEventListener("pointerup", release);
     addEventListener("pointercancel", release);
     return () => {
       observer.disconnect();
-      clearTimeout(this.stillTimer);
+      clearTimeout(this.#stillTimer);
       removeEventListener("pointerup", release);
       removeEventListener("pointercancel", release);
-      this.elements = undefined;
+      this.#elements = undefined;
     };
   }
 
   /** After drawing: the rows from here on are in the page. */
   drawn(from: number): void {
-    this.from = from;
-    this.settle();
+    this.#from = from;
+    this.#settle();
   }
 
-  private get isHeld(): boolean {
-    return performance.now() < this.holdUntil;
+  get #isHeld(): boolean {
+    return performance.now() < this.#holdUntil;
   }
 
-  private checkWidth(scroller: HTMLElement): void {
+  #checkWidth(scroller: HTMLElement): void {
     const { clientWidth: width } = scroller;
-    if (this.seenWidth > 0 && Math.abs(width - this.seenWidth) > 0.5) {
-      this.holdUntil = performance.now() + RESIZE_HOLD_MS;
+    if (this.#seenWidth > 0 && Math.abs(width - this.#seenWidth) > 0.5) {
+      this.#holdUntil = performance.now() + RESIZE_HOLD_MS;
     }
-    if (width > 0) this.seenWidth = width;
+    if (width > 0) this.#seenWidth = width;
   }
 
-  private measure({ rows }: Elements): void {
+  #measure({ rows }: Elements): void {
     let firstChanged: number | undefined;
     for (const [place, row] of [...rows.children].entries()) {
-      const index = this.from + place;
-      const id = this.ids[index];
+      const index = this.#from + place;
+      const id = this.#ids[index];
       const { height } = row.getBoundingClientRect();
-      if (id === undefined || height === 0 || this.heights.get(id) === height) continue;
-      this.heights.set(id, height);
+      if (id === undefined || height === 0 || this.#heights.get(id) === height) continue;
+      this.#heights.set(id, height);
       firstChanged ??= index;
     }
     if (firstChanged === undefined) return;
-    const before = { starts: this.starts, firstChanged };
-    this.starts = rowStarts(this.ids.length, (index) => this.heightOf(index), before);
+    const before = { starts: this.#starts, firstChanged };
+    this.#starts = rowStarts(this.#ids.length, (index) => this.#heightOf(index), before);
   }
 
   /** A list that ended above the view, if only for a moment, would be scrolled to its end. */
-  private place({ list, rows }: Elements, leastHeight = 0): void {
-    const height = (this.starts.at(-1) ?? 0) + this.shift;
+  #place({ list, rows }: Elements, leastHeight = 0): void {
+    const height = (this.#starts.at(-1) ?? 0) + this.#shift;
     list.style.height = `${Math.max(height, leastHeight)}px`;
-    rows.style.transform = `translateY(${(this.starts[this.from] ?? 0) + this.shift}px)`;
+    rows.style.transform = `translateY(${(this.#starts[this.#from] ?? 0) + this.#shift}px)`;
   }
 
   /** Puts right what a change of heights has moved. */
-  private settle(): void {
-    const { elements, reading } = this;
+  #settle(): void {
+    const elements = this.#elements;
+    const reading = this.#reading;
     if (!elements) return;
     const { scroller } = elements;
     if (scroller.clientHeight === 0) {
       // Hidden: whatever comes meanwhile counts when it shows again.
-      this.lastEnd = Number.NaN;
+      this.#lastEnd = Number.NaN;
       return;
     }
     this.viewHeight = scroller.clientHeight;
-    this.checkWidth(scroller);
-    this.measure(elements);
-    if (reading.at === "end") this.shift = 0;
-    this.place(elements, reading.at === "line" ? elements.list.offsetHeight : 0);
-    if (reading.at === "end") this.keepEnd(elements);
+    this.#checkWidth(scroller);
+    this.#measure(elements);
+    if (reading.at === "end") this.#shift = 0;
+    this.#place(elements, reading.at === "line" ? elements.list.offsetHeight : 0);
+    if (reading.at === "end") this.#keepEnd(elements);
     else if (reading.at === "line") {
-      this.keepLine(elements);
-      this.place(elements);
-    } else if (!this.keepMessage(reading) && !this.ids.includes(reading.id)) this.readLine();
-    this.lastEnd = endOf(scroller);
+      this.#keepLine(elements);
+      this.#place(elements);
+    } else if (!this.#keepMessage(reading) && !this.#ids.includes(reading.id)) this.readLine();
+    this.#lastEnd = endOf(scroller);
   }
 
-  private scrollTo(offset: number): void {
-    const { elements } = this;
+  #scrollTo(offset: number): void {
+    const elements = this.#elements;
     if (!elements) return;
     elements.scroller.scrollTop = offset;
-    this.lastOffset = elements.scroller.scrollTop;
+    this.#lastOffset = elements.scroller.scrollTop;
   }
 
-  private keepEnd({ scroller, rows }: Elements): void {
+  #keepEnd({ scroller, rows }: Elements): void {
     const end = endOf(scroller);
-    const newest = this.ids.at(-1);
+    const newest = this.#ids.at(-1);
     // A single message is all there is to read, whenever it came.
-    const isNew = newest !== this.newest && (this.newest !== undefined || this.ids.length === 1);
-    this.newest = newest;
-    if (newest && isNew && !this.mustGlide && this.keepStart(newest, scroller)) return;
-    if (this.mustGlide) {
-      this.mustGlide = false;
+    const isNew = newest !== this.#newest && (this.#newest !== undefined || this.#ids.length === 1);
+    this.#newest = newest;
+    if (newest && isNew && !this.#mustGlide && this.#keepStart(newest, scroller)) return;
+    if (this.#mustGlide) {
+      this.#mustGlide = false;
       const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
-      this.scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
+      this.#scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
       scroller.scrollTo({ top: end, behavior: "smooth" });
-    } else if (end !== this.lastEnd && !this.hasLeft(scroller)) this.scrollTo(end);
-    const needed = rowsAround(this.starts, this.ids.length - 1, "end", this.viewHeight, 0);
-    if (needed.from < this.from) {
-      this.shortfalls += 1;
-      this.notify();
+    } else if (end !== this.#lastEnd && !this.#hasLeft(scroller)) this.#scrollTo(end);
+    const needed = rowsAround(this.#starts, this.#ids.length - 1, "end", this.viewHeight, 0);
+    if (needed.from < this.#from) {
+      this.#shortfalls += 1;
+      this.#notify();
     }
   }
 
   /** The reader has scrolled up, and the page will only hear of it in the next frame. */
-  private hasLeft(scroller: HTMLElement): boolean {
+  #hasLeft(scroller: HTMLElement): boolean {
     const { scrollTop } = scroller;
-    return this.isTouchUnanswered && scrollTop < Math.min(this.lastOffset, endOf(scroller)) - 1;
+    return this.#isTouchUnanswered && scrollTop < Math.min(this.#lastOffset, endOf(scroller)) - 1;
   }
 
   /**
    * What arrives whole and fills more than the view is read from its start. After a message
    * of their own people wait for the answer, which comes at the end.
    */
-  private keepStart(id: string, scroller: HTMLElement): boolean {
+  #keepStart(id: string, scroller: HTMLElement): boolean {
     const row = this.rowOf(id);
     if (!row || row.dataset.own !== undefined) return false;
     const top = topOf(row) - topOf(scroller);
     const rise = endOf(scroller) - scroller.scrollTop;
     if (top < 0 || top >= rise) return false;
-    this.scrollTo(scroller.scrollTop + top - READING_LINE);
+    this.#scrollTo(scroller.scrollTop + top - READING_LINE);
     this.readLine();
     return true;
   }
 
-  private keepLine(elements: Elements): void {
+  #keepLine(elements: Elements): void {
     const { scroller, content } = elements;
-    if (!this.anchor) {
-      this.anchor = captureScrollAnchor(scroller, content);
-    } else if (this.isHeld) {
-      if (restoreScrollAnchor(scroller, content, this.anchor)) this.lastOffset = scroller.scrollTop;
-    } else if (this.isTouchUnanswered && scroller.scrollTop !== this.lastOffset) {
+    if (!this.#anchor) {
+      this.#anchor = captureScrollAnchor(scroller, content);
+    } else if (this.#isHeld) {
+      if (restoreScrollAnchor(scroller, content, this.#anchor))
+        this.#lastOffset = scroller.scrollTop;
+    } else if (this.#isTouchUnanswered && scroller.scrollTop !== this.#lastOffset) {
       // The reader has scrolled, and the page will only hear of it in the next frame.
-      this.keepGrowth(elements);
-      this.lastOffset = scroller.scrollTop;
-      this.anchor = captureScrollAnchor(scroller, content);
+      this.#keepGrowth(elements);
+      this.#lastOffset = scroller.scrollTop;
+      this.#anchor = captureScrollAnchor(scroller, content);
     } else {
-      this.correct(elements, anchorDrift(scroller, content, this.anchor) ?? 0);
+      this.#correct(elements, anchorDrift(scroller, content, this.#anchor) ?? 0);
     }
     // Rows turned out lower than estimated, and more of them are needed.
-    if (this.from > 0 && topOf(elements.rows) > topOf(scroller) + READING_LINE) this.readLine();
+    if (this.#from > 0 && topOf(elements.rows) > topOf(scroller) + READING_LINE) this.readLine();
   }
 
-  private correct(elements: Elements, drift: number): void {
+  #correct(elements: Elements, drift: number): void {
     if (Math.abs(drift) <= 0.5) return;
     const { scroller } = elements;
-    const isMoving = performance.now() - this.scrolledAt < STILL_AFTER_MS && !this.isHeld;
+    const isMoving = performance.now() - this.#scrolledAt < STILL_AFTER_MS && !this.#isHeld;
     if (isMoving && scroller.scrollTop > scroller.clientHeight) {
-      this.shift -= drift;
-      this.place(elements);
-    } else this.scrollTo(scroller.scrollTop + drift);
+      this.#shift -= drift;
+      this.#place(elements);
+    } else this.#scrollTo(scroller.scrollTop + drift);
   }
 
   /** What grew above the line since the last look is told apart from what was scrolled. */
-  private keepGrowth(elements: Elements): void {
+  #keepGrowth(elements: Elements): void {
     const { scroller, content } = elements;
-    if (this.reading.at !== "line" || !this.anchor) return;
-    const drift = anchorDrift(scroller, content, this.anchor);
+    if (this.#reading.at !== "line" || !this.#anchor) return;
+    const drift = anchorDrift(scroller, content, this.#anchor);
     if (drift === undefined) return;
-    const scrolled = scroller.scrollTop - this.lastOffset;
-    this.scrolledAt = performance.now();
-    this.correct(elements, drift + scrolled);
+    const scrolled = scroller.scrollTop - this.#lastOffset;
+    this.#scrolledAt = performance.now();
+    this.#correct(elements, drift + scrolled);
   }
 
   /** False while its row isn't in the page. */
-  private keepMessage({ id, words }: Extract<Reading, { at: "message" }>): boolean {
+  #keepMessage({ id, words }: Extract<Reading, { at: "message" }>): boolean {
     const row = this.rowOf(id);
-    const scroller = this.elements?.scroller;
+    const scroller = this.#elements?.scroller;
     if (!row || !scroller) return false;
-    const found = words === undefined ? undefined : this.findIn(row, words);
+    const found = words === undefined ? undefined : this.#findIn(row, words);
     const isLong = row.offsetHeight > scroller.clientHeight;
     const distance =
       isLong && !found
         ? topOf(row) - topOf(scroller) - START_MARGIN
         : middleOf(isLong && found ? found : row) - middleOf(scroller);
-    if (Math.abs(distance) > 2) this.scrollTo(scroller.scrollTop + distance);
+    if (Math.abs(distance) > 2) this.#scrollTo(scroller.scrollTop + distance);
     return true;
   }
 
-  private findIn(row: Element, words: string): Range | undefined {
-    if (this.found && !this.found.collapsed && row.contains(this.found.startContainer))
-      return this.found;
-    this.found = findWords(row, words);
-    markWords(this.found);
-    return this.found;
+  #findIn(row: Element, words: string): Range | undefined {
+    if (this.#found && !this.#found.collapsed && row.contains(this.#found.startContainer))
+      return this.#found;
+    this.#found = findWords(row, words);
+    markWords(this.#found);
+    return this.#found;
   }
 
   /** Gives the shift of the rows back to the scroll offset; nothing moves on the screen. */
-  private comeToRest = (): void => {
-    const { elements, shift } = this;
+  #comeToRest = (): void => {
+    const elements = this.#elements;
+    const shift = this.#shift;
     if (!elements || shift === 0) return;
     // A scroll that the page hasn't heard of yet would be taken for its own.
-    if (this.isTouchUnanswered && elements.scroller.scrollTop !== this.lastOffset) return;
+    if (this.#isTouchUnanswered && elements.scroller.scrollTop !== this.#lastOffset) return;
     const offset = elements.scroller.scrollTop - shift;
-    this.shift = 0;
-    this.place(elements);
-    this.scrollTo(offset);
+    this.#shift = 0;
+    this.#place(elements);
+    this.#scrollTo(offset);
   };
 
   /** What the reader does may scroll. */
   touch = (): void => {
-    this.touchedAt = performance.now();
-    this.isTouchUnanswered = true;
-    this.holdUntil = 0;
+    this.#touchedAt = performance.now();
+    this.#isTouchUnanswered = true;
+    this.#holdUntil = 0;
   };
 
   /** Whoever works with a message doesn't want it moved to the middle again. */
   work = (): void => {
     this.touch();
-    if (this.reading.at === "message") this.readLine();
+    if (this.#reading.at === "message") this.readLine();
   };
 
   press = (): void => {
     this.work();
-    this.pointerHeld = true;
+    this.#pointerHeld = true;
   };
 
   scrolled = (): void => {
-    const { elements } = this;
+    const elements = this.#elements;
     if (!elements) return;
     const { scroller } = elements;
-    this.checkWidth(scroller);
+    this.#checkWidth(scroller);
     const isReader =
-      this.pointerHeld ||
-      this.isTouchUnanswered ||
-      performance.now() - this.touchedAt < USER_SCROLL_MS;
-    if (scroller.scrollTop !== this.lastOffset) this.isTouchUnanswered = false;
-    if (isReader && !this.isHeld) this.keepGrowth(elements);
+      this.#pointerHeld ||
+      this.#isTouchUnanswered ||
+      performance.now() - this.#touchedAt < USER_SCROLL_MS;
+    if (scroller.scrollTop !== this.#lastOffset) this.#isTouchUnanswered = false;
+    if (isReader && !this.#isHeld) this.#keepGrowth(elements);
     const { scrollTop: offset } = scroller;
     const distance = endOf(scroller) - offset;
     // Out of sight of the rows at the end something must be drawn, whoever led there.
-    const isFar = distance > scroller.clientHeight && !Number.isNaN(this.lastEnd);
-    const { at } = this.reading;
+    const isFar = distance > scroller.clientHeight && !Number.isNaN(this.#lastEnd);
+    const { at } = this.#reading;
     // An offset that was written here is no scrolling of the reader's.
-    const staysAtMessage = at === "message" && !(isReader && offset !== this.lastOffset);
-    if (!this.isHeld && !staysAtMessage) {
-      if (isReader) this.scrolledAt = performance.now();
-      if (distance < END_REACHED) this.read(atEnd);
-      else if (at !== "end" || ((isReader || isFar) && offset < this.lastOffset - 1))
+    const staysAtMessage = at === "message" && !(isReader && offset !== this.#lastOffset);
+    if (!this.#isHeld && !staysAtMessage) {
+      if (isReader) this.#scrolledAt = performance.now();
+      if (distance < END_REACHED) this.#read(atEnd);
+      else if (at !== "end" || ((isReader || isFar) && offset < this.#lastOffset - 1))
         this.readLine();
     }
-    this.lastOffset = offset;
-    if (distance > FAR_UP !== this.isFarUp) {
-      this.isFarUp = !this.isFarUp;
-      this.notify();
+    this.#lastOffset = offset;
+    if (distance > FAR_UP !== this.#isFarUp) {
+      this.#isFarUp = !this.#isFarUp;
+      this.#notify();
     }
-    clearTimeout(this.stillTimer);
-    this.stillTimer = setTimeout(this.comeToRest, STILL_AFTER_MS);
-    if (offset < scroller.clientHeight) this.comeToRest();
+    clearTimeout(this.#stillTimer);
+    this.#stillTimer = setTimeout(this.#comeToRest, STILL_AFTER_MS);
+    if (offset < scroller.clientHeight) this.#comeToRest();
   };
 
   /** What stands at the line is read, and stays there. */
   readLine(): void {
-    const { elements } = this;
+    const elements = this.#elements;
     if (!elements) return;
     const { scroller, content, list, rows } = elements;
     const { top, bottom } = scroller.getBoundingClientRect();
     const line = top + READING_LINE;
     const drawn = rows.getBoundingClientRect();
-    const isPastRows = drawn.bottom <= line || (drawn.top >= bottom && this.from > 0);
+    const isPastRows = drawn.bottom <= line || (drawn.top >= bottom && this.#from > 0);
     // Where nothing is drawn rows are looked up by their places.
-    if (isPastRows) this.shift = 0;
-    const start = list.getBoundingClientRect().top + this.shift;
-    const id = this.ids[rowAt(this.starts, line - start)];
-    if (id !== undefined) this.read({ at: "line", id });
-    this.anchor = isPastRows ? null : captureScrollAnchor(scroller, content);
+    if (isPastRows) this.#shift = 0;
+    const start = list.getBoundingClientRect().top + this.#shift;
+    const id = this.#ids[rowAt(this.#starts, line - start)];
+    if (id !== undefined) this.#read({ at: "line", id });
+    this.#anchor = isPastRows ? null : captureScrollAnchor(scroller, content);
   }
 
   toEnd = (): void => {
-    this.mustGlide = true;
-    if (!this.read(atEnd)) this.settle();
+    this.#mustGlide = true;
+    if (!this.#read(atEnd)) this.#settle();
   };
 
   toMessage(id: string, words?: string): void {
-    if (!this.read({ at: "message", id, words })) this.settle();
+    if (!this.#read({ at: "message", id, words })) this.#settle();
   }
 
   /** A message that was jumped to and stands at the end gives way to what comes after it. */
   leaveMessage(id: string): void {
     markWords();
-    const { elements, reading } = this;
+    const elements = this.#elements;
+    const reading = this.#reading;
     if (!elements || reading.at !== "message" || reading.id !== id) return;
-    if (endOf(elements.scroller) - elements.scroller.scrollTop < END_REACHED) this.read(atEnd);
+    if (endOf(elements.scroller) - elements.scroller.scrollTop < END_REACHED) this.#read(atEnd);
   }
 
   rowOf(messageId: string): HTMLElement | null {
     return (
-      this.elements?.scroller.querySelector<HTMLElement>(
+      this.#elements?.scroller.querySelector<HTMLElement>(
         `[data-message-id="${CSS.escape(messageId)}"]`,
       ) ?? null
     );

@@ -96,68 +96,79 @@ function release(capture: VoiceCapture): void {
 
 export class VoiceRecorder {
   state: RecorderState = { phase: "idle", problem: null, elapsedSec: 0, levels: noLevels };
-  private readonly listeners = new Set<() => void>();
-  private active: VoiceCapture | undefined;
+  readonly #listeners = new Set<() => void>();
+  #active: VoiceCapture | undefined;
   /** Rises with every start and cancel, so that a late microphone finds itself unwanted. */
-  private generation = 0;
+  #generation = 0;
+
+  readonly #core: CoreTransport;
+  readonly #conversation: {
+    readonly workspaceId: string;
+    readonly convStreamId: ConvStreamId;
+  };
+  readonly #surroundings: () => RecorderSurroundings;
 
   constructor(
-    private readonly core: CoreTransport,
-    private readonly conversation: {
+    core: CoreTransport,
+    conversation: {
       readonly workspaceId: string;
       readonly convStreamId: ConvStreamId;
     },
-    private readonly surroundings: () => RecorderSurroundings,
-  ) {}
+    surroundings: () => RecorderSurroundings,
+  ) {
+    this.#core = core;
+    this.#conversation = conversation;
+    this.#surroundings = surroundings;
+  }
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   };
 
-  private change(next: Partial<RecorderState>): void {
+  #change(next: Partial<RecorderState>): void {
     this.state = { ...this.state, ...next };
-    for (const listener of this.listeners) listener();
+    for (const listener of this.#listeners) listener();
   }
 
   dismissProblem(): void {
-    this.change({ problem: null });
+    this.#change({ problem: null });
   }
 
   async start(): Promise<void> {
-    const { capabilities, billing, language } = this.surroundings();
+    const { capabilities, billing, language } = this.#surroundings();
     if (this.state.phase !== "idle" || !capabilities?.enabled) return;
     const transport = capabilities.realtime.enabled ? "realtime" : "file";
     if (transport === "file" && !canRecordFiles(capabilities)) {
-      this.report(transport, { stage: "record", reason: "recorder_error" });
-      this.change({ problem: "unsupported" });
+      this.#report(transport, { stage: "record", reason: "recorder_error" });
+      this.#change({ problem: "unsupported" });
       return;
     }
     const block = creditsBlockReason(billing);
     if (block) {
-      this.change({ problem: block });
+      this.#change({ problem: block });
       return;
     }
 
-    this.generation += 1;
-    const { generation } = this;
-    this.change({ phase: "starting", problem: null });
+    this.#generation += 1;
+    const generation = this.#generation;
+    this.#change({ phase: "starting", problem: null });
     let graph: AudioGraph;
     try {
       graph = await openAudioGraph();
     } catch (error) {
-      if (generation !== this.generation) return;
+      if (generation !== this.#generation) return;
       const reason = isRefusal(error) ? "permission_denied" : "recorder_error";
-      this.report(transport, { stage: "record", reason });
-      this.change({ phase: "idle", problem: isRefusal(error) ? "permission" : "failed" });
+      this.#report(transport, { stage: "record", reason });
+      this.#change({ phase: "idle", problem: isRefusal(error) ? "permission" : "failed" });
       return;
     }
-    if (generation === this.generation)
-      this.record(graph, transport, language, longestRecordingMs(capabilities));
+    if (generation === this.#generation)
+      this.#record(graph, transport, language, longestRecordingMs(capabilities));
     else graph.release();
   }
 
-  private record(
+  #record(
     graph: AudioGraph,
     transport: Transport,
     language: SpeechLanguage,
@@ -168,87 +179,87 @@ export class VoiceRecorder {
       transport,
       language,
       graph,
-      bars: new LevelBars((levels) => this.change({ levels })),
+      bars: new LevelBars((levels) => this.#change({ levels })),
       startedAt: performance.now(),
       pieces: [],
       isHandedOver: false,
       isReleased: false,
       isDone: false,
     };
-    this.active = capture;
-    this.change({ phase: "recording", elapsedSec: 0, levels: noLevels });
+    this.#active = capture;
+    this.#change({ phase: "recording", elapsedSec: 0, levels: noLevels });
     graph.listen({
-      onFrame: (bytes) => this.takeFrame(capture, bytes),
+      onFrame: (bytes) => this.#takeFrame(capture, bytes),
       onLost: () => this.cancel("interrupted"),
     });
     capture.timer = setInterval(() => {
       const elapsedMs = performance.now() - capture.startedAt;
-      this.change({ elapsedSec: Math.floor(elapsedMs / 1000) });
+      this.#change({ elapsedSec: Math.floor(elapsedMs / 1000) });
       if (elapsedMs >= longestMs) this.stop();
     }, TICK_MS);
-    if (transport === "realtime") void this.startStream(capture);
-    else this.startFile(capture);
+    if (transport === "realtime") void this.#startStream(capture);
+    else this.#startFile(capture);
   }
 
-  private takeFrame(capture: VoiceCapture, bytes: ArrayBuffer | null): void {
+  #takeFrame(capture: VoiceCapture, bytes: ArrayBuffer | null): void {
     if (capture.isDone) return;
     if (bytes === null) {
       capture.bars.push();
-      this.finishStream(capture);
+      this.#finishStream(capture);
       return;
     }
     capture.bars.add(new Int16Array(bytes));
-    if (capture.transport === "realtime") this.core.pushAudio(capture.id, bytes);
+    if (capture.transport === "realtime") this.#core.pushAudio(capture.id, bytes);
   }
 
   stop(): void {
-    const capture = this.active;
+    const capture = this.#active;
     if (!capture || capture.recordedMs !== undefined) return;
     capture.recordedMs = performance.now() - capture.startedAt;
     clearTimeout(capture.timer);
-    this.change({ phase: "finishing" });
+    this.#change({ phase: "finishing" });
     if (capture.fileRecorder) {
       capture.fileRecorder.stop();
       return;
     }
     capture.graph.finish();
-    capture.timer = setTimeout(() => this.finishStream(capture), LAST_FRAME_WITHIN_MS);
+    capture.timer = setTimeout(() => this.#finishStream(capture), LAST_FRAME_WITHIN_MS);
   }
 
   cancel(reason: CancelReason): void {
-    this.generation += 1;
-    const capture = this.active;
+    this.#generation += 1;
+    const capture = this.#active;
     if (!capture) {
-      this.change({ phase: "idle", problem: null });
+      this.#change({ phase: "idle", problem: null });
       return;
     }
     const why = reason === "left" ? {} : { why: reason };
-    void this.core.command("speech.cancel", { streamId: capture.id, ...why });
+    void this.#core.command("speech.cancel", { streamId: capture.id, ...why });
     if (capture.transport === "file" && !capture.isHandedOver && reason !== "left") {
       const stage = capture.recordedMs === undefined ? "record" : "upload";
-      this.report("file", { stage, ...(reason === "interrupted" && { reason }) }, capture);
+      this.#report("file", { stage, ...(reason === "interrupted" && { reason }) }, capture);
     }
-    this.end(capture, reason === "interrupted" ? "interrupted" : null);
+    this.#end(capture, reason === "interrupted" ? "interrupted" : null);
   }
 
-  private end(capture: VoiceCapture, problem: SpeechProblem | null): void {
+  #end(capture: VoiceCapture, problem: SpeechProblem | null): void {
     if (capture.isDone) return;
     capture.isDone = true;
     release(capture);
-    if (this.active !== capture) return;
-    this.active = undefined;
-    this.change({ phase: "idle", problem });
+    if (this.#active !== capture) return;
+    this.#active = undefined;
+    this.#change({ phase: "idle", problem });
   }
 
-  private takeAnswer(capture: VoiceCapture, answer: CoreResult): void {
+  #takeAnswer(capture: VoiceCapture, answer: CoreResult): void {
     if (capture.isDone) return;
-    const { billing, onDraft } = this.surroundings();
+    const { billing, onDraft } = this.#surroundings();
     if (!answer.ok) {
       const isSwitchedOff = capture.transport === "file" && answer.error.code === "speech_disabled";
-      this.end(capture, isSwitchedOff ? null : speechProblemOf(answer.error, billing));
+      this.#end(capture, isSwitchedOff ? null : speechProblemOf(answer.error, billing));
       return;
     }
-    this.end(capture, null);
+    this.#end(capture, null);
     const { draft } = (answer.data ?? {}) as { readonly draft?: SpokenDraft };
     if (draft) onDraft(draft);
   }
@@ -256,71 +267,71 @@ export class VoiceRecorder {
   // Speech that is sent while it is spoken
 
   /** The core answers when the stream has ended. */
-  private async startStream(capture: VoiceCapture): Promise<void> {
+  async #startStream(capture: VoiceCapture): Promise<void> {
     const { id: streamId, language } = capture;
-    const params = { ...this.conversation, streamId, language };
-    this.takeAnswer(capture, await this.core.command("speech.start", params));
+    const params = { ...this.#conversation, streamId, language };
+    this.#takeAnswer(capture, await this.#core.command("speech.start", params));
   }
 
-  private finishStream(capture: VoiceCapture): void {
+  #finishStream(capture: VoiceCapture): void {
     if (capture.isReleased) return;
     release(capture);
-    void this.core.command("speech.finish", { streamId: capture.id });
+    void this.#core.command("speech.finish", { streamId: capture.id });
   }
 
   // Speech that is sent whole
 
-  private startFile(capture: VoiceCapture): void {
+  #startFile(capture: VoiceCapture): void {
     try {
       const recorder = new MediaRecorder(capture.graph.microphone, RECORDER_OPTIONS);
       recorder.ondataavailable = ({ data }) => void (data.size > 0 && capture.pieces.push(data));
       recorder.onstop = () => {
         // It also stops by itself, when it fails or loses its microphone.
         if (capture.recordedMs === undefined) this.cancel("interrupted");
-        else void this.sendFile(capture);
+        else void this.#sendFile(capture);
       };
       recorder.start(PIECE_MS);
       capture.fileRecorder = recorder;
     } catch {
-      this.report("file", { stage: "record", reason: "recorder_error" }, capture);
-      this.end(capture, "failed");
+      this.#report("file", { stage: "record", reason: "recorder_error" }, capture);
+      this.#end(capture, "failed");
     }
   }
 
-  private async sendFile(capture: VoiceCapture): Promise<void> {
+  async #sendFile(capture: VoiceCapture): Promise<void> {
     release(capture);
     const file = new File(capture.pieces, "voice.webm", { type: FILE_TYPE });
     const fail = (problem: SpeechProblem, trouble: Trouble) => {
-      this.report("file", trouble, capture);
-      this.end(capture, problem);
+      this.#report("file", trouble, capture);
+      this.#end(capture, problem);
     };
-    const largest = this.surroundings().capabilities?.max_file_bytes ?? Number.POSITIVE_INFINITY;
+    const largest = this.#surroundings().capabilities?.max_file_bytes ?? Number.POSITIVE_INFINITY;
     if (file.size === 0) return fail("short", { stage: "validate", reason: "too_short" });
     if (file.size > largest) return fail("large", { stage: "validate", reason: "too_large" });
     const source = await toUploadSource(file).catch(() => undefined);
     if (capture.isDone) return;
     if (!source?.data) return fail("failed", { stage: "upload", reason: "recorder_error" });
     capture.isHandedOver = true;
-    const answer = await this.core.command("speech.transcribeFile", {
-      ...this.conversation,
+    const answer = await this.#core.command("speech.transcribeFile", {
+      ...this.#conversation,
       streamId: capture.id,
       mimeType: FILE_TYPE,
       data: source.data,
       durationMs: Math.round(capture.recordedMs ?? 0),
       language: capture.language,
     });
-    this.takeAnswer(capture, answer);
+    this.#takeAnswer(capture, answer);
   }
 
-  private report(transport: Transport, trouble: Trouble, capture?: VoiceCapture): void {
-    const params = { ...this.conversation, transport, ...trouble };
+  #report(transport: Transport, trouble: Trouble, capture?: VoiceCapture): void {
+    const params = { ...this.#conversation, transport, ...trouble };
     if (!capture) {
-      void this.core.command("speech.report", params);
+      void this.#core.command("speech.report", params);
       return;
     }
     const { startedAt, recordedMs } = capture;
     const sinceStart = performance.now() - startedAt;
-    void this.core.command("speech.report", {
+    void this.#core.command("speech.report", {
       ...params,
       durationMs: Math.round(recordedMs ?? sinceStart),
       ...(recordedMs !== undefined && { waitMs: Math.round(sinceStart - recordedMs) }),

@@ -98,28 +98,27 @@ function isSamePlace(left: Place, right: Place): boolean {
 }
 
 export class Workbench {
-  private state: WorkbenchState;
-  private readonly listeners = new Set<() => void>();
-  private panels: RightPanels = new Map();
-  private history = emptyHistory;
-  private readonly media = new Map<ConvStreamId, readonly MediaItem[]>();
-  private way: Place | null = null;
-  private releases: (() => void)[] = [];
-  private arrivals = 0;
+  #state: WorkbenchState;
+  readonly #listeners = new Set<() => void>();
+  #panels: RightPanels = new Map();
+  #history = emptyHistory;
+  readonly #media = new Map<ConvStreamId, readonly MediaItem[]>();
+  #way: Place | null = null;
+  #releases: (() => void)[] = [];
+  #arrivals = 0;
   /** Conversations that are no more; the core's lists may still name them. */
-  private readonly gone = new Set<ConvStreamId>();
+  readonly #gone = new Set<ConvStreamId>();
   /** The workspace that the core was told last. */
-  private activated: string;
+  #activated: string;
   /** The conversation whose composer takes the focus when it appears. */
-  private justSelected: ConvStreamId | null;
+  #justSelected: ConvStreamId | null;
 
-  constructor(
-    workspaceId: string,
-    convStreamId: ConvStreamId | null,
-    private core: WorkbenchCore,
-  ) {
-    this.activated = workspaceId;
-    this.state = {
+  #core: WorkbenchCore;
+
+  constructor(workspaceId: string, convStreamId: ConvStreamId | null, core: WorkbenchCore) {
+    this.#core = core;
+    this.#activated = workspaceId;
+    this.#state = {
       activeWorkspaceId: workspaceId,
       activeConvStreamId: convStreamId,
       page: null,
@@ -145,53 +144,53 @@ export class Workbench {
       mediaViewer: null,
       forwardTarget: null,
     };
-    if (convStreamId) this.history = visit(this.history, convStreamId);
-    this.justSelected = convStreamId;
+    if (convStreamId) this.#history = visit(this.#history, convStreamId);
+    this.#justSelected = convStreamId;
   }
 
-  getState = (): WorkbenchState => this.state;
+  getState = (): WorkbenchState => this.#state;
   /** Counts the places that were arrived at. */
-  getArrivals = (): number => this.arrivals;
+  getArrivals = (): number => this.#arrivals;
 
   subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
   };
 
   connect(core: WorkbenchCore): void {
-    this.core = core;
+    this.#core = core;
   }
 
   /** After a commit the new place's views hold their queries themselves. */
   afterCommit(): void {
-    for (const release of this.releases.splice(0)) release();
+    for (const release of this.#releases.splice(0)) release();
   }
 
-  private update(change: Partial<WorkbenchState>): void {
-    const before = this.state;
+  #update(change: Partial<WorkbenchState>): void {
+    const before = this.#state;
     const next = { ...before, ...change };
-    const panel = this.panels.get(rightPanelKey(next.activeConvStreamId)) ?? noPanel;
+    const panel = this.#panels.get(rightPanelKey(next.activeConvStreamId)) ?? noPanel;
     const samePanel = panel === before.activeRightPanel;
-    this.state = {
+    this.#state = {
       ...next,
       activeRightPanel: panel,
       rightInspector: samePanel ? before.rightInspector : rightInspectorOf(panel),
     };
     // On the way to a place of the history the old one is still shown, and stays out of it.
-    const shown = shownIn(this.state);
-    if (shown && shown !== shownIn(before)) this.history = visit(this.history, shown);
-    for (const listener of [...this.listeners]) listener();
+    const shown = shownIn(this.#state);
+    if (shown && shown !== shownIn(before)) this.#history = visit(this.#history, shown);
+    for (const listener of [...this.#listeners]) listener();
   }
 
-  private panel(action: RightPanelAction): void {
-    const panels = rightPanelReducer(this.panels, action);
-    if (panels === this.panels) return;
-    this.panels = panels;
-    this.update({});
+  #panel(action: RightPanelAction): void {
+    const panels = rightPanelReducer(this.#panels, action);
+    if (panels === this.#panels) return;
+    this.#panels = panels;
+    this.#update({});
   }
 
   goTo = (place: Place): void => {
-    if (!this.way || !isSamePlace(this.way, place)) void this.walk(place);
+    if (!this.#way || !isSamePlace(this.#way, place)) void this.#walk(place);
   };
 
   /**
@@ -199,40 +198,40 @@ export class Workbench {
    * place follows in the same step; whoever is elsewhere, or on the way, isn't led there.
    */
   leave = (convStreamId: ConvStreamId, next: Place): void => {
-    this.gone.add(convStreamId);
-    this.history = forget(this.history, convStreamId);
-    this.media.delete(convStreamId);
-    this.panels = rightPanelReducer(this.panels, { kind: "forget", convStreamId });
-    const { activeConvStreamId, page } = this.state;
+    this.#gone.add(convStreamId);
+    this.#history = forget(this.#history, convStreamId);
+    this.#media.delete(convStreamId);
+    this.#panels = rightPanelReducer(this.#panels, { kind: "forget", convStreamId });
+    const { activeConvStreamId, page } = this.#state;
     const isOpen = convStreamId === activeConvStreamId;
-    if (isOpen && page) this.update({ activeConvStreamId: null, targetMessage: null });
-    else this.update({});
-    if (isOpen && !page && !this.way) void this.walk(next);
+    if (isOpen && page) this.#update({ activeConvStreamId: null, targetMessage: null });
+    else this.#update({});
+    if (isOpen && !page && !this.#way) void this.#walk(next);
   };
 
   /** What a workspace opens with. */
   firstOf = (rows: InboxSnapshot["rows"]): ConvStreamId | null =>
-    defaultConversationOfInbox(rows.filter((row) => !this.gone.has(conversationIdOfRow(row))));
+    defaultConversationOfInbox(rows.filter((row) => !this.#gone.has(conversationIdOfRow(row))));
 
   /** Has the core open a workspace; one that a link names may be gone. */
   activate = async (workspaceId: string): Promise<boolean> => {
-    const before = this.activated;
+    const before = this.#activated;
     if (workspaceId === before) return true;
-    this.activated = workspaceId;
-    const isOpen = await this.core.activate(workspaceId);
-    if (!isOpen && this.activated === workspaceId) this.activated = before;
+    this.#activated = workspaceId;
+    const isOpen = await this.#core.activate(workspaceId);
+    if (!isOpen && this.#activated === workspaceId) this.#activated = before;
     return isOpen;
   };
 
   scrollToMessage = (convStreamId: ConvStreamId, messageId: string, words?: string): void =>
-    this.update({ targetMessage: { convStreamId, messageId, words } });
+    this.#update({ targetMessage: { convStreamId, messageId, words } });
 
   stepHistory = (delta: number): void => {
-    const { visits, cursor } = this.history;
+    const { visits, cursor } = this.#history;
     const visited = visits[cursor + delta];
     if (visited === undefined) return;
-    this.history = { visits, cursor: cursor + delta };
-    const workspaceId = this.state.activeWorkspaceId;
+    this.#history = { visits, cursor: cursor + delta };
+    const workspaceId = this.#state.activeWorkspaceId;
     this.goTo(
       typeof visited === "string"
         ? { workspaceId, convStreamId: visited }
@@ -241,87 +240,87 @@ export class Workbench {
   };
 
   openThread = (rootId: string): void =>
-    this.panel({ kind: "open_thread", rootId, convStreamId: this.state.activeConvStreamId });
+    this.#panel({ kind: "open_thread", rootId, convStreamId: this.#state.activeConvStreamId });
   openArtifact = (file: AttachmentOpenRequest): void =>
-    this.panel({ kind: "open_artifact", file, convStreamId: this.state.activeConvStreamId });
+    this.#panel({ kind: "open_artifact", file, convStreamId: this.#state.activeConvStreamId });
   closeThread = (): void =>
-    this.panel({ kind: "close_thread", convStreamId: this.state.activeConvStreamId });
+    this.#panel({ kind: "close_thread", convStreamId: this.#state.activeConvStreamId });
   popArtifact = (): void =>
-    this.panel({ kind: "pop_artifact", convStreamId: this.state.activeConvStreamId });
+    this.#panel({ kind: "pop_artifact", convStreamId: this.#state.activeConvStreamId });
   closeRightPanel = (): void =>
-    this.panel({ kind: "close_all", convStreamId: this.state.activeConvStreamId });
+    this.#panel({ kind: "close_all", convStreamId: this.#state.activeConvStreamId });
 
   toggleSidebar = (): void => {
-    const sidebarCollapsed = !this.state.sidebarCollapsed;
+    const sidebarCollapsed = !this.#state.sidebarCollapsed;
     writeStoredFlag(COLLAPSED_KEY, sidebarCollapsed);
-    this.update({ sidebarCollapsed });
+    this.#update({ sidebarCollapsed });
   };
 
   setRightPanelWidth = (rightPanelWidth: number): void => {
-    if (rightPanelWidth !== this.state.rightPanelWidth) this.update({ rightPanelWidth });
+    if (rightPanelWidth !== this.#state.rightPanelWidth) this.#update({ rightPanelWidth });
   };
-  setInlineGalleryOpen = (inlineGalleryOpen: boolean): void => this.update({ inlineGalleryOpen });
+  setInlineGalleryOpen = (inlineGalleryOpen: boolean): void => this.#update({ inlineGalleryOpen });
 
   registerConversationMedia = (convStreamId: ConvStreamId, items: readonly MediaItem[]): void => {
-    if (items.length === 0) this.media.delete(convStreamId);
-    else this.media.set(convStreamId, items);
+    if (items.length === 0) this.#media.delete(convStreamId);
+    else this.#media.set(convStreamId, items);
   };
 
   openMediaViewer = (items: readonly MediaItem[], index = 0): void => {
     if (items.length === 0) return;
     const shown = Math.min(Math.max(0, index), items.length - 1);
-    this.update({ mediaViewer: { items, index: shown } });
+    this.#update({ mediaViewer: { items, index: shown } });
   };
 
-  openMediaItem = (item: MediaItem, convStreamId = this.state.activeConvStreamId): void => {
-    const items = (convStreamId && this.media.get(convStreamId)) || [];
+  openMediaItem = (item: MediaItem, convStreamId = this.#state.activeConvStreamId): void => {
+    const items = (convStreamId && this.#media.get(convStreamId)) || [];
     const index = items.findIndex(({ url }) => url === item.url);
     if (index < 0) this.openMediaViewer([item]);
     else this.openMediaViewer(items, index);
   };
 
-  closeMediaViewer = (): void => this.update({ mediaViewer: null });
-  openForwardDialog = (forwardTarget: ForwardTarget): void => this.update({ forwardTarget });
-  closeForwardDialog = (): void => this.update({ forwardTarget: null });
+  closeMediaViewer = (): void => this.#update({ mediaViewer: null });
+  openForwardDialog = (forwardTarget: ForwardTarget): void => this.#update({ forwardTarget });
+  closeForwardDialog = (): void => this.#update({ forwardTarget: null });
   openSettings = (settingsTab = "profile", settingsFromMenu = false): void =>
-    this.update({ settingsTab, settingsFromMenu, settingsOpen: true });
-  closeSettings = (): void => this.update({ settingsOpen: false });
-  setNewChatOpen = (newChatOpen: boolean): void => this.update({ newChatOpen });
-  setGroupSettingsOpen = (groupSettingsOpen: boolean): void => this.update({ groupSettingsOpen });
-  setCreateAgentOpen = (createAgentOpen: boolean): void => this.update({ createAgentOpen });
-  setEditAgentId = (editAgentId: string | null): void => this.update({ editAgentId });
+    this.#update({ settingsTab, settingsFromMenu, settingsOpen: true });
+  closeSettings = (): void => this.#update({ settingsOpen: false });
+  setNewChatOpen = (newChatOpen: boolean): void => this.#update({ newChatOpen });
+  setGroupSettingsOpen = (groupSettingsOpen: boolean): void => this.#update({ groupSettingsOpen });
+  setCreateAgentOpen = (createAgentOpen: boolean): void => this.#update({ createAgentOpen });
+  setEditAgentId = (editAgentId: string | null): void => this.#update({ editAgentId });
   setCommandPaletteOpen = (commandPaletteOpen: boolean): void =>
-    this.update({ commandPaletteOpen });
+    this.#update({ commandPaletteOpen });
   openCommandPalette = (paletteMode: "jump" | "new"): void =>
-    this.update({ paletteMode, commandPaletteOpen: true });
-  setGlobalSearchOpen = (globalSearchOpen: boolean): void => this.update({ globalSearchOpen });
-  setShortcutsOpen = (shortcutsOpen: boolean): void => this.update({ shortcutsOpen });
-  setUpdateDialogOpen = (updateDialogOpen: boolean): void => this.update({ updateDialogOpen });
+    this.#update({ paletteMode, commandPaletteOpen: true });
+  setGlobalSearchOpen = (globalSearchOpen: boolean): void => this.#update({ globalSearchOpen });
+  setShortcutsOpen = (shortcutsOpen: boolean): void => this.#update({ shortcutsOpen });
+  setUpdateDialogOpen = (updateDialogOpen: boolean): void => this.#update({ updateDialogOpen });
 
   /** Answers yes once for the conversation that was selected last. */
   takeJustSelected = (convStreamId: ConvStreamId): boolean => {
-    if (this.justSelected !== convStreamId) return false;
-    this.justSelected = null;
+    if (this.#justSelected !== convStreamId) return false;
+    this.#justSelected = null;
     return true;
   };
 
-  private async walk(place: Place): Promise<void> {
-    this.way = place;
+  async #walk(place: Place): Promise<void> {
+    this.#way = place;
     const { workspaceId } = place;
-    const entersWorkspace = workspaceId !== this.state.activeWorkspaceId;
-    if ("page" in place && !entersWorkspace && (place.page || this.openConversation())) {
-      this.arrive(place, null, false);
+    const entersWorkspace = workspaceId !== this.#state.activeWorkspaceId;
+    if ("page" in place && !entersWorkspace && (place.page || this.#openConversation())) {
+      this.#arrive(place, null, false);
       return;
     }
     let convStreamId = "convStreamId" in place ? place.convStreamId : null;
-    this.update({
+    this.#update({
       goingTo: { workspaceId, convStreamId: convStreamId && containingConversation(convStreamId) },
     });
     if ("find" in place) {
       convStreamId = (await place.find()) ?? null;
-      if (this.way !== place) return;
+      if (this.#way !== place) return;
       if (!convStreamId) {
-        this.turnBack();
+        this.#turnBack();
         return;
       }
     }
@@ -330,7 +329,7 @@ export class Workbench {
     const timeLeft = () => Math.max(0, deadline - performance.now());
     const handles: QueryPreloadHandle[] = [];
     const prepare = async (specs: readonly QueryPreloadSpec[]) => {
-      const handle = this.core.preload(specs, timeLeft());
+      const handle = this.#core.preload(specs, timeLeft());
       handles.push(handle);
       await handle.ready;
       return handle;
@@ -343,52 +342,52 @@ export class Workbench {
       if (!("page" in place && place.page)) convStreamId ??= this.firstOf(rows);
       avatars = preloadImages(inboxAvatarSources(rows.slice(0, AVATARS_PREPARED)), timeLeft());
     }
-    if (convStreamId && this.way === place)
+    if (convStreamId && this.#way === place)
       await prepare(conversationPreloadSpecs(workspaceId, convStreamId));
     await avatars;
-    if (this.way !== place) {
+    if (this.#way !== place) {
       for (const handle of handles) handle.release();
       return;
     }
-    this.releases.push(...handles.map((handle) => () => handle.release()));
-    this.arrivals += 1;
-    this.arrive(place, convStreamId, entersWorkspace);
+    this.#releases.push(...handles.map((handle) => () => handle.release()));
+    this.#arrivals += 1;
+    this.#arrive(place, convStreamId, entersWorkspace);
   }
 
-  private openConversation(): ConvStreamId | null {
-    const { activeConvStreamId: open } = this.state;
-    return open && !this.gone.has(open) ? open : null;
+  #openConversation(): ConvStreamId | null {
+    const { activeConvStreamId: open } = this.#state;
+    return open && !this.#gone.has(open) ? open : null;
   }
 
-  private turnBack(): void {
-    const { activeWorkspaceId: workspaceId, page } = this.state;
-    if (page || this.openConversation()) {
-      this.way = null;
-      this.update({ goingTo: null });
-    } else void this.walk({ workspaceId, page: null });
+  #turnBack(): void {
+    const { activeWorkspaceId: workspaceId, page } = this.#state;
+    if (page || this.#openConversation()) {
+      this.#way = null;
+      this.#update({ goingTo: null });
+    } else void this.#walk({ workspaceId, page: null });
   }
 
-  private arrive(place: Place, convStreamId: ConvStreamId | null, entersWorkspace: boolean): void {
+  #arrive(place: Place, convStreamId: ConvStreamId | null, entersWorkspace: boolean): void {
     const { workspaceId } = place;
-    this.way = null;
-    if (entersWorkspace) this.enter(workspaceId);
-    this.update({
+    this.#way = null;
+    if (entersWorkspace) this.#enter(workspaceId);
+    this.#update({
       goingTo: null,
       editAgentId: null,
       page: "page" in place ? place.page : null,
-      activeConvStreamId: this.openConversation(),
-      ...(convStreamId && this.selection(convStreamId, place)),
+      activeConvStreamId: this.#openConversation(),
+      ...(convStreamId && this.#selection(convStreamId, place)),
     });
     void this.activate(workspaceId);
   }
 
   /** Nothing of the workspace before stays. */
-  private enter(workspaceId: string): void {
-    this.history = emptyHistory;
-    this.media.clear();
-    this.panels = new Map();
-    this.state = {
-      ...this.state,
+  #enter(workspaceId: string): void {
+    this.#history = emptyHistory;
+    this.#media.clear();
+    this.#panels = new Map();
+    this.#state = {
+      ...this.#state,
       activeWorkspaceId: workspaceId,
       activeConvStreamId: null,
       page: null,
@@ -398,22 +397,22 @@ export class Workbench {
     };
   }
 
-  private selection(asked: ConvStreamId, place: Place): Partial<WorkbenchState> {
+  #selection(asked: ConvStreamId, place: Place): Partial<WorkbenchState> {
     const ref = parseConvStreamId(asked);
     const convStreamId = containingConversation(asked);
     const { messageId, words } = "messageId" in place ? place : {};
-    this.gone.delete(convStreamId);
+    this.#gone.delete(convStreamId);
     if (ref?.kind === "thread") {
-      this.panels = rightPanelReducer(this.panels, {
+      this.#panels = rightPanelReducer(this.#panels, {
         kind: "open_thread",
         rootId: ref.rootMessageId,
         convStreamId,
       });
     } else {
-      if (convStreamId === this.state.activeConvStreamId && messageId === undefined) {
-        this.panels = rightPanelReducer(this.panels, { kind: "close_thread", convStreamId });
+      if (convStreamId === this.#state.activeConvStreamId && messageId === undefined) {
+        this.#panels = rightPanelReducer(this.#panels, { kind: "close_thread", convStreamId });
       }
-      this.justSelected = convStreamId;
+      this.#justSelected = convStreamId;
     }
     return {
       activeConvStreamId: convStreamId,

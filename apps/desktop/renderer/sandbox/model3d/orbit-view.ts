@@ -10,23 +10,26 @@ import type { Answer, Look } from "./viewer.worker.ts";
 const UNSEEN = 1e-4;
 
 export class OrbitView {
-  private readonly camera = modelCamera();
-  private readonly controls: OrbitControls;
-  private readonly drawnFrom = new Vector3();
-  private pixels: Pick<Look, "width" | "height"> | undefined;
+  readonly #camera = modelCamera();
+  readonly #controls: OrbitControls;
+  readonly #drawnFrom = new Vector3();
+  #pixels: Pick<Look, "width" | "height"> | undefined;
 
-  private constructor(
-    private readonly canvas: HTMLCanvasElement,
-    private readonly worker: Worker,
-    private readonly extent: Extent,
-  ) {
-    this.controls = new OrbitControls(this.camera, canvas);
-    this.controls.enableDamping = true;
-    this.controls.cursorStyle = "grab";
-    this.fit();
+  readonly #canvas: HTMLCanvasElement;
+  readonly #worker: Worker;
+  readonly #extent: Extent;
+
+  private constructor(canvas: HTMLCanvasElement, worker: Worker, extent: Extent) {
+    this.#canvas = canvas;
+    this.#worker = worker;
+    this.#extent = extent;
+    this.#controls = new OrbitControls(this.#camera, canvas);
+    this.#controls.enableDamping = true;
+    this.#controls.cursorStyle = "grab";
+    this.#fit();
     this.reset();
-    new ResizeObserver(() => this.fit()).observe(canvas);
-    this.step();
+    new ResizeObserver(() => this.#fit()).observe(canvas);
+    this.#step();
   }
 
   static async open(canvas: HTMLCanvasElement): Promise<OrbitView> {
@@ -45,12 +48,14 @@ export class OrbitView {
 
   /** In words. */
   get size(): string {
-    return sizeLabel(this.extent);
+    return sizeLabel(this.#extent);
   }
 
   /** Looks at the whole model from where everybody first sees it. */
   reset(): void {
-    const { camera, controls, extent } = this;
+    const camera = this.#camera;
+    const controls = this.#controls;
+    const extent = this.#extent;
     // A turn that goes on by itself ends here.
     controls.enableDamping = false;
     controls.update();
@@ -60,34 +65,34 @@ export class OrbitView {
     controls.minDistance = radius * 0.2;
     controls.maxDistance = dist * 10;
     controls.update();
-    this.draw();
+    this.#draw();
   }
 
-  private readonly step = (): void => {
-    requestAnimationFrame(this.step);
-    this.controls.update();
-    const moved = this.camera.position.distanceTo(this.drawnFrom);
-    if (moved > this.controls.getDistance() * UNSEEN) this.draw();
+  readonly #step = (): void => {
+    requestAnimationFrame(this.#step);
+    this.#controls.update();
+    const moved = this.#camera.position.distanceTo(this.#drawnFrom);
+    if (moved > this.#controls.getDistance() * UNSEEN) this.#draw();
   };
 
   /** Without a place on the screen, everything stays as it was. */
-  private fit(): void {
-    const { clientWidth: width, clientHeight: height } = this.canvas;
+  #fit(): void {
+    const { clientWidth: width, clientHeight: height } = this.#canvas;
     if (width === 0 || height === 0) return;
     const pixelRatio = Math.min(devicePixelRatio, 2);
-    this.pixels = {
+    this.#pixels = {
       width: Math.round(width * pixelRatio),
       height: Math.round(height * pixelRatio),
     };
-    this.camera.aspect = width / height;
-    this.draw();
+    this.#camera.aspect = width / height;
+    this.#draw();
   }
 
-  private draw(): void {
-    if (!this.pixels) return;
-    const { position, near, far } = this.camera;
-    const look: Look = { position, target: this.controls.target, near, far, ...this.pixels };
-    this.worker.postMessage(look);
-    this.drawnFrom.copy(position);
+  #draw(): void {
+    if (!this.#pixels) return;
+    const { position, near, far } = this.#camera;
+    const look: Look = { position, target: this.#controls.target, near, far, ...this.#pixels };
+    this.#worker.postMessage(look);
+    this.#drawnFrom.copy(position);
   }
 }

@@ -14,30 +14,30 @@ const KEPT_PIXELS = 2 ** 25;
 const SOURCE_PIXELS = 2 ** 26;
 
 export class SurfacePictures extends ImageBitmapLoader {
-  private last: Promise<unknown> = Promise.resolve();
+  #last: Promise<unknown> = Promise.resolve();
 
-  constructor(
-    manager: LoadingManager,
-    /** How many the model has. */
-    private readonly count: number,
-  ) {
+  /** How many the model has. */
+  readonly #count: number;
+
+  constructor(manager: LoadingManager, count: number) {
     super(manager);
+    this.#count = count;
   }
 
   override load(
     ...[url, onLoad, , onError]: Parameters<ImageBitmapLoader["load"]>
   ): ReturnType<ImageBitmapLoader["load"]> {
-    const decoded = this.last.then(() => this.decode(this.manager.resolveURL(url)));
-    this.last = decoded.catch(() => undefined);
+    const decoded = this.#last.then(() => this.#decode(this.manager.resolveURL(url)));
+    this.#last = decoded.catch(() => undefined);
     decoded.then(onLoad, onError);
   }
 
-  private async decode(url: string): Promise<ImageBitmap> {
+  async #decode(url: string): Promise<ImageBitmap> {
     const file = await (await fetch(url)).blob();
     const { dimensions } = await readImageHeader(await openPart(file));
     if (!dimensions) throw new Error("A picture without a size");
     checkSourceSize(dimensions, SOURCE_PIXELS);
-    const kept = fitWithinLimits(dimensions, Math.floor(KEPT_PIXELS / this.count));
+    const kept = fitWithinLimits(dimensions, Math.floor(KEPT_PIXELS / this.#count));
     return createImageBitmap(file, {
       premultiplyAlpha: "none",
       colorSpaceConversion: "none",

@@ -4,16 +4,16 @@
 import type { ChartModel } from "../chart-model.ts";
 import type { ChartSeries } from "../series-model.ts";
 
-export const elementBudget = 10_000;
-const overBudget = elementBudget + 1;
+export const ELEMENT_BUDGET = 10_000;
+const OVER_BUDGET = ELEMENT_BUDGET + 1;
 
 /** One over the budget for charts that are too large, or whose groups do not fit their series. */
 export function chartElementCount(chart: ChartModel): number {
-  if (chart.plotGroups && !tilesSeries(chart.plotGroups, chart.series.length)) return overBudget;
+  if (chart.plotGroups && !tilesSeries(chart.plotGroups, chart.series.length)) return OVER_BUDGET;
   let total = 0;
   for (const count of elementCounts(chart)) {
-    if (!Number.isSafeInteger(count) || count < 0 || total + count > elementBudget) {
-      return overBudget;
+    if (!Number.isSafeInteger(count) || count < 0 || total + count > ELEMENT_BUDGET) {
+      return OVER_BUDGET;
     }
     total += count;
   }

@@ -11,7 +11,7 @@ import { paintCartesianPlot } from "./cartesian/plot.ts";
 import { paintChartNotice, paintOverBudgetNotice } from "./chart-notice.ts";
 import { chartPaintRoute, isCartesian } from "./chart-route.ts";
 import { emuToUnits } from "./chart-units.ts";
-import { chartElementCount, elementBudget } from "./element-count.ts";
+import { chartElementCount, ELEMENT_BUDGET } from "./element-count.ts";
 import { paintSunburstChart } from "./hierarchical/sunburst.ts";
 import { paintTreemapChart } from "./hierarchical/treemap.ts";
 import { type ChartImageFillLookup, withFillLookup } from "./pictures/fill-lookup.ts";
@@ -100,7 +100,7 @@ function paintChartModel(
   rotation: number,
   renderers: CustomRenderers,
 ): void {
-  if (chartElementCount(model) > elementBudget) {
+  if (chartElementCount(model) > ELEMENT_BUDGET) {
     paintOverBudgetNotice(context, rect);
     return;
   }

@@ -33,7 +33,7 @@ interface ValueColors {
 
 const groundColor = "#E7E6E6";
 /** Of the colour, that the lowest value has. */
-const lightest = 0.25;
+const LIGHTEST = 0.25;
 
 export const regionMapRenderer: CustomChartRenderer = {
   render(context, chart, rect, scale, rotation) {
@@ -91,7 +91,7 @@ function valueColors(chart: ChartModel, shown: readonly ShownRegion[]): ValueCol
   const { r, g, b } = parseColor(chart.series[0]?.color ?? paletteColor(0));
   const colorOf = (value: number | null) => {
     if (value === null) return groundColor;
-    const share = high > low ? lightest + (1 - lightest) * ((value - low) / (high - low)) : 1;
+    const share = high > low ? LIGHTEST + (1 - LIGHTEST) * ((value - low) / (high - low)) : 1;
     const channels = [r, g, b].map((channel) => Math.round(255 - (255 - channel) * share));
     return `rgb(${channels.join(" ")})`;
   };

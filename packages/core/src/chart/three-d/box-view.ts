@@ -17,7 +17,7 @@ export interface BoxView {
 
 type View = NonNullable<ChartModel["view3D"]>;
 
-const heightTrials = 4;
+const HEIGHT_TRIALS = 4;
 const usualView = { rotX: 15, rotY: 20, perspective: 30 };
 
 function radians(degrees: number): number {
@@ -78,7 +78,7 @@ function turnedView(view: View, rotX: number, turn: number, depth: number, area:
   let height = view.heightPercent === undefined ? area.h / area.w : view.heightPercent / 100;
   let raw = lookAt(height);
   // Without a height of its own the box becomes as high as fills the plot.
-  for (let trial = 0; trial < heightTrials && view.heightPercent === undefined; trial++) {
+  for (let trial = 0; trial < HEIGHT_TRIALS && view.heightPercent === undefined; trial++) {
     height = clamp((height * (area.h / area.w)) / (raw.h / raw.w), 0.25, 2);
     raw = lookAt(height);
   }

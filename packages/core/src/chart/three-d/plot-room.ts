@@ -31,9 +31,9 @@ export interface PlotRoom {
 }
 
 /** Of the chart's width, that the names of series take at most. */
-const largestNameShare = 0.3;
-const deepest = 1.2;
-const gapPt = 5;
+const LARGEST_NAME_SHARE = 0.3;
+const DEEPEST = 1.2;
+const GAP_PT = 5;
 
 /** `depthNames` is empty where all series stand side by side or on each other. */
 export function layoutPlotRoom(
@@ -54,10 +54,10 @@ export function layoutPlotRoom(
       ? clamp(length / 20, 8 * scale, 11 * scale)
       : fontSizeToUnits(axis.fontSizeHpt, scale);
   const values = measureValueLabels(context, chart, axis, scaleOf, fontPx, isPercent);
-  const gap = gapPt * scale;
+  const gap = GAP_PT * scale;
   context.font = values.font;
   const widestName = Math.max(0, ...depthNames.map((name) => context.measureText(name).width));
-  const right = depthNames.length > 0 ? Math.min(widestName, area.w * largestNameShare) + gap : 0;
+  const right = depthNames.length > 0 ? Math.min(widestName, area.w * LARGEST_NAME_SHARE) + gap : 0;
 
   const along = isHorizontal ? area.h * 0.75 : (area.w - values.width - right) * 0.8;
   const categories = scaleOfCategories(context, data, data.categories, along, scale);
@@ -82,7 +82,7 @@ export function layoutPlotRoom(
   };
   const slots = Math.max(1, depthNames.length);
   const { depthPercent = 100 } = chart.view3D ?? {};
-  const depth = (clamp(slots / Math.max(1, categories.count), 0.15, deepest) * depthPercent) / 100;
+  const depth = (clamp(slots / Math.max(1, categories.count), 0.15, DEEPEST) * depthPercent) / 100;
   return {
     view: fitBoxView(chart.view3D ?? {}, clamp(depth, 0.05, 3), room),
     values,
@@ -162,7 +162,7 @@ export function paintRoomLabels(
   const { view, values, categoryLabels, depthNames } = room;
   const { project, isRightNearer, isFrontNearer } = view;
   const front = isFrontNearer ? 0 : 1;
-  const gap = gapPt * scale;
+  const gap = GAP_PT * scale;
   // The upright edge that stands farthest to the left.
   const [edge] = [0, 1]
     .flatMap((x) => [0, 1].map((z) => ({ x, z, left: project(x, 0, z).x })))

@@ -27,9 +27,9 @@ import {
 import { pointFill } from "../classic/styles/series-colors.ts";
 import { paintFace, type SolidPaint } from "./solids.ts";
 
-const usualTilt = 30;
+const USUAL_TILT = 30;
 /** Of the radius. */
-const thickness = 0.2;
+const THICKNESS = 0.2;
 /** Of a circle, that one edge of a rim spans. */
 const edgeAngle = Math.PI / 60;
 
@@ -41,8 +41,8 @@ export function paintSolidPie(
   rotation: number,
 ): void {
   const [series] = chart.series;
-  const tilt = Math.sin((clamp(chart.view3D?.rotX ?? usualTilt, 10, 90) * Math.PI) / 180);
-  const rise = thickness * Math.sqrt(1 - tilt ** 2) * ((chart.view3D?.heightPercent ?? 100) / 100);
+  const tilt = Math.sin((clamp(chart.view3D?.rotX ?? USUAL_TILT, 10, 90) * Math.PI) / 180);
+  const rise = THICKNESS * Math.sqrt(1 - tilt ** 2) * ((chart.view3D?.heightPercent ?? 100) / 100);
   paintRadialChart(context, chart, rect, scale, rotation, ({ rect: plot }) => {
     if (!series) return;
     // Of the plot's height the disc takes all but its rim.

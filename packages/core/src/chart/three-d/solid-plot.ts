@@ -23,7 +23,7 @@ import { paintRibbon, paintSolidArea, paintSolidBars } from "./solid-series.ts";
 import type { SolidPaint } from "./solids.ts";
 
 /** Of a series' share of the depth, that is free before and behind it. */
-const depthMargin = 0.3;
+const DEPTH_MARGIN = 0.3;
 
 export interface SolidFrame {
   readonly context: Context2d;
@@ -112,8 +112,8 @@ function paintLayers(
   if (view.isFrontNearer) order.reverse();
   for (const [at, layer] of order) {
     const depth = [
-      (at + depthMargin) / layers.length,
-      (at + 1 - depthMargin) / layers.length,
+      (at + DEPTH_MARGIN) / layers.length,
+      (at + 1 - DEPTH_MARGIN) / layers.length,
     ] as const;
     const { project } = view;
     const near = view.isFrontNearer ? depth[0] : depth[1];

@@ -15,7 +15,7 @@ export interface TaperedSolid {
   readonly breadths: readonly [number, number];
 }
 
-const roundCorners = 36;
+const ROUND_CORNERS = 36;
 const rimShade = "rgba(0, 0, 0, 0.35)";
 
 export function paintTaperedSolid(
@@ -58,8 +58,8 @@ const square: readonly RingPlace[] = [
   [-0.5, 0.5],
 ];
 
-const circle: readonly RingPlace[] = Array.from({ length: roundCorners }, (_, at) => {
-  const angle = (2 * Math.PI * at) / roundCorners;
+const circle: readonly RingPlace[] = Array.from({ length: ROUND_CORNERS }, (_, at) => {
+  const angle = (2 * Math.PI * at) / ROUND_CORNERS;
   return [Math.cos(angle) / 2, Math.sin(angle) / 2];
 });
 

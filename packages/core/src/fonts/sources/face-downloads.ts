@@ -2,9 +2,9 @@
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
 import { fetchWithin } from "./fetch-within.ts";
-import { mostFaceBytes } from "./font-urls.ts";
+import { MOST_FACE_BYTES } from "./font-urls.ts";
 
-const usualDownloads = 6;
+const USUAL_DOWNLOADS = 6;
 
 interface Line {
   running: number;
@@ -18,7 +18,7 @@ export async function fetchFace(
   url: string,
   credentials: RequestCredentials,
   signal: AbortSignal,
-  atOnce = usualDownloads,
+  atOnce = USUAL_DOWNLOADS,
 ): Promise<ArrayBuffer> {
   const line = lines.get(atOnce) ?? { running: 0, waiting: [] };
   lines.set(atOnce, line);
@@ -26,7 +26,9 @@ export async function fetchFace(
   else await new Promise<void>((resolve) => line.waiting.push(resolve));
   try {
     const { bytes } = await fetchWithin(url, credentials, signal, (observed) =>
-      observed > mostFaceBytes ? fontSourceLimitError("face", mostFaceBytes, observed) : undefined,
+      observed > MOST_FACE_BYTES
+        ? fontSourceLimitError("face", MOST_FACE_BYTES, observed)
+        : undefined,
     );
     return bytes.buffer;
   } finally {

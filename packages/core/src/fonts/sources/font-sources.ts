@@ -5,7 +5,7 @@
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import { substitutionScripts } from "../substitution-scripts.ts";
-import { checkFontUrl, expandFontUrlTemplate, mostFaceBytes } from "./font-urls.ts";
+import { checkFontUrl, expandFontUrlTemplate, MOST_FACE_BYTES } from "./font-urls.ts";
 
 export interface FontSubstitutionRule {
   readonly for: string;
@@ -62,7 +62,7 @@ export type FontSourceDescriptor =
       readonly substitutions?: readonly FontSubstitutionRule[];
     };
 
-export const mostDeclarations = 2048;
+export const MOST_DECLARATIONS = 2048;
 const made = new WeakSet<object>();
 
 function keep<Source extends FontSourceDescriptor>(source: Source): Source {
@@ -268,14 +268,15 @@ function checkFontBytes(data: unknown, label: string): ArrayBuffer {
     throw new TypeError(`${label} must be an ArrayBuffer${isView ? ", not a view" : ""}`);
   }
   if (data.byteLength === 0) throw new TypeError(`${label} must not be empty or detached`);
-  if (data.byteLength > mostFaceBytes) {
-    throw fontSourceLimitError("face", mostFaceBytes, data.byteLength);
+  if (data.byteLength > MOST_FACE_BYTES) {
+    throw fontSourceLimitError("face", MOST_FACE_BYTES, data.byteLength);
   }
   return data;
 }
 
 export function checkDeclarationCount(count: number): void {
-  if (count > mostDeclarations) throw fontSourceLimitError("declarations", mostDeclarations, count);
+  if (count > MOST_DECLARATIONS)
+    throw fontSourceLimitError("declarations", MOST_DECLARATIONS, count);
 }
 
 function checkTemplate(template: unknown, label: string): void {

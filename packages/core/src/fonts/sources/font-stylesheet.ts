@@ -9,7 +9,7 @@ import {
   type FontFaceDeclaration,
 } from "./font-sources.ts";
 
-const mostBytes = 1024 * 1024;
+const MOST_BYTES = 1024 * 1024;
 const usableFormats = /^["']?(?:woff2?|truetype|opentype)(?:-variations)?["']?$/i;
 
 export async function fetchFontStylesheet(
@@ -18,7 +18,7 @@ export async function fetchFontStylesheet(
   signal: AbortSignal,
 ): Promise<readonly FontFaceDeclaration[]> {
   const { bytes, finalUrl } = await fetchWithin(url, credentials, signal, (observed) =>
-    observed > mostBytes ? fontSourceLimitError("stylesheet", mostBytes, observed) : undefined,
+    observed > MOST_BYTES ? fontSourceLimitError("stylesheet", MOST_BYTES, observed) : undefined,
   );
   if (!/^https?:/.test(finalUrl)) throw new Error("stylesheet redirected off http(s)");
   const declarations = parseFontFaceStylesheet(new TextDecoder().decode(bytes), finalUrl);

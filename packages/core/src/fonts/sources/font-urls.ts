@@ -3,8 +3,8 @@
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
 
-export const mostFaceBytes = 30 * 1024 * 1024;
-const longestUrl = 8192;
+export const MOST_FACE_BYTES = 30 * 1024 * 1024;
+const LONGEST_URL = 8192;
 
 type Scheme = "https" | "http" | "blob" | "data";
 
@@ -21,7 +21,7 @@ export function checkFontUrl(
   if (isData) {
     const size = dataUrlPayloadSize(value);
     if (size === undefined) throw new TypeError(`${label} must be a data: URL with a body`);
-    if (size > mostFaceBytes) throw fontSourceLimitError("face", mostFaceBytes, size);
+    if (size > MOST_FACE_BYTES) throw fontSourceLimitError("face", MOST_FACE_BYTES, size);
     return value;
   }
   checkLength(value);
@@ -35,7 +35,7 @@ export function checkFontUrl(
 }
 
 function checkLength(url: string): string {
-  if (url.length > longestUrl) throw fontSourceLimitError("url", longestUrl, url.length);
+  if (url.length > LONGEST_URL) throw fontSourceLimitError("url", LONGEST_URL, url.length);
   return url;
 }
 

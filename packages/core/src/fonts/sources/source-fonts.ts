@@ -40,9 +40,9 @@ export interface SourceFaceMetrics {
 }
 
 /** How long the text waits for its faces. */
-const deadlineMs = 5000;
-const mostFamilies = 256;
-const mostHeldBytes = 256 * 1024 * 1024;
+const DEADLINE_MS = 5000;
+const MOST_FAMILIES = 256;
+const MOST_HELD_BYTES = 256 * 1024 * 1024;
 
 interface Wanted extends AskedFamily {
   readonly text: string;
@@ -83,7 +83,7 @@ export class SourceFonts {
    */
   async ensure(needs: Iterable<FontNeed>, language?: CjkLanguage): Promise<void> {
     if (!this.hasSources || !defaultFontSet()) return;
-    const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(deadlineMs)]);
+    const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(DEADLINE_MS)]);
     const authored = collectWanted(needs);
     const wanted = await this.#withoutInstalled(
       [...authored, ...fallbacksFor(authored, language)],
@@ -143,8 +143,8 @@ export class SourceFonts {
   async #load(wanted: Wanted, signal: AbortSignal): Promise<void> {
     const { family, text, isFallback } = wanted;
     const key = fontFamilyKey(family);
-    if (!this.#claims.has(key) && this.#claims.size >= mostFamilies) {
-      throw fontSourceLimitError("families", mostFamilies, this.#claims.size + 1);
+    if (!this.#claims.has(key) && this.#claims.size >= MOST_FAMILIES) {
+      throw fontSourceLimitError("families", MOST_FAMILIES, this.#claims.size + 1);
     }
     const pending = this.#claims.get(key) ?? this.#claim(wanted, signal);
     this.#claims.set(key, pending);
@@ -274,7 +274,7 @@ function checkHeldBytes(fontSet: FontFaceSet, added: number): void {
     if (fontSet.has(face)) total += bytes;
     else heldBytes.delete(face);
   }
-  if (total > mostHeldBytes) throw fontSourceLimitError("retained", mostHeldBytes, total);
+  if (total > MOST_HELD_BYTES) throw fontSourceLimitError("retained", MOST_HELD_BYTES, total);
 }
 
 async function acquireFace(

@@ -20,8 +20,8 @@ export interface CharacterMap {
 }
 
 /** No more than a face has glyphs. */
-const mostGroups = 0x10000;
-const lastCharacter = 0x10ffff;
+const MOST_GROUPS = 0x10000;
+const LAST_CHARACTER = 0x10ffff;
 
 /** The fullest Unicode map. Reading beyond its end is a range error. */
 export function readCharacterMap(view: DataView, { offset }: SfntTable): CharacterMap {
@@ -48,11 +48,11 @@ export function readCharacterMap(view: DataView, { offset }: SfntTable): Charact
 
 function readGroups(view: DataView, map: number, isShared: boolean): CharacterGroup[] {
   const groups: CharacterGroup[] = [];
-  const count = Math.min(view.getUint32(map + 12), mostGroups);
+  const count = Math.min(view.getUint32(map + 12), MOST_GROUPS);
   for (let index = 0; index < count; index++) {
     const group = map + 16 + index * 12;
     const first = view.getUint32(group);
-    const last = Math.min(view.getUint32(group + 4), lastCharacter);
+    const last = Math.min(view.getUint32(group + 4), LAST_CHARACTER);
     const glyph = view.getUint32(group + 8);
     if (first <= (groups.at(-1)?.last ?? -1)) continue;
     // Glyph 0 stands for a missing character.

@@ -8,8 +8,8 @@ export interface GlyphOutlines {
 }
 
 /** Sound fonts need one or two, and the page counts this many in a few milliseconds. */
-const mostParts = 1_000_000;
-const deepestParts = 16;
+const MOST_PARTS = 1_000_000;
+const DEEPEST_PARTS = 16;
 
 /** Glyphs that lie outside the table, or over each other, are a range error. */
 export function readGlyphOutlines(tables: ReadonlyMap<string, Uint8Array>): GlyphOutlines {
@@ -48,7 +48,7 @@ export function areGlyphsShort(outlines: GlyphOutlines): boolean {
   const depths = new Uint8Array(count);
   const measure = (glyph: number, depth: number): boolean => {
     if (sizes[glyph] !== 0) return true;
-    if (depth > deepestParts) return false;
+    if (depth > DEEPEST_PARTS) return false;
     let size = 1;
     let deepest = 0;
     for (const part of partsOfGlyph(outlines, glyph)) {
@@ -58,12 +58,12 @@ export function areGlyphsShort(outlines: GlyphOutlines): boolean {
     }
     sizes[glyph] = size;
     depths[glyph] = deepest;
-    return deepest <= deepestParts && size <= mostParts;
+    return deepest <= DEEPEST_PARTS && size <= MOST_PARTS;
   };
   let all = 0;
   for (let glyph = 0; glyph < count; glyph++) {
     if (!measure(glyph, 0)) return false;
     all += sizes[glyph]!;
   }
-  return all <= mostParts;
+  return all <= MOST_PARTS;
 }

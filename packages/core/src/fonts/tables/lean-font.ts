@@ -30,7 +30,7 @@ const copiedTables = [
 ];
 
 /** Smaller fonts are checked in no time, with all of their signs. */
-const largeOutlines = 1024 * 1024;
+const LARGE_OUTLINES = 1024 * 1024;
 
 /** Ideographs and Hangul syllables: no other character is ever drawn as one of them. */
 const manySigns = [
@@ -64,7 +64,7 @@ export function leanFont(
     let map = readCharacterMap(view, cmap);
     const outlines = parts.has("glyf") ? readGlyphOutlines(parts) : undefined;
     if (outlines && !areGlyphsShort(outlines)) return undefined;
-    if (outlines && outlines.glyf.byteLength > largeOutlines) {
+    if (outlines && outlines.glyf.byteLength > LARGE_OUTLINES) {
       const kept = withoutOtherSigns(map, writtenSigns());
       const lean = keptOutlines(parts.get("head")!, outlines, map, kept);
       for (const [tag, table] of lean) parts.set(tag, table);

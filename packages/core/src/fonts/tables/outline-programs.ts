@@ -3,13 +3,13 @@
 // before it draws a letter. So they are run here first, without drawing, and counted.
 
 /** As many as the page runs in a tenth of a second. */
-const mostSteps = 20_000_000;
+const MOST_STEPS = 20_000_000;
 /** Sound fonts take less than 2. */
-const mostStepsPerByte = 10;
-const deepestCalls = 10;
+const MOST_STEPS_PER_BYTE = 10;
+const DEEPEST_CALLS = 10;
 /** Of settings, which take a few hundred bytes. */
-const longestDictionary = 4096;
-const mostParts = 256;
+const LONGEST_DICTIONARY = 4096;
+const MOST_PARTS = 256;
 
 /** Places in the table. */
 interface ProgramList {
@@ -53,11 +53,13 @@ class ProgramRun {
 
   readonly #mostSteps: number;
 
-  constructor(
-    private readonly view: DataView,
-    private readonly sharedCalls: ProgramList,
-  ) {
-    this.#mostSteps = Math.min(mostSteps, view.byteLength * mostStepsPerByte);
+  readonly #view: DataView;
+  readonly #sharedCalls: ProgramList;
+
+  constructor(view: DataView, sharedCalls: ProgramList) {
+    this.#view = view;
+    this.#sharedCalls = sharedCalls;
+    this.#mostSteps = Math.min(MOST_STEPS, view.byteLength * MOST_STEPS_PER_BYTE);
   }
 
   runGlyph(programs: ProgramList, glyph: number, ownCalls: ProgramList | undefined): boolean {
@@ -72,8 +74,8 @@ class ProgramRun {
     ownCalls: ProgramList | undefined,
     depth: number,
   ): typeof ended | typeof refused | undefined {
-    if (item < 0 || item >= list.count || depth > deepestCalls) return refused;
-    const { view } = this;
+    if (item < 0 || item >= list.count || depth > DEEPEST_CALLS) return refused;
+    const view = this.#view;
     const end = list.startOf(item + 1);
     for (let at = list.startOf(item); at < end; ) {
       if (++this.#steps > this.#mostSteps) return refused;
@@ -88,7 +90,7 @@ class ProgramRun {
       switch (code) {
         case 10:
         case 29: {
-          const calls = code === 10 ? ownCalls : this.sharedCalls;
+          const calls = code === 10 ? ownCalls : this.#sharedCalls;
           if (!calls) return refused;
           this.#numbers -= 1;
           const called = this.#lastNumber + biasOf(calls);
@@ -150,7 +152,7 @@ function readList(view: DataView, at: number): ProgramList {
 }
 
 function readDictionary(view: DataView, start: number, end: number): Dictionary {
-  if (end - start > longestDictionary) throw new RangeError("Too many settings");
+  if (end - start > LONGEST_DICTIONARY) throw new RangeError("Too many settings");
   const entries = new Map<number, readonly number[]>();
   let numbers: number[] = [];
   for (let at = start; at < end; ) {
@@ -178,7 +180,7 @@ function readDictionary(view: DataView, start: number, end: number): Dictionary 
 
 function readParts(view: DataView, at: number): Dictionary[] {
   const list = readList(view, at);
-  if (list.count > mostParts) throw new RangeError("Too many parts");
+  if (list.count > MOST_PARTS) throw new RangeError("Too many parts");
   return Array.from({ length: list.count }, (_, part) =>
     readDictionary(view, list.startOf(part), list.startOf(part + 1)),
   );

@@ -28,7 +28,7 @@ export interface SfntMetrics {
 }
 
 /** Code pages 932, 936, 949, 950 and 1361. */
-const farEastCodePages = 0x3e0000;
+const FAR_EAST_CODE_PAGES = 0x3e0000;
 
 export function readSfntMetrics(bytes: Uint8Array): SfntMetrics | undefined {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
@@ -72,7 +72,7 @@ function readOs2(view: DataView, table: SfntTable | undefined): Partial<SfntMetr
     useTypoMetrics: version >= 4 && (view.getUint16(offset + 62) & 0x80) !== 0,
     ...(version >= 1 &&
       length >= 86 && {
-        farEastCodePage: (view.getUint32(offset + 78) & farEastCodePages) !== 0,
+        farEastCodePage: (view.getUint32(offset + 78) & FAR_EAST_CODE_PAGES) !== 0,
       }),
   };
 }

@@ -5,7 +5,7 @@ import { readTag } from "./sfnt-tables.ts";
 import { writeFont } from "./write-font.ts";
 
 const metricTables = new Set(["head", "hhea", "OS/2", "cmap", "fvar", "avar", "MVAR"]);
-const mostBytes = 120 * 1024 * 1024;
+const MOST_BYTES = 120 * 1024 * 1024;
 
 /** An unpacked font as it is. Undefined for damaged ones, and for those that nothing unpacks. */
 export async function unpackMetricTables(
@@ -29,7 +29,7 @@ export async function unpackMetricTables(
       number,
     ];
     size += whole;
-    if (start + packed > bytes.length || packed > whole || size > mostBytes) return undefined;
+    if (start + packed > bytes.length || packed > whole || size > MOST_BYTES) return undefined;
     const stored = bytes.subarray(start, start + packed);
     const table = packed === whole ? stored : await inflate(stored, whole);
     if (!table) return undefined;

@@ -14,24 +14,24 @@ import {
 import type { EffectAnswer } from "./effects.worker.ts";
 
 /** Some ten milliseconds, most of them to read and write the pixels. */
-const mostWorkOnPage = 2 ** 18;
+const MOST_WORK_ON_PAGE = 2 ** 18;
 
 /** `work` is what was planned. The job's bitmaps are used up. */
 export function applyEffects(job: EffectJob, work: number): Promise<ImageBitmap> {
-  return work > mostWorkOnPage ? applyInWorker(job) : runEffectJob(job);
+  return work > MOST_WORK_ON_PAGE ? applyInWorker(job) : runEffectJob(job);
 }
 
 /** A picture of a million pixels takes a few milliseconds. */
-const mostPixelsOnPage = 2 ** 20;
+const MOST_PIXELS_ON_PAGE = 2 ** 20;
 
 /** Browsers decode pictures beside the page's thread, but reduce them on it. */
 export function reducePicture(source: EffectSource, size: Size): Promise<ImageBitmap> {
   const job = { source, size, fills: new Map(), target: {} };
-  const isFelt = size.width < source.width && source.width * source.height > mostPixelsOnPage;
+  const isFelt = size.width < source.width && source.width * source.height > MOST_PIXELS_ON_PAGE;
   return isFelt && typeof document === "object" ? applyInWorker(job) : runEffectJob(job);
 }
 
-const restMs = 5000;
+const REST_MS = 5000;
 let rest: ReturnType<typeof setTimeout> | undefined;
 let worker: Worker | undefined;
 const waiting: PromiseWithResolvers<ImageBitmap>[] = [];
@@ -51,7 +51,7 @@ function startWorker(): Worker {
     const answer = waiting.shift();
     if ("failure" in data) answer?.reject(decodeWorkerError(data.failure));
     else answer?.resolve(restoreFrame(data));
-    if (waiting.length === 0) rest = setTimeout(stopWorker, restMs);
+    if (waiting.length === 0) rest = setTimeout(stopWorker, REST_MS);
   };
   started.onerror = ({ message }) => {
     for (const answer of waiting.splice(0)) answer.reject(new Error(message));

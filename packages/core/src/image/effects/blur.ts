@@ -2,7 +2,7 @@
 // are weighted by their alpha, and beyond the edges everything is transparent.
 
 import { type EffectGeometry, type EffectImage, pixelCount } from "./composite.ts";
-import { checkActivePixels, checkSides, maxEffectWork, workLimitError } from "./work-budget.ts";
+import { checkActivePixels, checkSides, MAX_EFFECT_WORK, workLimitError } from "./work-budget.ts";
 
 export interface BlurPlan extends EffectGeometry {
   readonly work: number;
@@ -26,7 +26,7 @@ export function blurPlan(
   };
   const taps = 2 * reachX + 2 * reachY + 2;
   const work = pixelCount(blurred) * (taps + 2) + 2 * taps;
-  if (!(work <= maxEffectWork)) throw workLimitError(work);
+  if (!(work <= MAX_EFFECT_WORK)) throw workLimitError(work);
   checkSides(blurred);
   const activePixels = width * height + 2 * pixelCount(blurred) + 2 * (taps + 4);
   checkActivePixels(activePixels);

@@ -19,7 +19,7 @@ export type FillImages = ReadonlyMap<ImageFill, ImageBitmap>;
 
 const emuPerPoint = 12_700;
 /** What patterns and gradients may draw on: two by two tiles. */
-const brushPixels = 4 * 512 * 512;
+const BRUSH_PIXELS = 4 * 512 * 512;
 
 export function effectFillCost(
   fill: Fill,
@@ -33,11 +33,11 @@ export function effectFillCost(
     case "image":
       return { work: 2 * pixels, extraPixels: 0 };
     case "pattern":
-      return { work: 2 * pixels + brushPixels, extraPixels: brushPixels };
+      return { work: 2 * pixels + BRUSH_PIXELS, extraPixels: BRUSH_PIXELS };
     case "gradient": {
       const { length } = fill.stops;
       const sorting = 2 * length * (1 + Math.max(1, Math.ceil(Math.log2(length))));
-      return { work: 2 * pixels + brushPixels + sorting, extraPixels: brushPixels };
+      return { work: 2 * pixels + BRUSH_PIXELS + sorting, extraPixels: BRUSH_PIXELS };
     }
   }
 }

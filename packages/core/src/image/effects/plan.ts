@@ -27,8 +27,8 @@ import {
 import { effectTransformGeometry } from "./resample.ts";
 import {
   checkActivePixels,
-  maxEffects,
-  maxEffectWork,
+  MAX_EFFECT_WORK,
+  MAX_EFFECTS,
   unsupportedEffect,
   workLimitError,
 } from "./work-budget.ts";
@@ -46,7 +46,7 @@ export function preflightImageEffects(
   extraPixels = 0,
 ): ImageEffectPlan {
   const plan = planImageEffects(recipe, size);
-  if (!(plan.work <= maxEffectWork)) throw workLimitError(plan.work);
+  if (!(plan.work <= MAX_EFFECT_WORK)) throw workLimitError(plan.work);
   checkActivePixels(plan.peak + extraPixels);
   return plan;
 }
@@ -105,7 +105,7 @@ class EffectPlanner {
 
   #planEffect(effect: PictureEffect, geometry: EffectGeometry): Stage {
     this.#effects++;
-    if (this.#effects > maxEffects) throw tooManyEffects(this.#effects);
+    if (this.#effects > MAX_EFFECTS) throw tooManyEffects(this.#effects);
     if (effect.type === "definitions") return { geometry, peak: 0 };
     const pixels = pixelCount(geometry);
     this.work += pixels;

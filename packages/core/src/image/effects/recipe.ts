@@ -6,7 +6,7 @@ import type { EffectContainer, PictureEffect } from "../../drawingml/effect-reco
 import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { isRecord } from "../../errors/record-checks.ts";
 import { hasValidParameters, isDuotone } from "./effect-parameters.ts";
-import { maxEffects, unsupportedEffect } from "./work-budget.ts";
+import { MAX_EFFECTS, unsupportedEffect } from "./work-budget.ts";
 
 export interface ImageEffectRecipe {
   /** In the order in which they are applied. */
@@ -22,7 +22,7 @@ export interface ImageEffectRecipe {
   readonly hostFlipV?: boolean;
 }
 
-const emuPerPixel = 9525;
+const EMU_PER_PIXEL = 9525;
 
 /** Pictures without effects may come with a plain duotone instead. */
 export function isImageEffectRecipe(value: unknown): value is ImageEffectRecipe {
@@ -30,8 +30,8 @@ export function isImageEffectRecipe(value: unknown): value is ImageEffectRecipe 
 }
 
 export function samplingOf({
-  emuPerPixelX = emuPerPixel,
-  emuPerPixelY = emuPerPixel,
+  emuPerPixelX = EMU_PER_PIXEL,
+  emuPerPixelY = EMU_PER_PIXEL,
 }: ImageEffectRecipe): { readonly ex: number; readonly ey: number } {
   return { ex: emuPerPixelX, ey: emuPerPixelY };
 }
@@ -62,7 +62,7 @@ function checkEffect(effect: PictureEffect, duotone: Duotone | undefined): void 
     case "unsupported":
       throw unsupportedEffect(`Malformed CT_Blip effect: ${effect.effect}`);
     case "effectCountLimit":
-      throw Number.isSafeInteger(effect.observed) && effect.observed > maxEffects
+      throw Number.isSafeInteger(effect.observed) && effect.observed > MAX_EFFECTS
         ? tooManyEffects(effect.observed)
         : unsupportedEffect("Invalid effect-count record");
     case "duotone":
@@ -85,7 +85,7 @@ function malformed(): Error {
 }
 
 export function tooManyEffects(observed: number): Error {
-  return new OoxmlDecodedImageLimitError("image-effect-count", maxEffects, observed);
+  return new OoxmlDecodedImageLimitError("image-effect-count", MAX_EFFECTS, observed);
 }
 
 function containersByName(effects: readonly PictureEffect[]): Map<string, EffectContainer> {
@@ -122,7 +122,7 @@ export function* walkEffectTree(
     path.add(list);
     for (const effect of list) {
       count++;
-      if (count > maxEffects) throw tooManyEffects(count);
+      if (count > MAX_EFFECTS) throw tooManyEffects(count);
       if (!isObject(effect)) throw unsupportedEffect("Invalid effect node");
       yield effect;
       if (enterImageFills) {
@@ -180,7 +180,7 @@ export function containerOf(
 }
 
 function checkedContainers(containers: readonly EffectContainer[]): readonly EffectContainer[] {
-  if (!Array.isArray(containers) || containers.length > maxEffects) {
+  if (!Array.isArray(containers) || containers.length > MAX_EFFECTS) {
     throw unsupportedEffect("Invalid effect definitions");
   }
   for (const container of containers) {

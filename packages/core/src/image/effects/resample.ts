@@ -9,9 +9,9 @@ import {
   pixelCount,
   transparentImage,
 } from "./composite.ts";
-import { checkSides, maxEffectWork, workLimitError } from "./work-budget.ts";
+import { checkSides, MAX_EFFECT_WORK, workLimitError } from "./work-budget.ts";
 
-const maxTransformedBytes = 2 ** 25;
+const MAX_TRANSFORMED_BYTES = 2 ** 25;
 
 export function effectTransformGeometry(
   { width, height, frame }: EffectGeometry,
@@ -32,10 +32,10 @@ export function effectTransformGeometry(
     frame: { ...frame, x: -across.start, y: -down.start },
   };
   const pixels = pixelCount(transformed);
-  if (!(pixels <= maxEffectWork)) throw workLimitError(pixels);
+  if (!(pixels <= MAX_EFFECT_WORK)) throw workLimitError(pixels);
   checkSides(transformed);
-  if (pixels * 4 > maxTransformedBytes) {
-    throw new OoxmlDecodedImageLimitError("image-pixels", maxTransformedBytes, pixels * 4);
+  if (pixels * 4 > MAX_TRANSFORMED_BYTES) {
+    throw new OoxmlDecodedImageLimitError("image-pixels", MAX_TRANSFORMED_BYTES, pixels * 4);
   }
   return transformed;
 }

@@ -3,16 +3,16 @@
 
 import { OoxmlDecodedImageLimitError, OoxmlError } from "../../errors/coded-errors.ts";
 import { isCount } from "../../errors/record-checks.ts";
-import { maxImageSide, maxRetainedPixels, type Size } from "../image-limits.ts";
+import { MAX_IMAGE_SIDE, MAX_RETAINED_PIXELS, type Size } from "../image-limits.ts";
 
-export const maxEffects = 64;
-export const maxEffectWork = 2 ** 27;
+export const MAX_EFFECTS = 64;
+export const MAX_EFFECT_WORK = 2 ** 27;
 
 export class ImageEffectWorkBudget {
   readonly limit: number;
   used = 0;
 
-  constructor(limit = maxEffectWork) {
+  constructor(limit = MAX_EFFECT_WORK) {
     this.limit = limit;
   }
 
@@ -25,7 +25,7 @@ export class ImageEffectWorkBudget {
 
 export function workLimitError(
   observed: number,
-  limit = maxEffectWork,
+  limit = MAX_EFFECT_WORK,
 ): OoxmlDecodedImageLimitError {
   return new OoxmlDecodedImageLimitError(
     "image-effect-work",
@@ -36,15 +36,15 @@ export function workLimitError(
 
 export function checkSides({ width, height }: Size): void {
   const side = Math.max(width, height);
-  if (side > maxImageSide) {
-    throw new OoxmlDecodedImageLimitError("image-dimension", maxImageSide, side);
+  if (side > MAX_IMAGE_SIDE) {
+    throw new OoxmlDecodedImageLimitError("image-dimension", MAX_IMAGE_SIDE, side);
   }
 }
 
 /** Pixels that are held at once. */
 export function checkActivePixels(pixels: number): void {
-  if (!(pixels <= maxRetainedPixels)) {
-    const [limit, observed] = [maxRetainedPixels * 4, Math.ceil(pixels * 4)];
+  if (!(pixels <= MAX_RETAINED_PIXELS)) {
+    const [limit, observed] = [MAX_RETAINED_PIXELS * 4, Math.ceil(pixels * 4)];
     throw new OoxmlDecodedImageLimitError("active-decoded-bytes", limit, observed);
   }
 }

@@ -5,32 +5,32 @@ import { transformPoint } from "../../canvas/affine.ts";
 import { applyClip } from "../clip.ts";
 import { cssColor, cssColorRef } from "../color-ref.ts";
 import { type DeviceContext, report } from "../device-context.ts";
-import { copyPen, invertsBelow } from "../mix.ts";
+import { COPY_PEN, INVERTS_BELOW } from "../mix.ts";
 import { solidBrush } from "../objects.ts";
 import { rectanglesOutline } from "../outline.ts";
 import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
-import { boundsBytes, type EmfHandlers } from "./handlers.ts";
+import { BOUNDS_BYTES, type EmfHandlers } from "./handlers.ts";
 import { readRegion } from "./path-records.ts";
 
 export const areaRecords: EmfHandlers = {
   FILLRGN: (dc, record) => {
-    record.skip(boundsBytes + 4);
+    record.skip(BOUNDS_BYTES + 4);
     const brush = dc.objects.get(record.i32());
     if (brush?.kind === "brush") fillRectangles(dc, readRegion(record), brush);
   },
   PAINTRGN: (dc, record) => {
-    record.skip(boundsBytes + 4);
+    record.skip(BOUNDS_BYTES + 4);
     fillRectangles(dc, readRegion(record));
   },
   INVERTRGN: (dc, record) => {
-    record.skip(boundsBytes + 4);
-    fillRectangles(dc, readRegion(record), dc.now.brush, invertsBelow);
+    record.skip(BOUNDS_BYTES + 4);
+    fillRectangles(dc, readRegion(record), dc.now.brush, INVERTS_BELOW);
   },
   SETPIXELV: (dc, record) => {
     const [x, y] = [record.i32(), record.i32()];
     const brush = solidBrush(cssColorRef(record.u32()));
-    fillRectangles(dc, [x, y, x + 1, y + 1], brush, copyPen);
+    fillRectangles(dc, [x, y, x + 1, y + 1], brush, COPY_PEN);
   },
   GRADIENTFILL: fillGradients,
 };
@@ -41,14 +41,14 @@ interface Corner {
   readonly color: string;
 }
 
-const acrossMode = 0;
-const downMode = 1;
+const ACROSS_MODE = 0;
+const DOWN_MODE = 1;
 
 /** Each rectangle goes from the colour of one corner to that of the other. */
 function fillGradients(dc: DeviceContext, record: RecordCursor): void {
-  record.skip(boundsBytes);
+  record.skip(BOUNDS_BYTES);
   const [cornerCount, count, mode] = [record.u32(), record.u32(), record.u32()];
-  if (mode !== acrossMode && mode !== downMode) {
+  if (mode !== ACROSS_MODE && mode !== DOWN_MODE) {
     report(dc, "GRADIENTFILL (triangles)");
     return;
   }
@@ -56,7 +56,7 @@ function fillGradients(dc: DeviceContext, record: RecordCursor): void {
   const corners = Array.from({ length: cornerCount }, () => readCorner(record));
   for (let index = 0; index < count; index++) {
     const [from, to] = [corners[record.u32()], corners[record.u32()]];
-    if (from && to) fillGradient(dc, from, to, mode === acrossMode);
+    if (from && to) fillGradient(dc, from, to, mode === ACROSS_MODE);
   }
 }
 

@@ -1,12 +1,12 @@
 // The records of an enhanced metafile that carry a bitmap. All of them name the place on the
 // picture; the bitmap's header and its pixels stand somewhere behind the fixed fields.
 
-import { copyBitmap, drawBitmap, fillBox, storedPart } from "../bitmaps.ts";
+import { COPY_BITMAP, drawBitmap, fillBox, storedPart } from "../bitmaps.ts";
 import { type ByteRange, type DeviceBitmap, decodeDeviceBitmap } from "../device-bitmap.ts";
 import type { DeviceContext } from "../device-context.ts";
 import type { RecordCursor } from "../record-cursor.ts";
-import { boundsBytes, type EmfHandler, type EmfHandlers } from "./handlers.ts";
-import { recordHeaderBytes } from "./records.ts";
+import { BOUNDS_BYTES, type EmfHandler, type EmfHandlers } from "./handlers.ts";
+import { RECORD_HEADER_BYTES } from "./records.ts";
 
 export const bitmapRecords: EmfHandlers = {
   BITBLT: copyArea("BITBLT"),
@@ -14,7 +14,7 @@ export const bitmapRecords: EmfHandlers = {
   ALPHABLEND: copyArea("ALPHABLEND"),
   TRANSPARENTBLT: copyArea("TRANSPARENTBLT"),
   SETDIBITSTODEVICE: (dc, record) => {
-    record.skip(boundsBytes);
+    record.skip(BOUNDS_BYTES);
     const [x, y, left, top] = [record.i32(), record.i32(), record.i32(), record.i32()];
     const [width, height] = [record.i32(), record.i32()];
     const place = readPlace(record);
@@ -24,7 +24,7 @@ export const bitmapRecords: EmfHandlers = {
     drawBitmap(dc, { x, y, width, height }, { record: "SETDIBITSTODEVICE", bitmap, part });
   },
   STRETCHDIBITS: (dc, record) => {
-    record.skip(boundsBytes);
+    record.skip(BOUNDS_BYTES);
     const [x, y, left, top] = [record.i32(), record.i32(), record.i32(), record.i32()];
     const [partWidth, partHeight] = [record.i32(), record.i32()];
     const place = readPlace(record);
@@ -42,7 +42,7 @@ type AreaRecord = "BITBLT" | "STRETCHBLT" | "ALPHABLEND" | "TRANSPARENTBLT";
 /** They differ in how the bitmap mixes with what is below, which one number says. */
 function copyArea(record: AreaRecord): EmfHandler {
   return (dc, cursor) => {
-    cursor.skip(boundsBytes);
+    cursor.skip(BOUNDS_BYTES);
     const [x, y, width, height] = [cursor.i32(), cursor.i32(), cursor.i32(), cursor.i32()];
     const box = { x, y, width, height };
     const mixing = cursor.u32();
@@ -63,7 +63,7 @@ function copyArea(record: AreaRecord): EmfHandler {
       record,
       bitmap,
       part,
-      operation: isOperation ? mixing : copyBitmap,
+      operation: isOperation ? mixing : COPY_BITMAP,
       opacity: record === "ALPHABLEND" ? ((mixing >>> 16) & 0xff) / 255 : 1,
     });
   };
@@ -102,7 +102,7 @@ export function readBitmap(
   { info, bits }: BitmapPlace,
   hasAlpha = false,
 ): DeviceBitmap | undefined {
-  const recordStart = record.start - recordHeaderBytes;
+  const recordStart = record.start - RECORD_HEADER_BYTES;
   if (recordStart + Math.min(info.at, bits.at) < record.position) return undefined;
   return decodeDeviceBitmap(
     record.view,

@@ -6,4 +6,4 @@ export type EmfHandler = (dc: DeviceContext, record: RecordCursor) => void;
 export type EmfHandlers = Partial<Readonly<Record<EmfRecordName, EmfHandler>>>;
 
 /** What records begin with, and nobody needs. */
-export const boundsBytes = 16;
+export const BOUNDS_BYTES = 16;

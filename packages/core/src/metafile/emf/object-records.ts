@@ -44,7 +44,7 @@ export const objectRecords: EmfHandlers = {
   },
 };
 
-const longestFace = 32;
+const LONGEST_FACE = 32;
 
 export function readFont(record: RecordCursor): { index: number; font: LogicalFont } {
   const index = record.u32();
@@ -54,7 +54,7 @@ export function readFont(record: RecordCursor): { index: number; font: LogicalFo
   const [italic, underline, strikeout, charset = 0] = record.bytes(4);
   record.skip(3);
   const [pitchAndFamily = 0] = record.bytes(1);
-  const [face = ""] = record.text(Math.min(longestFace, record.remaining >> 1)).split("\0");
+  const [face = ""] = record.text(Math.min(LONGEST_FACE, record.remaining >> 1)).split("\0");
   const style = { italic: italic !== 0, underline: underline !== 0, strikeout: strikeout !== 0 };
   const size = { height, width, escapement, weight };
   return { index, font: { kind: "font", ...size, ...style, charset, pitchAndFamily, face } };

@@ -9,9 +9,9 @@ import { fillOutline, strokeOutline } from "../painting.ts";
 import type { Numbers, RecordCursor } from "../record-cursor.ts";
 import type { EmfHandlers } from "./handlers.ts";
 
-const and = 1;
-const difference = 4;
-const copy = 5;
+const AND = 1;
+const DIFFERENCE = 4;
+const COPY = 5;
 
 export const pathRecords: EmfHandlers = {
   BEGINPATH: ({ now }) => {
@@ -46,15 +46,15 @@ export const pathRecords: EmfHandlers = {
     if (dc.now.path?.isOpen === false) report(dc, "WIDENPATH");
   },
   SELECTCLIPPATH: (dc, record) => {
-    const mode = record.remaining >= 4 ? record.u32() : and;
+    const mode = record.remaining >= 4 ? record.u32() : AND;
     const path = takePath(dc);
     if (!path) return;
-    if (mode === difference) {
+    if (mode === DIFFERENCE) {
       clipAround(dc, path.outline);
       return;
     }
-    if (mode === copy) dc.now.clip = undefined;
-    else if (mode !== and) report(dc, `SELECTCLIPPATH (mode ${mode})`);
+    if (mode === COPY) dc.now.clip = undefined;
+    else if (mode !== AND) report(dc, `SELECTCLIPPATH (mode ${mode})`);
     clipTo(dc, path.outline, dc.now.fillRule);
   },
   EXTSELECTCLIPRGN: selectRegion,
@@ -71,17 +71,17 @@ function takePath({ now }: DeviceContext): CollectedPath | undefined {
 /** Regions of a clip are in pixels of the device. */
 function selectRegion(dc: DeviceContext, record: RecordCursor): void {
   const [size, mode] = [record.u32(), record.u32()];
-  if (mode === copy && size === 0) {
+  if (mode === COPY && size === 0) {
     dc.now.clip = undefined;
     return;
   }
   const rectangles = readRegion(record);
   const toCanvas = deviceToCanvas(dc);
-  if (mode === copy) {
+  if (mode === COPY) {
     selectClip(dc, rectangles, toCanvas);
-  } else if (mode === difference) {
+  } else if (mode === DIFFERENCE) {
     clipAround(dc, rectanglesOutline(rectangles, toCanvas));
-  } else if (mode === and) {
+  } else if (mode === AND) {
     clipTo(dc, rectanglesOutline(rectangles, toCanvas));
   } else {
     report(dc, `EXTSELECTCLIPRGN (mode ${mode})`);

@@ -29,8 +29,8 @@ import { settingRecords } from "./setting-records.ts";
 import { shapeRecords } from "./shape-records.ts";
 import { textRecords } from "./text-records.ts";
 
-const textMode = 1;
-const transparentBackground = 1;
+const TEXT_MODE = 1;
+const TRANSPARENT_BACKGROUND = 1;
 
 const ownRecords: EmfHandlers = {
   ...settingRecords,
@@ -81,9 +81,9 @@ export function playEmf(
   const start = () =>
     createDeviceContext(context, width, height, {
       recordPrefix: "EMR_",
-      mapMode: textMode,
+      mapMode: TEXT_MODE,
       extent: { x: 1, y: 1 },
-      backMode: transparentBackground,
+      backMode: TRANSPARENT_BACKGROUND,
       fontFamilies,
     });
   const scan = scanEmfPlus(bytes);

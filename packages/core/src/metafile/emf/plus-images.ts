@@ -39,12 +39,12 @@ export interface PlusPlacement {
   readonly sourceCopy: boolean;
 }
 
-export const pixelUnit = 2;
-const maxActiveBytes = 134_217_728;
-const imageType = 5;
-const attributesType = 8;
-const straightAlpha = 0x0026200a;
-const premultipliedAlpha = 0x000e200b;
+export const PIXEL_UNIT = 2;
+const MAX_ACTIVE_BYTES = 134_217_728;
+const IMAGE_TYPE = 5;
+const ATTRIBUTES_TYPE = 8;
+const STRAIGHT_ALPHA = 0x0026200a;
+const PREMULTIPLIED_ALPHA = 0x000e200b;
 
 export class PlusImages {
   readonly #target: Target;
@@ -102,8 +102,8 @@ export class PlusImages {
   #store(id: number, type: number, data: DataView, gathered: number): void {
     this.#objects.delete(id);
     const size = Math.max(data.byteLength, gathered);
-    if (type === attributesType) this.#storeAttributes(id, data);
-    else if (type === imageType) this.#storeImage(id, data, size, gathered);
+    if (type === ATTRIBUTES_TYPE) this.#storeAttributes(id, data);
+    else if (type === IMAGE_TYPE) this.#storeImage(id, data, size, gathered);
     else this.#target.unsupported.add(`EMF+ object type ${type}`);
   }
 
@@ -123,7 +123,7 @@ export class PlusImages {
     const stride = data.getInt32(16, true);
     const format = data.getUint32(20, true);
     const isBitmap = data.getUint32(4, true) === 1 && data.getUint32(24, true) === 0;
-    if (!isBitmap || (format !== straightAlpha && format !== premultipliedAlpha)) {
+    if (!isBitmap || (format !== STRAIGHT_ALPHA && format !== PREMULTIPLIED_ALPHA)) {
       this.#target.unsupported.add("EMF+ image other than an uncompressed 32-bit bitmap");
       return;
     }
@@ -134,7 +134,7 @@ export class PlusImages {
     this.#admit(gathered + width * height * 4, id);
     const bitmap = this.#dry
       ? undefined
-      : readPixels(data, width, height, stride, format === premultipliedAlpha);
+      : readPixels(data, width, height, stride, format === PREMULTIPLIED_ALPHA);
     this.#objects.set(id, { kind: "image", width, height, bitmap });
   }
 
@@ -148,8 +148,8 @@ export class PlusImages {
 
   #admit(bytes: number, excludedId?: number): void {
     const sum = this.#retainedBytes(excludedId) + bytes;
-    if (sum > maxActiveBytes) {
-      throw new OoxmlDecodedImageLimitError("active-decoded-bytes", maxActiveBytes, sum);
+    if (sum > MAX_ACTIVE_BYTES) {
+      throw new OoxmlDecodedImageLimitError("active-decoded-bytes", MAX_ACTIVE_BYTES, sum);
     }
   }
 
@@ -233,7 +233,7 @@ function placementProblem(
   const { a, b, c, d } = world;
   const isUpright = Math.abs(b) < 1e-9 && Math.abs(c) < 1e-9 && a > 0 && d > 0;
   const hasArea = [source, shown].every(({ width, height }) => width > 0 && height > 0);
-  const isPlain = sourceUnit === pixelUnit && pageUnit === pixelUnit && pageScale > 0;
+  const isPlain = sourceUnit === PIXEL_UNIT && pageUnit === PIXEL_UNIT && pageScale > 0;
   return isUpright && hasArea && isPlain ? undefined : "units, rotation or mirroring";
 }
 

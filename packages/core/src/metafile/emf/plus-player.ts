@@ -12,7 +12,7 @@ import {
 } from "../../canvas/affine.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import type { Target } from "../device-context.ts";
-import { PlusImages, type PlusPlacement, pixelUnit } from "./plus-images.ts";
+import { PIXEL_UNIT, PlusImages, type PlusPlacement } from "./plus-images.ts";
 import { emfPlusRecords, type PlusRecord, PlusRecordType, plusName } from "./plus-records.ts";
 
 const T = PlusRecordType;
@@ -28,7 +28,7 @@ export class EmfPlusPlayer {
   readonly #saved = new Map<number, PlusPlacement>();
   #placement: PlusPlacement = {
     world: identity,
-    pageUnit: pixelUnit,
+    pageUnit: PIXEL_UNIT,
     pageScale: 1,
     sourceCopy: false,
   };

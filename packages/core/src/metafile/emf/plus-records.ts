@@ -1,7 +1,7 @@
 // EMF+ records travel inside the comments of an enhanced metafile, several to a
 // comment. Each gives its type, flags and size, and the size of its data.
 
-const plusIdentifier = 0x2b464d45;
+const PLUS_IDENTIFIER = 0x2b464d45;
 
 export const PlusRecordType = {
   HEADER: 0x4001,
@@ -40,7 +40,7 @@ export function plusName(type: number): string {
 }
 
 export function isPlusComment(view: DataView, start: number, end: number): boolean {
-  return end - start >= 16 && view.getUint32(start + 12, true) === plusIdentifier;
+  return end - start >= 16 && view.getUint32(start + 12, true) === PLUS_IDENTIFIER;
 }
 
 /** From areas to text: the records that put something on the target. */

@@ -104,18 +104,18 @@ export interface EmfRecord {
   readonly end: number;
 }
 
-export const recordHeaderBytes = 8;
+export const RECORD_HEADER_BYTES = 8;
 
 export function* emfRecords(
   bytes: Uint8Array,
   unsupported: Set<string>,
 ): Generator<EmfRecord, void> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  for (let start = 0; start + recordHeaderBytes <= view.byteLength; ) {
+  for (let start = 0; start + RECORD_HEADER_BYTES <= view.byteLength; ) {
     const type = view.getUint32(start, true);
     const size = view.getUint32(start + 4, true);
     const end = start + size;
-    if (size < recordHeaderBytes || size % 4 !== 0 || end > view.byteLength) {
+    if (size < RECORD_HEADER_BYTES || size % 4 !== 0 || end > view.byteLength) {
       unsupported.add("EMF record stream (truncated or invalid record size)");
       return;
     }
@@ -126,5 +126,5 @@ export function* emfRecords(
 }
 
 export function readRecord(bytes: Uint8Array, { start, end }: EmfRecord): RecordCursor {
-  return new RecordCursor(bytes, start + recordHeaderBytes, end);
+  return new RecordCursor(bytes, start + RECORD_HEADER_BYTES, end);
 }

@@ -8,7 +8,7 @@ import type { RecordCursor } from "../record-cursor.ts";
 import type { EmfHandlers } from "./handlers.ts";
 
 /** Of the size of the device, among the parameters of the header. */
-const deviceOffset = 64;
+const DEVICE_OFFSET = 64;
 
 export const settingRecords: EmfHandlers = {
   HEADER: readHeader,
@@ -52,8 +52,8 @@ function modifyWorldTransform(dc: DeviceContext, record: RecordCursor): void {
 function readHeader(dc: DeviceContext, record: RecordCursor): void {
   const bounds = readFrame(record, { x: 1, y: 1 });
   dc.frame = bounds;
-  if (record.size >= deviceOffset + 16) {
-    const device = record.from(record.start + deviceOffset);
+  if (record.size >= DEVICE_OFFSET + 16) {
+    const device = record.from(record.start + DEVICE_OFFSET);
     const [widthPx, heightPx] = [device.i32(), device.i32()];
     const perMm = { x: widthPx / device.i32(), y: heightPx / device.i32() };
     const frame = readFrame(record, { x: perMm.x / 100, y: perMm.y / 100 });

@@ -15,11 +15,11 @@ import {
   drawMixedFigures,
   drawPolygon,
 } from "../shapes.ts";
-import { boundsBytes, type EmfHandler, type EmfHandlers } from "./handlers.ts";
+import { BOUNDS_BYTES, type EmfHandler, type EmfHandlers } from "./handlers.ts";
 
-const mostPoints = 1_048_576;
-const mostPointsOfFigures = 2_097_152;
-const mostFigures = 65_536;
+const MOST_POINTS = 1_048_576;
+const MOST_POINTS_OF_FIGURES = 2_097_152;
+const MOST_FIGURES = 65_536;
 
 type Bits = 16 | 32;
 type DrawPoints = (dc: DeviceContext, points: Coordinates) => void;
@@ -56,24 +56,24 @@ function readPoints(record: RecordCursor, count: number, bits: Bits, most: numbe
 
 function withPoints(draw: DrawPoints, bits: Bits): EmfHandler {
   return (dc, record) => {
-    record.skip(boundsBytes);
-    draw(dc, readPoints(record, record.u32(), bits, mostPoints));
+    record.skip(BOUNDS_BYTES);
+    draw(dc, readPoints(record, record.u32(), bits, MOST_POINTS));
   };
 }
 
 /** Records whose numbers do not add up are passed over. */
 function withFigures(form: "line" | "area", bits: Bits): EmfHandler {
   return (dc, record) => {
-    record.skip(boundsBytes);
+    record.skip(BOUNDS_BYTES);
     const [figures, total] = [record.u32(), record.u32()];
     if (figures * 4 > record.remaining) return;
     const counts = record.numbers(figures, 32);
     let sum = 0;
     for (const count of counts) sum += count >>> 0;
     if (sum !== total) return;
-    const points = readPoints(record, total, bits, mostPointsOfFigures);
-    if (figures > mostFigures) {
-      throw new OoxmlDecodedImageLimitError("metafile-record-polygons", mostFigures, figures);
+    const points = readPoints(record, total, bits, MOST_POINTS_OF_FIGURES);
+    if (figures > MOST_FIGURES) {
+      throw new OoxmlDecodedImageLimitError("metafile-record-polygons", MOST_FIGURES, figures);
     }
     drawFigures(dc, form, points, counts);
   };
@@ -81,8 +81,8 @@ function withFigures(form: "line" | "area", bits: Bits): EmfHandler {
 
 function polyDraw(bits: Bits): EmfHandler {
   return (dc, record) => {
-    record.skip(boundsBytes);
-    const points = readPoints(record, record.u32(), bits, mostPoints);
+    record.skip(BOUNDS_BYTES);
+    const points = readPoints(record, record.u32(), bits, MOST_POINTS);
     drawMixedFigures(dc, points, record.bytes(points.length / 2));
   };
 }

@@ -5,14 +5,14 @@ import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import type { Box } from "../device-context.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import { drawText, type TextRecord, textOptions } from "../text/painter.ts";
-import { boundsBytes, type EmfHandler, type EmfHandlers } from "./handlers.ts";
-import { recordHeaderBytes } from "./records.ts";
+import { BOUNDS_BYTES, type EmfHandler, type EmfHandlers } from "./handlers.ts";
+import { RECORD_HEADER_BYTES } from "./records.ts";
 
-const mostUnits = 65_536;
+const MOST_UNITS = 65_536;
 /** The mode and two factors that only some programs fill in. */
-const scaleBytes = 12;
-const withoutRect = 0x0100;
-const smallCharacters = 0x0200;
+const SCALE_BYTES = 12;
+const WITHOUT_RECT = 0x0100;
+const SMALL_CHARACTERS = 0x0200;
 
 export const textRecords: EmfHandlers = {
   EXTTEXTOUTA: textOut("EXTTEXTOUTA"),
@@ -22,8 +22,8 @@ export const textRecords: EmfHandlers = {
   SMALLTEXTOUT: (dc, record) => {
     const [x, y] = [record.i32(), record.i32()];
     const [count, options] = [record.u32(), record.u32()];
-    record.skip(scaleBytes + (options & withoutRect ? 0 : 16));
-    const isWide = (options & smallCharacters) === 0;
+    record.skip(SCALE_BYTES + (options & WITHOUT_RECT ? 0 : 16));
+    const isWide = (options & SMALL_CHARACTERS) === 0;
     const text = readString(record, count, isWide);
     drawText(dc, "SMALLTEXTOUT", { x, y, text, options });
   },
@@ -35,7 +35,7 @@ function textOut(name: "EXTTEXTOUTA" | "EXTTEXTOUTW"): EmfHandler {
 
 function polyTextOut(name: "POLYTEXTOUTA" | "POLYTEXTOUTW"): EmfHandler {
   return (dc, record) => {
-    record.skip(boundsBytes + scaleBytes);
+    record.skip(BOUNDS_BYTES + SCALE_BYTES);
     const count = record.u32();
     for (let index = 0; index < count; index++) {
       drawText(dc, name, readText(record, name === "POLYTEXTOUTW"));
@@ -44,17 +44,17 @@ function polyTextOut(name: "POLYTEXTOUTA" | "POLYTEXTOUTW"): EmfHandler {
 }
 
 export function readTextOut(record: RecordCursor, isWide: boolean): TextRecord {
-  record.skip(boundsBytes + scaleBytes);
+  record.skip(BOUNDS_BYTES + SCALE_BYTES);
   return readText(record, isWide);
 }
 
 function readText(record: RecordCursor, isWide: boolean): TextRecord {
   const [x, y] = [record.i32(), record.i32()];
   const [count, textOffset, options] = [record.u32(), record.u32(), record.u32()];
-  const rect = options & withoutRect ? undefined : readRect(record);
+  const rect = options & WITHOUT_RECT ? undefined : readRect(record);
   const advancesOffset = record.u32();
   if (count === 0) return { x, y, text: "", options, rect };
-  const recordStart = record.start - recordHeaderBytes;
+  const recordStart = record.start - RECORD_HEADER_BYTES;
   const text = readString(record.from(recordStart + textOffset), count, isWide);
   const advanceCount = options & textOptions.pairs ? count * 2 : count;
   const advancesAt = recordStart + advancesOffset;
@@ -69,8 +69,8 @@ function readRect(record: RecordCursor): Box {
 }
 
 function readString(record: RecordCursor, count: number, isWide: boolean): string | Uint8Array {
-  if (count > mostUnits && record.remaining >= count) {
-    throw new OoxmlDecodedImageLimitError("metafile-record-text-units", mostUnits, count);
+  if (count > MOST_UNITS && record.remaining >= count) {
+    throw new OoxmlDecodedImageLimitError("metafile-record-text-units", MOST_UNITS, count);
   }
   return isWide ? record.text(count) : record.bytes(count);
 }

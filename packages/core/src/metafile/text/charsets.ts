@@ -12,10 +12,10 @@ import { symbolTextOf } from "./symbol-text.ts";
 
 export const substituteSymbolFamily = "Symbol";
 
-const symbolCharset = 2;
-const johabCharset = 130;
+const SYMBOL_CHARSET = 2;
+const JOHAB_CHARSET = 130;
 /** That of the computer on which the file was written; often the font tells where that was. */
-const writersCharset = 1;
+const WRITERS_CHARSET = 1;
 
 /** ANSI text is decoded without the platform, and so is the text of the first PCs. */
 const builtInCharsets = new Map<number, (byte: number) => string>([
@@ -67,7 +67,7 @@ const doubleByteCharsets = new Map<number, DoubleByteCharset>([
 ]);
 
 export function charsetLanguage(charset: number): CjkLanguage | undefined {
-  return charset === johabCharset ? "kr" : doubleByteCharsets.get(charset)?.language;
+  return charset === JOHAB_CHARSET ? "kr" : doubleByteCharsets.get(charset)?.language;
 }
 
 /** Refuses bytes that the character set does not define. Undefined for sets without one. */
@@ -84,11 +84,11 @@ export function decodeCharsetText(
   drawsNatively: (text: string) => boolean,
 ): DecodedText {
   // Programs that set formulas name the font and leave the character set as it was.
-  if (charset === symbolCharset || isSymbolFont(face)) {
+  if (charset === SYMBOL_CHARSET || isSymbolFont(face)) {
     return { units: decodeSymbols([...bytes], face, drawsNatively) };
   }
-  if (charset === johabCharset) return decodeJohabText(bytes);
-  if (charset === writersCharset) {
+  if (charset === JOHAB_CHARSET) return decodeJohabText(bytes);
+  if (charset === WRITERS_CHARSET) {
     const language = cjkLanguageOfFamily(face);
     const [own] = [...doubleByteCharsets].find(([, known]) => known.language === language) ?? [];
     const decoded = own && decodeCharsetText(bytes, own, face, drawsNatively);
@@ -129,8 +129,8 @@ export function decodeUnicodeText(
   drawsNatively: (text: string) => boolean,
 ): TextUnit[] {
   const codes = Array.from(text, (character) => character.charCodeAt(0));
-  const areSymbols = codes.every((code) => code < 0x100 || (code >= shift && code < shift + 0x100));
-  if (areSymbols && (charset === symbolCharset || isSymbolFont(face))) {
+  const areSymbols = codes.every((code) => code < 0x100 || (code >= SHIFT && code < SHIFT + 0x100));
+  if (areSymbols && (charset === SYMBOL_CHARSET || isSymbolFont(face))) {
     const bytes = codes.map((code) => code & 0xff);
     return decodeSymbols(bytes, face, drawsNatively);
   }
@@ -141,14 +141,14 @@ export function decodeUnicodeText(
   });
 }
 
-const shift = 0xf000;
+const SHIFT = 0xf000;
 
 function decodeSymbols(
   bytes: readonly number[],
   face: string,
   drawsNatively: (text: string) => boolean,
 ): TextUnit[] {
-  const shifted = bytes.map((byte) => String.fromCharCode(shift + byte));
+  const shifted = bytes.map((byte) => String.fromCharCode(SHIFT + byte));
   const isSubstituted =
     !isSymbolFont(face) && shifted.length > 0 && !drawsNatively(shifted.join(""));
   const mappedFace = isSubstituted ? substituteSymbolFamily : face;

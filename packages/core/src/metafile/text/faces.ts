@@ -15,7 +15,7 @@ import type { LogicalFont } from "./logical-font.ts";
 
 export type GenericFamily = "serif" | "sans-serif" | "monospace" | "cursive" | "fantasy";
 
-const familyMask = 0xf0;
+const FAMILY_MASK = 0xf0;
 const genericFamilies = new Map<number, GenericFamily>([
   [0x10, "serif"],
   [0x20, "sans-serif"],
@@ -27,7 +27,7 @@ const genericFamilies = new Map<number, GenericFamily>([
 type FamilyFacts = Pick<LogicalFont, "face" | "pitchAndFamily">;
 
 export function genericFamily({ face, pitchAndFamily }: FamilyFacts): GenericFamily {
-  const named = genericFamilies.get(pitchAndFamily & familyMask);
+  const named = genericFamilies.get(pitchAndFamily & FAMILY_MASK);
   if (named) return named;
   const isFixedPitch = (pitchAndFamily & 3) === 1;
   const family = isFixedPitch ? "mono" : classifyFamily(face);
@@ -36,7 +36,7 @@ export function genericFamily({ face, pitchAndFamily }: FamilyFacts): GenericFam
 
 /** For symbols that are drawn as ordinary text. */
 export function symbolGenericFamily(font: LogicalFont): GenericFamily {
-  return (font.pitchAndFamily & familyMask) !== 0 ? genericFamily(font) : "serif";
+  return (font.pitchAndFamily & FAMILY_MASK) !== 0 ? genericFamily(font) : "serif";
 }
 
 export function authoredFamilyList(

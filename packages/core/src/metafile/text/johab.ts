@@ -7,8 +7,8 @@ import { strictDecoder } from "./strict-decoder.ts";
 
 const initialJamo = "ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ";
 const finalJamo = "ㄱㄲㄳㄴㄵㄶㄷㄹㄺㄻㄼㄽㄾㄿㅀㅁㅂㅄㅅㅆㅇㅈㅊㅋㅌㅍㅎ";
-const initialFill = 1;
-const medialFill = 2;
+const INITIAL_FILL = 1;
+const MEDIAL_FILL = 2;
 
 export function decodeJohabText(bytes: Uint8Array): DecodedText {
   const units: TextUnit[] = [];
@@ -49,8 +49,8 @@ function decodeHangul(lead: number, trail: number): string | undefined {
   if (initial !== undefined && medial !== undefined) {
     return String.fromCharCode(0xac00 + (initial * 21 + medial) * 28 + final);
   }
-  const hasNoInitial = initialField === initialFill;
-  if (medialField === medialFill) {
+  const hasNoInitial = initialField === INITIAL_FILL;
+  if (medialField === MEDIAL_FILL) {
     if (hasNoInitial) return final === 0 ? "\u3164" : finalJamo[final - 1];
     return final === 0 && initial !== undefined ? initialJamo[initial] : undefined;
   }

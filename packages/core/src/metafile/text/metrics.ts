@@ -21,7 +21,7 @@ export interface FaceDecorationMetrics {
   readonly strikeThicknessEm: number;
 }
 
-const probeSize = 1000;
+const PROBE_SIZE = 1000;
 
 /** How often each letter stands in English text, of a thousand characters. */
 const letterWeights: readonly (readonly [letter: string, weight: number])[] = [
@@ -81,10 +81,10 @@ export function measureFace(
       avgCharWidthEm: xAvgCharWidth > 0 ? () => xAvgCharWidth / unitsPerEm : estimate,
     };
   }
-  context.font = fontAt(probeSize);
+  context.font = fontAt(PROBE_SIZE);
   const measured = context.measureText("Hg");
-  const ascentEm = measured.fontBoundingBoxAscent / probeSize;
-  const descentEm = measured.fontBoundingBoxDescent / probeSize;
+  const ascentEm = measured.fontBoundingBoxAscent / PROBE_SIZE;
+  const descentEm = measured.fontBoundingBoxDescent / PROBE_SIZE;
   const height = ascentEm + descentEm;
   return Number.isFinite(height) && height > 0
     ? { ascentEm, descentEm, avgCharWidthEm: estimate }
@@ -95,10 +95,10 @@ export function estimateAverageCharWidth(
   context: Context2d,
   fontAt: (sizePx: number) => string,
 ): number {
-  context.font = fontAt(probeSize);
+  context.font = fontAt(PROBE_SIZE);
   let sum = 0;
   for (const [letter, weight] of letterWeights) sum += context.measureText(letter).width * weight;
-  return sum / 1000 / probeSize;
+  return sum / 1000 / PROBE_SIZE;
 }
 
 export function faceDecorationMetrics(

@@ -9,7 +9,7 @@ import { verticalOrientationOf } from "../../text/unicode/character-properties.t
 import { applyClip, clipToRectangle } from "../clip.ts";
 import { type Box, type DeviceContext, report } from "../device-context.ts";
 import { isReflected } from "../mapping.ts";
-import { copyPen } from "../mix.ts";
+import { COPY_PEN } from "../mix.ts";
 import { solidBrush } from "../objects.ts";
 import { fillRectangles } from "../painting.ts";
 import { decodeCharsetText, decodeUnicodeText } from "./charsets.ts";
@@ -46,16 +46,16 @@ export const textOptions = {
 } as const;
 
 /** Letters that stand this little from where the file has them look no different. */
-const unseenGapEm = 0.03;
-const opaqueBackground = 2;
-const updatePosition = 0x0001;
-const horizontalMask = 0x0006;
-const alignRight = 0x0002;
-const alignCenter = 0x0006;
-const verticalMask = 0x0018;
-const alignBottom = 0x0008;
-const alignBaseline = 0x0018;
-const rtlReading = 0x0100;
+const UNSEEN_GAP_EM = 0.03;
+const OPAQUE_BACKGROUND = 2;
+const UPDATE_POSITION = 0x0001;
+const HORIZONTAL_MASK = 0x0006;
+const ALIGN_RIGHT = 0x0002;
+const ALIGN_CENTER = 0x0006;
+const VERTICAL_MASK = 0x0018;
+const ALIGN_BOTTOM = 0x0008;
+const ALIGN_BASELINE = 0x0018;
+const RTL_READING = 0x0100;
 
 /** `name` is that of the record, for messages. */
 export function drawText(dc: DeviceContext, name: string, record: TextRecord): void {
@@ -66,7 +66,7 @@ export function drawText(dc: DeviceContext, name: string, record: TextRecord): v
   applyClip(dc);
   if (rect && options & textOptions.opaque) {
     const { left, top, right, bottom } = rect;
-    fillRectangles(dc, [left, top, right, bottom], solidBrush(dc.now.backColor), copyPen);
+    fillRectangles(dc, [left, top, right, bottom], solidBrush(dc.now.backColor), COPY_PEN);
   }
   try {
     const problem = paintText(dc, record);
@@ -173,10 +173,10 @@ function paintUnits(
   const { ctx, now } = dc;
   const { textAlign } = now;
   const baseline = baselineOf(dc, sized.font);
-  const horizontal = textAlign & horizontalMask;
-  const updatesPosition = (textAlign & updatePosition) !== 0;
-  const isRtl = (textAlign & rtlReading) !== 0 || (record.options & textOptions.rtlReading) !== 0;
-  const hasBackground = now.backMode === opaqueBackground;
+  const horizontal = textAlign & HORIZONTAL_MASK;
+  const updatesPosition = (textAlign & UPDATE_POSITION) !== 0;
+  const isRtl = (textAlign & RTL_READING) !== 0 || (record.options & textOptions.rtlReading) !== 0;
+  const hasBackground = now.backMode === OPAQUE_BACKGROUND;
   const hasLines = sized.font.underline || sized.font.strikeout;
   const isVertical = hasVerticalFont(sized);
   const characterExtra = Math.round(now.characterExtra * baseline.along);
@@ -185,13 +185,13 @@ function paintUnits(
     isFixed: record.advances !== undefined,
     isSpaced: record.advances !== undefined || characterExtra !== 0 || isVertical,
     isJustified: now.justification !== undefined,
-    unseenGapPx: isVertical ? 0 : sized.sizePx * unseenGapEm,
+    unseenGapPx: isVertical ? 0 : sized.sizePx * UNSEEN_GAP_EM,
     isMeasured: horizontal !== 0 || updatesPosition || hasBackground || hasLines,
     measure: createMeasure(dc, sized.widthScale),
   });
 
   const anchor = transformPoint(now.toCanvas, updatesPosition ? now.position : record);
-  const factor = horizontal === alignRight ? -1 : horizontal === alignCenter ? -0.5 : 0;
+  const factor = horizontal === ALIGN_RIGHT ? -1 : horizontal === ALIGN_CENTER ? -0.5 : 0;
   const start = {
     x: factor * placed.advance,
     y: factor * placed.rise + baselineOffset(textAlign, sized),
@@ -217,15 +217,15 @@ function paintUnits(
     ctx.restore();
   }
   dc.drew = true;
-  if (updatesPosition && horizontal !== alignCenter) {
-    movePosition(dc, anchor, placed, baseline, horizontal === alignRight ? -1 : 1);
+  if (updatesPosition && horizontal !== ALIGN_CENTER) {
+    movePosition(dc, anchor, placed, baseline, horizontal === ALIGN_RIGHT ? -1 : 1);
   }
 }
 
 /** How far below the reference point the letters stand. */
 function baselineOffset(textAlign: number, { ascent, descent }: SizedFont): number {
-  const vertical = textAlign & verticalMask;
-  return vertical === alignBaseline ? 0 : vertical === alignBottom ? -descent : ascent;
+  const vertical = textAlign & VERTICAL_MASK;
+  return vertical === ALIGN_BASELINE ? 0 : vertical === ALIGN_BOTTOM ? -descent : ascent;
 }
 
 function movePosition(

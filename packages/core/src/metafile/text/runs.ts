@@ -3,7 +3,7 @@
 // are drawn apart: an invisible joiner stands in for each neighbour.
 
 import { computeLevels, getMirror, hasRtlText } from "../../text/bidi/bidi-engine.ts";
-import { removedLevel } from "../../text/bidi/bidi-levels.ts";
+import { REMOVED_LEVEL } from "../../text/bidi/bidi-levels.ts";
 import { orderSegmentsByLevels } from "../../text/bidi/segment-order.ts";
 import {
   joiningTypeOf,
@@ -65,7 +65,7 @@ export interface RunRules {
 const joiner = "\u200d";
 /** All cursive scripts begin with Arabic. */
 const mayJoin = /[\u0600-\uffff]/;
-const lam = 0x644;
+const LAM = 0x644;
 const alefs = new Set([0x622, 0x623, 0x625, 0x627, 0x671]);
 
 export function layoutRuns(pieces: readonly TextPiece[], rules: RunRules): PlacedRuns {
@@ -155,9 +155,9 @@ function runLevels(pieces: readonly TextPiece[], isRtl: boolean): number[] {
   const { levels, paragraphLevel } = computeLevels(text, isRtl ? "rtl" : "ltr");
   let start = 0;
   return pieces.map((piece) => {
-    const level = levels[start] ?? removedLevel;
+    const level = levels[start] ?? REMOVED_LEVEL;
     start += piece.text.length;
-    return level === removedLevel ? paragraphLevel : level;
+    return level === REMOVED_LEVEL ? paragraphLevel : level;
   });
 }
 
@@ -180,7 +180,7 @@ function groupJoinedClusters(pieces: readonly TextPiece[], levels: readonly numb
     const last = clusters.at(-1);
     const isLigature = () =>
       last?.letters === 1 &&
-      last.pieces[0]?.text.codePointAt(0) === lam &&
+      last.pieces[0]?.text.codePointAt(0) === LAM &&
       alefs.has(text.codePointAt(0) ?? 0);
     const belongs = last?.font === font && last.level === level && text !== "";
     if (last && belongs && (isMark || isLigature())) {

@@ -3,7 +3,7 @@
 
 import { mapSymbolFontChar, symbolFontKey } from "../../fonts/symbol-font.ts";
 
-const shift = 0xf000;
+const SHIFT = 0xf000;
 
 /** Of the formula font that has no table of its own: dots, and two letters. */
 const mathExtra = new Map([
@@ -21,7 +21,7 @@ export function symbolTextOf(code: number, face: string): string | undefined {
   if (face.trim().toLowerCase() === "mt extra") return mathExtra.get(code);
   const key = symbolFontKey(face);
   if (!key) return undefined;
-  const character = String.fromCodePoint(shift + code);
+  const character = String.fromCodePoint(SHIFT + code);
   const plain = mapSymbolFontChar(character, key);
   const exact = () =>
     mapSymbolFontChar(character, key, { native: () => false, monochrome: () => true });

@@ -1,7 +1,7 @@
 // The records of a Windows metafile that carry a bitmap, or fill an area by a raster
 // operation alone. All of them name the place, and then the part of the bitmap.
 
-import { copyBitmap, drawBitmap, fillBox, storedPart } from "../bitmaps.ts";
+import { COPY_BITMAP, drawBitmap, fillBox, storedPart } from "../bitmaps.ts";
 import { decodePackedBitmap } from "../device-bitmap.ts";
 import { type DeviceContext, report } from "../device-context.ts";
 import type { RecordCursor } from "../record-cursor.ts";
@@ -21,7 +21,7 @@ export const bitmapRecords: WmfHandlers = {
   },
   SETDIBTODEV: (dc, parameters) => {
     parameters.skip(2);
-    drawStored(dc, parameters, "SETDIBTODEV", copyBitmap);
+    drawStored(dc, parameters, "SETDIBTODEV", COPY_BITMAP);
   },
 };
 

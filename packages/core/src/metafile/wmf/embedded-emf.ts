@@ -6,8 +6,8 @@ import { joinBytes } from "../../join-bytes.ts";
 import { isEmf } from "../signatures.ts";
 import { WmfRecordType, wmfRecords } from "./records.ts";
 
-const commentFunction = 15;
-const enhancedIdentifier = 0x43464d57;
+const COMMENT_FUNCTION = 15;
+const ENHANCED_IDENTIFIER = 0x43464d57;
 
 /** Undefined for files that carry none, or not all of it. */
 export function readEmbeddedEmf(bytes: Uint8Array): Uint8Array | undefined {
@@ -15,9 +15,9 @@ export function readEmbeddedEmf(bytes: Uint8Array): Uint8Array | undefined {
   let length = 0;
   for (const { type, parameters } of wmfRecords(bytes)) {
     if (type !== WmfRecordType.ESCAPE || parameters.size < 38) continue;
-    if (parameters.u16() !== commentFunction) continue;
+    if (parameters.u16() !== COMMENT_FUNCTION) continue;
     parameters.skip(2);
-    if (parameters.u32() !== enhancedIdentifier) continue;
+    if (parameters.u32() !== ENHANCED_IDENTIFIER) continue;
     parameters.skip(18);
     const pieceSize = parameters.u32();
     const remaining = parameters.u32();

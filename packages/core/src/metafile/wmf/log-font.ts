@@ -4,7 +4,7 @@ import type { RecordCursor } from "../record-cursor.ts";
 import { characterDecoder } from "../text/charsets.ts";
 import type { LogicalFont } from "../text/logical-font.ts";
 
-const longestFace = 32;
+const LONGEST_FACE = 32;
 
 export function readLogFont(record: RecordCursor): LogicalFont {
   const [height, width, escapement] = [record.i16(), record.i16(), record.i16()];
@@ -13,7 +13,7 @@ export function readLogFont(record: RecordCursor): LogicalFont {
   const [italic, underline, strikeout, charset = 0] = record.bytes(4);
   record.skip(3);
   const [pitchAndFamily = 0] = record.bytes(1);
-  const field = record.bytes(Math.min(record.remaining, longestFace));
+  const field = record.bytes(Math.min(record.remaining, LONGEST_FACE));
   const end = field.indexOf(0);
   const face = decodeFaceName(end < 0 ? field : field.subarray(0, end), charset);
   const style = { italic: italic !== 0, underline: underline !== 0, strikeout: strikeout !== 0 };

@@ -8,7 +8,7 @@ import { type DeviceCall, deviceCalls, isCallName } from "../calls.ts";
 import { selectClip } from "../clip.ts";
 import { cssColorRef } from "../color-ref.ts";
 import { createDeviceContext, type DeviceContext, playOn, report } from "../device-context.ts";
-import { invertsBelow } from "../mix.ts";
+import { INVERTS_BELOW } from "../mix.ts";
 import { type DeviceObject, solidBrush } from "../objects.ts";
 import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
@@ -22,8 +22,8 @@ import { type CreateObject, objectRecords } from "./object-records.ts";
 import { type WmfRecord, type WmfRecordName, WmfRecordType, wmfRecords } from "./records.ts";
 import { textRecords } from "./text-records.ts";
 
-const anisotropicMode = 8;
-const opaqueBackground = 2;
+const ANISOTROPIC_MODE = 8;
+const OPAQUE_BACKGROUND = 2;
 
 const ownRecords: WmfHandlers = {
   SETTEXTCOLOR: ({ now }, parameters) => {
@@ -52,7 +52,7 @@ const ownRecords: WmfHandlers = {
   },
   PAINTREGION: (dc, parameters) => fillRectangles(dc, readRegion(dc, parameters) ?? []),
   INVERTREGION: (dc, parameters) =>
-    fillRectangles(dc, readRegion(dc, parameters) ?? [], dc.now.brush, invertsBelow),
+    fillRectangles(dc, readRegion(dc, parameters) ?? [], dc.now.brush, INVERTS_BELOW),
   FILLREGION: (dc, parameters) => {
     const rectangles = readRegion(dc, parameters) ?? [];
     const brush = dc.objects.get(parameters.u16());
@@ -131,9 +131,9 @@ export function playWmf(
   if (!isWmf(bytes)) return false;
   const dc = createDeviceContext(context, width, height, {
     recordPrefix: "META_",
-    mapMode: anisotropicMode,
+    mapMode: ANISOTROPIC_MODE,
     extent: { x: width || 1, y: height || 1 },
-    backMode: opaqueBackground,
+    backMode: OPAQUE_BACKGROUND,
     fontFamilies,
   });
   playOn(dc, () => {

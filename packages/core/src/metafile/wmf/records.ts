@@ -3,7 +3,7 @@
 // that does not fit ends the stream.
 
 import { RecordCursor } from "../record-cursor.ts";
-import { placeableHeaderBytes, placeableKey } from "../signatures.ts";
+import { PLACEABLE_HEADER_BYTES, PLACEABLE_KEY } from "../signatures.ts";
 
 export const WmfRecordType = {
   EOF: 0x0000,
@@ -76,11 +76,11 @@ export interface WmfRecord {
   readonly parameters: RecordCursor;
 }
 
-const standardHeaderBytes = 18;
+const STANDARD_HEADER_BYTES = 18;
 
 function wmfRecordStart(view: DataView): number {
-  const isPlaceable = view.byteLength >= 4 && view.getUint32(0, true) === placeableKey;
-  return standardHeaderBytes + (isPlaceable ? placeableHeaderBytes : 0);
+  const isPlaceable = view.byteLength >= 4 && view.getUint32(0, true) === PLACEABLE_KEY;
+  return STANDARD_HEADER_BYTES + (isPlaceable ? PLACEABLE_HEADER_BYTES : 0);
 }
 
 export function* wmfRecords(bytes: Uint8Array): Generator<WmfRecord, void> {

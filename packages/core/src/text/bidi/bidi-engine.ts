@@ -8,11 +8,11 @@ import {
   type BidiDirection,
   type BidiLevels,
   resolveBidiLevels,
-  usualLength,
+  USUAL_LENGTH,
 } from "./bidi-levels.ts";
 import { classCode, maskOf } from "./isolating-runs.ts";
 
-const sharedCharacters = new Uint32Array(usualLength);
+const sharedCharacters = new Uint32Array(USUAL_LENGTH);
 
 /** A level for each UTF-16 unit; the two units of a pair have the same. */
 export function computeLevels(
@@ -21,7 +21,7 @@ export function computeLevels(
   overrides?: BidiClassOverrides,
 ): BidiLevels {
   const { length } = text;
-  const characters = length > usualLength ? new Uint32Array(length) : sharedCharacters;
+  const characters = length > USUAL_LENGTH ? new Uint32Array(length) : sharedCharacters;
   for (let at = 0; at < length; at++) {
     const unit = text.charCodeAt(at);
     characters[at] = unit;

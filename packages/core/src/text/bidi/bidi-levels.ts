@@ -1,6 +1,6 @@
 // The embedding levels of a text by the Unicode Bidirectional Algorithm (UAX #9), with
 // the whole text taken as one paragraph on one line. Characters that rule X9 removes
-// have no level of their own and carry `removedLevel`.
+// have no level of their own and carry `REMOVED_LEVEL`.
 
 import { type BidiClass, bidiClassTable } from "../unicode/character-properties.ts";
 import {
@@ -12,7 +12,7 @@ import {
   resolveSequence,
 } from "./isolating-runs.ts";
 
-export const removedLevel = 255;
+export const REMOVED_LEVEL = 255;
 
 /** "rtl", "ltr", or anything else to take the direction from the text. */
 export type BidiDirection = string | undefined;
@@ -33,7 +33,7 @@ const removed = maskOf(BN) | embeddings;
 const raisesLevels = maskOf(R, AL, AN, PDI) | isolateInitiators | embeddings;
 const explicitControls = maskOf(PDI) | isolateInitiators | embeddings;
 const trailing = maskOf(WS, PDI) | isolateInitiators | removed;
-const deepestLevel = 125;
+const DEEPEST_LEVEL = 125;
 
 interface Room {
   readonly classes: Uint8Array;
@@ -50,8 +50,8 @@ function createRoom(length: number): Room {
 }
 
 /** Lines are short and many, so they take turns on the same ground. */
-export const usualLength = 4096;
-const sharedRoom = createRoom(usualLength);
+export const USUAL_LENGTH = 4096;
+const sharedRoom = createRoom(USUAL_LENGTH);
 
 /** `characters` has a code point for each offset. */
 export function resolveBidiLevels(
@@ -60,7 +60,7 @@ export function resolveBidiLevels(
   overrides?: BidiClassOverrides,
   length = characters.length,
 ): BidiLevels {
-  const { classes, types, positions } = length > usualLength ? createRoom(length) : sharedRoom;
+  const { classes, types, positions } = length > USUAL_LENGTH ? createRoom(length) : sharedRoom;
   const classTable = bidiClassTable();
   let present = 0;
   for (let at = 0; at < length; at++) {
@@ -92,7 +92,7 @@ export function resolveBidiLevels(
   }
   if (present & removed) {
     for (let at = 0; at < length; at++) {
-      if ((1 << classes[at]!) & removed) levels[at] = removedLevel;
+      if ((1 << classes[at]!) & removed) levels[at] = REMOVED_LEVEL;
     }
   }
   return { levels, paragraphLevel };
@@ -149,7 +149,7 @@ function setExplicitLevels(
   };
   const push = (isRtl: boolean, isIsolate: boolean, override?: ClassCode): boolean => {
     const level = isRtl ? (top.level + 1) | 1 : (top.level + 2) & ~1;
-    if (level > deepestLevel || overflowIsolates > 0 || overflowEmbeddings > 0) return false;
+    if (level > DEEPEST_LEVEL || overflowIsolates > 0 || overflowEmbeddings > 0) return false;
     top = override === undefined ? { level, isIsolate } : { level, isIsolate, override };
     stack.push(top);
     return true;

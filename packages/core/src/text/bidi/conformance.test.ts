@@ -5,7 +5,7 @@ import { brotliDecompressSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { bidiClasses } from "../unicode/character-properties.ts";
 import { computeLevels, reorderVisual } from "./bidi-engine.ts";
-import { removedLevel, resolveBidiLevels } from "./bidi-levels.ts";
+import { REMOVED_LEVEL, resolveBidiLevels } from "./bidi-levels.ts";
 
 function readLines(name: string): string[] {
   const file = new URL(`../fixtures/${name}.txt.br`, import.meta.url);
@@ -14,7 +14,7 @@ function readLines(name: string): string[] {
 
 /** "x" stands for a removed character. */
 function readLevels(text: string): Uint8Array {
-  return Uint8Array.from(text.split(" "), (level) => (level === "x" ? removedLevel : +level));
+  return Uint8Array.from(text.split(" "), (level) => (level === "x" ? REMOVED_LEVEL : +level));
 }
 
 function areEqual(left: Uint8Array, right: Uint8Array): boolean {
@@ -23,7 +23,7 @@ function areEqual(left: Uint8Array, right: Uint8Array): boolean {
 
 /** What is left to see, in the order in which it stands. */
 function visualOrder(levels: Uint8Array): string {
-  const seen = Array.from(levels.keys()).filter((at) => levels[at] !== removedLevel);
+  const seen = Array.from(levels.keys()).filter((at) => levels[at] !== REMOVED_LEVEL);
   const order = reorderVisual(
     seen.map((at) => levels[at]!),
     0,

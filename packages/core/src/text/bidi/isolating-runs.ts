@@ -123,7 +123,7 @@ for (const pair of bracketPairs.match(/../gu) ?? []) {
   openingBrackets.set(open!, identity);
   closingBrackets.set(close!, identity);
 }
-const deepestBrackets = 63;
+const DEEPEST_BRACKETS = 63;
 
 /** N0: a pair of brackets goes with the text inside it, or with what stands before. */
 function resolveBrackets(paragraph: BidiParagraph, sequence: RunSequence): void {
@@ -186,7 +186,7 @@ function findBracketPairs(
     const character = characters[at]!;
     const opening = openingBrackets.get(character);
     if (opening !== undefined) {
-      if (open.length === deepestBrackets) break;
+      if (open.length === DEEPEST_BRACKETS) break;
       open.push({ identity: opening, index });
       continue;
     }

@@ -2,7 +2,7 @@
 // whole, by the level of one of its characters: its anchor.
 
 import { reorderVisual } from "./bidi-engine.ts";
-import { removedLevel } from "./bidi-levels.ts";
+import { REMOVED_LEVEL } from "./bidi-levels.ts";
 
 export interface SegmentOrder {
   /** Segment indices from left to right. */
@@ -19,7 +19,7 @@ export function orderSegmentsByLevels(
   for (let index = 0; index < anchors.length; index++) {
     const level = levels[anchors[index]!];
     segLevels[index] =
-      level === undefined || level === removedLevel
+      level === undefined || level === REMOVED_LEVEL
         ? levelBeside(levels, paragraphLevel, anchors[index]!)
         : level;
   }
@@ -29,10 +29,10 @@ export function orderSegmentsByLevels(
 /** A removed character goes with the one before it, else with the next. */
 function levelBeside(levels: Uint8Array, paragraphLevel: number, anchor: number): number {
   let at = anchor;
-  while (at >= 0 && levels[at] === removedLevel) at -= 1;
+  while (at >= 0 && levels[at] === REMOVED_LEVEL) at -= 1;
   if (at < 0) {
     at = anchor;
-    while (levels[at] === removedLevel) at += 1;
+    while (levels[at] === REMOVED_LEVEL) at += 1;
   }
   return levels[at] ?? paragraphLevel;
 }
@@ -78,7 +78,7 @@ export function itemOrderFromLevels(
     let even = -1;
     for (let at = start; at < end && (odd < 0 || (mustBeUniform && even < 0)); at++) {
       const level = levels[at]!;
-      if (level === removedLevel) continue;
+      if (level === REMOVED_LEVEL) continue;
       if (level & 1) odd = odd < 0 ? at : odd;
       else even = even < 0 ? at : even;
     }

@@ -5,7 +5,7 @@ import { lineBreakClassOf } from "../unicode/character-properties.ts";
 import type { Piece } from "./pieces.ts";
 
 const objectCharacter = "\ufffc";
-const zeroWidthSpace = 0x200b;
+const ZERO_WIDTH_SPACE = 0x200b;
 /** Characters that keep their neighbours, whatever script these are of. */
 const noBreakCharacters = new Set([0x00a0, 0x202f, 0x2060, 0xfeff]);
 const latin = /^\p{Script_Extensions=Latin}$/u;
@@ -55,7 +55,7 @@ function isOpportunity<Style, Payload>(
   const last = lastCodePoint(before.text);
   const first = after.text.codePointAt(0);
   if (last === undefined || first === undefined) return false;
-  if (last === zeroWidthSpace) return true;
+  if (last === ZERO_WIDTH_SPACE) return true;
   const isWide = before.isWide || after.isWide;
   if (isWide) {
     const isKept = noBreakCharacters.has(last) || noBreakCharacters.has(first);

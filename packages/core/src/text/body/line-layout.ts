@@ -103,11 +103,18 @@ class GroupFitting<Style, Payload> {
   #nonMonotone: NonMonotoneFitting<Style, Payload> | undefined;
   #characters: { readonly list: string[]; readonly starts: number[] } | undefined;
 
+  readonly #pieces: readonly Piece<Style, Payload>[];
+  readonly #options: LineLayoutOptions<Style>;
+  readonly #measureOptions: MeasureOptions<Style>;
+
   constructor(
-    private readonly pieces: readonly Piece<Style, Payload>[],
-    private readonly options: LineLayoutOptions<Style>,
-    private readonly measureOptions: MeasureOptions<Style>,
+    pieces: readonly Piece<Style, Payload>[],
+    options: LineLayoutOptions<Style>,
+    measureOptions: MeasureOptions<Style>,
   ) {
+    this.#pieces = pieces;
+    this.#options = options;
+    this.#measureOptions = measureOptions;
     this.measure = new PieceMeasure(pieces, measureOptions);
     this.#eastAsianLineBreak = options.eastAsianLineBreak !== false;
     this.#wordTab = options.tabStops ? findWordTab(pieces) : -1;
@@ -115,7 +122,7 @@ class GroupFitting<Style, Payload> {
 
   /** The piece before which the line that begins at `start` ends. */
   lineEnd(start: number, lineIndex: number): number {
-    const { pieces } = this;
+    const pieces = this.#pieces;
     const fit = this.#fitEnd(start, lineIndex);
     if (fit === pieces.length) return fit;
     if (this.#endsAfterLoneTab(start, fit, lineIndex)) return start + 1;
@@ -134,12 +141,12 @@ class GroupFitting<Style, Payload> {
 
   /** The largest end whose pieces fit; `start` when not even one does. */
   #fitEnd(start: number, lineIndex: number): number {
-    const { maxWidth, firstLineIndent = 0, nonMonotoneMeasure } = this.options;
-    const { length } = this.pieces;
+    const { maxWidth, firstLineIndent = 0, nonMonotoneMeasure } = this.#options;
+    const { length } = this.#pieces;
     const width = lineIndex === 0 ? maxWidth - firstLineIndent : maxWidth;
     if (!Number.isFinite(width)) return length;
     if (nonMonotoneMeasure) {
-      this.#nonMonotone ??= new NonMonotoneFitting(this.pieces, this.measureOptions);
+      this.#nonMonotone ??= new NonMonotoneFitting(this.#pieces, this.#measureOptions);
       return this.#nonMonotone.fit(start, width, lineIndex);
     }
     const fits = (end: number) => this.measure.build(start, end, lineIndex).width <= width;
@@ -159,14 +166,14 @@ class GroupFitting<Style, Payload> {
   }
 
   #endsAfterLoneTab(start: number, fit: number, lineIndex: number): boolean {
-    if (!this.options.loneTabAtLeftStop || fit !== start + 1) return false;
-    if (this.pieces[start]!.kind !== "tab" || this.pieces[fit]?.kind !== "text") return false;
-    const { tabStops = [], defaultTabSize, startPen } = this.measureOptions;
+    if (!this.#options.loneTabAtLeftStop || fit !== start + 1) return false;
+    if (this.#pieces[start]!.kind !== "tab" || this.#pieces[fit]?.kind !== "text") return false;
+    const { tabStops = [], defaultTabSize, startPen } = this.#measureOptions;
     return nextTextBodyTabStop(tabStops, startPen(lineIndex), defaultTabSize)?.algn === "l";
   }
 
   #isOpportunity(at: number): boolean {
-    this.#opportunities ??= findBreakOpportunities(this.pieces, this.#eastAsianLineBreak);
+    this.#opportunities ??= findBreakOpportunities(this.#pieces, this.#eastAsianLineBreak);
     return this.#opportunities[at] ?? false;
   }
 
@@ -177,20 +184,20 @@ class GroupFitting<Style, Payload> {
 
   #endBehindTab(start: number): number {
     let end = start + 1;
-    if (this.pieces[end]?.kind !== "text") return end;
+    if (this.#pieces[end]?.kind !== "text") return end;
     end += 1;
-    while (end < this.pieces.length && !this.#isOpportunity(end)) end += 1;
+    while (end < this.#pieces.length && !this.#isOpportunity(end)) end += 1;
     return end;
   }
 
   /** Moves a break in East Asian text to where the line rules allow it. */
   #adjustForKinsoku(start: number, end: number): number {
-    const before = this.pieces[end - 1];
-    const after = this.pieces[end];
+    const before = this.#pieces[end - 1];
+    const after = this.#pieces[end];
     if (!this.#eastAsianLineBreak || before?.kind !== "text" || after?.kind !== "text") return end;
     if ((!before.isWide && !after.isWide) || !this.#isOneStretch(end)) return end;
 
-    this.#characters ??= listCharacters(this.pieces);
+    this.#characters ??= listCharacters(this.#pieces);
     const { list, starts } = this.#characters;
     const breakAt = starts[end]!;
     if (breakAt - starts[start]! <= 1 || breakAt >= list.length) return end;
@@ -211,11 +218,11 @@ class GroupFitting<Style, Payload> {
 
   /** Whether the texts around a position count as one for the line rules. */
   #isOneStretch(at: number): boolean {
-    const before = this.pieces[at - 1];
-    const after = this.pieces[at];
+    const before = this.#pieces[at - 1];
+    const after = this.#pieces[at];
     if (before?.kind !== "text" || after?.kind !== "text") return false;
     if (before.run === after.run) return true;
-    const { kinsokuAcrossRuns } = this.options;
+    const { kinsokuAcrossRuns } = this.#options;
     return kinsokuAcrossRuns?.(before.style, after.style, before.text, after.text) ?? false;
   }
 }

@@ -9,9 +9,9 @@ import type { Piece } from "./pieces.ts";
 import { type MeasureOptions, unstoppedTabAdvance } from "./segment-measure.ts";
 import { nextTextBodyTabStop, type TabStop, tabAdvance } from "./tab-stops.ts";
 
-const context = 8;
-const directlyMeasured = context + 1;
-const blockSize = 32;
+const CONTEXT = 8;
+const DIRECTLY_MEASURED = CONTEXT + 1;
+const BLOCK_SIZE = 32;
 
 /** Text pieces of one style, or one tab or object. */
 interface Stretch {
@@ -25,9 +25,12 @@ interface Stretch {
 class PositionList {
   readonly #blockMinima: number[] = [];
 
-  constructor(readonly values: readonly number[]) {
+  readonly values: readonly number[];
+
+  constructor(values: readonly number[]) {
+    this.values = values;
     values.forEach((value, at) => {
-      const block = Math.floor(at / blockSize);
+      const block = Math.floor(at / BLOCK_SIZE);
       this.#blockMinima[block] = Math.min(this.#blockMinima[block] ?? value, value);
     });
   }
@@ -35,8 +38,8 @@ class PositionList {
   /** The last index from `to` down to `from` whose value is at most `limit`. */
   lastAtMost(limit: number, from: number, to: number): number | undefined {
     for (let at = to; at >= from; at--) {
-      const block = Math.floor(at / blockSize);
-      if (this.#blockMinima[block]! > limit) at = block * blockSize;
+      const block = Math.floor(at / BLOCK_SIZE);
+      if (this.#blockMinima[block]! > limit) at = block * BLOCK_SIZE;
       else if (this.values[at]! <= limit) return at;
     }
     return undefined;
@@ -58,10 +61,12 @@ export class NonMonotoneFitting<Style, Payload> {
   readonly #unstoppedAdvances: readonly number[];
   readonly #advanceOfTab = new Map<number, number>();
 
-  constructor(
-    private readonly pieces: readonly Piece<Style, Payload>[],
-    private readonly options: MeasureOptions<Style>,
-  ) {
+  readonly #pieces: readonly Piece<Style, Payload>[];
+  readonly #options: MeasureOptions<Style>;
+
+  constructor(pieces: readonly Piece<Style, Payload>[], options: MeasureOptions<Style>) {
+    this.#pieces = pieces;
+    this.#options = options;
     const { stretches, stretchOf } = findStretches(pieces, options);
     this.#stretches = stretches;
     this.#stretchOf = stretchOf;
@@ -71,7 +76,7 @@ export class NonMonotoneFitting<Style, Payload> {
       const before = natural[start]! + boundary;
       let width = 0;
       for (let at = start; at < end; at++) {
-        const isTail = at - start >= directlyMeasured;
+        const isTail = at - start >= DIRECTLY_MEASURED;
         const tail = isTail ? this.#contextualAdvance(at) : 0;
         width = isTail ? width + tail : this.#directWidth(start, at + 1);
         natural.push(before + width);
@@ -102,14 +107,14 @@ export class NonMonotoneFitting<Style, Payload> {
     const { end } = this.#stretchAt(start);
     const first = this.#widthInStretch(start, end);
     const natural = this.#natural.values;
-    const isText = this.pieces[start]!.kind === "text";
+    const isText = this.#pieces[start]!.kind === "text";
     const beyond = width - first - this.#boundaryCorrection(start) + natural[end]!;
-    const further = this.#natural.lastAtMost(beyond, end + 1, this.pieces.length);
+    const further = this.#natural.lastAtMost(beyond, end + 1, this.#pieces.length);
     if (further !== undefined) return further;
     if (first <= width) return end;
     if (!isText) return start;
 
-    const direct = Math.min(start + directlyMeasured, end);
+    const direct = Math.min(start + DIRECTLY_MEASURED, end);
     const tails = this.#tails.values;
     const limit = width - this.#directWidth(start, direct) + tails[direct]!;
     const inside = this.#tails.lastAtMost(limit, direct + 1, end - 1);
@@ -120,8 +125,8 @@ export class NonMonotoneFitting<Style, Payload> {
 
   /** Walks the pieces once, with a pen for every advance that the last tab may have. */
   #fitWithTabs(start: number, width: number, lineIndex: number): number {
-    const { length } = this.pieces;
-    const startPen = this.options.startPen(lineIndex);
+    const { length } = this.#pieces;
+    const startPen = this.#options.startPen(lineIndex);
     const lanes = this.#unstoppedAdvances.map((advance) => new TabLane(advance, startPen));
     const canStopEarly = this.#unstoppedAdvances.every((advance) => advance >= 0);
     const slack = 1e-9 * Math.max(1, Math.abs(width));
@@ -129,9 +134,9 @@ export class NonMonotoneFitting<Style, Payload> {
     let textStart = start;
     let fit = start;
     for (let at = start; at < length; at++) {
-      if (this.pieces[at]!.kind === "tab") {
+      if (this.#pieces[at]!.kind === "tab") {
         const text = this.#widthBetween(textStart, at);
-        for (const own of lanes) own.placeTab(text, this.options);
+        for (const own of lanes) own.placeTab(text, this.#options);
         const advance = this.#advanceOfTab.get(at)!;
         lane = lanes.find((own) => own.unstoppedAdvance === advance)!;
         textStart = at + 1;
@@ -152,7 +157,7 @@ export class NonMonotoneFitting<Style, Payload> {
     const beyond = (from: number) =>
       toStretchEnd + correction + this.#leastNaturalFrom[from]! - natural[stretch.end]!;
     if (end >= stretch.end) return beyond(end);
-    const direct = start + directlyMeasured;
+    const direct = start + DIRECTLY_MEASURED;
     if (end <= direct) return Number.NEGATIVE_INFINITY;
     const tails = this.#tails.values;
     const inside = this.#directWidth(start, direct) + this.#leastTailFrom[end]! - tails[direct]!;
@@ -174,20 +179,20 @@ export class NonMonotoneFitting<Style, Payload> {
   }
 
   #widthInStretch(start: number, end: number): number {
-    const piece = this.pieces[start]!;
+    const piece = this.#pieces[start]!;
     if (piece.kind === "tab") return 0;
     if (piece.kind === "object") return piece.width;
-    const direct = Math.min(start + directlyMeasured, end);
+    const direct = Math.min(start + DIRECTLY_MEASURED, end);
     const tails = this.#tails.values;
     return this.#directWidth(start, direct) + tails[end]! - tails[direct]!;
   }
 
   /** The stretch behind may lie differently beside the style that the line begins with. */
   #boundaryCorrection(start: number): number {
-    const { boundaryAdvance } = this.options;
+    const { boundaryAdvance } = this.#options;
     const next = this.#stretches[this.#stretchOf[start]! + 1];
-    const piece = this.pieces[start]!;
-    const following = next && this.pieces[next.start];
+    const piece = this.#pieces[start]!;
+    const following = next && this.#pieces[next.start];
     if (!boundaryAdvance || piece.kind !== "text" || following?.kind !== "text") return 0;
     return boundaryAdvance(piece.style, following.style) - next!.boundary;
   }
@@ -197,20 +202,20 @@ export class NonMonotoneFitting<Style, Payload> {
   }
 
   #contextualAdvance(at: number): number {
-    return this.#directWidth(at - context, at + 1) - this.#directWidth(at - context, at);
+    return this.#directWidth(at - CONTEXT, at + 1) - this.#directWidth(at - CONTEXT, at);
   }
 
   /** Measured widths of at most nine pieces, by their first and last. */
   readonly #measured = new Map<number, number>();
 
   #directWidth(start: number, end: number): number {
-    const key = start * (directlyMeasured + 1) + end - start;
+    const key = start * (DIRECTLY_MEASURED + 1) + end - start;
     let width = this.#measured.get(key);
     if (width === undefined) {
-      const { style } = this.pieces[start]!;
-      const texts = this.pieces.slice(start, end).map((piece) => textOf(piece));
-      const first = this.pieces[start]!;
-      if (first.kind === "text") width = this.options.measureText(texts.join(""), style);
+      const { style } = this.#pieces[start]!;
+      const texts = this.#pieces.slice(start, end).map((piece) => textOf(piece));
+      const first = this.#pieces[start]!;
+      if (first.kind === "text") width = this.#options.measureText(texts.join(""), style);
       else width = first.kind === "object" ? first.width : 0;
       this.#measured.set(key, width);
     }
@@ -261,10 +266,10 @@ class TabLane {
   #committed = 0;
   #tab: { readonly stop: TabStop | undefined } | undefined;
 
-  constructor(
-    readonly unstoppedAdvance: number,
-    startPen: number,
-  ) {
+  readonly unstoppedAdvance: number;
+
+  constructor(unstoppedAdvance: number, startPen: number) {
+    this.unstoppedAdvance = unstoppedAdvance;
     this.#pen = startPen;
   }
 

@@ -44,19 +44,21 @@ export class PieceMeasure<Style, Payload> {
   /** The joined text of a group in one style, and where its pieces start in it. */
   readonly #uniform: { text: string; offsets: number[] } | undefined;
 
-  constructor(
-    private readonly pieces: readonly Piece<Style, Payload>[],
-    private readonly options: MeasureOptions<Style>,
-  ) {
+  readonly #pieces: readonly Piece<Style, Payload>[];
+  readonly #options: MeasureOptions<Style>;
+
+  constructor(pieces: readonly Piece<Style, Payload>[], options: MeasureOptions<Style>) {
+    this.#pieces = pieces;
+    this.#options = options;
     this.#uniform = this.#joinUniform();
   }
 
   /** The line of the pieces from `start` up to `end`. */
   build(start: number, end: number, lineIndex: number): BuiltLine<Style, Payload> {
-    const { measureText } = this.options;
+    const { measureText } = this.#options;
     if (this.#uniform) {
       const { text, offsets } = this.#uniform;
-      const { style } = this.pieces[0]!;
+      const { style } = this.#pieces[0]!;
       const own = text.slice(offsets[start], offsets[end]);
       const width = measureText(own, style);
       return { segments: [{ type: "text", text: own, style, width }], width };
@@ -66,12 +68,12 @@ export class PieceMeasure<Style, Payload> {
   }
 
   #joinUniform(): { text: string; offsets: number[] } | undefined {
-    const { pieces } = this;
+    const pieces = this.#pieces;
     const offsets = [0];
     let text = "";
     for (const piece of pieces) {
       if (piece.kind !== "text") return undefined;
-      if (!this.options.sameStyle(pieces[0]!.style, piece.style)) return undefined;
+      if (!this.#options.sameStyle(pieces[0]!.style, piece.style)) return undefined;
       text += piece.text;
       offsets.push(text.length);
     }
@@ -81,14 +83,14 @@ export class PieceMeasure<Style, Payload> {
   #merge(start: number, end: number): LineSegment<Style, Payload>[] {
     const segments: LineSegment<Style, Payload>[] = [];
     for (let at = start; at < end; at++) {
-      const piece = this.pieces[at]!;
+      const piece = this.#pieces[at]!;
       const { style } = piece;
       const last = segments.at(-1);
       if (piece.kind === "tab") {
         segments.push({ type: "tab", style, width: 0 });
       } else if (piece.kind === "object") {
         segments.push({ type: "object", style, width: piece.width, payload: piece.payload });
-      } else if (last?.type === "text" && this.options.sameStyle(last.style, style)) {
+      } else if (last?.type === "text" && this.#options.sameStyle(last.style, style)) {
         segments[segments.length - 1] = { ...last, text: last.text + piece.text };
       } else {
         segments.push({ type: "text", text: piece.text, style, width: 0 });
@@ -101,7 +103,7 @@ export class PieceMeasure<Style, Payload> {
     segments: readonly LineSegment<Style, Payload>[],
     lineIndex: number,
   ): LineSegment<Style, Payload>[] {
-    const { measureText, boundaryAdvance, tabStops, defaultTabSize } = this.options;
+    const { measureText, boundaryAdvance, tabStops, defaultTabSize } = this.#options;
     const measured = segments.map((segment, index) => {
       if (segment.type !== "text") return segment;
       const before = segments[index - 1];
@@ -114,9 +116,9 @@ export class PieceMeasure<Style, Payload> {
     const widths = resolveTabAdvances(
       measured.map(({ type, width }) => ({ isTab: type === "tab", width })),
       tabStops ?? [],
-      this.options.startPen(lineIndex),
+      this.#options.startPen(lineIndex),
       Number.POSITIVE_INFINITY,
-      unstoppedTabAdvance(lastTab.style, this.options),
+      unstoppedTabAdvance(lastTab.style, this.#options),
       defaultTabSize,
     );
     return measured.map((segment, index) => ({ ...segment, width: widths[index]! }));

@@ -8,7 +8,7 @@ import type { LineBox } from "./body-geometry.ts";
 import { metricProfileForFace } from "./profile-line-metrics.ts";
 
 /** The cell of an upright glyph, as a part of its face's line height. */
-export const uprightCellRatio = 7 / 6;
+export const UPRIGHT_CELL_RATIO = 7 / 6;
 
 export type StackedGlyphKind = "upright" | "verticalGlyph" | "rotated";
 

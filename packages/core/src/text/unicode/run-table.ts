@@ -2,7 +2,7 @@
 // for the class, then the run's length in base 36 where it isn't 1. Spread out at the
 // first question, since text asks for every one of its characters.
 
-const codePointCount = 0x110000;
+const CODE_POINT_COUNT = 0x110000;
 const classCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZ!#$%&()*+,-./:;<=>?@";
 
 /** Gives the table of class indices, one for each code point. */
@@ -15,7 +15,7 @@ export function createClassTable(runs: string): () => Uint8Array {
 }
 
 function spreadRuns(runs: string): Uint8Array {
-  const classes = new Uint8Array(codePointCount);
+  const classes = new Uint8Array(CODE_POINT_COUNT);
   let start = 0;
   for (const [, name, length] of runs.matchAll(/([^0-9a-z])([0-9a-z]*)/g)) {
     const end = start + (length ? Number.parseInt(length, 36) : 1);

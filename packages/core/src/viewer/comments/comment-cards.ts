@@ -21,7 +21,7 @@ export interface CommentCardOptions {
   readonly onScroll?: (() => void) | undefined;
 }
 
-const cardGap = 8;
+const CARD_GAP = 8;
 
 /** The cards by the keys of their threads. */
 export function buildCommentCards(
@@ -52,7 +52,7 @@ export function buildCommentCards(
   for (const { card, preferredTop, height } of placed) {
     const top = Math.max(preferredTop / zoom, bottom);
     card.style.top = `${top}px`;
-    bottom = top + height + cardGap;
+    bottom = top + height + CARD_GAP;
   }
   stack.style.height = `${bottom}px`;
   // The reader stays where they were among the cards.

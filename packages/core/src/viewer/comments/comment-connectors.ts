@@ -5,7 +5,7 @@ import type { CommentGeometry, CommentRect, CommentThreadGeometry } from "./comm
 
 const dashes: Readonly<Record<string, string>> = { dashed: "6 4", dotted: "1 4" };
 /** From the top of a card to where its line ends. */
-const cardInset = 16;
+const CARD_INSET = 16;
 
 export function buildReadOnlyCommentDecoration(
   layer: HTMLElement,
@@ -40,7 +40,7 @@ function connectorPath(
   const from = { x: isRight ? anchor.x + anchor.width : anchor.x, y: anchor.y + anchor.height / 2 };
   const to = {
     x: isRight ? card.x : card.x + card.width,
-    y: card.y + Math.min(cardInset, card.height / 2),
+    y: card.y + Math.min(CARD_INSET, card.height / 2),
   };
   const middle = (from.x + to.x) / 2;
   const start = `M${from.x} ${from.y}`;
@@ -58,7 +58,7 @@ export function projectReadOnlyCommentMarginScroll(
     if (!thread.cardRect || !cardClipBounds) return thread;
     const { y, height } = cardClipBounds;
     const moved = thread.cardRect.y + measuredAt - scrollTop;
-    const shown = Math.min(Math.max(moved, y - cardInset), y + height - cardInset);
+    const shown = Math.min(Math.max(moved, y - CARD_INSET), y + height - CARD_INSET);
     return { ...thread, cardRect: { ...thread.cardRect, y: shown } };
   });
 }

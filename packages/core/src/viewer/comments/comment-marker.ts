@@ -13,7 +13,7 @@ export interface CommentMarkerOptions {
 }
 
 /** At zoom 1, in CSS pixels. */
-export const markerDiameter = 24;
+export const MARKER_DIAMETER = 24;
 
 /** The caller gives it a place, on which it is centred. */
 export function createCommentMarker(
@@ -28,9 +28,9 @@ export function createCommentMarker(
   marker.ariaPressed = String(active);
   marker.ariaLabel = [visibleIndex + 1, author].filter(Boolean).join(", ");
   marker.textContent = String(visibleIndex + 1);
-  const size = `${markerDiameter * zoom}px`;
+  const size = `${MARKER_DIAMETER * zoom}px`;
   Object.assign(marker.style, { width: size, height: size, transform: "translate(-50%,-50%)" });
-  marker.style.fontSize = `${(markerDiameter / 2) * zoom}px`;
+  marker.style.fontSize = `${(MARKER_DIAMETER / 2) * zoom}px`;
   marker.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(author));
   marker.addEventListener("click", () => onSetActive(occurrenceKey, !active));
   return marker;

@@ -6,7 +6,7 @@ import type { LineProbes } from "../lines/breaker-records.ts";
 import type { MeasuredLine, WrapContext } from "../lines/line-records.ts";
 import { convergeExactly } from "./convergence.ts";
 
-const limit = 16;
+const LIMIT = 16;
 
 /** One pass's lines, with what the next pass takes from them; by physical line. */
 interface Probed {
@@ -33,9 +33,9 @@ export function convergeLineProbes(
       return { lines, heights, floors, bands: bandsOf(lines, heights, floors, wrap, previous) };
     },
     stateOf,
-    limit,
+    limit: LIMIT,
   });
-  if (first.outcome !== "cycle" || limit - first.passes < 2) return first.value.lines;
+  if (first.outcome !== "cycle" || LIMIT - first.passes < 2) return first.value.lines;
 
   const second = convergeExactly<Probed>({
     step: (previous = first.value) => {
@@ -51,7 +51,7 @@ export function convergeLineProbes(
       };
     },
     stateOf,
-    limit: limit - first.passes,
+    limit: LIMIT - first.passes,
   });
   return second.value.lines;
 }

@@ -1,6 +1,6 @@
 // Pictures and formulas stand in a line like a word that cannot be cut.
 
-import { defaultAscentRatio, defaultDescentRatio } from "../line-heights/line-box-defaults.ts";
+import { DEFAULT_ASCENT_RATIO, DEFAULT_DESCENT_RATIO } from "../line-heights/line-box-defaults.ts";
 import { addToLine } from "../lines/add-to-line.ts";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { flush } from "../lines/flush-line.ts";
@@ -9,7 +9,7 @@ import { forcedPlacement } from "../lines/line-window.ts";
 import type { MathSegment, MeasuredSegment, PictureSegment } from "../segments/segment-records.ts";
 import { noFonts } from "../shaping/shape-request.ts";
 
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 
 export function placeImageSegment(breaker: Breaker, picture: PictureSegment): void {
   const { running } = breaker.state;
@@ -50,8 +50,8 @@ export function placeMathSegment(breaker: Breaker, math: MathSegment): void {
 
 export function addMath(breaker: Breaker, math: MathSegment): void {
   const { fontSize, measuredWidth, mathAscent, mathDescent } = math;
-  const ascent = Math.max(mathAscent, fontSize * defaultAscentRatio);
-  const descent = Math.max(mathDescent, fontSize * defaultDescentRatio);
+  const ascent = Math.max(mathAscent, fontSize * DEFAULT_ASCENT_RATIO);
+  const descent = Math.max(mathDescent, fontSize * DEFAULT_DESCENT_RATIO);
   addToLine(breaker, math, measuredWidth, { height: fontSize, ascent, descent });
 }
 
@@ -78,7 +78,7 @@ export function measureMath({ request }: Breaker, math: MathSegment): void {
 
 function makeRoom(breaker: Breaker, segment: MeasuredSegment, width: number): void {
   const { state } = breaker;
-  const fits = () => state.currentWidth + width <= availW(breaker) + tolerance;
+  const fits = () => state.currentWidth + width <= availW(breaker) + TOLERANCE;
   if (state.currentLine.length > 0 && !fits()) flush(breaker, { consumedEnd: segment.src });
   if (state.currentLine.length === 0 && !fits()) forcedPlacement(breaker, width);
 }

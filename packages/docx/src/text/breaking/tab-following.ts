@@ -1,7 +1,7 @@
 // What stands behind a tab, up to the next one. An aligned tab is as wide as this text
 // leaves it room, and takes the text onto the line along with it.
 
-import { defaultAscentRatio, defaultDescentRatio } from "../line-heights/line-box-defaults.ts";
+import { DEFAULT_ASCENT_RATIO, DEFAULT_DESCENT_RATIO } from "../line-heights/line-box-defaults.ts";
 import { addToLine, textSegmentBox } from "../lines/add-to-line.ts";
 import type { Breaker, ItemBox } from "../lines/breaker-records.ts";
 import { flush } from "../lines/flush-line.ts";
@@ -74,7 +74,7 @@ export function runsOverFloat(breaker: Breaker, tab: TabSegment): boolean {
 
 function tabBox(breaker: Breaker, { fontSize: height, metricProbe }: TabSegment): ItemBox {
   if (metricProbe) return textSegmentBox(breaker, metricProbe);
-  return { height, ascent: height * defaultAscentRatio, descent: height * defaultDescentRatio };
+  return { height, ascent: height * DEFAULT_ASCENT_RATIO, descent: height * DEFAULT_DESCENT_RATIO };
 }
 
 /** False on an empty line, where it would not help. */

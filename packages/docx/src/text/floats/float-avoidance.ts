@@ -14,7 +14,7 @@ export interface FloatAvoidance {
   readonly mayRise?: boolean;
 }
 
-const tolerance = 1e-6;
+const TOLERANCE = 1e-6;
 /** Among more, a float tries its own height, then the last one's, and then goes below all. */
 const MOST_SEARCHED = 300;
 
@@ -22,10 +22,10 @@ const MOST_SEARCHED = 300;
 export function avoidFloatBlockers(request: FloatAvoidance): Point {
   const { moving, blockers, pageVerticalBoundsPt: page, mayRise = false } = request;
   const { xPt, yPt } = freePlace(request);
-  if (page && blockers.length > 0 && yPt + moving.heightPt > page.bottomPt + tolerance) {
+  if (page && blockers.length > 0 && yPt + moving.heightPt > page.bottomPt + TOLERANCE) {
     if (!mayRise) return { xPt: 0, yPt: 0 };
     const above = freePlaceAbove(moving, blockers, page.topPt);
-    return { xPt: 0, yPt: above < page.topPt - tolerance ? 0 : above - moving.yPt };
+    return { xPt: 0, yPt: above < page.topPt - TOLERANCE ? 0 : above - moving.yPt };
   }
   return { xPt: xPt - moving.xPt, yPt: yPt - moving.yPt };
 }
@@ -33,7 +33,7 @@ export function avoidFloatBlockers(request: FloatAvoidance): Point {
 /** Looks no further than the page's end. */
 function freePlace(request: FloatAvoidance): Point {
   const { moving, blockers, rightBoundaryPt, pageVerticalBoundsPt: page } = request;
-  const lowestPt = page ? page.bottomPt - moving.heightPt + tolerance : Number.POSITIVE_INFINITY;
+  const lowestPt = page ? page.bottomPt - moving.heightPt + TOLERANCE : Number.POSITIVE_INFINITY;
   const isCrowded = blockers.length > MOST_SEARCHED;
   let { yPt } = moving;
   for (let tries = 1; ; tries += 1) {
@@ -48,7 +48,7 @@ function freePlace(request: FloatAvoidance): Point {
       xPt = blocker.xPt + blocker.widthPt;
       nextPt = Math.min(nextPt, blocker.yPt + blocker.heightPt);
     }
-    const isBeside = xPt + moving.widthPt <= rightBoundaryPt + tolerance;
+    const isBeside = xPt + moving.widthPt <= rightBoundaryPt + TOLERANCE;
     if (isBeside || nextPt === Number.POSITIVE_INFINITY || yPt > lowestPt) return { xPt, yPt };
     if (!isCrowded) yPt = nextPt;
     else if (tries === 1) yPt = Math.max(nextPt, blockers.at(-1)?.yPt ?? 0);
@@ -64,20 +64,20 @@ function freePlaceAbove(moving: Rect, blockers: readonly Rect[], topPt: number):
   let { yPt } = moving;
   for (;;) {
     const blocker = blockers.find((rect) => overlap({ ...moving, yPt }, rect));
-    if (!blocker || yPt < topPt - tolerance) return yPt;
+    if (!blocker || yPt < topPt - TOLERANCE) return yPt;
     yPt = blocker.yPt - moving.heightPt;
   }
 }
 
 function isBesideRow(rect: Rect, yPt: number, heightPt: number): boolean {
-  return rect.yPt + rect.heightPt > yPt + tolerance && yPt + heightPt > rect.yPt + tolerance;
+  return rect.yPt + rect.heightPt > yPt + TOLERANCE && yPt + heightPt > rect.yPt + TOLERANCE;
 }
 
 function overlap(left: Rect, right: Rect): boolean {
   return (
-    left.xPt + left.widthPt > right.xPt + tolerance &&
-    right.xPt + right.widthPt > left.xPt + tolerance &&
-    left.yPt + left.heightPt > right.yPt + tolerance &&
-    right.yPt + right.heightPt > left.yPt + tolerance
+    left.xPt + left.widthPt > right.xPt + TOLERANCE &&
+    right.xPt + right.widthPt > left.xPt + TOLERANCE &&
+    left.yPt + left.heightPt > right.yPt + TOLERANCE &&
+    right.yPt + right.heightPt > left.yPt + TOLERANCE
   );
 }

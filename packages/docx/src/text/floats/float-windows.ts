@@ -13,11 +13,11 @@ import type {
 import { boundsOf, type Interval, mergeIntervals, outlineIntervals } from "./wrap-polygons.ts";
 
 /** What sums of the same lengths may differ by. */
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 /** The sides of an outline recede gradually: a line looks for room in steps. */
-const outlineStep = 1;
+const OUTLINE_STEP = 1;
 /** Of a place between two steps. */
-const finestStep = 0.01;
+const FINEST_STEP = 0.01;
 
 export function compileFloatExclusions(floats: readonly FloatRecord[]): FloatExclusionSet {
   return { floats, bottomPt: Math.max(-Infinity, ...floats.map((float) => float.yBottom)) };
@@ -57,7 +57,7 @@ function firstWindowBehind(
   frame: WrapFrame,
 ): LineWindow {
   let [lowPt, first] = [closedPt, found];
-  while (first.topYPt - lowPt > finestStep) {
+  while (first.topYPt - lowPt > FINEST_STEP) {
     const middlePt = (lowPt + first.topYPt) / 2;
     const window = windowAt(floats, middlePt, request, frame);
     if (window) first = window;
@@ -95,7 +95,7 @@ function windowAt(
     if (blocksColumn(float, top, bottom, columnXPt, columnWidthPt)) return undefined;
     if (float.mode === "topAndBottom" || isExempt(float, top)) continue;
     if (!meetsBand(float, top, bottom)) continue;
-    if (float.xRight <= left + tolerance || float.xLeft >= right - tolerance) continue;
+    if (float.xRight <= left + TOLERANCE || float.xLeft >= right - TOLERANCE) continue;
     blocked.push(...blockedIntervals(float, top, bottom, frame));
   }
   if (blocked.length === 0) return { topYPt: top, xOffsetPt: 0, maximumWidthPt };
@@ -108,7 +108,7 @@ function windowAt(
       xOffsetPt: gap.from - left,
       maximumWidthPt: gap.to - gap.from,
     };
-    const isWide = window.maximumWidthPt >= request.minimumStartWidthPt - tolerance;
+    const isWide = window.maximumWidthPt >= request.minimumStartWidthPt - TOLERANCE;
     if (isWide && (request.admitsWindow?.(window) ?? true)) return window;
   }
   return undefined;
@@ -116,14 +116,14 @@ function windowAt(
 
 /** The next top at which there may be more room. */
 function nextTop(exclusions: FloatExclusionSet, top: number, probeHeight: number): number {
-  let next = Math.max(exclusions.bottomPt, top + tolerance);
+  let next = Math.max(exclusions.bottomPt, top + TOLERANCE);
   const propose = (candidate: number | undefined) => {
     if (candidate !== undefined && candidate > top && candidate < next) next = candidate;
   };
   for (const float of exclusions.floats) {
     propose(float.yBottom);
     propose(float.exemptLineTopPt);
-    if (outlineOf(float) && meetsBand(float, top, top + probeHeight)) propose(top + outlineStep);
+    if (outlineOf(float) && meetsBand(float, top, top + probeHeight)) propose(top + OUTLINE_STEP);
   }
   return next;
 }
@@ -133,15 +133,15 @@ function outlineOf({ authoredWrap, wrapPolygon }: FloatRecord): readonly Point[]
 }
 
 function isExempt({ exemptLineTopPt }: FloatRecord, top: number): boolean {
-  return exemptLineTopPt !== undefined && Math.abs(exemptLineTopPt - top) <= tolerance;
+  return exemptLineTopPt !== undefined && Math.abs(exemptLineTopPt - top) <= TOLERANCE;
 }
 
 function meetsBand(float: FloatRecord, top: number, bottom: number): boolean {
-  if (top >= float.yBottom - tolerance) return false;
-  if (bottom > float.yTop + tolerance) return true;
+  if (top >= float.yBottom - TOLERANCE) return false;
+  if (bottom > float.yTop + TOLERANCE) return true;
   const { topEdgeInclusiveFromYPt: inclusiveFrom } = float;
-  const touches = bottom >= float.yTop - tolerance;
-  return touches && inclusiveFrom !== undefined && top >= inclusiveFrom - tolerance;
+  const touches = bottom >= float.yTop - TOLERANCE;
+  return touches && inclusiveFrom !== undefined && top >= inclusiveFrom - TOLERANCE;
 }
 
 function blocksColumn(
@@ -153,10 +153,10 @@ function blocksColumn(
 ): boolean {
   return (
     float.mode === "topAndBottom" &&
-    float.xRight > columnX + tolerance &&
-    float.xLeft < columnX + columnWidth - tolerance &&
-    top < float.yBottom - tolerance &&
-    (bottom > float.yTop + tolerance || top >= float.yTop - tolerance)
+    float.xRight > columnX + TOLERANCE &&
+    float.xLeft < columnX + columnWidth - TOLERANCE &&
+    top < float.yBottom - TOLERANCE &&
+    (bottom > float.yTop + TOLERANCE || top >= float.yTop - TOLERANCE)
   );
 }
 
@@ -189,7 +189,7 @@ function coveredIntervals(float: FloatRecord, top: number, bottom: number): read
   const before = Math.max(0, outline.xPt - float.xLeft);
   const behind = Math.max(0, float.xRight - outline.xPt - outline.widthPt);
   // A line without a height is still held off.
-  const end = Math.max(bottom, top + tolerance) + above;
+  const end = Math.max(bottom, top + TOLERANCE) + above;
   const inside = outlineIntervals(wrapPolygon, top - below, end).map(({ from, to }) => ({
     from: from - before,
     to: to + behind,
@@ -205,10 +205,10 @@ function gapsBetween(blocked: readonly Interval[], left: number, right: number):
   const gaps: Interval[] = [];
   let from = left;
   for (const interval of blocked) {
-    if (interval.from > from + tolerance) gaps.push({ from, to: Math.min(interval.from, right) });
+    if (interval.from > from + TOLERANCE) gaps.push({ from, to: Math.min(interval.from, right) });
     from = Math.max(from, interval.to);
     if (from >= right) break;
   }
-  if (from < right - tolerance) gaps.push({ from, to: right });
+  if (from < right - TOLERANCE) gaps.push({ from, to: right });
   return gaps;
 }

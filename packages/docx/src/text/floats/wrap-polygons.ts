@@ -11,7 +11,7 @@ export interface Interval {
 }
 
 /** The side of the square that outlines are written in. */
-const outlineUnits = 21600;
+const OUTLINE_UNITS = 21600;
 
 /** Of a picture that stands in the given place. */
 export function validateWrapPolygon(
@@ -20,7 +20,7 @@ export function validateWrapPolygon(
 ): { readonly points: readonly Point[] } | { readonly problem: AnchorProblem } {
   const { coordinateSpace, points = [], invalidPointCount = 0 } = polygon ?? {};
   const isKnown =
-    coordinateSpace?.width === outlineUnits && coordinateSpace.height === outlineUnits;
+    coordinateSpace?.width === OUTLINE_UNITS && coordinateSpace.height === OUTLINE_UNITS;
   if (!isKnown || invalidPointCount > 0 || points.length < 3) {
     const message = "tight and through wrapping require a valid fixed 21600 by 21600 polygon";
     return { problem: { code: "invalid-wrap-polygon", path: "wrap.polygon", message } };
@@ -33,8 +33,8 @@ export function validateWrapPolygon(
   }
   return {
     points: points.map(({ x, y }) => ({
-      xPt: xPt + (x / outlineUnits) * widthPt,
-      yPt: yPt + (y / outlineUnits) * heightPt,
+      xPt: xPt + (x / OUTLINE_UNITS) * widthPt,
+      yPt: yPt + (y / OUTLINE_UNITS) * heightPt,
     })),
   };
 }

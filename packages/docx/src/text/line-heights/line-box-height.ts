@@ -2,7 +2,7 @@
 // of the page. Lengths are points.
 
 import type { LineGrid, LineSpacing } from "../runs/text-environment.ts";
-import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
+import { EAST_ASIAN_SINGLE_LINE_FACTOR } from "./line-box-defaults.ts";
 
 /** What a line's height is made of. */
 export interface LineBoxFacts {
@@ -33,9 +33,9 @@ export interface LineBoxMetrics {
 }
 
 /** Of an exact line, above the baseline. */
-export const exactBaselineShare = 4 / 5;
+export const EXACT_BASELINE_SHARE = 4 / 5;
 
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 
 type BoxFacts = Pick<LineBoxFacts, "ascent" | "descent"> & Partial<LineBoxFacts>;
 
@@ -99,12 +99,12 @@ function gridSingle(facts: BoxFacts, single: number, pitch: number): number {
 
 /** Up to whole rows. */
 export function snapToPitch(height: number, pitch: number): number {
-  const rows = Math.max(1, Math.ceil(height / pitch - tolerance));
+  const rows = Math.max(1, Math.ceil(height / pitch - TOLERANCE));
   return Math.round(rows * pitch * 1e6) / 1e6;
 }
 
 /** Lines of vertical text have some air, and lengths of whole twentieths. */
 export function roundVerticalLength(length: number, size: number, isFarEast: boolean): number {
-  const air = (size / 30) * (isFarEast ? eastAsianSingleLineFactor : 1);
+  const air = (size / 30) * (isFarEast ? EAST_ASIAN_SINGLE_LINE_FACTOR : 1);
   return Math.round((length + air) * 20) / 20;
 }

@@ -4,11 +4,11 @@
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
 import type { LineGrid, LineSpacing } from "../runs/text-environment.ts";
-import { defaultFontSizePt } from "../segments/run-format.ts";
+import { DEFAULT_FONT_SIZE_PT } from "../segments/run-format.ts";
 import type { FontShapeInput } from "../shaping/layout-services.ts";
 import { segmentLineMetric } from "../shaping/route-line-metrics.ts";
 import type { TextLayoutService } from "../shaping/shaping-records.ts";
-import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
+import { EAST_ASIAN_SINGLE_LINE_FACTOR } from "./line-box-defaults.ts";
 import {
   hasLinePitchGrid,
   type LineBoxMetrics,
@@ -67,7 +67,7 @@ export function paragraphMarkLineMetrics(
     hasRuby,
     eastAsian,
     gridCountSingle: Math.max(
-      ownSingle || size * eastAsianSingleLineFactor,
+      ownSingle || size * EAST_ASIAN_SINGLE_LINE_FACTOR,
       minimumAscentPt > 0 ? ascentPt + descentPt : 0,
     ),
   };
@@ -122,7 +122,7 @@ function paragraphShapeInput({
   const first = runs.find((run) => run.type === "text" || run.type === "field");
   const family = defaultFontFamily ?? first?.fontFamily;
   return {
-    fontSizePt: first?.fontSize ?? defaultFontSize ?? defaultFontSizePt,
+    fontSizePt: first?.fontSize ?? defaultFontSize ?? DEFAULT_FONT_SIZE_PT,
     fonts: {
       ascii: family,
       highAnsi: family,

@@ -8,7 +8,7 @@ import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
 import type { LineSpacing, TextEnvironment } from "../runs/text-environment.ts";
 import type { SegmentFace, TextSegment } from "../segments/segment-records.ts";
 import { referenceLineMetric } from "../shaping/reference-line-metrics.ts";
-import { exactBaselineShare, hasLinePitchGrid, snapToPitch } from "./line-box-height.ts";
+import { EXACT_BASELINE_SHARE, hasLinePitchGrid, snapToPitch } from "./line-box-height.ts";
 
 export interface SpecifiedLineBox {
   readonly advancePt: number;
@@ -46,7 +46,7 @@ export function resolveSpecifiedTextLineBox(
   if (!metric || size <= 0) return;
 
   const { rule, value } = spacing;
-  if (rule === "exact") return { advancePt: value, baselineOffsetPt: value * exactBaselineShare };
+  if (rule === "exact") return { advancePt: value, baselineOffsetPt: value * EXACT_BASELINE_SHARE };
   const singlePt = Math.max(metric.lineHeightRatio * size, labelledSinglePt);
   const rowsPt = isOnGrid ? snapToPitch(singlePt, grid.linePitchPt!) : singlePt;
   const advancePt = rule === "atLeast" ? Math.max(value, rowsPt) : rowsPt;

@@ -1,7 +1,7 @@
 // Puts an item at the end of the line that is being built, and adds what it asks of the
 // line's height to what the others asked.
 
-import { eastAsianSingleLineFactor } from "../line-heights/line-box-defaults.ts";
+import { EAST_ASIAN_SINGLE_LINE_FACTOR } from "../line-heights/line-box-defaults.ts";
 import { roundVerticalLength } from "../line-heights/line-box-height.ts";
 import {
   autoSpaceLeading,
@@ -218,7 +218,7 @@ function raiseSingle(running: RunningLine, item: TextSegment, isVisible: boolean
     }
   }
   if (usesEastAsianSingle) {
-    const count = single || size * eastAsianSingleLineFactor;
+    const count = single || size * EAST_ASIAN_SINGLE_LINE_FACTOR;
     running.lineGridCountSingle = Math.max(running.lineGridCountSingle, count);
   }
 }

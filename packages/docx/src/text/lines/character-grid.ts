@@ -9,7 +9,7 @@ import { scriptGroup } from "../shaping/shape-request.ts";
 import type { ShapedCluster } from "../shaping/shaping-records.ts";
 import type { Breaker } from "./breaker-records.ts";
 
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 
 /** Undefined for grids without cells. */
 export function cellPitch(grid: LineGrid | undefined): number | undefined {
@@ -27,7 +27,7 @@ export function gridCellClass(
 
 /** The least number of cells that hold the width. */
 export function gridCellCount(width: number, pitch: number): number {
-  return Math.max(1, Math.ceil(width / pitch - tolerance));
+  return Math.max(1, Math.ceil(width / pitch - TOLERANCE));
 }
 
 export function clusterCellCount(

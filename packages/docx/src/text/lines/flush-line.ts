@@ -2,9 +2,9 @@
 // up to becomes the measures that its height is made of.
 
 import {
-  defaultAscentRatio,
-  defaultDescentRatio,
-  eastAsianSingleLineFactor,
+  DEFAULT_ASCENT_RATIO,
+  DEFAULT_DESCENT_RATIO,
+  EAST_ASIAN_SINGLE_LINE_FACTOR,
 } from "../line-heights/line-box-defaults.ts";
 import type { LineBoxFacts, UniformPosition } from "../line-heights/line-box-height.ts";
 import { standsVertically } from "../segments/segment-advance.ts";
@@ -34,7 +34,7 @@ export interface LineEnd {
   readonly consumedEnd?: SourceBoundary;
 }
 
-const emptyLineFontSize = 10;
+const EMPTY_LINE_FONT_SIZE = 10;
 
 export function flush(breaker: Breaker, end: LineEnd = {}): void {
   const { request, state } = breaker;
@@ -132,7 +132,7 @@ function lineMeasures({ state }: Breaker, fontSize: number | undefined): LineMea
   const shift = positionPt !== 0 && items.some(isRaisedVertically) ? positionPt : 0;
   const height =
     fontSize === undefined
-      ? running.lineHeight || emptyLineFontSize
+      ? running.lineHeight || EMPTY_LINE_FONT_SIZE
       : Math.max(running.lineHeight, fontSize);
   const core = coreBox(running, height, shift);
   const withMarker = Math.max(core.ascent, running.lineMarkerAscent);
@@ -171,7 +171,7 @@ function lineMeasures({ state }: Breaker, fontSize: number | undefined): LineMea
 function coreBox(running: RunningLine, height: number, shift: number) {
   const { lineAscent, lineDescent, lineSignedAscent, lineSignedDescent } = running;
   if (lineAscent <= 0 && lineDescent <= 0) {
-    return { ascent: height * defaultAscentRatio, descent: height * defaultDescentRatio };
+    return { ascent: height * DEFAULT_ASCENT_RATIO, descent: height * DEFAULT_DESCENT_RATIO };
   }
   if (shift === 0) return { ascent: lineAscent, descent: lineDescent };
   return {
@@ -182,7 +182,7 @@ function coreBox(running: RunningLine, height: number, shift: number) {
 
 function gridSingle(running: RunningLine, height: number, core: number): number {
   if (!running.lineEastAsian) return core;
-  return running.lineIntendedSingle || height * eastAsianSingleLineFactor;
+  return running.lineIntendedSingle || height * EAST_ASIAN_SINGLE_LINE_FACTOR;
 }
 
 function inlinePictureTextSingle(running: RunningLine, core: number): number {

@@ -7,15 +7,15 @@ import { languageFreeRoute, sameFontRoute } from "../shaping/font-routes.ts";
 import type { Breaker } from "./breaker-records.ts";
 import { availW, lineTrailingSpaceWidth, visibleLength } from "./line-widths.ts";
 
-const tolerance = 1e-9;
-const sameCapacity = 1e-6;
+const TOLERANCE = 1e-9;
+const SAME_CAPACITY = 1e-6;
 
 export function fitsLatinSpaces(breaker: Breaker, segment: TextSegment, width: number): boolean {
   const { state } = breaker;
   if (!segment.latinSpaceAverageWidthRatio || !narrowsLatinSpaces(breaker, segment)) return false;
   const gaps = latinGaps(breaker, [...state.currentLine, segment]);
   const neededPt = state.currentWidth + width - availW(breaker);
-  return gaps !== undefined && neededPt <= gaps.capacityPt * gaps.words.length + tolerance;
+  return gaps !== undefined && neededPt <= gaps.capacityPt * gaps.words.length + TOLERANCE;
 }
 
 function narrowsLatinSpaces({ request }: Breaker, segment: TextSegment): boolean {
@@ -57,7 +57,7 @@ function latinGaps(breaker: Breaker, items: readonly MeasuredSegment[]): LatinGa
     if (index >= last || !/^[^ ]+ $/.test(item.text)) continue;
     const capacity = spaceCapacity(breaker, item);
     capacityPt ??= capacity;
-    if (Math.abs(capacity - capacityPt) > sameCapacity) return undefined;
+    if (Math.abs(capacity - capacityPt) > SAME_CAPACITY) return undefined;
     words.push(item);
   }
   return capacityPt ? { words, capacityPt } : undefined;

@@ -8,7 +8,7 @@ import { isNoBreakOffset } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
 import type { Breaker } from "./breaker-records.ts";
 
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 
 type Window = Pick<LineWindow, "xOffsetPt" | "maximumWidthPt">;
 
@@ -45,7 +45,7 @@ export function lineWidthAt(
   if (lineFit.reserveShare === 0) return fitted;
   const { xOffsetPt, maximumWidthPt } = window;
   const end = xOffsetPt + maximumWidthPt;
-  const isCutShort = baseRtl ? xOffsetPt > tolerance : end < maxWidth - tolerance;
+  const isCutShort = baseRtl ? xOffsetPt > TOLERANCE : end < maxWidth - TOLERANCE;
   const farIndent = isCutShort ? 0 : baseRtl ? tabOrigin + xOffsetPt : marginRight - end;
   return fitted - lineFit.reserveShare * Math.max(0, maximumWidthPt + farIndent);
 }
@@ -55,7 +55,7 @@ export function hasActiveLineFit({ request: { lineFit } }: Breaker): boolean {
 }
 
 export function fitsMeasuredWidth(breaker: Breaker, width: number, available: number): boolean {
-  if (width <= available + tolerance) return true;
+  if (width <= available + TOLERANCE) return true;
   if (breaker.request.widthPolicy !== "bounded" || hasActiveLineFit(breaker)) return false;
   return width + currentFirstIndent(breaker) <= breaker.state.lineMaxWidth;
 }

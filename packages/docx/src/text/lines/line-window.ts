@@ -9,9 +9,9 @@ import { createRunningLine, emptyCurrentLine } from "./breaker-state.ts";
 import type { NumberingFirstLine, WrapContext } from "./line-records.ts";
 import { currentFirstIndent, isInvisible, lineWidthAt } from "./line-widths.ts";
 
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 /** More attempts at one line are not worth their time. */
-const mostRetries = 64;
+const MOST_RETRIES = 64;
 
 /** Thrown where the first unit of a line does not fit the gap that the line stands in. */
 export class LineGapRejection extends Error {
@@ -111,7 +111,7 @@ export function rejectGap(breaker: Breaker, rejection: LineGapRejection): void {
   }
   const retry = { ...transaction, stopBefore: undefined, retries: transaction.retries + 1 };
   const fullWidth = request.maxWidth - Math.min(0, currentFirstIndent(breaker));
-  if (retry.retries > mostRetries) {
+  if (retry.retries > MOST_RETRIES) {
     retry.requirement = fullWidth;
   } else if (numberingOf(breaker) && !retry.cursor && !holdsHead(breaker, window, requiredWidth)) {
     retry.numberingHead = Math.max(retry.numberingHead ?? 0, requiredWidth);
@@ -126,7 +126,7 @@ export function rejectGap(breaker: Breaker, rejection: LineGapRejection): void {
 
 /** A window in which a first line's number leaves the width to what follows it. */
 function holdsHead(breaker: Breaker, window: LineWindow, width: number): boolean {
-  return width <= numberedWidth(breaker, window) + tolerance;
+  return width <= numberedWidth(breaker, window) + TOLERANCE;
 }
 
 /** The indent included, and the room that Arabic words keep for their strokes. */
@@ -204,7 +204,7 @@ function findWindow(
   const isMoved = window.xOffsetPt !== 0 || window.maximumWidthPt !== band.widthPt;
   // A gap that was asked for in vain is taken as it is.
   const isFinal =
-    transaction.retries > mostRetries ||
+    transaction.retries > MOST_RETRIES ||
     (rejected !== undefined &&
       (window.maximumWidthPt < transaction.requirement ||
         (numberingHead !== undefined && isSameWindow(window, rejected))));
@@ -226,8 +226,8 @@ function findWindow(
     window,
     narrowed,
     endsAtExclusion: request.baseRtl
-      ? start > band.xPt + tolerance
-      : start + state.lineMaxWidth < band.xPt + band.widthPt - tolerance,
+      ? start > band.xPt + TOLERANCE
+      : start + state.lineMaxWidth < band.xPt + band.widthPt - TOLERANCE,
     snapshot: undefined,
   };
   captureGapSnapshot(breaker, true);
@@ -256,7 +256,7 @@ function continuePhysicalLine(
   const end = band.xPt + band.widthPt;
   const xPt = breaker.request.baseRtl ? band.xPt : cursor.right;
   const widthPt = (breaker.request.baseRtl ? cursor.left : end) - xPt;
-  if (widthPt <= tolerance) return undefined;
+  if (widthPt <= TOLERANCE) return undefined;
   const window = wrap.lineWindow({
     ...bandRequest(wrap, { xPt, widthPt }),
     topYPt: cursor.topY,

@@ -11,8 +11,8 @@ import type { Breaker } from "./breaker-records.ts";
 import { isSameFont } from "./latin-spaces.ts";
 import { availW, isInvisible, lineTrailingSpaceWidth, visibleLength } from "./line-widths.ts";
 
-const tolerance = 1e-9;
-const sameCapacity = 1e-6;
+const TOLERANCE = 1e-9;
+const SAME_CAPACITY = 1e-6;
 
 /** A segment, or a head of it, that is about to come on the line. */
 export interface MixedPiece {
@@ -85,7 +85,7 @@ export function fitsMixedSpaces(
   if (!items.some(({ text }) => hasEastAsianCharacter(text))) return false;
   const neededPt = state.currentWidth + width - availW(breaker);
   const capacityPt = capacityOf(findSpaces(breaker, items));
-  return neededPt <= capacityPt + tolerance && endsNearMargin(breaker, pieces);
+  return neededPt <= capacityPt + TOLERANCE && endsNearMargin(breaker, pieces);
 }
 
 /** At the end of a line that was found to have the room. */
@@ -157,7 +157,7 @@ function findSpaces(breaker: Breaker, items: readonly LineItem[]): NarrowSpaces 
     const [first] = gaps;
     hasGaps =
       capacityPt !== undefined &&
-      Math.abs(capacityPt - gapCapacityPt!) <= sameCapacity &&
+      Math.abs(capacityPt - gapCapacityPt!) <= SAME_CAPACITY &&
       (!first || isSetAlike(first.word, segment));
     if (index < last) gaps.push({ word: segment, count });
   }
@@ -203,7 +203,7 @@ function endsNearMargin(breaker: Breaker, pieces: readonly MixedPiece[]): boolea
     width += measurer.advance(segment, 0, coreLength(text));
     if (segment === last.segment) break;
   }
-  return width <= availW(breaker) + effectiveFontSize(last.segment) / 2 + tolerance;
+  return width <= availW(breaker) + effectiveFontSize(last.segment) / 2 + TOLERANCE;
 }
 
 /** Without spaces and punctuation at the end. */

@@ -3,7 +3,7 @@
 
 import type { TabStop } from "@orvane/core/models/word-text";
 
-const leastAdvance = 1e-6;
+const LEAST_ADVANCE = 1e-6;
 
 /** Default stops go on behind the last one of the paragraph's own. */
 export function nextTabStop(
@@ -19,7 +19,7 @@ export function nextTabStop(
     if (stop.pos > position && (!own || stop.pos < own.pos)) own = stop;
   }
   if (interval <= 0) return own;
-  const pos = Math.ceil((Math.max(position, last) + leastAdvance) / interval) * interval;
+  const pos = Math.ceil((Math.max(position, last) + LEAST_ADVANCE) / interval) * interval;
   return own && own.pos <= pos ? own : { pos, alignment: "left" };
 }
 

@@ -35,7 +35,7 @@ interface ClusterCell extends TextRange {
   readonly rtl: boolean;
 }
 
-const touching = 1e-6;
+const TOUCHING = 1e-6;
 
 export function splitTextPaintRuns(placement: TextPlacement): TextPaintRun[] {
   const { paintOps, clusters, sourceRuns, ...text } = placement;
@@ -118,8 +118,8 @@ function contiguousGroups(own: readonly number[], cells: readonly ClusterCell[])
 function touches(one: ClusterCell, other: ClusterCell): boolean {
   return (
     (one.rtl === other.rtl && !one.rtl) ||
-    Math.abs(one.xPt + one.widthPt - other.xPt) < touching ||
-    Math.abs(other.xPt + other.widthPt - one.xPt) < touching
+    Math.abs(one.xPt + one.widthPt - other.xPt) < TOUCHING ||
+    Math.abs(other.xPt + other.widthPt - one.xPt) < TOUCHING
   );
 }
 

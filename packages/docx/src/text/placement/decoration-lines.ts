@@ -12,8 +12,8 @@ export interface DecorationRequest extends Omit<RetainedTypography, "emphasis"> 
   readonly color: string | undefined;
 }
 
-const underlineShare = 0.12;
-const strikeShare = -0.3;
+const UNDERLINE_SHARE = 0.12;
+const STRIKE_SHARE = -0.3;
 
 interface Bar {
   readonly centrePt: number;
@@ -61,7 +61,7 @@ function underlineBar(
   { authoredStyle, probe }: NonNullable<RetainedTypography["underline"]>,
 ): Bar {
   if (!fontRule) {
-    const { topPt, bottomPt } = barOf(probe, underlineShare);
+    const { topPt, bottomPt } = barOf(probe, UNDERLINE_SHARE);
     const widthPt = bottomPt - topPt;
     const belowText = (base.inkBounds?.descentPt ?? 0) + widthPt / 2;
     return { centrePt: Math.max((topPt + bottomPt) / 2, belowText), widthPt };
@@ -83,10 +83,10 @@ function strikeBars(
     if (!doubleProbe) return [{ centrePt, widthPt }];
     return [centrePt - widthPt, centrePt + widthPt].map((at) => ({ centrePt: at, widthPt }));
   }
-  const { topPt, bottomPt } = barOf(probe, strikeShare);
+  const { topPt, bottomPt } = barOf(probe, STRIKE_SHARE);
   const widthPt = bottomPt - topPt;
   if (!doubleProbe) return [{ centrePt: (topPt + bottomPt) / 2, widthPt }];
-  const pair = barOf(doubleProbe, strikeShare);
+  const pair = barOf(doubleProbe, STRIKE_SHARE);
   return [pair.topPt + widthPt / 2, pair.bottomPt - widthPt / 2].map((centrePt) => ({
     centrePt,
     widthPt,

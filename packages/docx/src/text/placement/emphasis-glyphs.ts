@@ -7,7 +7,7 @@ import type { PositionedGlyph, RetainedCluster, RetainedTypography } from "./pla
 type Emphasis = NonNullable<RetainedTypography["emphasis"]>;
 
 /** From the characters, as a share of the size. */
-const distance = 0.06;
+const DISTANCE = 0.06;
 
 export function planEmphasisGlyphs(
   { authored, mark, clusterInk }: Emphasis,
@@ -15,7 +15,7 @@ export function planEmphasisGlyphs(
   clusters: readonly RetainedCluster[],
 ): PositionedGlyph[] {
   const { inkBounds, ...look } = mark;
-  const gapPt = mark.fontSizePt * distance;
+  const gapPt = mark.fontSizePt * DISTANCE;
   const yPt =
     authored === "underDot"
       ? origin.yPt + greatest(clusterInk.map((ink) => ink.descentPt)) + gapPt + inkBounds.ascentPt

@@ -42,7 +42,7 @@ export interface JustifiedLine {
 }
 
 /** How far one gap may shrink, as a share of the line's ascent. */
-const mostShrinking = 0.25;
+const MOST_SHRINKING = 0.25;
 
 export function justifyLine(
   request: LinePlacementRequest,
@@ -217,7 +217,7 @@ function fillFreeGaps(request: LinePlacementRequest, state: JustificationState):
     {
       firstContentSi: Math.max(firstContentOf(state), firstGap),
       lastDrawnSi: segments.length,
-      minPerGap: (line.topPt - line.baselinePt) * mostShrinking,
+      minPerGap: (line.topPt - line.baselinePt) * MOST_SHRINKING,
       isGapChar: opensCharacters ? isFreeCharacter : () => false,
       seaClusterGaps: isThai && isStretching,
       gapWidth: thaiWidths,

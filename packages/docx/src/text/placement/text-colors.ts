@@ -7,7 +7,7 @@ import type { TextColor } from "./placement-records.ts";
 const black = "#000000";
 const white = "#FFFFFF";
 /** Of 255. */
-const leastContrast = 60;
+const LEAST_CONTRAST = 60;
 
 /** Most text shares one of them. */
 const automatic: TextColor = { kind: "auto" };
@@ -31,11 +31,11 @@ export function resolveTextColor(color: TextColor, ground?: string, defaultColor
   if (color.kind === "explicit") return color.color;
   const isSeen =
     defaultColor &&
-    (!ground || !(Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) < leastContrast));
+    (!ground || !(Math.abs(brightnessOf(defaultColor) - brightnessOf(ground)) < LEAST_CONTRAST));
   return color.kind === "default" && isSeen ? defaultColor : autoTextColor(ground ?? white);
 }
 
 /** Black, unless the ground is too dark for it. */
 function autoTextColor(ground: string): string {
-  return brightnessOf(ground) < leastContrast ? white : black;
+  return brightnessOf(ground) < LEAST_CONTRAST ? white : black;
 }

@@ -2,7 +2,7 @@
 // stretch of a level is mirrored inside its own extent, from the highest level down.
 
 import { computeLevels } from "@orvane/core/text/bidi/bidi-engine";
-import { removedLevel } from "@orvane/core/text/bidi/bidi-levels";
+import { REMOVED_LEVEL } from "@orvane/core/text/bidi/bidi-levels";
 import { greatest, least } from "../extremes.ts";
 import type { BaseDirection } from "../shaping/shaping-records.ts";
 
@@ -46,10 +46,10 @@ function mirror(
 /** One for each UTF-16 unit; characters that only steer directions go with their neighbours. */
 export function bidiLevelsOf(text: string, direction: BaseDirection): readonly number[] {
   const { levels, paragraphLevel } = computeLevels(text, direction);
-  const first = levels.find((level) => level !== removedLevel) ?? paragraphLevel;
+  const first = levels.find((level) => level !== REMOVED_LEVEL) ?? paragraphLevel;
   let before = first;
   return Array.from(levels, (level) => {
-    if (level !== removedLevel) before = level;
+    if (level !== REMOVED_LEVEL) before = level;
     return before;
   });
 }

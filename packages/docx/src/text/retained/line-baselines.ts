@@ -3,7 +3,7 @@
 // in the middle.
 
 import type { PositionedLine } from "../../blocks/paragraph-line-layout.ts";
-import { exactBaselineShare } from "../line-heights/line-box-height.ts";
+import { EXACT_BASELINE_SHARE } from "../line-heights/line-box-height.ts";
 import { resolveSpecifiedTextLineBox } from "../line-heights/specified-line-box.ts";
 import type { MeasuredLine } from "../lines/line-records.ts";
 import type { TextEnvironment } from "../runs/text-environment.ts";
@@ -49,7 +49,7 @@ export function lineAxis(line: PositionedLine, request: RetainedLinesRequest): L
   const labelledPt = isLabelled ? ascent + descent : 0;
   const specified = resolveSpecifiedTextLineBox(layout, request, labelledPt);
   const baselineOffset = (): number => {
-    if (hasExactAxis || isObjectLine || isPlainExact) return exactBaselineShare * exactPt;
+    if (hasExactAxis || isObjectLine || isPlainExact) return EXACT_BASELINE_SHARE * exactPt;
     if (specified) return specified.baselineOffsetPt;
     if (grid.linePitchPt || exactPt > 0) return (advancePt + ascent - descent) / 2;
     if (lineSpacing?.rule !== "atLeast") return Math.min(0, extraPt) + gapPt + ascent;

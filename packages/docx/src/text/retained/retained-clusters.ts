@@ -15,8 +15,8 @@ export interface VisibleTextContext {
 }
 
 /** Raised and lowered signs, as shares of the run's own font size. */
-const superscriptRaise = 0.33;
-const subscriptDrop = 0.08;
+const SUPERSCRIPT_RAISE = 0.33;
+const SUBSCRIPT_DROP = 0.08;
 
 export function glyphScale({ style, fitText }: TextSegment): number {
   return style.charScale * (fitText?.glyphScale ?? 1);
@@ -26,7 +26,11 @@ export function glyphScale({ style, fitText }: TextSegment): number {
 export function baselineShift({ style, lineRelativePosition = 0 }: TextSegment): number {
   const { vertAlign, fontSize } = style;
   const drop =
-    vertAlign === "superscript" ? -superscriptRaise : vertAlign === "subscript" ? subscriptDrop : 0;
+    vertAlign === "superscript"
+      ? -SUPERSCRIPT_RAISE
+      : vertAlign === "subscript"
+        ? SUBSCRIPT_DROP
+        : 0;
   return drop * fontSize - lineRelativePosition;
 }
 

@@ -81,7 +81,7 @@ interface PictureLine {
 }
 
 /** A picture bullet keeps this distance from the edges of its line. */
-const markerInsetPt = 0.5;
+const MARKER_INSET_PT = 0.5;
 
 export function retainPicture(
   segment: PictureSegment,
@@ -103,7 +103,7 @@ export function retainPicture(
     widthPt,
     heightPt,
     topOffsetPt: topOffsetPt + (segment.inlineOffsetYPt ?? 0),
-    leftOffsetPt: isMarker ? markerInsetPt : leftPt + (segment.inlineOffsetXPt ?? 0),
+    leftOffsetPt: isMarker ? MARKER_INSET_PT : leftPt + (segment.inlineOffsetXPt ?? 0),
   };
   const drawingId = `${request.paragraphId}:drawing:${sourceRunIndex ?? 0}`;
   if (content === "shape") return { kind: "drawing", drawingId, ...common };

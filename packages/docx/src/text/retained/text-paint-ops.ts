@@ -7,7 +7,7 @@ import { hasJoinedLetters, isArabicOnlyText } from "../shaping/text-classes.ts";
 import { baselineShift, glyphScale, type VisibleTextContext } from "./retained-clusters.ts";
 import { sideBySidePaintOp, verticalPaintOps, verticalTextOf } from "./vertical-text-ops.ts";
 
-const sameSpacing = 1e-6;
+const SAME_SPACING = 1e-6;
 
 /** A word that comes again is measured once, and drawn by the same call. */
 const plainOps = new WeakMap<readonly RetainedCluster[], readonly TextPaintOp[]>();
@@ -51,7 +51,7 @@ export function textPaintOps(
   let first = 0;
   for (let at = 1; at <= clusters.length; at++) {
     const isLast = at === clusters.length;
-    if (!isLast && Math.abs(spacings[at - 1]! - spacings[first]!) <= sameSpacing) continue;
+    if (!isLast && Math.abs(spacings[at - 1]! - spacings[first]!) <= SAME_SPACING) continue;
     ops.push(opOf(first, at));
     first = at;
   }
@@ -77,11 +77,11 @@ function stretchOf(clusters: readonly RetainedCluster[]): number {
     widthPt += advancePt;
     naturalPt += glyphAdvancePt;
   }
-  if (naturalPt === 0 || Math.abs(widthPt - naturalPt) <= sameSpacing) return 1;
+  if (naturalPt === 0 || Math.abs(widthPt - naturalPt) <= SAME_SPACING) return 1;
   return Math.min(mostStretch, Math.max(leastStretch, widthPt / naturalPt));
 }
 
 function spacingAfter({ advancePt, glyphAdvancePt = advancePt }: RetainedCluster): number {
   const spacing = advancePt - glyphAdvancePt;
-  return Math.abs(spacing) <= sameSpacing ? 0 : spacing;
+  return Math.abs(spacing) <= SAME_SPACING ? 0 : spacing;
 }

@@ -11,7 +11,7 @@ import { hasEastAsianCharacter } from "../shaping/text-classes.ts";
 import { shapeRubyGuide } from "./ruby-guides.ts";
 import { visualOrderWithRubyGroups } from "./visual-order.ts";
 
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 
 export interface RubyMeasures {
   readonly services: LayoutServices;
@@ -33,7 +33,7 @@ export function computeRubyCell(
   const widestPt = ruby.align ? Math.max(basePt, guide.advancePt) : basePt;
   const advancePt =
     cellPitchPt && widestPt > basePt
-      ? Math.ceil(widestPt / cellPitchPt - tolerance) * cellPitchPt
+      ? Math.ceil(widestPt / cellPitchPt - TOLERANCE) * cellPitchPt
       : widestPt;
   const { order } = visualOrderWithRubyGroups(
     pieces.map(({ text, style: { rtl }, digitsAsAN }) => ({ text, rtl, digitsAsAN })),

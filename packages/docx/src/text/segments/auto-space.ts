@@ -20,7 +20,7 @@ export function addAutoSpace(
     const after = classOf(firstCharacter.exec(segment.text)?.[0]);
     if (!after) continue;
     if (previous && previous.rubyGroup === segment.rubyGroup) {
-      const before = classOf(lastCharacter.exec(previous.text.slice(-mostMarks))?.[0]);
+      const before = classOf(lastCharacter.exec(previous.text.slice(-MOST_MARKS))?.[0]);
       const eastAsian =
         (isParted(after, before, environment) && segment) ||
         (isParted(before, after, environment) && previous);
@@ -45,7 +45,7 @@ function takesAutoSpace({ fitText, style, script, optionalHyphen }: TextSegment)
 type CharacterClass = "eastAsian" | "latin" | "digit" | "other";
 
 /** More never stand on one letter. */
-const mostMarks = 16;
+const MOST_MARKS = 16;
 /** Without the marks that stand on them. */
 const firstCharacter = /^[^\p{M}\u200d]/u;
 const lastCharacter = /[^\p{M}\u200d](?=[\p{M}\u200d]*$)/u;

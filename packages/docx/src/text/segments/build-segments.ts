@@ -11,7 +11,7 @@ import { findExplicitBreaks } from "./explicit-breaks.ts";
 import type { FitTextRegions } from "./fit-text.ts";
 import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
 import { compressPunctuation } from "./punctuation-compression.ts";
-import { defaultFontSizePt } from "./run-format.ts";
+import { DEFAULT_FONT_SIZE_PT } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
 import { findSeaBreaks, joinSegments, type TextAround } from "./segment-joins.ts";
 import type { MeasuredSegment, RunSpan } from "./segment-records.ts";
@@ -116,7 +116,7 @@ function objectSegments(
       return [tabSegment(cutBeside(fontSize), { leader, ptab: { alignment, relativeTo } })];
     }
     case "math": {
-      const fontSize = run.fontSize || beside.fontSize || defaultFontSizePt;
+      const fontSize = run.fontSize || beside.fontSize || DEFAULT_FONT_SIZE_PT;
       return [mathSegment(run, runIndex, fontSize, environment)];
     }
     case "anchorHost":

@@ -87,7 +87,7 @@ function narrowMarks(segment: TextSegment, follower: string, service: TextLayout
   segment.punctuationCompressions = [...compressions, ...added].sort((a, b) => a.end - b.end);
 }
 
-const samePt = 1e-9;
+const SAME_PT = 1e-9;
 
 /** Nothing if the font narrows the mark itself, or leaves it to another font. */
 function wholeCell(
@@ -101,6 +101,6 @@ function wholeCell(
   const cellPt = widthOf("一");
   const markPt = widthOf(pair.charAt(0));
   const besidePt = widthOf(pair) - widthOf(pair.charAt(1));
-  const isWhole = Math.abs(markPt - cellPt) < samePt && Math.abs(besidePt - markPt) < samePt;
+  const isWhole = Math.abs(markPt - cellPt) < SAME_PT && Math.abs(besidePt - markPt) < SAME_PT;
   return isWhole ? cellPt : undefined;
 }

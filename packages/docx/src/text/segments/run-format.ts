@@ -15,7 +15,7 @@ export interface RunFormat {
   readonly request: ShapeRequest;
 }
 
-export const defaultFontSizePt = 10;
+export const DEFAULT_FONT_SIZE_PT = 10;
 
 export function isComplexScriptRun({ rtl, cs }: FontFacts): boolean {
   return rtl === true || cs === true;
@@ -26,7 +26,7 @@ export function runFormat(
   complexScript: boolean,
   environment: SegmentEnvironment,
 ): RunFormat {
-  const fontSize = run.fontSize ?? defaultFontSizePt;
+  const fontSize = run.fontSize ?? DEFAULT_FONT_SIZE_PT;
   const size = complexScript ? (run.fontSizeCs ?? fontSize) : fontSize;
   const bold = (complexScript ? run.boldCs : run.bold) ?? false;
   const italic = (complexScript ? run.italicCs : run.italic) ?? false;

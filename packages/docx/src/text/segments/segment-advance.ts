@@ -5,11 +5,11 @@ import type { LineGrid } from "../runs/text-environment.ts";
 import { countPitchScalars, hasJoinedLetters } from "../shaping/text-classes.ts";
 import type { SegmentStyle, TextSegment } from "./segment-records.ts";
 
-const raisedScale = 0.65;
+const RAISED_SCALE = 0.65;
 
 export function effectiveFontSize({ style, smallCaps }: TextSegment): number {
   const size = smallCaps ? Math.max(1, style.fontSize - 2) : style.fontSize;
-  return style.vertAlign ? size * raisedScale : size;
+  return style.vertAlign ? size * RAISED_SCALE : size;
 }
 
 /** What a grid adds to each character. */

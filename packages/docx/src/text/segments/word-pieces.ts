@@ -13,7 +13,7 @@ const words = new RegExp(`(?=[^])[^${spaces}${dashes}]*[${dashes}]*[${spaces}]*`
 const numbersAndText = /\d+(?:[.,:/]\d+)*|\D+/g;
 
 /** Words without an end are cut, so that no line looks at all of one. */
-const mostAtOnce = 120;
+const MOST_AT_ONCE = 120;
 
 export interface WordOptions {
   /** They run from left to right in text that runs the other way. */
@@ -24,7 +24,7 @@ export interface WordOptions {
 
 export function wordPieces(text: string, options: WordOptions = {}): readonly string[] {
   let pieces: readonly string[] = text.match(words) ?? [];
-  if (text.length > mostAtOnce) pieces = pieces.flatMap(stretchesOf);
+  if (text.length > MOST_AT_ONCE) pieces = pieces.flatMap(stretchesOf);
   if (options.cutsWideSpaces) pieces = pieces.flatMap((word) => word.match(/\u3000+|[^\u3000]+/g)!);
   if (options.cutsNumbers) pieces = pieces.flatMap((word) => word.match(numbersAndText)!);
   return pieces;
@@ -33,8 +33,8 @@ export function wordPieces(text: string, options: WordOptions = {}): readonly st
 function stretchesOf(word: string): string[] {
   const stretches: string[] = [];
   let from = 0;
-  while (word.length - from > mostAtOnce) {
-    const to = from + seamIn(word.slice(from, from + mostAtOnce));
+  while (word.length - from > MOST_AT_ONCE) {
+    const to = from + seamIn(word.slice(from, from + MOST_AT_ONCE));
     stretches.push(word.slice(from, to));
     from = to;
   }

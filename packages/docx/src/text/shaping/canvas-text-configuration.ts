@@ -71,7 +71,7 @@ export function createCanvasTextService(
   });
 }
 
-const symbolTestSize = 32;
+const SYMBOL_TEST_SIZE = 32;
 
 function createSymbolFontReader(
   context: Context2d,
@@ -79,7 +79,7 @@ function createSymbolFontReader(
 ): SymbolFontReader {
   const probe = createNativeRouteProbe(context, options);
   const fontOf = ({ route, weight, style }: ResolvedFace) =>
-    routeCanvasFont(route, symbolTestSize, weight, style);
+    routeCanvasFont(route, SYMBOL_TEST_SIZE, weight, style);
   return (text, family, face, fallbackFace, staysInFamily) =>
     probe.segments(
       text,

@@ -21,7 +21,7 @@ export const estimatingTextMeasurer: TextMeasurer = {
 };
 
 /** Pixels for one unit of the answers. */
-export const measuringScale = 16;
+export const MEASURING_SCALE = 16;
 
 export interface CanvasMeasuring {
   /** The measurer's own: whoever else sets its font spoils what is measured later. */
@@ -66,13 +66,13 @@ function createFormatSetter(context: Context2d): (request: MeasureRequest) => vo
       languageContext.lang = wantedLang;
       lang = wantedLang;
     }
-    const wantedFont = routeCanvasFont(fontRoute, fontSizePt * measuringScale, weight, style);
+    const wantedFont = routeCanvasFont(fontRoute, fontSizePt * MEASURING_SCALE, weight, style);
     if (wantedFont !== font) {
       context.font = wantedFont;
       font = wantedFont;
     }
     if (letterSpacingPt !== spacing) {
-      context.letterSpacing = `${letterSpacingPt * measuringScale}px`;
+      context.letterSpacing = `${letterSpacingPt * MEASURING_SCALE}px`;
       spacing = letterSpacingPt;
     }
     const wantedKerning = kerns === undefined ? "auto" : kerns ? "normal" : "none";
@@ -85,14 +85,14 @@ function createFormatSetter(context: Context2d): (request: MeasureRequest) => vo
 
 function readMetrics(metrics: TextMetrics): TextMeasurement {
   return {
-    advancePt: metrics.width / measuringScale,
-    ascentPt: metrics.fontBoundingBoxAscent / measuringScale,
-    descentPt: metrics.fontBoundingBoxDescent / measuringScale,
+    advancePt: metrics.width / MEASURING_SCALE,
+    ascentPt: metrics.fontBoundingBoxAscent / MEASURING_SCALE,
+    descentPt: metrics.fontBoundingBoxDescent / MEASURING_SCALE,
     inkBounds: {
-      xMinPt: -metrics.actualBoundingBoxLeft / measuringScale,
-      xMaxPt: metrics.actualBoundingBoxRight / measuringScale,
-      ascentPt: metrics.actualBoundingBoxAscent / measuringScale,
-      descentPt: metrics.actualBoundingBoxDescent / measuringScale,
+      xMinPt: -metrics.actualBoundingBoxLeft / MEASURING_SCALE,
+      xMaxPt: metrics.actualBoundingBoxRight / MEASURING_SCALE,
+      ascentPt: metrics.actualBoundingBoxAscent / MEASURING_SCALE,
+      descentPt: metrics.actualBoundingBoxDescent / MEASURING_SCALE,
     },
     horizontalInkBoundsAreTight: true,
   };

@@ -2,7 +2,7 @@
 // page sets a hidden line in it and looks how high that is.
 
 import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
-import { farEastExtra } from "@orvane/core/fonts/line-metrics";
+import { FAR_EAST_EXTRA } from "@orvane/core/fonts/line-metrics";
 import { isFamilyInstalled } from "@orvane/core/fonts/stand-in-fonts";
 import { routeCanvasFont } from "./font-routes.ts";
 import type { MeasureRequest, TextMeasurer } from "./shaping-records.ts";
@@ -10,10 +10,10 @@ import { hasEastAsianCharacter } from "./text-classes.ts";
 
 export type LineRequest = Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">;
 
-const smallSize = 200;
-const largeSize = 1000;
+const SMALL_SIZE = 200;
+const LARGE_SIZE = 1000;
 /** Fonts that differ more between the sizes have no ratio. */
-const sameRatio = 0.012;
+const SAME_RATIO = 0.012;
 
 export function createLineHeightProbe(document: Document): TextMeasurer["lineHeightRatio"] {
   const known = new Map<string, number | undefined>();
@@ -41,7 +41,7 @@ export function sampleLine({ text, fontRoute, weight, style }: LineRequest) {
 function extraOf(sample: string, familyList: string): number {
   const [family] = parseFontFamilyList(familyList) ?? [];
   const isOwn = family && !family.generic && isFamilyInstalled(family.name);
-  return isOwn && hasEastAsianCharacter(sample) ? farEastExtra : 0;
+  return isOwn && hasEastAsianCharacter(sample) ? FAR_EAST_EXTRA : 0;
 }
 
 /** One character for each font that the text may come from. */
@@ -57,7 +57,7 @@ function measureRatio(document: Document, request: LineRequest): number | undefi
   const host = document.createElement("div");
   host.style.cssText = "all:initial;position:fixed;visibility:hidden;contain:strict";
   const root = host.attachShadow({ mode: "closed" });
-  const lines = [smallSize, largeSize].map((size) => {
+  const lines = [SMALL_SIZE, LARGE_SIZE].map((size) => {
     const line = document.createElement("div");
     line.style.whiteSpace = "pre";
     line.style.font = routeCanvasFont(request.fontRoute, size, request.weight, request.style);
@@ -68,6 +68,6 @@ function measureRatio(document: Document, request: LineRequest): number | undefi
   document.body.append(host);
   const [small = 0, large = 0] = lines.map((line) => line.getBoundingClientRect().height);
   host.remove();
-  const ratio = large / largeSize;
-  return ratio > 0 && Math.abs(ratio - small / smallSize) <= sameRatio ? ratio : undefined;
+  const ratio = large / LARGE_SIZE;
+  return ratio > 0 && Math.abs(ratio - small / SMALL_SIZE) <= SAME_RATIO ? ratio : undefined;
 }

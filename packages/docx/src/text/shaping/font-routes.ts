@@ -62,7 +62,7 @@ export interface FontRouteSources {
   readonly installedFamilies?: readonly string[];
 }
 
-const resolutionsKept = 4096;
+const RESOLUTIONS_KEPT = 4096;
 const officeFace = "office-local:";
 
 export function createFontRouteResolver({
@@ -112,7 +112,7 @@ export function createFontRouteResolver({
       let resolution = resolutions.get(key);
       if (!resolution) {
         resolution = resolveAnew(request);
-        if (resolutions.size >= resolutionsKept) resolutions.clear();
+        if (resolutions.size >= RESOLUTIONS_KEPT) resolutions.clear();
         resolutions.set(key, resolution);
       }
       return resolution;

@@ -8,11 +8,11 @@ import { routeCanvasFont } from "./font-routes.ts";
 import { inFullCells } from "./full-cells.ts";
 import type { GlyphContour, GlyphContourRequest, InkBounds } from "./shaping-records.ts";
 
-const longestSide = 2046;
-const finestScale = 32;
-const mostWork = 2 ** 20;
+const LONGEST_SIDE = 2046;
+const FINEST_SCALE = 32;
+const MOST_WORK = 2 ** 20;
 /** The ink of a text may reach beyond what was measured. */
-const attempts = 4;
+const ATTEMPTS = 4;
 
 type Point = GlyphContour[number];
 
@@ -21,13 +21,13 @@ export function traceGlyphContours(
   request: GlyphContourRequest,
 ): readonly GlyphContour[] | undefined {
   let { ink } = request;
-  for (let attempt = 0; attempt < attempts; attempt++) {
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const width = ink.xMaxPt - ink.xMinPt;
     const height = ink.ascentPt + ink.descentPt;
     if (!(width > 0 && height > 0 && request.maximumScale > 0)) return undefined;
     const scale = Math.min(
-      finestScale * request.maximumScale,
-      longestSide / Math.max(width, height),
+      FINEST_SCALE * request.maximumScale,
+      LONGEST_SIDE / Math.max(width, height),
     );
     // One pixel of margin on every side.
     const surface = createSurface(Math.ceil(width * scale) + 2, Math.ceil(height * scale) + 2, {
@@ -39,7 +39,7 @@ export function traceGlyphContours(
       drawSpans(surface, request, origin, scale);
       const mask = readMask(surface);
       const grown = growWhereTouched(ink, mask);
-      if (!grown) return followEdges(mask, origin, scale, Math.min(request.maximumWork, mostWork));
+      if (!grown) return followEdges(mask, origin, scale, Math.min(request.maximumWork, MOST_WORK));
       ink = grown;
     } finally {
       releaseSurface(surface);

@@ -1,15 +1,15 @@
 // Language tags of documents, in the one form in which they are compared and handed
 // to the canvas: lower case, canonical by BCP 47.
 
-const longestTag = 64;
-const tagsKept = 256;
+const LONGEST_TAG = 64;
+const TAGS_KEPT = 256;
 const normalized = new Map<string, string | undefined>();
 
 /** Undefined for tags that name no language. */
 export function normalizeLanguageTag(tag: string | null | undefined): string | undefined {
-  if (!tag || tag.length > longestTag) return undefined;
+  if (!tag || tag.length > LONGEST_TAG) return undefined;
   if (normalized.has(tag)) return normalized.get(tag);
-  if (normalized.size >= tagsKept) normalized.clear();
+  if (normalized.size >= TAGS_KEPT) normalized.clear();
   const answer = canonicalTag(tag.toLowerCase());
   normalized.set(tag, answer);
   return answer;

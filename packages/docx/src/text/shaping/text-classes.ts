@@ -41,15 +41,15 @@ export function hasJoinedLetters(text: string): boolean {
 
 /** Whether the last letter of a text is written in one stroke with the first of the next. */
 export function joinsLetters(before: string, after: string): boolean {
-  if (!hasJoinedLetters(before.slice(-mostMarks)) || !hasJoinedLetters(after)) return false;
-  const left = Array.from(before.slice(-mostMarks)).map(joiningType).findLast(isLetter);
-  const right = Array.from(after.slice(0, mostMarks)).map(joiningType).find(isLetter);
+  if (!hasJoinedLetters(before.slice(-MOST_MARKS)) || !hasJoinedLetters(after)) return false;
+  const left = Array.from(before.slice(-MOST_MARKS)).map(joiningType).findLast(isLetter);
+  const right = Array.from(after.slice(0, MOST_MARKS)).map(joiningType).find(isLetter);
   const goesOn = left === "D" || left === "L" || left === "C";
   return goesOn && (right === "D" || right === "R" || right === "C");
 }
 
 /** More never stand on one letter. */
-const mostMarks = 16;
+const MOST_MARKS = 16;
 
 function joiningType(letter: string): JoiningType {
   return joiningTypeOf(letter.codePointAt(0)!);

@@ -63,10 +63,10 @@ export type SymbolFontReader = (
 /** A span without its measures. */
 type Span = ReturnType<TextLayoutService["spans"]>[number];
 
-const shapesKept = 40_000;
+const SHAPES_KEPT = 40_000;
 /** Gives the letter beside it the form that it has inside a word. */
 const joiner = "\u200d";
-const sameAdvancePt = 0.001;
+const SAME_ADVANCE_PT = 0.001;
 const emptyShape: ShapedText = {
   advancePt: 0,
   ascentPt: 0,
@@ -187,7 +187,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
           ...measure(joinedText(span, request), span, request),
         })),
       );
-      if (shapes.size >= shapesKept) shapes.clear();
+      if (shapes.size >= SHAPES_KEPT) shapes.clear();
       shapes.set(key, shaped);
     }
     return shaped;
@@ -199,7 +199,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     let list = clusterLists.get(key);
     if (!list) {
       list = clustersOf(shape(request).spans, (span, ends) => prefixAdvances(span, ends, request));
-      if (clusterLists.size >= shapesKept) clusterLists.clear();
+      if (clusterLists.size >= SHAPES_KEPT) clusterLists.clear();
       clusterLists.set(key, list);
     }
     return list;
@@ -224,7 +224,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
           return sum;
         });
         // Else there are ligatures.
-        if (Math.abs(sum - span.advancePt) < sameAdvancePt) return sums;
+        if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
       }
     }
     const before = request.joinsPrevious && span.start === 0 ? joiner : "";

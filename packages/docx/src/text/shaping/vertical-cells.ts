@@ -8,7 +8,7 @@ import { createProbeContext } from "@orvane/core/fonts/probe-context";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
-import { measuringScale } from "./canvas-text-measurer.ts";
+import { MEASURING_SCALE } from "./canvas-text-measurer.ts";
 import { inFullCells } from "./full-cells.ts";
 import type {
   VerticalCell,
@@ -17,7 +17,7 @@ import type {
 } from "./layout-services.ts";
 import { countPitchScalars } from "./text-classes.ts";
 
-const rulersKept = 64;
+const RULERS_KEPT = 64;
 
 /** The canvas is only asked for another one of its kind. Without it sizes are estimates. */
 export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyphMeasurement {
@@ -29,7 +29,7 @@ export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyph
     const key = `${format.font}|${format.lang}|${format.fontKerning}`;
     const known = rulers.get(key);
     if (known) return known;
-    if (rulers.size >= rulersKept) rulers.clear();
+    if (rulers.size >= RULERS_KEPT) rulers.clear();
     const ruler = canvasRuler(context, () => {
       if (active === ruler) return;
       setFormat(context, format);
@@ -74,7 +74,7 @@ function setFormat(context: Context2d, { font, lang, fontKerning }: RulerFormat)
   context.textRendering = "geometricPrecision";
   const languageContext: { lang?: string } = context;
   if (languageContext.lang !== undefined) languageContext.lang = lang ?? "inherit";
-  context.font = font.replace(sizeInFont, (size) => String(Number(size) * measuringScale));
+  context.font = font.replace(sizeInFont, (size) => String(Number(size) * MEASURING_SCALE));
   context.fontKerning = fontKerning;
 }
 
@@ -89,20 +89,20 @@ function canvasRuler(context: Context2d, prepare: () => void): Ruler {
   const inkOf = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline): Ink => {
     const metrics = measure(text, align, baseline);
     return {
-      left: metrics.actualBoundingBoxLeft / measuringScale,
-      right: metrics.actualBoundingBoxRight / measuringScale,
-      ascent: metrics.actualBoundingBoxAscent / measuringScale,
-      descent: metrics.actualBoundingBoxDescent / measuringScale,
+      left: metrics.actualBoundingBoxLeft / MEASURING_SCALE,
+      right: metrics.actualBoundingBoxRight / MEASURING_SCALE,
+      ascent: metrics.actualBoundingBoxAscent / MEASURING_SCALE,
+      descent: metrics.actualBoundingBoxDescent / MEASURING_SCALE,
     };
   };
   return {
-    width: rememberShort((text) => measure(text, "left", "alphabetic").width / measuringScale),
+    width: rememberShort((text) => measure(text, "left", "alphabetic").width / MEASURING_SCALE),
     ink: (text) => inkOf(text, "left", "alphabetic"),
     centredInk: rememberShort((text) => inkOf(text, "center", "middle")),
     baselineDrop: rememberShort((text) => {
       const metrics = measure(text, "left", "alphabetic");
       const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = metrics;
-      return (ascent - descent) / 2 / measuringScale;
+      return (ascent - descent) / 2 / MEASURING_SCALE;
     }),
   };
 }

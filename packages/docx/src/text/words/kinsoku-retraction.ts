@@ -14,7 +14,7 @@ import { isFreeCharacter } from "../shaping/text-classes.ts";
 
 const nothing: Retraction = { kind: "none" };
 /** No grapheme that matters is longer. */
-const longestGrapheme = 64;
+const LONGEST_GRAPHEME = 64;
 
 /** For a text that no line may begin with. */
 export function retractCurrentLineForLeadingKinsoku(
@@ -62,14 +62,14 @@ export function continuedGraphemeLength(items: readonly MeasuredSegment[], text:
   if (last?.kind !== "text" || text === "") return 0;
   if (last.text !== "" && !mayShareGrapheme(last.text, text)) return 0;
   let before = "";
-  for (let at = items.length - 1; at >= 0 && before.length < longestGrapheme; at--) {
+  for (let at = items.length - 1; at >= 0 && before.length < LONGEST_GRAPHEME; at--) {
     const item = items[at]!;
     if (item.kind !== "text") break;
     before = item.text + before;
   }
   if (before === "") return 0;
-  before = before.slice(-longestGrapheme);
-  const joined = before + text.slice(0, longestGrapheme);
+  before = before.slice(-LONGEST_GRAPHEME);
+  const joined = before + text.slice(0, LONGEST_GRAPHEME);
   const end = graphemeClusterOffsets(joined).find((offset) => offset >= before.length);
   return (end ?? joined.length) - before.length;
 }

@@ -7,7 +7,7 @@ import { advanceOnLine } from "../lines/character-grid.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
 import { isNoBreakOffset, sliceSegment } from "../segments/slice-segment.ts";
 
-const tolerance = 1e-9;
+const TOLERANCE = 1e-9;
 
 /** The longest head that fits; 0 when not even one character does. */
 export function emergencyTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
@@ -37,7 +37,7 @@ export function lastFitting(
   ends: readonly number[],
   width: number,
 ): number {
-  const fits = (at: number) => advanceOnLine(breaker, segment, ends[at]) <= width + tolerance;
+  const fits = (at: number) => advanceOnLine(breaker, segment, ends[at]) <= width + TOLERANCE;
   if (width <= 0) return 0;
   // A line holds little of a long text: what is measured grows from the beginning.
   let low = 0;

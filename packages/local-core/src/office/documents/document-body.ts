@@ -20,7 +20,7 @@ import type {
 import { toString as textOf } from "mdast-util-to-string";
 import type { ReadMarkdown } from "../markdown.ts";
 import { startsRightToLeft, type TextLanguage } from "../text-language.ts";
-import { bulletList, colors, listIndent, numberedList } from "./document-look.ts";
+import { bulletList, colors, LIST_INDENT, numberedList } from "./document-look.ts";
 import { fittedTable } from "./document-table.ts";
 import { type Surroundings, textRuns } from "./document-text.ts";
 
@@ -35,7 +35,7 @@ interface Written extends DocumentPart {
 }
 
 /** Less than this many signs between wide tables, or beside one, get no page of their own. */
-const fewSigns = 1500;
+const FEW_SIGNS = 1500;
 
 /** Where a block stands: how deep in lists, and in which quotation. */
 interface Place {
@@ -45,7 +45,7 @@ interface Place {
   readonly endsList?: boolean;
 }
 
-const deepestLevel = 8;
+const DEEPEST_LEVEL = 8;
 
 export class DocumentBody {
   readonly #parts: { readonly isWide: boolean; signs: number; readonly children: FileChild[] }[] =
@@ -95,7 +95,7 @@ export class DocumentBody {
     const hasWide = this.#parts.some(({ isWide }) => isWide);
     const parts: { readonly isWide: boolean; readonly children: FileChild[] }[] = [];
     for (const { isWide: isWideItself, signs, children } of this.#parts) {
-      const isWide = isWideItself || (hasWide && signs < fewSigns);
+      const isWide = isWideItself || (hasWide && signs < FEW_SIGNS);
       const last = parts.at(-1);
       if (last?.isWide === isWide) last.children.push(...children);
       else parts.push({ isWide, children: [...children] });
@@ -146,7 +146,7 @@ export class DocumentBody {
     const nodes = "children" in block ? block.children : [];
     return new Paragraph({
       ...(place?.style && { style: place.style }),
-      ...(place && place.level >= 0 && { indent: { start: listIndent * (place.level + 1) } }),
+      ...(place && place.level >= 0 && { indent: { start: LIST_INDENT * (place.level + 1) } }),
       ...(place?.endsList && { spacing: { after: 140 } }),
       ...(around.isRightToLeft && { bidirectional: true }),
       ...more,
@@ -196,7 +196,7 @@ export class DocumentBody {
   }
 
   #list(list: List, outer: Place): FileChild[] {
-    const level = Math.min(deepestLevel, outer.level + 1);
+    const level = Math.min(DEEPEST_LEVEL, outer.level + 1);
     const definition = list.ordered ? numberedList(list.start ?? 1) : bulletList;
     this.numbering.set(definition.reference, definition);
     const instance = list.ordered ? this.#lists++ : 0;
@@ -219,7 +219,7 @@ export class DocumentBody {
     const isTask = typeof checked === "boolean";
     // Its box takes the place of the bullet.
     const box = { type: "text", value: checked ? "☒ " : "☐ " } as const;
-    const indent = { start: listIndent * (place.level + 1), ...(isTask && { hanging: 260 }) };
+    const indent = { start: LIST_INDENT * (place.level + 1), ...(isTask && { hanging: 260 }) };
     return [
       this.#paragraph(
         { type: "paragraph", children: isTask ? [box, ...words] : words },
@@ -236,7 +236,7 @@ export class DocumentBody {
   }
 
   #code({ value }: Code, { level }: Place): FileChild[] {
-    const indent = { start: listIndent * (level + 1) };
+    const indent = { start: LIST_INDENT * (level + 1) };
     const lines = value.split("\n").map((text) => new Paragraph({ style: "Code", indent, text }));
     return [...lines, new Paragraph({ style: "AfterTable" })];
   }

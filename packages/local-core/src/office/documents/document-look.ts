@@ -18,7 +18,7 @@ export const colors = {
   code: "F4F5FA",
 } as const;
 
-export const margin = 1440;
+export const MARGIN = 1440;
 export const codeFont = "Consolas";
 
 /** Upright; a page on its side has them the other way round. */
@@ -108,12 +108,12 @@ export function documentStyles({
   };
 }
 
-export const listIndent = 360;
+export const LIST_INDENT = 360;
 const levels = [0, 1, 2, 3, 4, 5, 6, 7, 8];
 
 const levelOf = (level: number, hanging: number): Pick<ILevelsOptions, "level" | "style"> => ({
   level,
-  style: { paragraph: { indent: { start: listIndent * (level + 1), hanging } } },
+  style: { paragraph: { indent: { start: LIST_INDENT * (level + 1), hanging } } },
 });
 
 export const bulletList: NumberingDefinition = {

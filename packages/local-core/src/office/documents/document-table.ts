@@ -26,8 +26,8 @@ export interface TableCellContent {
 
 /** Where a line begins depends on its language. */
 const sides = { left: "start", center: "center", right: "end" } as const;
-const cellMargin = 115;
-const usualSize = 20;
+const CELL_MARGIN = 115;
+const USUAL_SIZE = 20;
 
 export interface FittedTable {
   readonly table: Table;
@@ -40,18 +40,18 @@ export function fittedTable(content: TableContent, room: number, wideRoom: numbe
   const needs = columnNeeds(rows.map((cells) => cells.map(({ text }) => text)));
   const least = needs.reduce((sum, need) => sum + need.least, 0);
   const fits = (width: number, size: number) =>
-    least * digitWidth(size) + needs.length * 2 * cellMargin <= width;
+    least * digitWidth(size) + needs.length * 2 * CELL_MARGIN <= width;
   const ways = [
-    [room, usualSize],
+    [room, USUAL_SIZE],
     [room, 17],
-    [wideRoom, usualSize],
+    [wideRoom, USUAL_SIZE],
     [wideRoom, 17],
     [wideRoom, 14],
   ] as const;
   const [width, size] = ways.find(([width, size]) => fits(width, size)) ?? [wideRoom, 12];
-  const digits = (width - needs.length * 2 * cellMargin) / digitWidth(size);
+  const digits = (width - needs.length * 2 * CELL_MARGIN) / digitWidth(size);
   const widths = shareWidth(needs, digits).map((share) =>
-    Math.floor(share * digitWidth(size) + 2 * cellMargin),
+    Math.floor(share * digitWidth(size) + 2 * CELL_MARGIN),
   );
   return { table: tableOf({ ...content, rows }, widths, size), needsWidePage: width === wideRoom };
 }
@@ -85,7 +85,7 @@ function tableOf(content: TableContent, widths: readonly number[], size: number)
     columnWidths: widths,
     layout: "fixed",
     visuallyRightToLeft: isRightToLeft,
-    margins: { left: cellMargin, right: cellMargin, marginUnitType: "dxa" },
+    margins: { left: CELL_MARGIN, right: CELL_MARGIN, marginUnitType: "dxa" },
     borders: {
       ...{ top: border, bottom: border, insideHorizontal: border },
       ...{ left: none, right: none, insideVertical: none },
@@ -97,7 +97,7 @@ function tableOf(content: TableContent, widths: readonly number[], size: number)
         tableHeader: isHeader,
         children: cells.map((cell, column) => {
           const side = alignments[column] ?? (hasRows && isNumeric[column] ? "right" : "left");
-          const look = { ...(isHeader && { bold: true }), ...(size !== usualSize && { size }) };
+          const look = { ...(isHeader && { bold: true }), ...(size !== USUAL_SIZE && { size }) };
           const options: ITableCellOptions = {
             width: { size: widths[column] ?? 0, type: "dxa" },
             ...(isHeader && { shading: { type: "clear", color: "auto", fill: colors.shade } }),

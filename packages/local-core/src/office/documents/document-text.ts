@@ -15,7 +15,7 @@ import { codeFont, colors } from "./document-look.ts";
 type Look = Omit<IRunOptions, "children" | "text" | "break">;
 
 /** Lines that are longer were wrapped by whoever wrote them; shorter ones end on purpose. */
-const wrappedAt = 60;
+const WRAPPED_AT = 60;
 
 export interface Surroundings {
   readonly read: ReadMarkdown;
@@ -114,7 +114,7 @@ function linked(
 function lines(text: string, look: Look, around: Surroundings): TextRun[] {
   let before = "";
   return text.split("\n").flatMap((line, index) => {
-    const isWrapped = index > 0 && textWidth(before) > wrappedAt;
+    const isWrapped = index > 0 && textWidth(before) > WRAPPED_AT;
     before = line;
     const words = isWrapped ? ` ${line}` : line;
     const runs = directions(words, around.isRightToLeft).map(

@@ -18,7 +18,7 @@ import { startsRightToLeft, textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import { DocumentBody } from "./document-body.ts";
-import { documentStyles, margin, pageSizes } from "./document-look.ts";
+import { documentStyles, MARGIN, pageSizes } from "./document-look.ts";
 
 export interface TextDocument {
   readonly title: string;
@@ -39,7 +39,7 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
     wanted.personLanguages,
   );
   const { width, height } = pageSizes[language.paper];
-  const body = new DocumentBody(read, language, width - 2 * margin, height - 2 * margin);
+  const body = new DocumentBody(read, language, width - 2 * MARGIN, height - 2 * MARGIN);
   body.add(withoutTitle(read.tree.children, title));
   const first = wanted.subtitle.trim()
     ? [line(title, "Title"), line(writable(wanted.subtitle), "Subtitle")]
@@ -64,7 +64,7 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
         properties: {
           page: {
             size: { width, height, orientation: isWide ? "landscape" : "portrait" },
-            margin: { top: margin, bottom: margin, left: margin, right: margin },
+            margin: { top: MARGIN, bottom: MARGIN, left: MARGIN, right: MARGIN },
           },
         },
       }),

@@ -22,10 +22,10 @@ export const documentKindOf = (mimeType: string): DocumentKind | undefined =>
 /** Nobody here knows the file's password. */
 export class ProtectedFile extends Error {}
 
-const mebibyte = 1024 * 1024;
+const MEBIBYTE = 1024 * 1024;
 const limits = {
-  maxArchiveEntryBytes: 64 * mebibyte,
-  maxTotalInflatedBytes: 128 * mebibyte,
+  maxArchiveEntryBytes: 64 * MEBIBYTE,
+  maxTotalInflatedBytes: 128 * MEBIBYTE,
   maxArchiveEntries: 4000,
   internalLimitScale: 1,
 };

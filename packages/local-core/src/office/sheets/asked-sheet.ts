@@ -18,7 +18,7 @@ import { writtenFormula } from "./formulas/stored-formula.ts";
 import { type CellError, isError } from "./formulas/values.ts";
 import { lookOf, type NumberLook } from "./number-looks.ts";
 import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
-import { mostInCell, workbook } from "./workbook.ts";
+import { MOST_IN_CELL, workbook } from "./workbook.ts";
 
 export interface AskedSheet {
   readonly title: string;
@@ -128,9 +128,9 @@ function readCells(
       }
       const link = readLink(text);
       if (link) return { value: link.text, link: link.address };
-      if (text.length > mostInCell)
-        leftOut.push(`${addressOf(at, row)} is cut at ${mostInCell} letters.`);
-      return { value: writable(text.slice(0, mostInCell)) };
+      if (text.length > MOST_IN_CELL)
+        leftOut.push(`${addressOf(at, row)} is cut at ${MOST_IN_CELL} letters.`);
+      return { value: writable(text.slice(0, MOST_IN_CELL)) };
     }),
   );
 }

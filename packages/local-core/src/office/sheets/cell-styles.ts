@@ -28,7 +28,7 @@ const fontNames = ["plain", "bold", "link", "header"] as const;
 const lines = ["none", "row", "total"] as const;
 
 /** Below these numbers, formats are those that every program has. */
-const firstOwnFormat = 164;
+const FIRST_OWN_FORMAT = 164;
 
 export class CellStyles {
   readonly #styles = new Map<string, number>();
@@ -62,7 +62,7 @@ export class CellStyles {
 
   #formatOf(look: NumberLook): number {
     if (typeof look === "number") return look;
-    const id = this.#formats.get(look) ?? firstOwnFormat + this.#formats.size;
+    const id = this.#formats.get(look) ?? FIRST_OWN_FORMAT + this.#formats.size;
     this.#formats.set(look, id);
     return id;
   }

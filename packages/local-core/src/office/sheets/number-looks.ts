@@ -7,10 +7,10 @@ import type { ValueKind } from "./cell-values.ts";
 /** A format's code, or the number of one that every program has and shows in its language. */
 export type NumberLook = string | number;
 
-const plain = 0;
-const dateLook = 14;
-const momentLook = 22;
-const timeLook = 20;
+const PLAIN = 0;
+const DATE_LOOK = 14;
+const MOMENT_LOOK = 22;
+const TIME_LOOK = 20;
 /** Goes on after 24 hours. */
 const durationLook = "[h]:mm";
 
@@ -25,9 +25,9 @@ export interface LookedAt {
   readonly language: string;
 }
 
-const mostDecimals = 4;
+const MOST_DECIMALS = 4;
 
-function decimalsOf(numbers: readonly number[], most = mostDecimals): number {
+function decimalsOf(numbers: readonly number[], most = MOST_DECIMALS): number {
   return numbers.reduce((decimals, number) => {
     const [, tenths = ""] = /\.(\d+)$/.exec(String(Number(number.toPrecision(12)))) ?? [];
     return Math.max(decimals, Math.min(most, tenths.length));
@@ -40,11 +40,11 @@ const withDecimals = (code: string, count: number) =>
 export function lookOf({ kind, numbers, currency, language }: LookedAt): NumberLook {
   switch (kind) {
     case "date":
-      return dateLook;
+      return DATE_LOOK;
     case "moment":
-      return momentLook;
+      return MOMENT_LOOK;
     case "time":
-      return numbers.some((number) => number >= 1) ? durationLook : timeLook;
+      return numbers.some((number) => number >= 1) ? durationLook : TIME_LOOK;
     case "percent":
       return `${withDecimals(
         "0",
@@ -61,7 +61,7 @@ export function lookOf({ kind, numbers, currency, language }: LookedAt): NumberL
     }
     case undefined: {
       const decimals = decimalsOf(numbers);
-      return decimals === 0 ? plain : withDecimals("#,##0", decimals);
+      return decimals === 0 ? PLAIN : withDecimals("#,##0", decimals);
     }
   }
 }

@@ -9,10 +9,10 @@ const drawingNames = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:r="${relati
 const chartNames = `${schemas}/drawingml/2006/chart`;
 const accent = "3C50E0";
 /** With more rows, the chart below them would be out of sight. */
-const shortTable = 16;
+const SHORT_TABLE = 16;
 /** In digits of the columns, and in rows. */
-const chartWidth = 62;
-const chartHeight = 15;
+const CHART_WIDTH = 62;
+const CHART_HEIGHT = 15;
 
 type Chart = NonNullable<Sheet["chart"]>;
 
@@ -33,7 +33,7 @@ export function chartParts(sheet: Sheet, chart: Chart, widths: readonly number[]
 }
 
 /** Of columns that the table doesn't use. */
-const usualWidth = 9;
+const USUAL_WIDTH = 9;
 
 /** Columns and rows count from 0. */
 export interface ChartPlace {
@@ -45,11 +45,11 @@ export interface ChartPlace {
 }
 
 export function chartPlace({ rows }: Sheet, widths: readonly number[]): ChartPlace {
-  const isBelow = rows.length <= shortTable;
+  const isBelow = rows.length <= SHORT_TABLE;
   const [left, top] = isBelow ? [0, rows.length + 2] : [widths.length + 1, 1];
   let right = left;
-  for (let width = 0; width < chartWidth; right++) width += widths[right] ?? usualWidth;
-  return { isBelow, left, top, right, bottom: top + chartHeight };
+  for (let width = 0; width < CHART_WIDTH; right++) width += widths[right] ?? USUAL_WIDTH;
+  return { isBelow, left, top, right, bottom: top + CHART_HEIGHT };
 }
 
 function drawingXml(sheet: Sheet, widths: readonly number[]): string {

@@ -59,7 +59,7 @@ export function workbook(sheet: Sheet, author = ""): Uint8Array {
           '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>',
           `<dimension ref="${first}1:${last}${sheet.rows.length + 1}"/>`,
           `<sheetViews><sheetView showGridLines="0"${sheet.isRightToLeft ? ' rightToLeft="1"' : ""} workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews>`,
-          `<sheetFormatPr defaultRowHeight="${rowHeight}"/>`,
+          `<sheetFormatPr defaultRowHeight="${ROW_HEIGHT}"/>`,
           columns && `<cols>${columns}</cols>`,
           `<sheetData>${cells}</sheetData>`,
           hyperlinks.length > 0 ? `<hyperlinks>${hyperlinks.join("")}</hyperlinks>` : "",
@@ -86,20 +86,20 @@ export function workbook(sheet: Sheet, author = ""): Uint8Array {
 }
 
 /** Points. */
-const rowHeight = 18;
-const lineHeight = 15;
-const widestText = 48;
+const ROW_HEIGHT = 18;
+const LINE_HEIGHT = 15;
+const WIDEST_TEXT = 48;
 /** More than that no cell can hold. */
-export const mostInCell = 32_767;
+export const MOST_IN_CELL = 32_767;
 
 /** In digits, with some room at the sides. */
 function columnWidths({ columns, rows }: Sheet): readonly number[] {
-  const widths = columns.map(({ title }) => Math.min(widestText, textWidth(title) * 1.1));
+  const widths = columns.map(({ title }) => Math.min(WIDEST_TEXT, textWidth(title) * 1.1));
   for (const cells of rows)
     for (const [column, cell] of cells.entries()) {
       const lines = shownText(cell, columns[column]?.look).slice(0, 500).split("\n");
       for (const line of lines)
-        widths[column] = Math.max(widths[column] ?? 0, Math.min(widestText, textWidth(line)));
+        widths[column] = Math.max(widths[column] ?? 0, Math.min(WIDEST_TEXT, textWidth(line)));
     }
   return widths.map((width) => Math.max(8, Math.ceil(width) + 4));
 }
@@ -178,10 +178,10 @@ function rowsXml(
       return typeof value === "string" ? Math.max(most, linesIn(value, column)) : most;
     }, 1);
     // No row is taller than this.
-    const height = Math.min(409, Math.max(rowHeight, lines * lineHeight + 3));
+    const height = Math.min(409, Math.max(ROW_HEIGHT, lines * LINE_HEIGHT + 3));
     const written = columns.map((_, column) => cellXml(cells[column] ?? null, column, row, line));
     return `<row r="${row}" ht="${height}">${written.join("")}</row>`;
   });
-  const height = Math.min(409, 7 + headerLines * lineHeight);
+  const height = Math.min(409, 7 + headerLines * LINE_HEIGHT);
   return `<row r="1" ht="${height}" customHeight="1">${header.join("")}</row>${body.join("")}`;
 }

@@ -69,11 +69,11 @@ const fill = (color: string) => `<a:solidFill><a:schemeClr val="${color}"/></a:s
 /** Hundredths of a point. */
 export const sizes = { coverTitle: 4800, coverSubtitle: 2200, title: 3400, body: 2200 } as const;
 /** Inches. */
-export const levelIndent = 0.35;
+export const LEVEL_INDENT = 0.35;
 
 const levels = Array.from({ length: 9 }, (_, level) => {
   const size = level === 0 ? sizes.body : level === 1 ? 2000 : 1800;
-  const left = emu(levelIndent * (level + 1));
+  const left = emu(LEVEL_INDENT * (level + 1));
   return `<a:lvl${level + 1}pPr marL="${left}" indent="-${emu(0.3)}"><a:spcBef><a:spcPts val="0"/></a:spcBef><a:spcAft><a:spcPts val="${level === 0 ? 1000 : 600}"/></a:spcAft><a:buFont typeface="Arial"/><a:buChar char="${level % 2 === 0 ? "•" : "–"}"/><a:defRPr sz="${size}">${fill("tx2")}${faces}</a:defRPr></a:lvl${level + 1}pPr>`;
 }).join("");
 

@@ -4,7 +4,7 @@
 import { escapeXml } from "../package.ts";
 import { startsRightToLeft } from "../text-language.ts";
 import { textWidth } from "../text-width.ts";
-import { boxes, emu, levelIndent, sizes } from "./slide-frame.ts";
+import { boxes, emu, LEVEL_INDENT, sizes } from "./slide-frame.ts";
 
 export interface SlideRun {
   /** Lines end at its line breaks. */
@@ -41,7 +41,7 @@ export function lineXml(line: SlideLine, size: number, tag: string, linkTo: Link
       : mark === "none"
         ? "<a:buNone/>"
         : `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod" startAt="${mark}"/>`;
-  const indent = mark === "none" ? ` marL="${emu(levelIndent * level)}" indent="0"` : "";
+  const indent = mark === "none" ? ` marL="${emu(LEVEL_INDENT * level)}" indent="0"` : "";
   const side = isRightToLeft ? ' algn="r" rtl="1"' : "";
   const own = size === sizes.body ? "" : ` sz="${sizeAt(level, size)}"`;
   const parts = runs.flatMap((run) => {
@@ -64,22 +64,23 @@ export function lineXml(line: SlideLine, size: number, tag: string, linkTo: Link
 const sizeAt = (level: number, size: number) => size - Math.min(level, 2) * 200;
 
 const bodySizes = [sizes.body, 2000, 1800, 1600] as const;
-const pointsPerInch = 72;
+const POINTS_PER_INCH = 72;
 /** Of digits, compared with their height. */
-const digitShape = 0.52;
+const DIGIT_SHAPE = 0.52;
 
 function heightOf(lines: readonly SlideLine[], size: number): number {
   return lines.reduce((sum, { level, runs }) => {
     const points = sizeAt(level, size) / 100;
-    const room = (boxes.body.width - 0.3 - levelIndent * (level + 1)) * pointsPerInch;
+    const room = (boxes.body.width - 0.3 - LEVEL_INDENT * (level + 1)) * POINTS_PER_INCH;
     const text = runs.map((run) => run.text).join("");
     const count = text
       .split("\n")
       .reduce(
-        (all, line) => all + Math.max(1, Math.ceil((textWidth(line) * points * digitShape) / room)),
+        (all, line) =>
+          all + Math.max(1, Math.ceil((textWidth(line) * points * DIGIT_SHAPE) / room)),
         0,
       );
-    return sum + (count * points * 1.22 + (level === 0 ? 10 : 6)) / pointsPerInch;
+    return sum + (count * points * 1.22 + (level === 0 ? 10 : 6)) / POINTS_PER_INCH;
   }, 0);
 }
 
@@ -121,8 +122,8 @@ export function titleSize(
   width: number,
   mostLines: number,
 ): number {
-  const room = (width - 0.2) * pointsPerInch * mostLines;
-  const fits = (size: number) => textWidth(title) * (size / 100) * digitShape * 1.08 <= room;
+  const room = (width - 0.2) * POINTS_PER_INCH * mostLines;
+  const fits = (size: number) => textWidth(title) * (size / 100) * DIGIT_SHAPE * 1.08 <= room;
   for (let size = largest; size > 1800; size -= 200) if (fits(size)) return size;
   return 1800;
 }

@@ -10,14 +10,14 @@ const FRAME_HEADER = 24;
 
 export class DatabasePages {
   readonly count: number;
-  private readonly file: number;
-  private readonly logged: ReadonlyMap<number, Buffer>;
+  readonly #file: number;
+  readonly #logged: ReadonlyMap<number, Buffer>;
 
   constructor(path: string) {
-    this.file = openSync(path, "r");
-    this.logged = readLog(`${path}-wal`);
-    const { size } = fstatSync(this.file);
-    this.count = Math.max(Math.floor(size / PAGE_SIZE), ...this.logged.keys());
+    this.#file = openSync(path, "r");
+    this.#logged = readLog(`${path}-wal`);
+    const { size } = fstatSync(this.#file);
+    this.count = Math.max(Math.floor(size / PAGE_SIZE), ...this.#logged.keys());
   }
 
   /** How many steps of the schema it has taken. */
@@ -27,11 +27,11 @@ export class DatabasePages {
 
   /** Counted from 1. */
   read(page: number): Buffer {
-    const logged = this.logged.get(page);
+    const logged = this.#logged.get(page);
     if (logged) return logged;
     const bytes = Buffer.alloc(PAGE_SIZE);
     if (page >= 1 && page <= this.count)
-      readSync(this.file, bytes, 0, PAGE_SIZE, (page - 1) * PAGE_SIZE);
+      readSync(this.#file, bytes, 0, PAGE_SIZE, (page - 1) * PAGE_SIZE);
     return bytes;
   }
 
@@ -49,7 +49,7 @@ export class DatabasePages {
   }
 
   close(): void {
-    closeSync(this.file);
+    closeSync(this.#file);
   }
 }
 

@@ -7,8 +7,8 @@ import { type Reader, requestText, whenText } from "../when/wording.ts";
 import { reminderText } from "./reminder-texts.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
-const longestTitle = 80;
-const mostChoices = 4;
+const LONGEST_TITLE = 80;
+const MOST_CHOICES = 4;
 
 /** What was pressed on a card of ours stands behind its mark. */
 const requestIn = (content: string) => readRequest(content.replace(/^\[ui-submit[^\]]*\]\s*/, ""));
@@ -83,7 +83,7 @@ function choices(
   { inGroup }: Question,
 ): Partial<Reply> {
   const labels = found
-    .slice(0, mostChoices)
+    .slice(0, MOST_CHOICES)
     .map((when) => requestText(when, shortened(what), reader, now));
   const children = labels.map((label) =>
     inGroup ? { type: "text", text: label } : { type: "button", label, action: "send" },
@@ -92,7 +92,7 @@ function choices(
 }
 
 const shortened = (what: string) =>
-  what.length > longestTitle ? `${what.slice(0, longestTitle - 1).trimEnd()}…` : what;
+  what.length > LONGEST_TITLE ? `${what.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : what;
 
 /** As it was written, and never as markup. */
 export const plainly = (text: string) => text.replace(/[*_`[\]\\<>]/g, "\\$&");

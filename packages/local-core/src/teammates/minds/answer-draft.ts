@@ -15,58 +15,58 @@ const DIFF_LINES = 400;
 const DIFF_LIMIT_MS = 100;
 
 export class AnswerDraft {
-  private text = "";
-  private thoughts = "";
-  private plan: readonly PlanEntry[] = [];
-  private readonly steps = new Map<string, Step>();
+  #text = "";
+  #thoughts = "";
+  #plan: readonly PlanEntry[] = [];
+  readonly #steps = new Map<string, Step>();
   /** The text was broken off by a step. */
-  private isBroken = false;
+  #isBroken = false;
 
   add(event: ProgramEvent): void {
     switch (event.kind) {
       case "text":
-        if (this.isBroken && this.text !== "") this.text = `${this.text.trimEnd()}\n\n`;
-        this.isBroken = false;
-        this.text += event.text;
+        if (this.#isBroken && this.#text !== "") this.#text = `${this.#text.trimEnd()}\n\n`;
+        this.#isBroken = false;
+        this.#text += event.text;
         return;
       case "thought":
-        this.thoughts += event.text;
+        this.#thoughts += event.text;
         return;
       case "step":
-        this.isBroken = true;
-        this.steps.set(event.step.id, event.step);
+        this.#isBroken = true;
+        this.#steps.set(event.step.id, event.step);
         return;
       case "plan":
-        this.plan = event.entries;
+        this.#plan = event.entries;
         return;
     }
   }
 
   get isEmpty(): boolean {
-    return this.text === "" && this.thoughts === "" && this.steps.size === 0;
+    return this.#text === "" && this.#thoughts === "" && this.#steps.size === 0;
   }
 
   /** What came of it is in the message anyway. */
   leaveOut(stepId: string): void {
-    this.steps.delete(stepId);
+    this.#steps.delete(stepId);
   }
 
   /** What comes now belongs to a new message. */
   clear(): void {
-    this.text = "";
-    this.thoughts = "";
-    this.plan = [];
-    this.steps.clear();
-    this.isBroken = false;
+    this.#text = "";
+    this.#thoughts = "";
+    this.#plan = [];
+    this.#steps.clear();
+    this.#isBroken = false;
   }
 
   current(): Draft {
-    const steps = [...this.steps.values()].slice(-STEPS_SHOWN).map(({ title }) => title);
-    const planned = this.plan.find(({ state }) => state === "running")?.text;
+    const steps = [...this.#steps.values()].slice(-STEPS_SHOWN).map(({ title }) => title);
+    const planned = this.#plan.find(({ state }) => state === "running")?.text;
     const shown = planned ? [planned, ...steps] : steps;
-    const isWriting = this.text !== "" && !this.isBroken;
+    const isWriting = this.#text !== "" && !this.#isBroken;
     return {
-      reply: { text: this.text },
+      reply: { text: this.#text },
       stage: isWriting ? "responding" : steps.length > 0 ? "executing" : "working",
       ...(shown.length > 0 && {
         steps: shown.map((text): ScreenAction => ({ action: "step", text })),
@@ -76,8 +76,10 @@ export class AnswerDraft {
 
   /** Without the step that is asked about: its question says what it is. */
   reply(askedId?: string): Reply {
-    const { text, thoughts, plan } = this;
-    const steps = [...this.steps.values()].filter(({ id }) => id !== askedId);
+    const text = this.#text;
+    const thoughts = this.#thoughts;
+    const plan = this.#plan;
+    const steps = [...this.#steps.values()].filter(({ id }) => id !== askedId);
     const before = [...thoughtBlock(thoughts), ...stepsBlock(steps)];
     const blocks = [...planBlock(plan), ...changedFiles(steps).flatMap(diffBlock)];
     return { text: text.trim(), before, blocks };

@@ -7,25 +7,25 @@ import { readWords } from "../../office/office-work.ts";
 import { documentKindOf } from "../../office/reading/file-words.ts";
 import type { FileRow } from "../../store/rows.ts";
 
-const mostCharacters = 30_000;
-const mostDocumentBytes = 32 * 1024 * 1024;
-const mostBytesOfLetter = 4;
+const MOST_CHARACTERS = 30_000;
+const MOST_DOCUMENT_BYTES = 32 * 1024 * 1024;
+const MOST_BYTES_OF_LETTER = 4;
 
 export async function wordsOfFile(
   { files }: CoreBase,
   file: FileRow,
-  most = mostCharacters,
+  most = MOST_CHARACTERS,
 ): Promise<string> {
   const { mime_type: type, size } = file;
   if (/^text\/|json|xml$|csv|markdown/.test(type)) {
-    const end = most * mostBytesOfLetter;
+    const end = most * MOST_BYTES_OF_LETTER;
     const text = new TextDecoder().decode(await buffer(files.read(file, { start: 0, end })));
     return shortened(text, most, size > end);
   }
   const kind = documentKindOf(type);
   if (!kind) return `(Files of this kind can't be read here: ${type}.)`;
-  if (size > mostDocumentBytes)
-    return `(The file has ${sizeText(size)}. At most ${sizeText(mostDocumentBytes)} can be read here.)`;
+  if (size > MOST_DOCUMENT_BYTES)
+    return `(The file has ${sizeText(size)}. At most ${sizeText(MOST_DOCUMENT_BYTES)} can be read here.)`;
   const { text, trouble } = await readWords(kind, await buffer(files.read(file)), most);
   const words = shortened(text, most, false);
   return trouble ? [words, troubles[trouble]].filter(Boolean).join("\n\n") : words;

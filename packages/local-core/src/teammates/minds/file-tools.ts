@@ -18,7 +18,7 @@ export interface Writer {
   keep(title: string, extension: string, mimeType: string, bytes: Uint8Array): string;
 }
 
-const mostRemarks = 10;
+const MOST_REMARKS = 10;
 
 export function fileTools(writer: Writer): Tool[] {
   const { author, personLanguages } = writer;
@@ -34,8 +34,8 @@ export function fileTools(writer: Writer): Tool[] {
     const kept = writer.keep(task.asked.title, extension, mimeType, bytes);
     const all = [...new Set([...remarks, ...leftOut])];
     if (all.length === 0) return kept;
-    const rest = all.length > mostRemarks ? [`And ${all.length - mostRemarks} more.`] : [];
-    const told = [...all.slice(0, mostRemarks), ...rest].map((remark) => `- ${remark}`);
+    const rest = all.length > MOST_REMARKS ? [`And ${all.length - MOST_REMARKS} more.`] : [];
+    const told = [...all.slice(0, MOST_REMARKS), ...rest].map((remark) => `- ${remark}`);
     return `${kept} But not all of it is as you asked:\n${told.join("\n")}`;
   };
   const common = (input: Input) => ({

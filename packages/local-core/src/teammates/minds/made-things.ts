@@ -12,7 +12,7 @@ import { fileTools, type Writer } from "./file-tools.ts";
 import { record, text } from "./tool-schema.ts";
 
 const MOST_FILES = 10;
-const mostNameBytes = 180;
+const MOST_NAME_BYTES = 180;
 
 export class MadeThings {
   readonly #isForGroup: boolean;
@@ -50,7 +50,7 @@ export class MadeThings {
     const stem = extname(base) === extension ? base.slice(0, -extension.length) : base;
     // Systems count bytes, and whoever copies the file adds to its name.
     const short = Buffer.from(stem)
-      .subarray(0, mostNameBytes)
+      .subarray(0, MOST_NAME_BYTES)
       .toString()
       .replace(/\ufffd+$/, "");
     const file = `${short}${extension}`;

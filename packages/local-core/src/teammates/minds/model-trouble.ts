@@ -34,8 +34,11 @@ const ways: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
 
 /** There is a text for all there is to say. */
 export class TurnEnded extends Error {
-  constructor(readonly code: "limit_reached" | "interrupted") {
+  readonly code: "limit_reached" | "interrupted";
+
+  constructor(code: "limit_reached" | "interrupted") {
     super(code);
+    this.code = code;
   }
 }
 

@@ -122,42 +122,48 @@ async function converse(
 
 /** One question at a time; what comes of a yes is told on its card. */
 class Permissions {
-  private last: Promise<unknown> = Promise.resolve();
-  private readonly running = new Map<string, Permission["report"]>();
+  #last: Promise<unknown> = Promise.resolve();
+  readonly #running = new Map<string, Permission["report"]>();
 
-  constructor(
-    private readonly place: Workplace,
-    private readonly sheet: Sheet,
-    private readonly draft: AnswerDraft,
-  ) {}
+  readonly #place: Workplace;
+  readonly #sheet: Sheet;
+  readonly #draft: AnswerDraft;
+
+  constructor(place: Workplace, sheet: Sheet, draft: AnswerDraft) {
+    this.#place = place;
+    this.#sheet = sheet;
+    this.#draft = draft;
+  }
 
   ask(step: Step): Promise<boolean> {
-    const answer = this.last.then(() => this.askNow(step));
-    this.last = answer.catch(() => undefined);
+    const answer = this.#last.then(() => this.#askNow(step));
+    this.#last = answer.catch(() => undefined);
     return answer;
   }
 
-  private async askNow(step: Step): Promise<boolean> {
-    const { sheet, draft, place } = this;
+  async #askNow(step: Step): Promise<boolean> {
+    const sheet = this.#sheet;
+    const draft = this.#draft;
+    const place = this.#place;
     if (sheet.stopped.aborted) return false;
     const said = draft.reply(step.id);
     const wish = await place.wishOf(step);
     const asked = sheet.ask(said, wish, () => draft.clear());
     const { isAllowed, report } = await asked;
-    if (isAllowed) this.running.set(step.id, report);
+    if (isAllowed) this.#running.set(step.id, report);
     return isAllowed;
   }
 
   follow({ id, state }: Step): void {
     if (state === "running") return;
-    this.running.get(id)?.(state === "done");
-    this.running.delete(id);
+    this.#running.get(id)?.(state === "done");
+    this.#running.delete(id);
   }
 
   /** Not every program tells how each step went. */
   end(isDone: boolean): void {
-    for (const report of this.running.values()) report(isDone);
-    this.running.clear();
+    for (const report of this.#running.values()) report(isDone);
+    this.#running.clear();
   }
 }
 

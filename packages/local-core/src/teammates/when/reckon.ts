@@ -27,11 +27,11 @@ const dayParts: Readonly<Record<DayPart, readonly [usual: number, from: number, 
   midnight: [24, 24, 24],
 };
 /** "At four" is in the afternoon and "at nine" in the morning; "at six" may be either. */
-const lastAfternoonHour = 4;
-const firstMorningHour = 8;
-const mostYearsAhead = 5;
+const LAST_AFTERNOON_HOUR = 4;
+const FIRST_MORNING_HOUR = 8;
+const MOST_YEARS_AHEAD = 5;
 /** Every month has it. */
-const lastCommonDay = 28;
+const LAST_COMMON_DAY = 28;
 
 /** All that it can mean: one thing, or those to choose from, or nothing. */
 export function reckon(pieces: readonly Piece[], now: number, zone: string): readonly When[] {
@@ -40,7 +40,7 @@ export function reckon(pieces: readonly Piece[], now: number, zone: string): rea
   const today = wallTimeAt(now, zone);
   if (said.every || said.weekdays.length > 1)
     return rhythms(said, today).map((schedule) => ({ kind: "often", schedule }));
-  const latest = now + mostYearsAhead * 366 * 86_400_000;
+  const latest = now + MOST_YEARS_AHEAD * 366 * 86_400_000;
   const moments = momentsOf(said, now, today, zone).filter((at) => at > now && at < latest);
   return [...new Set(moments)].map((at) => ({ kind: "once", at }));
 }
@@ -97,7 +97,9 @@ function timesOf({ clock, part }: Pick<Said, "clock" | "part">): readonly Time[]
   const halves = of24 ? [hour] : halvesOf(hour);
   const [, from, to] = part ? dayParts[part] : [0, 0, 24];
   const isMeant = (one: number) =>
-    part !== undefined || of24 || (one < 12 ? hour > lastAfternoonHour : hour < firstMorningHour);
+    part !== undefined ||
+    of24 ||
+    (one < 12 ? hour > LAST_AFTERNOON_HOUR : hour < FIRST_MORNING_HOUR);
   const inPart = halves.filter((one) => one >= from && one <= to);
   const hours = hour === 12 && !part && !of24 ? [12] : inPart.filter(isMeant);
   return hours.map((one) => ({ hour: one, minute }));
@@ -137,7 +139,7 @@ function dayFields(
   if (monthEnd) return unit === "month" ? "L * *" : undefined;
   if (date?.month !== undefined)
     return unit === "year" && date.year === undefined ? `${date.day} ${date.month} *` : undefined;
-  if (date) return unit === "month" && date.day <= lastCommonDay ? `${date.day} * *` : undefined;
+  if (date) return unit === "month" && date.day <= LAST_COMMON_DAY ? `${date.day} * *` : undefined;
   if (unit === "weekday") return "* * 1-5";
   if (unit === "week") return `* * ${weekdayOf(today)}`;
   return unit === "day" ? "* * *" : undefined;

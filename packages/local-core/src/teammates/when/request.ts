@@ -26,8 +26,8 @@ export interface ReminderRequest {
   readonly isSure: boolean;
 }
 
-const mostRead = 1000;
-const leastMatter = 3;
+const MOST_READ = 1000;
+const LEAST_MATTER = 3;
 const traditional = /[後點個鐘時間週請電話買開會給幾這樣們為寫記聯繫]/;
 
 /** All that it can mean. */
@@ -65,7 +65,7 @@ const speakers: readonly Speaker[] = [
 
 /** Undefined when it asks for something else. */
 export function readRequest(content: string): ReminderRequest | undefined {
-  const text = plainly(content.replace(/\s+/g, " ").trim().slice(0, mostRead));
+  const text = plainly(content.replace(/\s+/g, " ").trim().slice(0, MOST_READ));
   const possible = speakers.filter(({ signs }) => signs.test(text));
   const asks = possible.find(({ language }) => has(language, "request", text));
   for (const { language, localeOf } of asks ? [asks] : possible) {
@@ -160,7 +160,7 @@ const isTimed = ({ isVerbLast }: Language, { pieces, end }: Phrase, text: string
 /** Too little stands between them for a matter of its own. */
 function isNear(text: string, one: Span, other: Span): boolean {
   const between = text.slice(Math.min(one.end, other.end), Math.max(one.start, other.start));
-  return between.replace(/\s/g, "").length <= leastMatter;
+  return between.replace(/\s/g, "").length <= LEAST_MATTER;
 }
 
 const hasHour = (pieces: readonly Piece[]) =>

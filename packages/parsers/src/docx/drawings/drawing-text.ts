@@ -17,7 +17,7 @@ import {
 import { roundPoints } from "../word-values.ts";
 import { emuPoints } from "./anchor.ts";
 
-const defaultSize = 18;
+const DEFAULT_SIZE = 18;
 
 const alignments: Readonly<Record<string, Paragraph["alignment"]>> = {
   ctr: "center",
@@ -72,7 +72,7 @@ function textFormat(
   const typeface = (name: string, missing: string) =>
     resolveTypeface(context.theme, attribute(child(properties, name), "typeface") ?? missing);
   return {
-    fontSize: size === undefined ? defaultSize : size / 100,
+    fontSize: size === undefined ? DEFAULT_SIZE : size / 100,
     fontFamily: typeface("a:latin", "+mn-lt"),
     fontFamilyEastAsia: typeface("a:ea", "+mn-ea"),
     bold: booleanAttribute(properties, "b") || undefined,

@@ -21,7 +21,7 @@ export interface BoxLinks {
 }
 
 /** As many as word processors allow, since all of them hold the whole text. */
-const mostBoxes = 32;
+const MOST_BOXES = 32;
 
 export function linkText<Text extends ShapeText>(
   text: Text,
@@ -33,7 +33,7 @@ export function linkText<Text extends ShapeText>(
   const { content, rooms } = begun ?? { content: text.textBoxContent ?? [], rooms: [] };
   // Each box is followed by a single one.
   if (from !== undefined) texts.delete(from);
-  if ((!begun && to === undefined) || rooms.length >= mostBoxes) return text;
+  if ((!begun && to === undefined) || rooms.length >= MOST_BOXES) return text;
   const { textInsetL = 0, textInsetR = 0, textInsetT = 0, textInsetB = 0 } = text;
   const room = {
     widthPt: Math.max(1, widthPt - textInsetL - textInsetR),

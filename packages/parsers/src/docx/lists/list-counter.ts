@@ -6,20 +6,20 @@ import { formatNumber } from "@orvane/core/numerals/number-formats";
 import { ParserLimitError } from "../../package/parser-limits.ts";
 import type { List, ListLevel } from "./numberings.ts";
 
-const mostLabelBytes = 64 * 1024 * 1024;
+const MOST_LABEL_BYTES = 64 * 1024 * 1024;
 
 export class ListCounter {
   /** The last number given, by definition and level. */
-  private readonly counts = new Map<string, (number | undefined)[]>();
-  private readonly begun = new Set<number>();
-  private labelBytes = 0;
+  readonly #counts = new Map<string, (number | undefined)[]>();
+  readonly #begun = new Set<number>();
+  #labelBytes = 0;
 
   /** The label of the next paragraph on the level. */
   nextLabel(list: List, index: number): string {
-    const counts = this.counts.get(list.definitionId) ?? [];
-    this.counts.set(list.definitionId, counts);
-    if (!this.begun.has(list.id)) {
-      this.begun.add(list.id);
+    const counts = this.#counts.get(list.definitionId) ?? [];
+    this.#counts.set(list.definitionId, counts);
+    if (!this.#begun.has(list.id)) {
+      this.#begun.add(list.id);
       for (const level of list.startOverrides.keys()) counts[level] = undefined;
     }
     const last = counts[index];
@@ -30,9 +30,9 @@ export class ListCounter {
     }
     const level = list.levels.get(index);
     const label = level ? writeLabel(list, level, counts) : "";
-    this.labelBytes += 2 * label.length;
-    if (this.labelBytes > mostLabelBytes) {
-      throw new ParserLimitError("numbering-marker:bytes", mostLabelBytes, this.labelBytes);
+    this.#labelBytes += 2 * label.length;
+    if (this.#labelBytes > MOST_LABEL_BYTES) {
+      throw new ParserLimitError("numbering-marker:bytes", MOST_LABEL_BYTES, this.#labelBytes);
     }
     return label;
   }

@@ -47,29 +47,30 @@ export interface List {
   readonly startOverrides: ReadonlyMap<number, number>;
 }
 
-const mostLinks = 8;
+const MOST_LINKS = 8;
 
 export class Numberings {
-  private readonly definitions: ReadonlyMap<string, XmlElement>;
-  private readonly elements: ReadonlyMap<number, XmlElement>;
-  private readonly pictures: ReadonlyMap<string, BulletPicture>;
-  private readonly lists = new Map<number, List | undefined>();
+  readonly #definitions: ReadonlyMap<string, XmlElement>;
+  readonly #elements: ReadonlyMap<number, XmlElement>;
+  readonly #pictures: ReadonlyMap<string, BulletPicture>;
+  readonly #lists = new Map<number, List | undefined>();
 
-  constructor(
-    root: XmlElement | undefined,
-    private readonly styles: StyleSheet,
-    private readonly drawing: DrawingContext,
-  ) {
-    this.definitions = new Map(
+  readonly #styles: StyleSheet;
+  readonly #drawing: DrawingContext;
+
+  constructor(root: XmlElement | undefined, styles: StyleSheet, drawing: DrawingContext) {
+    this.#styles = styles;
+    this.#drawing = drawing;
+    this.#definitions = new Map(
       childrenOf(root, "w:abstractNum").map((definition) => [
         attribute(definition, "w:abstractNumId") ?? "",
         definition,
       ]),
     );
-    this.elements = new Map(
+    this.#elements = new Map(
       childrenOf(root, "w:num").map((list) => [wholeAttribute(list, "w:numId") ?? 0, list]),
     );
-    this.pictures = new Map(
+    this.#pictures = new Map(
       childrenOf(root, "w:numPicBullet").flatMap((bullet) => {
         const picture = readBulletPicture(bullet, drawing);
         return picture ? [[attribute(bullet, "w:numPicBulletId") ?? "", picture] as const] : [];
@@ -80,8 +81,8 @@ export class Numberings {
   /** Nothing for 0, which takes a paragraph out of its list, and for lists that are missing. */
   list(id: number | undefined): List | undefined {
     if (id === undefined || id === 0) return undefined;
-    if (!this.lists.has(id)) this.lists.set(id, this.readList(id));
-    return this.lists.get(id);
+    if (!this.#lists.has(id)) this.#lists.set(id, this.#readList(id));
+    return this.#lists.get(id);
   }
 
   /** The level whose paragraphs have the style, for styles that name only the list. */
@@ -93,21 +94,21 @@ export class Numberings {
     return undefined;
   }
 
-  private readList(id: number): List | undefined {
-    const element = this.elements.get(id);
-    const definition = this.findDefinition(element);
+  #readList(id: number): List | undefined {
+    const element = this.#elements.get(id);
+    const definition = this.#findDefinition(element);
     if (!element || !definition) return undefined;
     const levels = new Map<number, ListLevel>();
     const startOverrides = new Map<number, number>();
     for (const level of childrenOf(definition, "w:lvl")) {
       const index = levelIndex(level);
-      if (index !== undefined) levels.set(index, this.readLevel(level));
+      if (index !== undefined) levels.set(index, this.#readLevel(level));
     }
     for (const override of childrenOf(element, "w:lvlOverride")) {
       const index = levelIndex(override);
       if (index === undefined) continue;
       const level = child(override, "w:lvl");
-      if (level) levels.set(index, this.readLevel(level));
+      if (level) levels.set(index, this.#readLevel(level));
       const start = wholeAttribute(child(override, "w:startOverride"), "w:val");
       if (start !== undefined) startOverrides.set(index, start);
     }
@@ -116,22 +117,22 @@ export class Numberings {
   }
 
   /** A definition may stand for the list of a numbering style, and so on. */
-  private findDefinition(list: XmlElement | undefined): XmlElement | undefined {
+  #findDefinition(list: XmlElement | undefined): XmlElement | undefined {
     let element = list;
-    for (let links = 0; element && links < mostLinks; links++) {
-      const definition = this.definitions.get(propertyValue(element, "w:abstractNumId") ?? "");
+    for (let links = 0; element && links < MOST_LINKS; links++) {
+      const definition = this.#definitions.get(propertyValue(element, "w:abstractNumId") ?? "");
       const style = propertyValue(definition, "w:numStyleLink");
       if (style === undefined) return definition;
-      element = this.elements.get(this.styles.numberingOfStyle(style) ?? 0);
+      element = this.#elements.get(this.#styles.numberingOfStyle(style) ?? 0);
     }
     return undefined;
   }
 
-  private readLevel(level: XmlElement): ListLevel {
+  #readLevel(level: XmlElement): ListLevel {
     const format = child(level, "w:numFmt");
     const suffix = propertyValue(level, "w:suff");
     const alignment = propertyValue(level, "w:lvlJc");
-    const picture = this.pictures.get(propertyValue(level, "w:lvlPicBulletId") ?? "");
+    const picture = this.#pictures.get(propertyValue(level, "w:lvlPicBulletId") ?? "");
     return {
       start: wholeAttribute(child(level, "w:start"), "w:val") ?? 0,
       format: attribute(format, "w:val") ?? "decimal",
@@ -147,8 +148,8 @@ export class Numberings {
             ? "right"
             : "left",
       paragraphStyle: propertyValue(level, "w:pStyle"),
-      paragraph: readParagraphLook(child(level, "w:pPr"), this.drawing),
-      run: readRunLook(child(level, "w:rPr"), this.drawing),
+      paragraph: readParagraphLook(child(level, "w:pPr"), this.#drawing),
+      run: readRunLook(child(level, "w:rPr"), this.#drawing),
       ...(picture && { picture }),
     };
   }

@@ -13,7 +13,7 @@ export interface ThemeFonts {
 }
 
 /** Where a document says nothing about the size. */
-export const defaultFontSize = 10;
+export const DEFAULT_FONT_SIZE = 10;
 
 const references: ReadonlyMap<string, string> = new Map([
   ["Ascii", "lt"],
@@ -51,7 +51,7 @@ export function fontFacts(look: RunLook, fonts: ThemeFonts): FontFacts {
     (themePresent[slot] ? theme[slot] : direct[slot]) ?? undefined;
   const ascii = family("ascii");
   const highAnsi = family("highAnsi");
-  const { bold, italic, boldCs, italicCs, fontSize = defaultFontSize, kerning } = look;
+  const { bold, italic, boldCs, italicCs, fontSize = DEFAULT_FONT_SIZE, kerning } = look;
   return {
     fontSize,
     fontSizeCs: look.fontSizeCs === fontSize ? undefined : look.fontSizeCs,

@@ -146,11 +146,11 @@ function readProperty(look: ParagraphLook, element: XmlElement, context: ColorCo
   }
 }
 
-const deepestLevel = 8;
+const DEEPEST_LEVEL = 8;
 
 function readListLevel(element: XmlElement | undefined): number | undefined {
   const level = Number.parseInt(attribute(element, "w:val") ?? "", 10);
-  return Number.isNaN(level) ? undefined : Math.min(deepestLevel, Math.max(0, level));
+  return Number.isNaN(level) ? undefined : Math.min(DEEPEST_LEVEL, Math.max(0, level));
 }
 
 const alignments = [

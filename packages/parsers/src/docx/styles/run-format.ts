@@ -19,22 +19,26 @@ export type TextFormat = FontFacts &
   >;
 
 /** Of letters that are outlined without a word on how. */
-const plainOutlinePt = 0.5;
+const PLAIN_OUTLINE_PT = 0.5;
 /** The same of a shadow. */
 const plainShadow: Shadow = { color: "000000", alpha: 0.5, blur: 0, dist: 12_700, dir: 45 };
 
 /** Remembers what it has made of a look; members without a value are dropped for good. */
 export class TextFormats {
-  private readonly known = new WeakMap<RunLook, TextFormat>();
+  readonly #known = new WeakMap<RunLook, TextFormat>();
 
-  constructor(private readonly fonts: ThemeFonts) {}
+  readonly #fonts: ThemeFonts;
+
+  constructor(fonts: ThemeFonts) {
+    this.#fonts = fonts;
+  }
 
   of(look: RunLook): TextFormat {
-    const known = this.known.get(look);
+    const known = this.#known.get(look);
     if (known) return known;
     const format: TextFormat = {};
-    assignDefined(format, runFormat(look, this.fonts));
-    this.known.set(look, format);
+    assignDefined(format, runFormat(look, this.#fonts));
+    this.#known.set(look, format);
     return format;
   }
 }
@@ -86,6 +90,6 @@ function letterEdgeOf(look: RunLook): LetterEdge | undefined {
   const shadow = cast && cast !== "none" ? { shadow: cast } : undefined;
   if (letterOutline && letterOutline !== "none")
     return { kind: "outline", ...letterOutline, ...(isUnfilled && { isHollow: true }), ...shadow };
-  if (outlined) return { kind: "outline", widthPt: plainOutlinePt, isHollow: true, ...shadow };
+  if (outlined) return { kind: "outline", widthPt: PLAIN_OUTLINE_PT, isHollow: true, ...shadow };
   return shadow && { kind: "plain", ...shadow };
 }

@@ -214,11 +214,11 @@ function readFonts(look: RunLook, element: XmlElement): void {
     oneOf(attribute(element, "w:hint"), ["default", "eastAsia", "cs"]) ?? look.fontHint;
 }
 
-const largestSize = 1638;
+const LARGEST_SIZE = 1638;
 
 function readSize(element: XmlElement): number | undefined {
   const size = halfPointsAttribute(element, "w:val");
-  return size === undefined || size <= 0 ? undefined : Math.min(size, largestSize);
+  return size === undefined || size <= 0 ? undefined : Math.min(size, LARGEST_SIZE);
 }
 
 function readScale(value: string | undefined): number | undefined {

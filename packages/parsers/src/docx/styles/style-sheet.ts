@@ -28,22 +28,23 @@ export interface ParagraphStyle {
 
 type StyleKind = "paragraph" | "character" | "table" | "numbering";
 
-const deepestChain = 64;
+const DEEPEST_CHAIN = 64;
 
 export class StyleSheet {
   readonly defaultRun: RunLook;
   readonly defaultParagraph: ParagraphLook;
-  private readonly elements = new Map<string, XmlElement>();
-  private readonly defaults = new Map<string, string>();
-  private readonly paragraphStyles = new Map<string | undefined, ParagraphStyle>();
-  private readonly characterStyles = new Map<string, RunLook>();
-  private readonly tableStyles = new Map<string, TableStyle>();
+  readonly #elements = new Map<string, XmlElement>();
+  readonly #defaults = new Map<string, string>();
+  readonly #paragraphStyles = new Map<string | undefined, ParagraphStyle>();
+  readonly #characterStyles = new Map<string, RunLook>();
+  readonly #tableStyles = new Map<string, TableStyle>();
 
-  constructor(
-    root: XmlElement | undefined,
-    private readonly part: string,
-    private readonly colors: ColorContext,
-  ) {
+  readonly #part: string;
+  readonly #colors: ColorContext;
+
+  constructor(root: XmlElement | undefined, part: string, colors: ColorContext) {
+    this.#part = part;
+    this.#colors = colors;
     const defaults = child(root, "w:docDefaults");
     this.defaultRun = readRunLook(descendant(defaults, "w:rPrDefault", "w:rPr"), colors);
     this.defaultParagraph = readParagraphLook(
@@ -53,34 +54,34 @@ export class StyleSheet {
     for (const style of childrenOf(root, "w:style")) {
       const id = attribute(style, "w:styleId");
       if (id === undefined) continue;
-      this.elements.set(id, style);
+      this.#elements.set(id, style);
       const isDefault = booleanAttribute(style, "w:default") === true;
-      if (isDefault) this.defaults.set(attribute(style, "w:type") ?? "paragraph", id);
+      if (isDefault) this.#defaults.set(attribute(style, "w:type") ?? "paragraph", id);
     }
   }
 
   nameOf(id: string): string | undefined {
-    return propertyValue(this.elements.get(id), "w:name");
+    return propertyValue(this.#elements.get(id), "w:name");
   }
 
   /** The default style where a paragraph names none, or one that is missing. */
   paragraphStyle(id: string | undefined): ParagraphStyle {
-    const known = this.paragraphStyles.get(id);
+    const known = this.#paragraphStyles.get(id);
     if (known) return known;
-    const effective = this.has("paragraph", id) ? id : this.defaults.get("paragraph");
-    const style = this.readParagraphStyle(effective);
-    this.paragraphStyles.set(id, style);
+    const effective = this.#has("paragraph", id) ? id : this.#defaults.get("paragraph");
+    const style = this.#readParagraphStyle(effective);
+    this.#paragraphStyles.set(id, style);
     return style;
   }
 
-  private readParagraphStyle(id: string | undefined): ParagraphStyle {
-    const chain = this.chainOf("paragraph", id);
-    const looks = chain.map((style) => readParagraphLook(child(style, "w:pPr"), this.colors));
+  #readParagraphStyle(id: string | undefined): ParagraphStyle {
+    const chain = this.#chainOf("paragraph", id);
+    const looks = chain.map((style) => readParagraphLook(child(style, "w:pPr"), this.#colors));
     const numbering = looks.findLastIndex(({ numberingId }) => numberingId !== undefined);
     const at = numbering < 0 ? looks.length : numbering;
     return {
       ...(chain.length > 0 && { id }),
-      run: layRuns(...chain.map((style) => readRunLook(child(style, "w:rPr"), this.colors))),
+      run: layRuns(...chain.map((style) => readRunLook(child(style, "w:rPr"), this.#colors))),
       belowNumbering: layParagraphs(...looks.slice(0, at)),
       fromNumbering: layParagraphs(...looks.slice(at)),
     };
@@ -88,45 +89,50 @@ export class StyleSheet {
 
   characterStyle(id: string | undefined): RunLook {
     if (id === undefined) return plainRun;
-    const known = this.characterStyles.get(id);
+    const known = this.#characterStyles.get(id);
     if (known) return known;
-    const chain = this.chainOf("character", id);
-    const look = layRuns(...chain.map((style) => readRunLook(child(style, "w:rPr"), this.colors)));
-    this.characterStyles.set(id, look);
+    const chain = this.#chainOf("character", id);
+    const look = layRuns(...chain.map((style) => readRunLook(child(style, "w:rPr"), this.#colors)));
+    this.#characterStyles.set(id, look);
     return look;
   }
 
   /** The default style where a table names none. */
   tableStyle(id: string | undefined): TableStyle {
-    const effective = this.has("table", id) ? id : this.defaults.get("table");
-    const known = this.tableStyles.get(effective ?? "");
+    const effective = this.#has("table", id) ? id : this.#defaults.get("table");
+    const known = this.#tableStyles.get(effective ?? "");
     if (known) return known;
-    const chain = this.chainOf("table", effective);
-    const style = layTableStyles(chain.map((element) => readTableStyle(element, this.colors)));
-    this.tableStyles.set(effective ?? "", style);
+    const chain = this.#chainOf("table", effective);
+    const style = layTableStyles(chain.map((element) => readTableStyle(element, this.#colors)));
+    this.#tableStyles.set(effective ?? "", style);
     return style;
   }
 
   /** The list that a numbering style stands for. */
   numberingOfStyle(id: string): number | undefined {
-    const [style] = this.chainOf("numbering", id).slice(-1);
-    return readParagraphLook(child(style, "w:pPr"), this.colors).numberingId;
+    const [style] = this.#chainOf("numbering", id).slice(-1);
+    return readParagraphLook(child(style, "w:pPr"), this.#colors).numberingId;
   }
 
-  private has(kind: StyleKind, id: string | undefined): id is string {
-    const style = id === undefined ? undefined : this.elements.get(id);
+  #has(kind: StyleKind, id: string | undefined): id is string {
+    const style = id === undefined ? undefined : this.#elements.get(id);
     return style !== undefined && (attribute(style, "w:type") ?? "paragraph") === kind;
   }
 
   /** The style and what it rests on, the lowest first. A chain that bites its tail ends there. */
-  private chainOf(kind: StyleKind, id: string | undefined): XmlElement[] {
+  #chainOf(kind: StyleKind, id: string | undefined): XmlElement[] {
     const chain = new Set<XmlElement>();
-    for (let next = id; this.has(kind, next); ) {
-      const style = this.elements.get(next);
+    for (let next = id; this.#has(kind, next); ) {
+      const style = this.#elements.get(next);
       if (!style || chain.has(style)) break;
       chain.add(style);
-      if (chain.size > deepestChain) {
-        throw new ParserLimitError("style-inheritance:depth", deepestChain, chain.size, this.part);
+      if (chain.size > DEEPEST_CHAIN) {
+        throw new ParserLimitError(
+          "style-inheritance:depth",
+          DEEPEST_CHAIN,
+          chain.size,
+          this.#part,
+        );
       }
       next = propertyValue(style, "w:basedOn");
     }

@@ -13,42 +13,46 @@ export interface TableText {
   readonly paragraph: ParagraphLook;
 }
 
-const oldDefaultSize = 10;
-const mostLooks = 10_000;
+const OLD_DEFAULT_SIZE = 10;
+const MOST_LOOKS = 10_000;
 
 export class TextCascade {
-  private readonly runs = new Map<string, RunLook>();
+  readonly #runs = new Map<string, RunLook>();
 
-  constructor(
-    private readonly styles: StyleSheet,
-    private readonly table?: TableText,
-    /** Otherwise a table wins over two values that older paragraph styles had by default. */
-    private readonly paragraphWinsOverTable = true,
-  ) {}
+  readonly #styles: StyleSheet;
+  readonly #table: TableText | undefined;
+  /** Otherwise a table wins over two values that older paragraph styles had by default. */
+  readonly #paragraphWinsOverTable: boolean;
+
+  constructor(styles: StyleSheet, table?: TableText, paragraphWinsOverTable = true) {
+    this.#styles = styles;
+    this.#table = table;
+    this.#paragraphWinsOverTable = paragraphWinsOverTable;
+  }
 
   inTable(table: TableText): TextCascade {
-    return new TextCascade(this.styles, table, this.paragraphWinsOverTable);
+    return new TextCascade(this.#styles, table, this.#paragraphWinsOverTable);
   }
 
   /** Equal looks are one object, so that what is made of them is made once. */
   run(style: ParagraphStyle, direct: RunLook): RunLook {
     const own = direct === plainRun ? "" : JSON.stringify(direct);
     const key = `${style.id}\n${own}`;
-    const known = this.runs.get(key);
+    const known = this.#runs.get(key);
     if (known) return known;
-    const look = layRuns(this.styledRun(style, direct.styleId), direct);
-    if (this.runs.size >= mostLooks) this.runs.clear();
-    this.runs.set(key, look);
+    const look = layRuns(this.#styledRun(style, direct.styleId), direct);
+    if (this.#runs.size >= MOST_LOOKS) this.#runs.clear();
+    this.#runs.set(key, look);
     return look;
   }
 
-  private styledRun(style: ParagraphStyle, characterStyle: string | undefined): RunLook {
-    const { defaultRun } = this.styles;
-    const table = this.table?.run ?? plainRun;
+  #styledRun(style: ParagraphStyle, characterStyle: string | undefined): RunLook {
+    const { defaultRun } = this.#styles;
+    const table = this.#table?.run ?? plainRun;
     const keepsTableSize =
-      !this.paragraphWinsOverTable && table.fontSize && style.run.fontSize === oldDefaultSize;
+      !this.#paragraphWinsOverTable && table.fontSize && style.run.fontSize === OLD_DEFAULT_SIZE;
     const paragraph = keepsTableSize ? { ...style.run, fontSize: undefined } : style.run;
-    const character = this.styles.characterStyle(characterStyle);
+    const character = this.#styles.characterStyle(characterStyle);
     return layStyledRuns(defaultRun, table, paragraph, character);
   }
 
@@ -58,18 +62,18 @@ export class TextCascade {
     direct: ParagraphLook,
     level: ListLevel | undefined,
   ): ParagraphLook {
-    const { defaultParagraph } = this.styles;
+    const { defaultParagraph } = this.#styles;
     const { belowNumbering, fromNumbering } = style;
     const isOwnList = direct.numberingId !== undefined || direct.listLevel !== undefined;
     const list = level?.paragraph ?? {};
     const stated = isOwnList
       ? layParagraphs(belowNumbering, fromNumbering, list, direct)
       : layParagraphs(belowNumbering, list, fromNumbering, direct);
-    const table = this.table?.paragraph ?? {};
+    const table = this.#table?.paragraph ?? {};
     const look = layParagraphs(defaultParagraph, table, stated);
     look.isLineHeightStated = stated.lineHeight !== undefined;
     const isOldDefault = stated.alignment === "left" && direct.alignment === undefined;
-    if (!this.paragraphWinsOverTable && table.alignment && isOldDefault) {
+    if (!this.#paragraphWinsOverTable && table.alignment && isOldDefault) {
       look.alignment = table.alignment;
     }
     return look;

@@ -34,26 +34,29 @@ interface PartsLook {
 }
 
 export class CellStyles {
-  private readonly looks = new Map<string, PartsLook>();
-  private readonly rowBandSize: number;
-  private readonly columnBandSize: number;
+  readonly #looks = new Map<string, PartsLook>();
+  readonly #rowBandSize: number;
+  readonly #columnBandSize: number;
 
-  constructor(
-    private readonly style: TableStyle,
-    private readonly conditions: TableConditions,
-    private readonly cascade: TextCascade,
-  ) {
+  readonly #style: TableStyle;
+  readonly #conditions: TableConditions;
+  readonly #cascade: TextCascade;
+
+  constructor(style: TableStyle, conditions: TableConditions, cascade: TextCascade) {
+    this.#style = style;
+    this.#conditions = conditions;
+    this.#cascade = cascade;
     const { rowBandSize = 1, columnBandSize = 1 } = style.whole.table;
-    this.rowBandSize = Math.max(1, rowBandSize);
-    this.columnBandSize = Math.max(1, columnBandSize);
+    this.#rowBandSize = Math.max(1, rowBandSize);
+    this.#columnBandSize = Math.max(1, columnBandSize);
   }
 
   /** `exception`: borders that the row has in place of the table's. */
   at(place: CellPlace, exception: Borders | undefined): CellStyle {
-    const regions = this.regionsAt(place).filter(({ part }) => this.style.parts.has(part));
-    const { cascade, cell } = this.lookOf(regions);
+    const regions = this.#regionsAt(place).filter(({ part }) => this.#style.parts.has(part));
+    const { cascade, cell } = this.#lookOf(regions);
     const borders = { ...cell.borders };
-    const { whole, parts } = this.style;
+    const { whole, parts } = this.#style;
     const lay = (stated: Borders | undefined, region: Region) => {
       if (stated) Object.assign(borders, bordersInside(stated, region, place));
     };
@@ -68,28 +71,28 @@ export class CellStyles {
     return { ...cell, borders, cascade };
   }
 
-  private lookOf(regions: readonly Region[]): PartsLook {
+  #lookOf(regions: readonly Region[]): PartsLook {
     const key = regions.map(({ part }) => part).join();
-    const known = this.looks.get(key);
+    const known = this.#looks.get(key);
     if (known) return known;
     const parts = regions.flatMap(({ part }): TableStylePart[] => {
-      const look = this.style.parts.get(part);
+      const look = this.#style.parts.get(part);
       return look ? [look] : [];
     });
-    const { run, paragraph, cell } = layParts([this.style.whole, ...parts]);
-    const tables = [this.style.whole, ...parts].map(({ table }) => ({ shading: table.shading }));
+    const { run, paragraph, cell } = layParts([this.#style.whole, ...parts]);
+    const tables = [this.#style.whole, ...parts].map(({ table }) => ({ shading: table.shading }));
     const look = {
-      cascade: this.cascade.inTable({ run, paragraph }),
+      cascade: this.#cascade.inTable({ run, paragraph }),
       cell: { ...layCells([...tables, cell]), borders: undefined },
     };
-    this.looks.set(key, look);
+    this.#looks.set(key, look);
     return look;
   }
 
   /** The weakest first. */
-  private regionsAt(place: CellPlace): Region[] {
+  #regionsAt(place: CellPlace): Region[] {
     const { row, rowCount, column, columnCount } = place;
-    const { conditions } = this;
+    const conditions = this.#conditions;
     const [lastRow, lastColumn] = [rowCount - 1, columnCount - 1];
     const isFirstRow = conditions.firstRow && row === 0;
     const isLastRow = conditions.lastRow && row === lastRow && row > 0;
@@ -101,12 +104,12 @@ export class CellStyles {
     const corner = { ...rowOnly, left: column, right: column };
     const regions: Region[] = [];
     if (conditions.columnBands && !isFirstColumn && !isLastColumn) {
-      const band = bandOf(column, conditions.firstColumn, this.columnBandSize);
+      const band = bandOf(column, conditions.firstColumn, this.#columnBandSize);
       const right = Math.min(band.end, lastColumn - (conditions.lastColumn ? 1 : 0));
       regions.push({ ...table, part: `band${band.parity}Vert`, left: band.start, right });
     }
     if (conditions.rowBands && !isFirstRow && !isLastRow) {
-      const band = bandOf(row, conditions.firstRow, this.rowBandSize);
+      const band = bandOf(row, conditions.firstRow, this.#rowBandSize);
       const bottom = Math.min(band.end, lastRow - (conditions.lastRow ? 1 : 0));
       regions.push({ ...table, part: `band${band.parity}Horz`, top: band.start, bottom });
     }

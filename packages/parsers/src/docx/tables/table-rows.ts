@@ -66,10 +66,10 @@ function stateRow(element: XmlElement, { story }: TablePlace): StatedRow {
 }
 
 /** Layout holds a column for each that a row names; only real cells may need more of them. */
-const widestGrid = 1000;
+const WIDEST_GRID = 1000;
 
 function clampColumns(count = 0): number {
-  return Math.min(widestGrid, Math.max(0, count));
+  return Math.min(WIDEST_GRID, Math.max(0, count));
 }
 
 function clampSpan(span = 1): number {
@@ -77,7 +77,7 @@ function clampSpan(span = 1): number {
 }
 
 function withinGrid(cells: readonly StatedCell[], gridBefore: number | undefined): StatedCell[] {
-  let leftCount = widestGrid - clampColumns(gridBefore);
+  let leftCount = WIDEST_GRID - clampColumns(gridBefore);
   return cells.map((cell) => {
     const span = Math.max(1, Math.min(cell.span, leftCount));
     leftCount -= span;

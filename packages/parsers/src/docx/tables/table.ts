@@ -21,7 +21,7 @@ const noConditions = {
   columnBands: true,
 };
 
-const defaultSideMargin = 5.4;
+const DEFAULT_SIDE_MARGIN = 5.4;
 
 export function readTable(element: XmlElement, story: Story, cascade: TextCascade): Table {
   const own = readTableLook(child(element, "w:tblPr"), story.part.drawing);
@@ -43,8 +43,8 @@ export function readTable(element: XmlElement, story: Story, cascade: TextCascad
     borders: look.borders,
     cellMarginTop: marginOf("top", margins) ?? 0,
     cellMarginBottom: marginOf("bottom", margins) ?? 0,
-    cellMarginLeft: marginOf("left", margins, isRightToLeft) ?? defaultSideMargin,
-    cellMarginRight: marginOf("right", margins, isRightToLeft) ?? defaultSideMargin,
+    cellMarginLeft: marginOf("left", margins, isRightToLeft) ?? DEFAULT_SIDE_MARGIN,
+    cellMarginRight: marginOf("right", margins, isRightToLeft) ?? DEFAULT_SIDE_MARGIN,
     cellSpacingPt: pointsOf(look.cellSpacing ?? style.whole.row.cellSpacing) || undefined,
     styleId: style.id,
     tblpPr: own.position,

@@ -16,7 +16,11 @@ export class OpenField {
   /** Set once the instruction is complete. */
   result: { readonly link?: Link } | undefined;
 
-  constructor(readonly occurrenceId: number) {}
+  readonly occurrenceId: number;
+
+  constructor(occurrenceId: number) {
+    this.occurrenceId = occurrenceId;
+  }
 
   get type(): string {
     const [word = ""] = this.instruction.trim().split(/[\s\\"]/, 1);

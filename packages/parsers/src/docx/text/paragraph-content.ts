@@ -24,11 +24,11 @@ interface FieldMark {
 
 export class ParagraphContent {
   readonly runs: Run[] = [];
-  private readonly bookmarks: { readonly name: string; runIndex: number }[] = [];
-  private readonly commentMarks: CommentMark[] = [];
-  private readonly fieldMarks: FieldMark[] = [];
+  readonly #bookmarks: { readonly name: string; runIndex: number }[] = [];
+  readonly #commentMarks: CommentMark[] = [];
+  readonly #fieldMarks: FieldMark[] = [];
   /** Where among the marks each field begins. */
-  private readonly begins = new Map<OpenField, number>();
+  readonly #begins = new Map<OpenField, number>();
 
   add(runs: readonly Run[]): void {
     // Not by spreading: a drawing may have more members than a call takes arguments.
@@ -36,16 +36,16 @@ export class ParagraphContent {
   }
 
   markComment(id: string, kind: CommentMark["kind"]): void {
-    this.commentMarks.push({ id, kind, runIndex: this.runs.length });
+    this.#commentMarks.push({ id, kind, runIndex: this.runs.length });
   }
 
   markBookmark(name: string): void {
-    this.bookmarks.push({ name, runIndex: this.runs.length });
+    this.#bookmarks.push({ name, runIndex: this.runs.length });
   }
 
   markField(field: OpenField, boundary: FieldBoundary["boundary"]): void {
-    if (boundary === "begin") this.begins.set(field, this.fieldMarks.length);
-    this.fieldMarks.push({ field, boundary, runIndex: this.runs.length });
+    if (boundary === "begin") this.#begins.set(field, this.#fieldMarks.length);
+    this.#fieldMarks.push({ field, boundary, runIndex: this.runs.length });
   }
 
   /**
@@ -54,8 +54,8 @@ export class ParagraphContent {
    * run in the look of the field's own marks.
    */
   endField(field: OpenField, plain: TextRun): void {
-    const begin = this.begins.get(field);
-    const inside = begin === undefined ? [] : this.fieldMarks.slice(begin);
+    const begin = this.#begins.get(field);
+    const inside = begin === undefined ? [] : this.#fieldMarks.slice(begin);
     const separate = inside.find((mark) => mark.field === field && mark.boundary === "separate");
     const start = separate?.runIndex ?? this.runs.length;
     const run = begin === undefined ? undefined : fieldRun(field, this.runs.slice(start), plain);
@@ -64,8 +64,8 @@ export class ParagraphContent {
       return;
     }
     this.runs.splice(start, this.runs.length, run);
-    this.fieldMarks.length = begin;
-    for (const marks of [this.commentMarks, this.bookmarks]) {
+    this.#fieldMarks.length = begin;
+    for (const marks of [this.#commentMarks, this.#bookmarks]) {
       for (let index = marks.length - 1; index >= 0; index--) {
         const mark = marks[index];
         if (!mark || mark.runIndex <= start) break;
@@ -76,7 +76,7 @@ export class ParagraphContent {
 
   /** For a field that shows nothing. */
   forgetField(field: OpenField): void {
-    this.fieldMarks.length = this.begins.get(field) ?? this.fieldMarks.length;
+    this.#fieldMarks.length = this.#begins.get(field) ?? this.#fieldMarks.length;
   }
 
   /** What the paragraph's record says about the places between its runs. */
@@ -84,7 +84,9 @@ export class ParagraphContent {
     Paragraph,
     "bookmarkStarts" | "bookmarkRuns" | "commentMarks" | "__complexFieldBoundaries"
   > {
-    const { bookmarks, commentMarks, fieldMarks } = this;
+    const bookmarks = this.#bookmarks;
+    const commentMarks = this.#commentMarks;
+    const fieldMarks = this.#fieldMarks;
     return {
       ...bookmarkFields(bookmarks),
       ...(commentMarks.length > 0 && { commentMarks }),

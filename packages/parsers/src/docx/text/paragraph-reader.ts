@@ -12,25 +12,28 @@ import type { ParagraphContent } from "./paragraph-content.ts";
 import { plainTextRun, type RunPlace, type RunSetting, readRun } from "./run-reader.ts";
 
 export class ParagraphReader {
-  private readonly story: Story;
-  private readonly content: ParagraphContent;
+  readonly #story: Story;
+  readonly #content: ParagraphContent;
 
-  constructor(private readonly place: RunPlace) {
-    this.story = place.story;
-    this.content = place.content;
+  readonly #place: RunPlace;
+
+  constructor(place: RunPlace) {
+    this.#place = place;
+    this.#story = place.story;
+    this.#content = place.content;
   }
 
   read(elements: readonly XmlElement[], setting: RunSetting = {}): void {
-    for (const element of elements) this.readElement(element, setting);
+    for (const element of elements) this.#readElement(element, setting);
   }
 
-  private readElement(element: XmlElement, setting: RunSetting): void {
+  #readElement(element: XmlElement, setting: RunSetting): void {
     switch (element.name) {
       case "w:r":
-        readRun(element, this.place, setting);
+        readRun(element, this.#place, setting);
         return;
       case "w:hyperlink":
-        this.read(element.children, { ...setting, link: this.readLink(element) });
+        this.read(element.children, { ...setting, link: this.#readLink(element) });
         return;
       case "w:ins":
       case "w:del":
@@ -52,63 +55,63 @@ export class ParagraphReader {
         this.read(element.children, setting);
         return;
       case "w:fldSimple":
-        this.readSimpleField(element, setting);
+        this.#readSimpleField(element, setting);
         return;
       case "m:oMath":
-        this.addEquation(element, false, setting);
+        this.#addEquation(element, false, setting);
         return;
       case "m:oMathPara": {
         const jc = attribute(child(child(element, "m:oMathParaPr"), "m:jc"), "m:val");
         for (const equation of childrenOf(element, "m:oMath")) {
-          this.addEquation(equation, true, setting, jc);
+          this.#addEquation(equation, true, setting, jc);
         }
         return;
       }
       case "w:bookmarkStart": {
         const name = attribute(element, "w:name");
-        if (name) this.content.markBookmark(name);
+        if (name) this.#content.markBookmark(name);
         return;
       }
       case "w:commentRangeStart":
-        this.content.markComment(attribute(element, "w:id") ?? "", "rangeStart");
+        this.#content.markComment(attribute(element, "w:id") ?? "", "rangeStart");
         return;
       case "w:commentRangeEnd":
-        this.content.markComment(attribute(element, "w:id") ?? "", "rangeEnd");
+        this.#content.markComment(attribute(element, "w:id") ?? "", "rangeEnd");
         return;
     }
   }
 
-  private readLink(element: XmlElement): Link {
-    const target = this.story.part.relationships.get(attribute(element, "r:id"));
+  #readLink(element: XmlElement): Link {
+    const target = this.#story.part.relationships.get(attribute(element, "r:id"));
     const anchor = attribute(element, "w:anchor") || undefined;
     const address = target?.external;
     if (address === undefined) return { hyperlinkAnchor: anchor };
     return { hyperlink: anchor === undefined ? address : `${address}#${anchor}` };
   }
 
-  private readSimpleField(element: XmlElement, setting: RunSetting): void {
-    const field = this.story.beginField();
+  #readSimpleField(element: XmlElement, setting: RunSetting): void {
+    const field = this.#story.beginField();
     field.instruction = attribute(element, "w:instr") ?? "";
-    this.content.markField(field, "begin");
+    this.#content.markField(field, "begin");
     field.beginResult();
-    this.content.markField(field, "separate");
+    this.#content.markField(field, "separate");
     this.read(element.children, setting);
-    this.story.openFields.pop();
-    this.content.endField(field, plainTextRun(this.place, setting));
+    this.#story.openFields.pop();
+    this.#content.endField(field, plainTextRun(this.#place, setting));
   }
 
-  private addEquation(
+  #addEquation(
     element: XmlElement,
     display: boolean,
     { revision }: RunSetting,
     justification?: string,
   ): void {
-    if (this.story.fieldInCode) return;
+    if (this.#story.fieldInCode) return;
     const nodes = readEquation(element);
     if (nodes.length === 0) return;
     const letters = child(firstLetters(element), "w:rPr");
-    const direct = readRunLook(letters, this.story.part.drawing);
-    const { fontSize, color } = this.place.cascade(direct);
+    const direct = readRunLook(letters, this.#story.part.drawing);
+    const { fontSize, color } = this.#place.cascade(direct);
     const equation: MathRun = {
       type: "math",
       nodes,
@@ -117,7 +120,7 @@ export class ParagraphReader {
       jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
       revision,
     };
-    this.content.runs.push(equation);
+    this.#content.runs.push(equation);
   }
 }
 

@@ -4,7 +4,7 @@ import type { Numbering, Paragraph, Run } from "@orvane/core/models/word-text";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { List, ListLevel } from "../lists/numberings.ts";
 import type { Story } from "../story.ts";
-import { defaultFontSize, fontFacts } from "../styles/font-facts.ts";
+import { DEFAULT_FONT_SIZE, fontFacts } from "../styles/font-facts.ts";
 import {
   effectiveTabs,
   measureOf,
@@ -65,7 +65,7 @@ export function readParagraph(
     paragraphId: attribute(element, "w14:paraId"),
     styleId: style.id,
     ...content.marks,
-    defaultFontSize: base.fontSize ?? defaultFontSize,
+    defaultFontSize: base.fontSize ?? DEFAULT_FONT_SIZE,
     defaultFontFamily: fontFamily,
     defaultFontFamilyEastAsia: fontFamilyEastAsia,
     paragraphMarkFontFacts: fontFacts(mark, fonts),
@@ -121,13 +121,13 @@ function readNumbering(level: ListLevel, text: string, mark: RunLook, story: Sto
 }
 
 /** Where a document counts space in lines and has no grid. */
-const lineHeight = 12;
+const LINE_HEIGHT = 12;
 
 function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<Paragraph> {
   const indent = (measure: ParagraphLook["indentLeft"]) =>
     measureOf(measure, characterWidth) || undefined;
   const space = (measure: ParagraphLook["spaceBefore"]) =>
-    Math.max(0, measureOf(measure, lineHeight) ?? 0) || undefined;
+    Math.max(0, measureOf(measure, LINE_HEIGHT) ?? 0) || undefined;
   const offOnly = (value: boolean | undefined) => (value === false ? false : undefined);
   const tabStops = effectiveTabs(look.tabs);
   const { borders } = look;
@@ -162,14 +162,14 @@ function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<P
 }
 
 /** Single lines are twelve points in the file, whatever the font. */
-const singleLine = 12;
+const SINGLE_LINE = 12;
 
 function readLineSpacing(look: ParagraphLook): Paragraph["lineSpacing"] {
   const { lineHeight: height, lineRule: rule = "auto", isLineHeightStated } = look;
   if (height === undefined) return undefined;
   return {
     rule,
-    value: rule === "auto" ? roundPoints(height / singleLine) : height,
+    value: rule === "auto" ? roundPoints(height / SINGLE_LINE) : height,
     ...(isLineHeightStated && { explicit: true }),
   };
 }

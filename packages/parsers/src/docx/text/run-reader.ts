@@ -55,172 +55,177 @@ export function readRun(run: XmlElement, place: RunPlace, setting: RunSetting): 
 const hyphen = "-";
 
 class RunReader {
-  private readonly story: Story;
-  private readonly content: ParagraphContent;
-  private readonly format: Format;
-  private text = "";
-  private noBreakHyphens: number[] = [];
+  readonly #story: Story;
+  readonly #content: ParagraphContent;
+  readonly #format: Format;
+  #text = "";
+  #noBreakHyphens: number[] = [];
 
-  constructor(
-    private readonly place: RunPlace,
-    private readonly setting: RunSetting,
-    private readonly look: RunLook,
-  ) {
-    this.story = place.story;
-    this.content = place.content;
-    this.format = formatOf(look, place, setting);
+  readonly #place: RunPlace;
+  readonly #setting: RunSetting;
+  readonly #look: RunLook;
+
+  constructor(place: RunPlace, setting: RunSetting, look: RunLook) {
+    this.#place = place;
+    this.#setting = setting;
+    this.#look = look;
+    this.#story = place.story;
+    this.#content = place.content;
+    this.#format = formatOf(look, place, setting);
   }
 
   read(element: XmlElement): void {
     switch (element.name) {
       case "w:fldChar":
         this.flush();
-        this.readFieldMark(element);
+        this.#readFieldMark(element);
         return;
       case "w:commentReference":
         this.flush();
-        this.content.markComment(attribute(element, "w:id") ?? "", "reference");
+        this.#content.markComment(attribute(element, "w:id") ?? "", "reference");
         return;
     }
-    const field = this.story.fieldInCode;
+    const field = this.#story.fieldInCode;
     if (!field) {
-      if (!this.look.hidden) this.readVisible(element);
+      if (!this.#look.hidden) this.#readVisible(element);
     } else if (element.name === "w:instrText" || element.name === "w:t") {
       field.instruction += element.text;
     }
   }
 
-  private readVisible(element: XmlElement): void {
-    const { revision } = this.setting;
+  #readVisible(element: XmlElement): void {
+    const { revision } = this.#setting;
     switch (element.name) {
       case "w:t":
       case "w:delText":
-        this.addText(element);
+        this.#addText(element);
         return;
       case "w:tab":
-        this.text += "\t";
+        this.#text += "\t";
         return;
       case "w:noBreakHyphen":
-        this.text += hyphen;
-        this.noBreakHyphens.push(this.text.length);
+        this.#text += hyphen;
+        this.#noBreakHyphens.push(this.#text.length);
         return;
       case "w:softHyphen":
-        this.addSpecial({ __optionalHyphen: true });
+        this.#addSpecial({ __optionalHyphen: true });
         return;
       case "w:br": {
         const breakType = oneOf(attribute(element, "w:type"), ["page", "column"]) ?? "line";
         const clear = oneOf(attribute(element, "w:clear"), ["left", "right", "all"]);
         const clearsObjects = breakType === "line" && clear !== undefined;
-        this.add({ type: "break", breakType, ...(clearsObjects && { clearsObjects }), revision });
+        this.#add({ type: "break", breakType, ...(clearsObjects && { clearsObjects }), revision });
         return;
       }
       case "w:cr":
-        this.add({ type: "break", breakType: "line", revision });
+        this.#add({ type: "break", breakType: "line", revision });
         return;
       case "w:ptab":
-        this.add({
+        this.#add({
           type: "ptab",
           alignment: oneOf(attribute(element, "w:alignment"), ["center", "right"]) ?? "left",
           relativeTo: attribute(element, "w:relativeTo") === "indent" ? "indent" : "margin",
           leader: oneOf(attribute(element, "w:leader"), tabLeaders),
-          fontSize: this.look.fontSize,
+          fontSize: this.#look.fontSize,
           revision,
         });
         return;
       case "w:sym":
-        this.addSymbol(element);
+        this.#addSymbol(element);
         return;
       case "w:pgNum": {
         const page = { fieldType: "page", instruction: "PAGE", fallbackText: "" };
-        this.add({ ...this.format, type: "field", ...page });
+        this.#add({ ...this.#format, type: "field", ...page });
         return;
       }
       case "w:footnoteReference":
       case "w:endnoteReference":
-        this.addNoteReference(element);
+        this.#addNoteReference(element);
         return;
       case "w:footnoteRef":
-        this.addSpecial({ noteRef: { kind: "footnote", id: "" } });
+        this.#addSpecial({ noteRef: { kind: "footnote", id: "" } });
         return;
       case "w:endnoteRef":
-        this.addSpecial({ noteRef: { kind: "endnote", id: "" } });
+        this.#addSpecial({ noteRef: { kind: "endnote", id: "" } });
         return;
       case "w:separator":
       case "w:continuationSeparator":
-        this.addSpecial({ __noteSeparatorMarker: true });
+        this.#addSpecial({ __noteSeparatorMarker: true });
         return;
       case "w:ruby":
         this.flush();
-        this.content.add(readRuby(element, this.place, this.setting));
+        this.#content.add(readRuby(element, this.#place, this.#setting));
         return;
       case "w:drawing":
       case "w:pict":
       case "w:object":
         this.flush();
-        this.content.add(readDrawingRuns(element, this.story, this.look, revision));
+        this.#content.add(readDrawingRuns(element, this.#story, this.#look, revision));
         return;
     }
   }
 
-  private add(run: Run): void {
+  #add(run: Run): void {
     this.flush();
-    this.content.runs.push(run);
+    this.#content.runs.push(run);
   }
 
-  private addSpecial(special: Partial<TextRun>, text = ""): void {
-    this.add({ ...this.format, ...special, type: "text", text });
+  #addSpecial(special: Partial<TextRun>, text = ""): void {
+    this.#add({ ...this.#format, ...special, type: "text", text });
   }
 
-  private addText(element: XmlElement): void {
+  #addText(element: XmlElement): void {
     const isPreserved = attribute(element, "xml:space") === "preserve";
     const text = element.text.replace(/[\r\n]+/g, " ");
     const [first = "", ...rest] = (isPreserved ? text : text.trim()).split("\u00ad");
-    this.text += first;
+    this.#text += first;
     for (const part of rest) {
-      this.addSpecial({ __optionalHyphen: true });
-      this.text += part;
+      this.#addSpecial({ __optionalHyphen: true });
+      this.#text += part;
     }
   }
 
   flush(): void {
-    const { text, noBreakHyphens } = this;
+    const text = this.#text;
+    const noBreakHyphens = this.#noBreakHyphens;
     if (text === "") return;
-    this.text = "";
-    this.noBreakHyphens = [];
-    this.content.runs.push({
+    this.#text = "";
+    this.#noBreakHyphens = [];
+    this.#content.runs.push({
       type: "text",
       text,
-      ...this.format,
+      ...this.#format,
       ...(noBreakHyphens.length > 0 && { __noBreakHyphenOffsets: noBreakHyphens }),
     });
   }
 
   /** A letter of a symbol font, which the run's own fonts need not have. */
-  private addSymbol(element: XmlElement): void {
+  #addSymbol(element: XmlElement): void {
     const code = Number.parseInt(attribute(element, "w:char") ?? "", 16);
     if (!(code > 0 && code <= 0xffff)) return;
     const name = attribute(element, "w:font");
     const font = name === undefined ? undefined : { name };
     const look = font
-      ? { ...this.look, ascii: font, highAnsi: font, eastAsia: font, complexScript: font }
-      : this.look;
-    this.add({
+      ? { ...this.#look, ascii: font, highAnsi: font, eastAsia: font, complexScript: font }
+      : this.#look;
+    this.#add({
       type: "text",
       text: String.fromCharCode(code),
-      ...formatOf(look, this.place, this.setting),
+      ...formatOf(look, this.#place, this.#setting),
     });
   }
 
-  private addNoteReference(element: XmlElement): void {
+  #addNoteReference(element: XmlElement): void {
     const kind = element.name === "w:footnoteReference" ? "footnote" : "endnote";
     const id = attribute(element, "w:id") ?? "";
     if (booleanAttribute(element, "w:customMarkFollows")) {
-      this.addSpecial({ noteRef: { kind, id, customMarkFollows: true } });
-    } else this.addSpecial({ noteRef: { kind, id } }, String(this.story.nextNumber(kind)));
+      this.#addSpecial({ noteRef: { kind, id, customMarkFollows: true } });
+    } else this.#addSpecial({ noteRef: { kind, id } }, String(this.#story.nextNumber(kind)));
   }
 
-  private readFieldMark(element: XmlElement): void {
-    const { story, content } = this;
+  #readFieldMark(element: XmlElement): void {
+    const story = this.#story;
+    const content = this.#content;
     const type = attribute(element, "w:fldCharType");
     if (type === "begin") {
       const field = story.beginField();
@@ -235,12 +240,12 @@ class RunReader {
       content.markField(field, "separate");
     } else if (type === "end") {
       story.openFields.pop();
-      if (story.fieldInCode || this.look.hidden) {
+      if (story.fieldInCode || this.#look.hidden) {
         content.forgetField(field);
         return;
       }
-      if (field.formValue !== undefined) this.addSpecial({}, field.formValue);
-      content.endField(field, { type: "text", text: "", ...this.format });
+      if (field.formValue !== undefined) this.#addSpecial({}, field.formValue);
+      content.endField(field, { type: "text", text: "", ...this.#format });
     }
   }
 }

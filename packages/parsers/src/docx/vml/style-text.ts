@@ -16,12 +16,12 @@ export function readStyleText(text: string | undefined): StyleText {
   );
 }
 
-const mostAmount = 1e9;
+const MOST_AMOUNT = 1e9;
 
 /** Whatever unit stands behind it; none where nobody could draw it. */
 export function amountOf(text: string | undefined): number {
   const amount = Number.parseFloat(text ?? "");
-  return Math.abs(amount) < mostAmount ? amount : 0;
+  return Math.abs(amount) < MOST_AMOUNT ? amount : 0;
 }
 
 /** Degrees, or 65,536ths of one with "fd" behind them. */

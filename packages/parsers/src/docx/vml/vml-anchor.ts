@@ -9,7 +9,7 @@ import { lengthOf, type StyleText } from "./style-text.ts";
 import { isTrue } from "./vml-look.ts";
 
 /** In newer markup the same order counts from 0, and says apart what lies behind the text. */
-const orderBehindText = 503_316_480;
+const ORDER_BEHIND_TEXT = 503_316_480;
 
 export function readVmlAnchor(
   shape: XmlElement,
@@ -33,7 +33,7 @@ export function readVmlAnchor(
     behavior: {
       behindDoc: order < 0,
       behindDocStatus: "valid",
-      relativeHeight: order < 0 ? Math.max(0, orderBehindText + order) : order,
+      relativeHeight: order < 0 ? Math.max(0, ORDER_BEHIND_TEXT + order) : order,
       relativeHeightStatus: "valid",
       allowOverlap: flag("o:allowoverlap"),
       allowOverlapStatus: "valid",

@@ -22,8 +22,8 @@ export interface VmlOutline {
   readonly space: VmlSpace;
 }
 
-const mostFormulas = 256;
-const mostCommands = 100_000;
+const MOST_FORMULAS = 256;
+const MOST_COMMANDS = 100_000;
 
 function evaluateFormulas({ formulas, adjustments, space }: VmlOutline): number[] {
   const { width, height } = space;
@@ -42,7 +42,7 @@ function evaluateFormulas({ formulas, adjustments, space }: VmlOutline): number[
     hasfill: 1,
   };
   const results: number[] = [];
-  for (const formula of formulas.slice(0, mostFormulas)) {
+  for (const formula of formulas.slice(0, MOST_FORMULAS)) {
     const [operation = "", ...operands] = formula.trim().split(/\s+/);
     const [a = 0, b = 0, c = 0] = operands.map((operand) => {
       if (operand.startsWith("@")) return results[Number(operand.slice(1))] ?? 0;
@@ -56,8 +56,8 @@ function evaluateFormulas({ formulas, adjustments, space }: VmlOutline): number[
 }
 
 /** Angles are in 65,536ths of a degree. */
-const angleUnit = 65_536;
-const radians = (angle: number) => (angle / angleUnit / 180) * Math.PI;
+const ANGLE_UNIT = 65_536;
+const radians = (angle: number) => (angle / ANGLE_UNIT / 180) * Math.PI;
 
 function calculate(operation: string, a: number, b: number, c: number): number {
   switch (operation) {
@@ -81,7 +81,7 @@ function calculate(operation: string, a: number, b: number, c: number): number {
     case "mod":
       return Math.hypot(a, b, c);
     case "atan2":
-      return (Math.atan2(b, a) / Math.PI) * 180 * angleUnit;
+      return (Math.atan2(b, a) / Math.PI) * 180 * ANGLE_UNIT;
     case "sin":
       return a * Math.sin(radians(b));
     case "cos":
@@ -93,7 +93,7 @@ function calculate(operation: string, a: number, b: number, c: number): number {
     case "sqrt":
       return Math.sqrt(a);
     case "sumangle":
-      return a + b * angleUnit - c * angleUnit;
+      return a + b * ANGLE_UNIT - c * ANGLE_UNIT;
     case "ellipse":
       return c * Math.sqrt(1 - (a / (b || 1)) ** 2);
     case "tan":
@@ -130,7 +130,7 @@ function readTokens(outline: VmlOutline, results: readonly number[]): Token[] {
     // A comma at the very end leaves out one value more.
     if (/,\s*$/.test(text)) values.push(0);
     tokens.push({ command, values });
-    if (tokens.length > mostCommands) break;
+    if (tokens.length > MOST_COMMANDS) break;
   }
   return tokens;
 }
@@ -162,41 +162,45 @@ export function readVmlPath(outline: VmlOutline): {
 class Pen {
   readonly subpaths: Subpath[] = [];
   readonly paint: SubpathPaint[] = [];
-  private commands: PathCommand[] = [];
-  private look: { fill?: "none"; stroke?: false } = {};
-  private x = 0;
-  private y = 0;
+  #commands: PathCommand[] = [];
+  #look: { fill?: "none"; stroke?: false } = {};
+  #x = 0;
+  #y = 0;
 
-  constructor(private readonly space: VmlSpace) {}
+  readonly #space: VmlSpace;
+
+  constructor(space: VmlSpace) {
+    this.#space = space;
+  }
 
   run(command: string, values: readonly number[]): void {
     switch (command) {
       case "m":
-        this.each(values, 2, ([x = 0, y = 0]) => this.moveTo(x, y));
+        this.#each(values, 2, ([x = 0, y = 0]) => this.#moveTo(x, y));
         return;
       case "l":
-        this.each(values, 2, ([x = 0, y = 0]) => this.lineTo(x, y));
+        this.#each(values, 2, ([x = 0, y = 0]) => this.#lineTo(x, y));
         return;
       case "t":
-        this.each(values, 2, ([x = 0, y = 0]) => this.moveTo(this.x + x, this.y + y));
+        this.#each(values, 2, ([x = 0, y = 0]) => this.#moveTo(this.#x + x, this.#y + y));
         return;
       case "r":
-        this.each(values, 2, ([x = 0, y = 0]) => this.lineTo(this.x + x, this.y + y));
+        this.#each(values, 2, ([x = 0, y = 0]) => this.#lineTo(this.#x + x, this.#y + y));
         return;
       case "c":
-        this.each(values, 6, ([a = 0, b = 0, c = 0, d = 0, x = 0, y = 0]) =>
-          this.curveTo(a, b, c, d, x, y),
+        this.#each(values, 6, ([a = 0, b = 0, c = 0, d = 0, x = 0, y = 0]) =>
+          this.#curveTo(a, b, c, d, x, y),
         );
         return;
       case "v":
-        this.each(values, 6, ([a = 0, b = 0, c = 0, d = 0, x = 0, y = 0]) => {
-          const [left, top] = [this.x, this.y];
-          this.curveTo(left + a, top + b, left + c, top + d, left + x, top + y);
+        this.#each(values, 6, ([a = 0, b = 0, c = 0, d = 0, x = 0, y = 0]) => {
+          const [left, top] = [this.#x, this.#y];
+          this.#curveTo(left + a, top + b, left + c, top + d, left + x, top + y);
         });
         return;
       case "qx":
       case "qy":
-        this.quarters(values, command === "qx");
+        this.#quarters(values, command === "qx");
         return;
       case "wa":
       case "at":
@@ -204,94 +208,90 @@ class Pen {
       case "ar": {
         const isClockwise = command === "wa" || command === "wr";
         const isJoined = command === "wa" || command === "at";
-        this.each(values, 8, (box) => this.arcInBox(box, isClockwise, isJoined));
+        this.#each(values, 8, (box) => this.#arcInBox(box, isClockwise, isJoined));
         return;
       }
       case "ae":
       case "al":
-        this.each(values, 6, (arc) => this.arcByAngle(arc, command === "ae"));
+        this.#each(values, 6, (arc) => this.#arcByAngle(arc, command === "ae"));
         return;
       case "x":
-        if (this.commands.length > 0) this.commands.push({ cmd: "close" });
+        if (this.#commands.length > 0) this.#commands.push({ cmd: "close" });
         return;
       case "e":
         this.end();
         return;
       case "nf":
-        this.look.fill = "none";
+        this.#look.fill = "none";
         return;
       case "ns":
-        this.look.stroke = false;
+        this.#look.stroke = false;
         return;
     }
   }
 
   end(): void {
-    if (this.commands.length > 0) {
-      this.subpaths.push(this.commands);
-      this.paint.push(this.look);
+    if (this.#commands.length > 0) {
+      this.subpaths.push(this.#commands);
+      this.paint.push(this.#look);
     }
-    this.commands = [];
-    this.look = {};
+    this.#commands = [];
+    this.#look = {};
   }
 
-  private each(
-    values: readonly number[],
-    size: number,
-    draw: (group: readonly number[]) => void,
-  ): void {
+  #each(values: readonly number[], size: number, draw: (group: readonly number[]) => void): void {
     // Values left over at the end are no further point.
     for (let at = 0; at === 0 || at + size <= values.length; at += size) {
       draw(values.slice(at, at + size));
     }
   }
 
-  private across(x: number): number {
-    return this.space.width === 0 ? 0 : (x - this.space.x) / this.space.width;
+  #across(x: number): number {
+    return this.#space.width === 0 ? 0 : (x - this.#space.x) / this.#space.width;
   }
 
-  private down(y: number): number {
-    return this.space.height === 0 ? 0 : (y - this.space.y) / this.space.height;
+  #down(y: number): number {
+    return this.#space.height === 0 ? 0 : (y - this.#space.y) / this.#space.height;
   }
 
-  private moveTo(x: number, y: number): void {
-    [this.x, this.y] = [x, y];
-    this.commands.push({ cmd: "moveTo", x: this.across(x), y: this.down(y) });
+  #moveTo(x: number, y: number): void {
+    [this.#x, this.#y] = [x, y];
+    this.#commands.push({ cmd: "moveTo", x: this.#across(x), y: this.#down(y) });
   }
 
-  private lineTo(x: number, y: number): void {
-    [this.x, this.y] = [x, y];
-    this.commands.push({ cmd: "lineTo", x: this.across(x), y: this.down(y) });
+  #lineTo(x: number, y: number): void {
+    [this.#x, this.#y] = [x, y];
+    this.#commands.push({ cmd: "lineTo", x: this.#across(x), y: this.#down(y) });
   }
 
-  private curveTo(a: number, b: number, c: number, d: number, x: number, y: number): void {
-    [this.x, this.y] = [x, y];
-    this.commands.push({
+  #curveTo(a: number, b: number, c: number, d: number, x: number, y: number): void {
+    [this.#x, this.#y] = [x, y];
+    this.#commands.push({
       cmd: "cubicTo",
-      x1: this.across(a),
-      y1: this.down(b),
-      x2: this.across(c),
-      y2: this.down(d),
-      x: this.across(x),
-      y: this.down(y),
+      x1: this.#across(a),
+      y1: this.#down(b),
+      x2: this.#across(c),
+      y2: this.#down(d),
+      x: this.#across(x),
+      y: this.#down(y),
     });
   }
 
   /** Quarters of ellipses that leave along one axis and arrive along the other, in turn. */
-  private quarters(values: readonly number[], startsAlongX: boolean): void {
+  #quarters(values: readonly number[], startsAlongX: boolean): void {
     const bend = 0.5523;
     let alongX = startsAlongX;
-    this.each(values, 2, ([x = 0, y = 0]) => {
-      const [dx, dy] = [x - this.x, y - this.y];
-      const [left, top] = [this.x, this.y];
-      if (alongX) this.curveTo(left + bend * dx, top, x, y - bend * dy, x, y);
-      else this.curveTo(left, top + bend * dy, x - bend * dx, y, x, y);
+    this.#each(values, 2, ([x = 0, y = 0]) => {
+      const [dx, dy] = [x - this.#x, y - this.#y];
+      const [left, top] = [this.#x, this.#y];
+      if (alongX) this.#curveTo(left + bend * dx, top, x, y - bend * dy, x, y);
+      else this.#curveTo(left, top + bend * dy, x - bend * dx, y, x, y);
       alongX = !alongX;
     });
   }
 
   /** From the ray through one point to the ray through another, on the ellipse in a box. */
-  private arcInBox(box: readonly number[], isClockwise: boolean, isJoined: boolean): void {
+  #arcInBox(box: readonly number[], isClockwise: boolean, isJoined: boolean): void {
     const [left = 0, top = 0, right = 0, bottom = 0, x1 = 0, y1 = 0, x2 = 0, y2 = 0] = box;
     const ellipse = {
       x: (left + right) / 2,
@@ -308,15 +308,15 @@ class Pen {
     let sweep = angleTo(x2, y2) - start;
     if (isClockwise && sweep <= 0) sweep += 2 * Math.PI;
     if (!isClockwise && sweep >= 0) sweep -= 2 * Math.PI;
-    this.arc(ellipse, start, sweep, isJoined);
+    this.#arc(ellipse, start, sweep, isJoined);
   }
 
-  private arcByAngle(values: readonly number[], isJoined: boolean): void {
+  #arcByAngle(values: readonly number[], isJoined: boolean): void {
     const [x = 0, y = 0, radiusX = 0, radiusY = 0, start = 0, sweep = 0] = values;
-    this.arc({ x, y, radiusX, radiusY }, -radians(start), -radians(sweep), isJoined);
+    this.#arc({ x, y, radiusX, radiusY }, -radians(start), -radians(sweep), isJoined);
   }
 
-  private arc(
+  #arc(
     ellipse: { x: number; y: number; radiusX: number; radiusY: number },
     start: number,
     sweep: number,
@@ -324,8 +324,8 @@ class Pen {
   ): void {
     const x = ellipse.x + ellipse.radiusX * Math.cos(start);
     const y = ellipse.y + ellipse.radiusY * Math.sin(start);
-    if (isJoined && this.commands.length > 0) this.lineTo(x, y);
-    else this.moveTo(x, y);
-    emitQuarters((...points) => this.curveTo(...points), ellipse, start, start + sweep);
+    if (isJoined && this.#commands.length > 0) this.#lineTo(x, y);
+    else this.#moveTo(x, y);
+    emitQuarters((...points) => this.#curveTo(...points), ellipse, start, start + sweep);
   }
 }

@@ -15,7 +15,7 @@ export interface ListLevel {
 /** By level, from 0. */
 export type ListLevels = (level: number) => ListLevel;
 
-export const mostListLevels = 9;
+export const MOST_LIST_LEVELS = 9;
 
 /** `lists` are elements with `a:lvl1pPr` and its like; they win over `below`. */
 export function listLevels(lists: readonly Sourced[], below?: ListLevels): ListLevels {

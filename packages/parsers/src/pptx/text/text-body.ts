@@ -23,7 +23,7 @@ import {
   type XmlElement,
 } from "../../xml/xml-element.ts";
 import { keepsTextFill, readHyperlink } from "./hyperlinks.ts";
-import { type ListLevels, mostListLevels } from "./list-levels.ts";
+import { type ListLevels, MOST_LIST_LEVELS } from "./list-levels.ts";
 import { paragraphMembers, readParagraphLook } from "./paragraph-look.ts";
 import { definedOnly, glyphFillMembers, readTextLook, type TextLook } from "./text-look.ts";
 
@@ -130,7 +130,7 @@ function readWarp(warp: XmlElement): TextBody["textWarp"] {
 
 function readParagraph(paragraph: XmlElement, source: TextSource): SlideParagraph {
   const properties = child(paragraph, "a:pPr");
-  const level = clamp(Math.trunc(numberAttribute(properties, "lvl") ?? 0), 0, mostListLevels - 1);
+  const level = clamp(Math.trunc(numberAttribute(properties, "lvl") ?? 0), 0, MOST_LIST_LEVELS - 1);
   const listLevel = source.levels(level);
   const text = {
     ...listLevel.text,

@@ -11,7 +11,7 @@ export interface LitBevel extends Bevel {
   readonly looks: Float32Array;
 }
 
-const keptTables = 16;
+const KEPT_TABLES = 16;
 const tables = new Map<string, Float32Array>();
 
 /** Nothing for a side without a bevel. */
@@ -26,7 +26,7 @@ export function litBevelOf({ scene3d, sp3d }: Effects3D, scene?: Scene): LitBeve
       const key = JSON.stringify([material, lightRig, scene?.backFacing && scene.camera]);
       const table =
         tables.get(key) ?? shadingTable(material, resolveLightRig(lightRig), turnOfBack(scene));
-      if (!tables.has(key) && tables.size >= keptTables) tables.clear();
+      if (!tables.has(key) && tables.size >= KEPT_TABLES) tables.clear();
       tables.set(key, table);
       return table;
     },

@@ -3,7 +3,7 @@
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Surface } from "@orvane/core/canvas/surfaces";
 import { type BevelShape, Relief } from "./relief.ts";
-import { lookLength, tableSide } from "./shading.ts";
+import { LOOK_LENGTH, TABLE_SIDE } from "./shading.ts";
 import { silhouetteOf } from "./silhouette.ts";
 
 export interface BevelLight {
@@ -21,7 +21,7 @@ export function paintBevelPass(
   const { width, height } = canvas;
   const image = context.getImageData(0, 0, width, height);
   const relief = new Relief(silhouetteOf(image), bevel);
-  const face = new Float32Array(lookLength);
+  const face = new Float32Array(LOOK_LENGTH);
   lookAt(light.looks, 0, 0, face);
   let above = new Float32Array(2 * width);
   let own = new Float32Array(2 * width);
@@ -38,7 +38,7 @@ export function paintBevelPass(
 
 type Normals = Readonly<Record<"above" | "own" | "below", Float32Array>>;
 
-const slope = new Float32Array(lookLength);
+const slope = new Float32Array(LOOK_LENGTH);
 
 /** `face` is how level pieces look. */
 function shadeRow(
@@ -71,18 +71,18 @@ function shadeRow(
 
 /** Between four of the table. */
 function lookAt(looks: Float32Array, u: number, v: number, look: Float32Array): void {
-  const middle = (tableSide - 1) / 2;
+  const middle = (TABLE_SIDE - 1) / 2;
   const x = middle + u * middle;
   const y = middle + v * middle;
-  const left = Math.min(tableSide - 2, Math.floor(x));
-  const top = Math.min(tableSide - 2, Math.floor(y));
+  const left = Math.min(TABLE_SIDE - 2, Math.floor(x));
+  const top = Math.min(TABLE_SIDE - 2, Math.floor(y));
   const right = x - left;
   const down = y - top;
-  const upper = (top * tableSide + left) * lookLength;
-  const lower = upper + tableSide * lookLength;
-  for (let term = 0; term < lookLength; term++) {
-    const above = looks[upper + term]! * (1 - right) + looks[upper + lookLength + term]! * right;
-    const below = looks[lower + term]! * (1 - right) + looks[lower + lookLength + term]! * right;
+  const upper = (top * TABLE_SIDE + left) * LOOK_LENGTH;
+  const lower = upper + TABLE_SIDE * LOOK_LENGTH;
+  for (let term = 0; term < LOOK_LENGTH; term++) {
+    const above = looks[upper + term]! * (1 - right) + looks[upper + LOOK_LENGTH + term]! * right;
+    const below = looks[lower + term]! * (1 - right) + looks[lower + LOOK_LENGTH + term]! * right;
     look[term] = above * (1 - down) + below * down;
   }
 }

@@ -101,8 +101,8 @@ const curves: ReadonlyMap<string, readonly Segment[]> = new Map([
   ],
 ]);
 
-const steps = 1024;
-const pointsPerSegment = 256;
+const STEPS = 1024;
+const POINTS_PER_SEGMENT = 256;
 
 const heights = new Map<string, Float64Array>();
 
@@ -112,8 +112,8 @@ export function profileHeight(name: string): (distance: number) => number {
   const profile = heights.get(known) ?? sampleProfile(curves.get(known) ?? []);
   heights.set(known, profile);
   return (distance) => {
-    const at = Math.min(1, distance) * steps;
-    const index = Math.min(steps - 1, Math.floor(at));
+    const at = Math.min(1, distance) * STEPS;
+    const index = Math.min(STEPS - 1, Math.floor(at));
     return profile[index]! + (profile[index + 1]! - profile[index]!) * (at - index);
   };
 }
@@ -122,18 +122,18 @@ export function profileHeight(name: string): (distance: number) => number {
 function sampleProfile(segments: readonly Segment[]): Float64Array {
   const points = curvePoints(segments);
   const highest = Math.max(...points.map(([, y]) => y));
-  const profile = new Float64Array(steps + 1);
+  const profile = new Float64Array(STEPS + 1);
   for (const [index, [x1, y1]] of points.entries()) {
     const [x0, y0] = points[index - 1] ?? [x1, y1];
     if (x0 === x1) continue;
-    const last = Math.min(steps, Math.floor(Math.max(x0, x1) * steps));
-    for (let step = Math.max(0, Math.ceil(Math.min(x0, x1) * steps)); step <= last; step++) {
-      const y = y0 + ((step / steps - x0) * (y1 - y0)) / (x1 - x0);
+    const last = Math.min(STEPS, Math.floor(Math.max(x0, x1) * STEPS));
+    for (let step = Math.max(0, Math.ceil(Math.min(x0, x1) * STEPS)); step <= last; step++) {
+      const y = y0 + ((step / STEPS - x0) * (y1 - y0)) / (x1 - x0);
       profile[step] = Math.max(profile[step]!, y / highest);
     }
   }
   const [endX, endY] = points.at(-1)!;
-  profile.fill(endY / highest, Math.ceil(endX * steps));
+  profile.fill(endY / highest, Math.ceil(endX * STEPS));
   return profile;
 }
 
@@ -142,8 +142,8 @@ function curvePoints(segments: readonly Segment[]): (readonly [x: number, y: num
   for (const segment of segments) {
     const [x0, y0] = points.at(-1)!;
     const [xs, ys] = [0, 1].map((axis) => segment.filter((_, index) => index % 2 === axis));
-    for (let index = 1; index <= pointsPerSegment; index++) {
-      const at = index / pointsPerSegment;
+    for (let index = 1; index <= POINTS_PER_SEGMENT; index++) {
+      const at = index / POINTS_PER_SEGMENT;
       points.push([bezier([x0, ...xs!], at), bezier([y0, ...ys!], at)]);
     }
   }

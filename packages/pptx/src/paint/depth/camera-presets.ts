@@ -27,8 +27,8 @@ function perspective([baseLat, baseLon, baseRev]: Angles, fovDeg = 45): CameraPr
 }
 
 const front: Angles = [0, 0, 0];
-const oblique = 0.3;
-const diagonal = oblique / Math.SQRT2;
+const OBLIQUE = 0.3;
+const diagonal = OBLIQUE / Math.SQRT2;
 
 export const CAMERA_PRESETS: ReadonlyMap<string, CameraPreset> = new Map([
   ["isometricBottomDown", orthographic([35.4, 314.7, 299.8])],
@@ -51,12 +51,12 @@ export const CAMERA_PRESETS: ReadonlyMap<string, CameraPreset> = new Map([
   ["isometricRightUp", orthographic([35, 315, 0])],
   ["isometricTopDown", orthographic([324.6, 45.3, 299.8])],
   ["isometricTopUp", orthographic([324.6, 314.7, 60.2])],
-  ["obliqueBottom", orthographic(front, 0, -oblique)],
+  ["obliqueBottom", orthographic(front, 0, -OBLIQUE)],
   ["obliqueBottomLeft", orthographic(front, diagonal, -diagonal)],
   ["obliqueBottomRight", orthographic(front, -diagonal, -diagonal)],
-  ["obliqueLeft", orthographic(front, oblique, 0)],
-  ["obliqueRight", orthographic(front, -oblique, 0)],
-  ["obliqueTop", orthographic(front, 0, oblique)],
+  ["obliqueLeft", orthographic(front, OBLIQUE, 0)],
+  ["obliqueRight", orthographic(front, -OBLIQUE, 0)],
+  ["obliqueTop", orthographic(front, 0, OBLIQUE)],
   ["obliqueTopLeft", orthographic(front, diagonal, diagonal)],
   ["obliqueTopRight", orthographic(front, -diagonal, diagonal)],
   ["orthographicFront", orthographic(front)],

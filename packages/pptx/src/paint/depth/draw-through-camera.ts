@@ -26,10 +26,10 @@ import type { Scene } from "./scene.ts";
 import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
 
 /** Pixels. A body that is seen from less far aside is not worth its outline. */
-const leastOffset = 0.75;
-const largestArea = 2 ** 22;
+const LEAST_OFFSET = 0.75;
+const LARGEST_AREA = 2 ** 22;
 /** Parts of a face that lie near the camera are painted with up to this many times the pixels. */
-const mostMagnified = 2;
+const MOST_MAGNIFIED = 2;
 
 /** False when nothing was drawn. */
 export function drawThroughCamera(
@@ -40,7 +40,7 @@ export function drawThroughCamera(
   const { allowance, bevel, bodyColor, paint, paintEdges, fineness = 1 } = content;
   const { near, far } = scene;
   const pixels = pixelsToUnit(context);
-  const hasBody = bodyColor !== undefined && scene.offset * pixels >= leastOffset;
+  const hasBody = bodyColor !== undefined && scene.offset * pixels >= LEAST_OFFSET;
   const isSlanted = near.g === 0 && near.h === 0 && !bevel;
   if (isSlanted && !hasBody) {
     paintSlanted(context, near, content);
@@ -61,7 +61,7 @@ export function drawThroughCamera(
   const part = seenPart(context, near, ink, (bevel?.w ?? 0) * content.scale + 2 / pixels);
   const density = Math.min(
     pixels * magnification(near, part) * fineness,
-    Math.sqrt(largestArea / (part.w * part.h)),
+    Math.sqrt(LARGEST_AREA / (part.w * part.h)),
   );
   const picture = paintFlatPicture(part, density, allowance, paint);
   if (!picture) return false;
@@ -110,7 +110,7 @@ function magnification(near: Projection, ink: Rect): number {
     const { a, b, c, d } = tangentAt(near, corner);
     return Math.max(Math.hypot(a, b), Math.hypot(c, d));
   });
-  return Math.min(mostMagnified, Math.max(...largest));
+  return Math.min(MOST_MAGNIFIED, Math.max(...largest));
 }
 
 function paintSlanted(

@@ -3,7 +3,7 @@
 
 import type { Coverage } from "./silhouette.ts";
 
-const half = 128;
+const HALF = 128;
 
 /** One for each pixel that an edge runs past; column by column, and downwards in each of them. */
 export interface Edges {
@@ -29,11 +29,11 @@ export function findEdges(coverage: Coverage, bevelWidth: number): Edges {
     const end = (y + 1) * width - 1;
     for (let index = y * width + 1; index < end; index++) {
       if (
-        values[index]! >= half &&
-        (values[index - 1]! < half ||
-          values[index + 1]! < half ||
-          values[index - width]! < half ||
-          values[index + width]! < half)
+        values[index]! >= HALF &&
+        (values[index - 1]! < HALF ||
+          values[index + 1]! < HALF ||
+          values[index - width]! < HALF ||
+          values[index + width]! < HALF)
       ) {
         found.push(index);
         columns[index - y * width + 1]!++;
@@ -115,16 +115,16 @@ function turnToOutline({ x, y, outX, outY, before, after }: Edges): void {
   }
 }
 
-const mostRounds = 100;
+const MOST_ROUNDS = 100;
 /** Pictures of nothing but specks have more edges than would ever be seen. */
-const mostTurns = 2_000_000;
+const MOST_TURNS = 2_000_000;
 
 /**
  * Curves are painted as short straight pieces. The broader a bevel, the better one would see
  * them on it, so that much farther edges take over the directions of each other.
  */
 function smoothDirections({ outX, outY, before, after }: Edges, bevelWidth: number): void {
-  const rounds = Math.min(mostRounds, mostTurns / outX.length, (bevelWidth * bevelWidth) / 20);
+  const rounds = Math.min(MOST_ROUNDS, MOST_TURNS / outX.length, (bevelWidth * bevelWidth) / 20);
   for (let round = 0; round < rounds; round++) {
     const oldX = outX.slice();
     const oldY = outY.slice();

@@ -10,7 +10,7 @@ export interface FlatPicture extends Surface {
   readonly box: Rect;
 }
 
-const margin = 1;
+const MARGIN = 1;
 
 /**
  * `density` is pixels to a unit. The caller releases the surface; there is none when the
@@ -22,13 +22,13 @@ export function paintFlatPicture(
   allowance: PixelAllowance,
   paint: LayerPainter,
 ): FlatPicture | undefined {
-  const width = Math.ceil(w * density) + 2 * margin;
-  const height = Math.ceil(h * density) + 2 * margin;
+  const width = Math.ceil(w * density) + 2 * MARGIN;
+  const height = Math.ceil(h * density) + 2 * MARGIN;
   const surface =
     allowance.take(width, height) && createSurface(width, height, { willReadFrequently: true });
   if (!surface) return undefined;
   const box = {
-    ...{ x: x - margin / density, y: y - margin / density },
+    ...{ x: x - MARGIN / density, y: y - MARGIN / density },
     ...{ w: width / density, h: height / density },
   };
   const picture = { ...surface, box };

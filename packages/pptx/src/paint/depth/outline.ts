@@ -12,10 +12,10 @@ import type { SolidContent } from "./solid-content.ts";
 export type Ring = readonly Point[];
 
 /** Where a picture is all specks, tracing each of them would take too long. */
-const mostCrossings = 6000;
+const MOST_CROSSINGS = 6000;
 
 /** Points lie between the pixels, so that these need not be as many as the device has. */
-const longestSide = 512;
+const LONGEST_SIDE = 512;
 
 export interface Outline {
   readonly rings: readonly Ring[];
@@ -30,7 +30,7 @@ export function outlineOf(
   pixels: number,
 ): Outline | undefined {
   const ink = measureInk();
-  const density = Math.min(pixels, longestSide / Math.max(ink.w, ink.h));
+  const density = Math.min(pixels, LONGEST_SIDE / Math.max(ink.w, ink.h));
   const flat = paintFlatPicture(ink, density, allowance, paint);
   if (!flat) return undefined;
   const { canvas, context, box } = flat;
@@ -43,7 +43,7 @@ export function outlineOf(
 
 /** `box` is where the picture lies. One of nothing but specks counts as a whole. */
 function traceRings({ values, width, height }: Coverage, box: Rect): readonly Ring[] {
-  const isSpeckled = countCrossings(values) > mostCrossings;
+  const isSpeckled = countCrossings(values) > MOST_CROSSINGS;
   const traced = contours().size([width, height]);
   const whole = [
     [0, 0],

@@ -2,10 +2,10 @@
 // file may ask for any amount of it, so a slide has only so many pixels; later shapes are flat.
 
 /** As many as two large screens have. */
-const mostPixels = 2 ** 24;
+const MOST_PIXELS = 2 ** 24;
 
 export class PixelAllowance {
-  #left = mostPixels;
+  #left = MOST_PIXELS;
 
   /** False when there are not as many left. */
   take(width: number, height: number): boolean {

@@ -11,10 +11,10 @@ export interface BevelShape {
   readonly prst: string;
 }
 
-const mostSteps = 16;
-const partsPerPixel = 8;
+const MOST_STEPS = 16;
+const PARTS_PER_PIXEL = 8;
 /** Pixels beside the shape face as its edge does, for those that are half covered. */
-const outerReach = 2;
+const OUTER_REACH = 2;
 
 /** It is worked out row by row, from the top down. */
 export class Relief {
@@ -107,7 +107,7 @@ export class Relief {
     const { values, width } = this.#coverage;
     if (
       values[y * width + x] === 0 &&
-      (x - edges.x[nearest]!) ** 2 + (y - edges.y[nearest]!) ** 2 > outerReach * outerReach
+      (x - edges.x[nearest]!) ** 2 + (y - edges.y[nearest]!) ** 2 > OUTER_REACH * OUTER_REACH
     ) {
       return;
     }
@@ -116,7 +116,7 @@ export class Relief {
     let along = distanceAlong(edges, edge, x, y);
     let next = edge;
     let share = 0;
-    for (let step = 0; step < mostSteps; step++) {
+    for (let step = 0; step < MOST_STEPS; step++) {
       next = along > 0 ? edges.after[edge]! : edges.before[edge]!;
       if (next < 0) break;
       const rest = distanceAlong(edges, next, x, y);
@@ -136,7 +136,7 @@ export class Relief {
     const awayY = y - edges.y[edge]! - (edges.y[next]! - edges.y[edge]!) * share;
     const distance = -(awayX * outX + awayY * outY) / length;
 
-    const part = Math.round(Math.max(0, distance) * partsPerPixel);
+    const part = Math.round(Math.max(0, distance) * PARTS_PER_PIXEL);
     if (part >= this.#steepness.length) return;
     const steepness = this.#steepness[part]! / length;
     normals[2 * x] = outX * steepness;
@@ -150,15 +150,18 @@ export class Relief {
  */
 function steepnessOf({ widthPx, heightPx, prst }: BevelShape, reach: number): Float32Array {
   const heightAt = profileHeight(prst);
-  const width = widthPx * partsPerPixel;
-  const parts = Float32Array.from({ length: Math.ceil(reach * partsPerPixel) }, (_, part) => {
+  const width = widthPx * PARTS_PER_PIXEL;
+  const parts = Float32Array.from({ length: Math.ceil(reach * PARTS_PER_PIXEL) }, (_, part) => {
     const rise = heightAt((part + 1) / width) - heightAt(part / width);
-    const slope = rise * heightPx * partsPerPixel;
+    const slope = rise * heightPx * PARTS_PER_PIXEL;
     const z = 1 / Math.sqrt(1 + slope * slope);
     return (slope * z) / Math.sqrt(1 + z);
   });
   return parts.map((_, part) => {
-    const pixel = parts.subarray(Math.max(0, part - partsPerPixel / 2), part + partsPerPixel / 2);
+    const pixel = parts.subarray(
+      Math.max(0, part - PARTS_PER_PIXEL / 2),
+      part + PARTS_PER_PIXEL / 2,
+    );
     return pixel.reduce((sum, steepness) => sum + steepness, 0) / pixel.length;
   });
 }

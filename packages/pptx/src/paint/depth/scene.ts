@@ -13,7 +13,7 @@ import {
   faceProjection,
 } from "./camera.ts";
 
-const emuPerInch = 914_400;
+const EMU_PER_INCH = 914_400;
 
 export interface Scene {
   readonly camera: Camera;
@@ -35,7 +35,7 @@ export function sceneOf(
   // From the front a solid hides all that lies behind its face.
   if (!scene3d?.camera) return undefined;
   const depth = Math.max(0, sp3d?.extrusionH ?? 0) * scale;
-  const camera = { ...scene3d.camera, unitsPerInch: emuPerInch * scale, sceneDepth: depth };
+  const camera = { ...scene3d.camera, unitsPerInch: EMU_PER_INCH * scale, sceneDepth: depth };
   if (!cameraChangesDrawing(camera, w, h, depth)) return undefined;
   const place = (behind: number) =>
     chain(

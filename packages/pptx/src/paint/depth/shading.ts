@@ -8,10 +8,10 @@ import { MATERIAL_PRESETS, type Material } from "./materials.ts";
  * A look is seven numbers: the shares that are left of red, green and blue; how much is added to
  * each, 1 being full; and the share of its density.
  */
-export const lookLength = 7;
+export const LOOK_LENGTH = 7;
 
 /** Steep parts are those that the reader sees from the side. */
-const steepPower = 5;
+const STEEP_POWER = 5;
 
 /** Writes the look of a piece whose normal, of length 1, is given. */
 function shade(
@@ -40,7 +40,7 @@ function shade(
       shining[channel]! += shine * rgb[channel]!;
     }
   }
-  const steepness = (1 - Math.max(0, nz)) ** steepPower;
+  const steepness = (1 - Math.max(0, nz)) ** STEEP_POWER;
   const gain = Math.max(0, 1 + diffuseFresnel * steepness);
   const fallen = (falling[0]! + falling[1]! + falling[2]!) / 3;
   const alpha =
@@ -66,10 +66,10 @@ function clamp(value: number): number {
 }
 
 /**
- * The looks of all pieces that face the reader, in a square of `tableSide` places each way. A
+ * The looks of all pieces that face the reader, in a square of `TABLE_SIDE` places each way. A
  * piece is found where its normal's x and y lie, divided by √(1 + z): that leaves steep ones room.
  */
-export const tableSide = 65;
+export const TABLE_SIDE = 65;
 
 export function shadingTable(
   materialName: string | undefined,
@@ -77,16 +77,16 @@ export function shadingTable(
   turn: (normal: Vector) => Vector,
 ): Float32Array {
   const material = MATERIAL_PRESETS.get(materialName ?? "") ?? MATERIAL_PRESETS.get("matte")!;
-  const table = new Float32Array(tableSide * tableSide * lookLength);
-  const middle = (tableSide - 1) / 2;
-  for (let place = 0; place < tableSide * tableSide; place++) {
-    const column = place % tableSide;
+  const table = new Float32Array(TABLE_SIDE * TABLE_SIDE * LOOK_LENGTH);
+  const middle = (TABLE_SIDE - 1) / 2;
+  for (let place = 0; place < TABLE_SIDE * TABLE_SIDE; place++) {
+    const column = place % TABLE_SIDE;
     const u = (column - middle) / middle;
-    const v = ((place - column) / tableSide - middle) / middle;
+    const v = ((place - column) / TABLE_SIDE - middle) / middle;
     const inside = Math.min(1, 1 / (Math.hypot(u, v) || 1));
     const z = 1 - (u * u + v * v) * inside * inside;
     const widen = inside * Math.sqrt(1 + z);
-    const look = table.subarray(place * lookLength, (place + 1) * lookLength);
+    const look = table.subarray(place * LOOK_LENGTH, (place + 1) * LOOK_LENGTH);
     shade(look, material, rig, turn([u * widen, v * widen, z]));
   }
   return table;

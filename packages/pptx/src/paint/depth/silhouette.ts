@@ -10,9 +10,9 @@ export interface Coverage {
 }
 
 /** Of a picture that fades out everywhere, what is denser than half of this counts. */
-const faintest = 64;
+const FAINTEST = 64;
 /** Every so many pixels tell how dense a picture is. */
-const sampled = 7;
+const SAMPLED = 7;
 
 export function silhouetteOf({ data, width, height }: ImageData): Coverage {
   const values = new Uint8ClampedArray(width * height);
@@ -20,11 +20,11 @@ export function silhouetteOf({ data, width, height }: ImageData): Coverage {
   for (let index = 0; index < values.length; index++) {
     const alpha = data[4 * index + 3]!;
     values[index] = alpha;
-    if (index % sampled === 0) counts[alpha]!++;
+    if (index % SAMPLED === 0) counts[alpha]!++;
   }
-  const covered = Math.ceil(values.length / sampled) - counts[0]!;
+  const covered = Math.ceil(values.length / SAMPLED) - counts[0]!;
   const density = counts.findIndex((count, alpha) => alpha > 8 && count > covered / 32);
-  const full = density < 0 ? faintest : density;
+  const full = density < 0 ? FAINTEST : density;
   const isTranslucent = full < 250;
   if (isTranslucent) {
     for (let index = 0; index < values.length; index++) {

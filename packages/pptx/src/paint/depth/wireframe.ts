@@ -9,10 +9,10 @@ import type { Scene } from "./scene.ts";
 import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
 
 /** How far to each side of a point a corner is looked for. Points are about a pixel apart. */
-const besides = 6;
+const BESIDES = 6;
 const sharpestBend = Math.cos(Math.PI / 6);
 /** Where there are no corners. */
-const wiresAround = 24;
+const WIRES_AROUND = 24;
 
 /** False when the platform refuses a surface. */
 export function drawWireframe(
@@ -44,16 +44,16 @@ export function drawWireframe(
 
 function cornersOf(ring: Ring): readonly Point[] {
   const bends = ring.map((point, index) =>
-    bendAt(around(ring, index - besides), point, around(ring, index + besides)),
+    bendAt(around(ring, index - BESIDES), point, around(ring, index + BESIDES)),
   );
   const corners = ring.filter((_, index) => {
-    const near = Array.from({ length: 2 * besides + 1 }, (_, step) =>
-      around(bends, index + step - besides),
+    const near = Array.from({ length: 2 * BESIDES + 1 }, (_, step) =>
+      around(bends, index + step - BESIDES),
     );
-    return bends[index]! < sharpestBend && near.indexOf(Math.min(...near)) === besides;
+    return bends[index]! < sharpestBend && near.indexOf(Math.min(...near)) === BESIDES;
   });
   if (corners.length > 1) return corners;
-  const step = Math.ceil(ring.length / wiresAround);
+  const step = Math.ceil(ring.length / WIRES_AROUND);
   return ring.filter((_, index) => index % step === 0);
 }
 

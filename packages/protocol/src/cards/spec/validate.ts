@@ -58,21 +58,21 @@ function readState(value: unknown, reader: ValueReader): UiState {
 const containers: readonly UiNodeKind[] = ["stack", "row", "grid", "card", "tabs"];
 
 class NodeReader extends ValueReader {
-  private count = 0;
+  #count = 0;
 
   nodes(value: unknown, path: string, depth: number): UiNode[] {
     if (!Array.isArray(value)) return this.report(`${path} must be a list of nodes`) ?? [];
-    return value.flatMap((node, index) => this.node(node, `${path}[${index}]`, depth) ?? []);
+    return value.flatMap((node, index) => this.#node(node, `${path}[${index}]`, depth) ?? []);
   }
 
-  private node(value: unknown, path: string, depth: number): UiNode | undefined {
+  #node(value: unknown, path: string, depth: number): UiNode | undefined {
     if (!isRecord(value) || typeof value.type !== "string")
       return this.report(`${path} must be a node with a "type"`);
     if (depth > UI_LIMITS.depth)
       return this.report(`${path}: nested deeper than ${UI_LIMITS.depth} levels`);
-    this.count += 1;
-    if (this.count > UI_LIMITS.nodes) {
-      const isFirst = this.count === UI_LIMITS.nodes + 1;
+    this.#count += 1;
+    if (this.#count > UI_LIMITS.nodes) {
+      const isFirst = this.#count === UI_LIMITS.nodes + 1;
       if (isFirst) this.report(`more than ${UI_LIMITS.nodes} nodes — simplify the interface`);
       return undefined;
     }

@@ -11,7 +11,7 @@ import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel } from "../texts/label-lines.ts";
-import { lineHeightRatio } from "../texts/rich-lines.ts";
+import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
 
 /** Where the axis is: a "left" title is read upwards, a "right" one downwards. */
 export type AxisTitleOrientation = "horizontal" | "left" | "right";
@@ -27,11 +27,11 @@ export interface AxisTitle {
   readonly reach: number;
 }
 
-const automaticSizeHpt = 1000;
+const AUTOMATIC_SIZE_HPT = 1000;
 const automaticColor = "555555";
 
 /** Of the chart, that a title takes across its axis before it wraps. */
-const largestShare = 0.3;
+const LARGEST_SHARE = 0.3;
 
 /** Between the title and what it stands beside; larger charts have more air. */
 function axisTitleGap(chartLength: number): number {
@@ -50,7 +50,7 @@ function axisTitleAngle(
 }
 
 function heightOf({ lines, font }: Pick<AxisTitle, "lines" | "font">): number {
-  return font.size * (1 + (lines.length - 1) * lineHeightRatio);
+  return font.size * (1 + (lines.length - 1) * LINE_HEIGHT_RATIO);
 }
 
 export function measureAxisTitle(
@@ -63,7 +63,7 @@ export function measureAxisTitle(
 ): AxisTitle | undefined {
   if (!axis.title) return undefined;
   const font = {
-    size: fontSizeToUnits(axis.titleFontSizeHpt ?? automaticSizeHpt, scale),
+    size: fontSizeToUnits(axis.titleFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale),
     family: chartFontFamily(chart, axis.titleFontFace, "major"),
     bold: axis.titleFontBold !== false,
     italic: axis.titleFontItalic === true,
@@ -72,8 +72,8 @@ export function measureAxisTitle(
   const [along, across] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const isFlat = orientation === "horizontal";
   const longest = Math.min(
-    (room.w * (isFlat ? 1 : largestShare)) / along,
-    (room.h * (isFlat ? largestShare : 1)) / across,
+    (room.w * (isFlat ? 1 : LARGEST_SHARE)) / along,
+    (room.h * (isFlat ? LARGEST_SHARE : 1)) / across,
   );
   context.font = fontText(font);
   const lines = wrapLabel(context, axis.title.replaceAll(/\r\n?/g, "\n"), Math.max(1, longest));
@@ -123,7 +123,7 @@ export function paintAxisTitleText(
   context.textAlign = "center";
   context.textBaseline = "middle";
   for (const [index, line] of lines.entries()) {
-    context.fillText(line, 0, (index - (lines.length - 1) / 2) * font.size * lineHeightRatio);
+    context.fillText(line, 0, (index - (lines.length - 1) / 2) * font.size * LINE_HEIGHT_RATIO);
   }
   context.restore();
 }

@@ -7,7 +7,7 @@ import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import type { CategoryAxis } from "./axis-records.ts";
 import { type Outward, tickExtent, traceTick } from "./tick-marks.ts";
-import { axisLineColor, axisLinePt } from "./value-axis.ts";
+import { AXIS_LINE_PT, axisLineColor } from "./value-axis.ts";
 
 export interface CategoryAxisPlace {
   readonly plot: Rect;
@@ -34,7 +34,7 @@ export function paintCategoryAxisLine(
   };
   const isSideways = outward.dx !== 0;
   context.save();
-  if (applyChartLine(context, line, scale, { color: axisLineColor, width: axisLinePt * scale })) {
+  if (applyChartLine(context, line, scale, { color: axisLineColor, width: AXIS_LINE_PT * scale })) {
     const crisp = crispLines(context);
     const place = (fraction: number) =>
       isSideways

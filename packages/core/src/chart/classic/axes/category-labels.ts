@@ -43,13 +43,13 @@ export const noCategoryLabels: CategoryLabels = {
   overhang: { left: 0, right: 0 },
 };
 
-const mostLines = 4;
+const MOST_LINES = 4;
 /** Words, except in scripts that break between any two characters. */
 const unbreakable = /[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]+/gu;
 /** Between the ends of neighbours, in points. */
-const spacing = 4;
+const SPACING = 4;
 /** Of the chart's height, that leaning and standing labels take. */
-const largestShare = 0.3;
+const LARGEST_SHARE = 0.3;
 
 export function categoryFont(
   chart: ChartModel,
@@ -102,21 +102,21 @@ export function layoutCategoryLabels(
   const widthOf = (text: string) => context.measureText(text).width;
   const widest = Math.max(...labels.map(({ text }) => widthOf(text.text)));
   if (categories.isContinuous && wanted < 1) {
-    const needed = widest + spacing * scale;
+    const needed = widest + SPACING * scale;
     const skip = Math.max(fewest, Math.ceil(needed / band));
     const kept = labelsAt(categories, skip);
     return { ...lettering, skip, ...layFlat(context, kept, needed, width, lineHeight) };
   }
-  const room = Math.max(1, band * fewest - spacing * scale);
+  const room = Math.max(1, band * fewest - SPACING * scale);
   const isWhole = labels.every(({ text }) =>
     (text.text.match(unbreakable) ?? []).every((word) => widthOf(word) <= room),
   );
   if (isWhole || categories.isContinuous) {
     const flat = layFlat(context, labels, room, width, lineHeight);
-    if (flat.height <= mostLines * lineHeight) return { ...lettering, ...flat };
+    if (flat.height <= MOST_LINES * lineHeight) return { ...lettering, ...flat };
   }
   const angle = band * fewest >= lineHeight * Math.SQRT2 ? 45 : 90;
-  const longest = Math.min(widest, (chartHeight * largestShare) / Math.sin(radians(angle)));
+  const longest = Math.min(widest, (chartHeight * LARGEST_SHARE) / Math.sin(radians(angle)));
   return { ...lettering, ...layLeaning(context, labels, angle, longest, width, lineHeight) };
 }
 

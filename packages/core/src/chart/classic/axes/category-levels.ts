@@ -8,17 +8,17 @@ import { applyChartLine } from "../styles/line-style.ts";
 import { fitLabel } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";
 import { type CategoryLabels, labelLineHeight } from "./category-labels.ts";
-import { axisLineColor, axisLinePt } from "./value-axis.ts";
+import { AXIS_LINE_PT, axisLineColor } from "./value-axis.ts";
 
 /** Points above and below the names of a level. */
-const padding = 2;
+const PADDING = 2;
 
 export function levelsHeight(
   levels: readonly unknown[],
   { fontPx }: Pick<CategoryLabels, "fontPx">,
   scale: number,
 ): number {
-  return levels.length * (labelLineHeight(fontPx, scale) + 2 * padding * scale);
+  return levels.length * (labelLineHeight(fontPx, scale) + 2 * PADDING * scale);
 }
 
 /** A group's name stands at its first member; the others have none. */
@@ -57,7 +57,7 @@ export function paintCategoryLevels(
     const bottom = top + (row + 1) * rowHeight;
     for (const { name, start, end } of groupsOf(level, categories.count)) {
       const [from, to] = [placeOf(start), placeOf(end)];
-      const text = fitLabel(context, name, Math.abs(to - from) - 2 * padding * scale);
+      const text = fitLabel(context, name, Math.abs(to - from) - 2 * PADDING * scale);
       context.fillText(text, (from + to) / 2, bottom - rowHeight / 2);
       for (const edge of [from, to]) {
         context.moveTo(edge, axisY);
@@ -66,7 +66,7 @@ export function paintCategoryLevels(
     }
   }
   const line = { color: axis.lineColor, widthEmu: axis.lineWidthEmu, hidden: axis.lineHidden };
-  if (applyChartLine(context, line, scale, { color: axisLineColor, width: axisLinePt * scale })) {
+  if (applyChartLine(context, line, scale, { color: axisLineColor, width: AXIS_LINE_PT * scale })) {
     context.stroke();
   }
   context.restore();

@@ -2,7 +2,7 @@
 
 import type { CategoryAxis } from "./axis-records.ts";
 
-const automaticGapPt = 3;
+const AUTOMATIC_GAP_PT = 3;
 
 /** Grows with letters whose size the author chose, and by the author's own percentage. */
 export function labelGap(
@@ -10,6 +10,6 @@ export function labelGap(
   fontPx: number,
   scale: number,
 ): number {
-  const gap = fontSizeHpt === undefined ? automaticGapPt * scale : fontPx * 0.4;
+  const gap = fontSizeHpt === undefined ? AUTOMATIC_GAP_PT * scale : fontPx * 0.4;
   return (gap * labelOffsetPercent) / 100;
 }

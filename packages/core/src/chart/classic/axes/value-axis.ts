@@ -16,7 +16,7 @@ import { type Outward, tickExtent, traceTick } from "./tick-marks.ts";
 
 export const axisTextColor = "555555";
 export const axisLineColor = "BFBFBF";
-export const axisLinePt = 0.75;
+export const AXIS_LINE_PT = 0.75;
 
 export interface ValueLabels {
   readonly axis: ValueAxis;
@@ -114,7 +114,7 @@ export function paintValueAxis(
     dash: axis.lineDash,
     hidden: axis.lineHidden || !axis.lineColor,
   };
-  if (applyChartLine(context, line, scale, { color: axisLineColor, width: axisLinePt * scale })) {
+  if (applyChartLine(context, line, scale, { color: axisLineColor, width: AXIS_LINE_PT * scale })) {
     const crisp = crispLines(context);
     context.beginPath();
     if (side === "bottom") {

@@ -14,7 +14,7 @@ export interface BarLayout {
 }
 
 /** Per cent of a bar's width. */
-const automaticGap = 150;
+const AUTOMATIC_GAP = 150;
 
 export function barLayout(
   chart: Pick<ChartModel, "barOverlap" | "barGapWidth" | "chartType">,
@@ -29,7 +29,7 @@ export function barLayout(
   // Bins and their like touch unless their author parts them.
   const isExtended = chart.chartType === "histogram" || chart.chartType === "pareto";
   const gap =
-    first?.series.barGroupGapWidth ?? chart.barGapWidth ?? (isExtended ? 0 : automaticGap);
+    first?.series.barGroupGapWidth ?? chart.barGapWidth ?? (isExtended ? 0 : AUTOMATIC_GAP);
   const stepShare = 1 - overlap / 100;
   const barWidth = band / (1 + (bars - 1) * stepShare + Math.max(0, gap) / 100);
   const step = isStacked ? 0 : barWidth * stepShare;

@@ -21,7 +21,7 @@ export type ColumnGeometry =
   | { readonly kind: "columns"; readonly delegateChart: ChartModel }
   | { readonly kind: "tooManyInputPoints" };
 
-const mostValues = 10_000;
+const MOST_VALUES = 10_000;
 
 /** Nothing for charts whose points can be painted as they are. */
 export function chartexColumnGeometry(chart: ChartModel): ColumnGeometry | undefined {
@@ -40,7 +40,7 @@ export function chartexColumnGeometry(chart: ChartModel): ColumnGeometry | undef
 
   const bars = series.filter(({ seriesType = "bar" }) => seriesType === "bar");
   const overlays = series.filter(({ seriesType = "bar" }) => seriesType !== "bar");
-  if (bars.reduce((sum, { values }) => sum + values.length, 0) > mostValues) {
+  if (bars.reduce((sum, { values }) => sum + values.length, 0) > MOST_VALUES) {
     return { kind: "tooManyInputPoints" };
   }
   if (isPareto) return paretoColumns(chart, bars, overlays[0]);

@@ -10,7 +10,7 @@ import { pointFill } from "../styles/series-colors.ts";
 import type { BarBody } from "./visible-bodies.ts";
 
 /** More could not be told apart. */
-const mostCopies = 500;
+const MOST_COPIES = 500;
 
 /** False for bars that are filled in any other way. */
 export function paintPictureStack(space: PlotSpace, body: BarBody): boolean {
@@ -28,7 +28,7 @@ export function paintPictureStack(space: PlotSpace, body: BarBody): boolean {
     bar.series.pictureMode === "stackScale"
       ? unitLength(space, body)
       : aspect * (bar.isHorizontal ? box.h : box.w);
-  if (!(copy > 0) || length / copy > mostCopies) return false;
+  if (!(copy > 0) || length / copy > MOST_COPIES) return false;
 
   context.save();
   context.beginPath();

@@ -6,8 +6,8 @@ import { traceRect } from "../styles/area-fill.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import type { BarBody } from "./visible-bodies.ts";
 
-const markerPt = 5;
-const linePt = 1;
+const MARKER_PT = 5;
+const LINE_PT = 1;
 
 /** False for bars that stand for a single value. */
 export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boolean {
@@ -17,14 +17,14 @@ export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boo
   const { low, lowerQuartile, median, upperQuartile, high, mean, points } = spread;
   const yOf = (value: number) => plot.y + (1 - values.frac(value)) * plot.h;
   const middle = box.x + box.w / 2;
-  const radius = Math.min((markerPt * scale) / 2, box.w / 4);
+  const radius = Math.min((MARKER_PT * scale) / 2, box.w / 4);
 
   context.save();
   context.beginPath();
   context.rect(plot.x, plot.y - radius, plot.w, plot.h + 2 * radius);
   context.clip();
   context.strokeStyle = "#595959";
-  context.lineWidth = linePt * scale;
+  context.lineWidth = LINE_PT * scale;
   context.beginPath();
   for (const [end, start] of [
     [low, lowerQuartile],
@@ -73,7 +73,7 @@ export function paintMeanLines(
     if (!chart.chartexBox?.series[place]?.showsMeanLine) continue;
     context.save();
     context.strokeStyle = colorToCss(boxes[0]?.bar.color ?? "595959");
-    context.lineWidth = linePt * scale;
+    context.lineWidth = LINE_PT * scale;
     context.beginPath();
     for (const { bar, index, box } of boxes) {
       const mean = bar.series.spreads?.[index]?.mean;

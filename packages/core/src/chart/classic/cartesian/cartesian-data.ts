@@ -8,7 +8,7 @@ import {
   primaryValueAxis,
   type ValueAxis,
 } from "../axes/axis-records.ts";
-import { elementBudget } from "../element-count.ts";
+import { ELEMENT_BUDGET } from "../element-count.ts";
 import { type CategorySource, categorySources } from "./category-source.ts";
 import { isXyChart, type SeriesRole, type SeriesRoles, seriesRoles } from "./series-roles.ts";
 import { type PlottedSeries, stackSeries } from "./stacking.ts";
@@ -46,7 +46,7 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
   };
   const hasOwnPlaces = roles.all.some((role) => role.hasSecondaryCategories);
   const places = roles.all.reduce((sum, role) => sum + placesOf(role), 0);
-  if (hasOwnPlaces && places > elementBudget) return undefined;
+  if (hasOwnPlaces && places > ELEMENT_BUDGET) return undefined;
 
   const series = stackSeries(roles, placesOf);
   const measure = (axis: ValueAxis, isSecondary: boolean): MeasuredAxis => {

@@ -14,7 +14,7 @@ import {
 import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
 import { axisCategoryText, axisDateText } from "./category-source.ts";
 import { isXyChart } from "./series-roles.ts";
-import { bubbleRoom } from "./value-extents.ts";
+import { BUBBLE_ROOM } from "./value-extents.ts";
 
 /** `length` is that of the axis in canvas units. */
 export function scaleOfCategories(
@@ -64,7 +64,7 @@ function xScale({ chart, categories, series }: CartesianData, reversed: boolean,
       high = Math.max(high, x);
     }
   }
-  const room = chart.chartType === "bubble" ? (high - low) * bubbleRoom : 0;
+  const room = chart.chartType === "bubble" ? (high - low) * BUBBLE_ROOM : 0;
   const { min, max, majorUnit, minorUnit, logBase } = chart.catAxisScale ?? {};
   const hasData = low <= high;
   const start = low < 0 ? low - room : Math.max(0, low - room);

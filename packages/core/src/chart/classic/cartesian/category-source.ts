@@ -16,7 +16,7 @@ import { categoryText } from "../category-text.ts";
 import { isNumericCategory } from "../statistics/category-side-data.ts";
 import type { SeriesRoles } from "./series-roles.ts";
 
-const builtinDate = 14;
+const BUILTIN_DATE = 14;
 
 export interface CategorySource {
   readonly texts: readonly string[];
@@ -92,7 +92,7 @@ export function axisDateText(
   const ownCode = series?.catFormatCode;
   const code = isGeneralCode(axis.formatCode) ? ownCode : axis.formatCode;
   if (!code || isGeneralCode(code)) {
-    const builtinId = series?.catFormatBuiltinId ?? builtinDate;
+    const builtinId = series?.catFormatBuiltinId ?? BUILTIN_DATE;
     return plainText(formatBuiltinDate(builtinId, serial, date1904, regionalFormat) ?? "");
   }
   const locales = code === ownCode ? undefined : sectionLocales(axis);

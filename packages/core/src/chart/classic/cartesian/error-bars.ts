@@ -6,7 +6,7 @@ import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
 /** Points from the stroke to each end of its cap. */
-const capReach = 3;
+const CAP_REACH = 3;
 
 /** `xOf` tells where a point is, which for bars is not the middle of their category. */
 export function paintErrorBars(
@@ -34,7 +34,7 @@ export function paintErrorBars(
           context.moveTo(anchor.x, anchor.y);
           context.lineTo(x, y);
           if (noEndCap) continue;
-          const [dx, dy] = isAlongX ? [0, capReach * scale] : [capReach * scale, 0];
+          const [dx, dy] = isAlongX ? [0, CAP_REACH * scale] : [CAP_REACH * scale, 0];
           context.moveTo(x - dx, y - dy);
           context.lineTo(x + dx, y + dy);
         }

@@ -31,9 +31,9 @@ export interface LayoutTrial {
 }
 
 /** Of the chart's width, kept free beside a plot. */
-export const marginShare = 0.03;
+export const MARGIN_SHARE = 0.03;
 /** Points between the outermost texts and the chart's edge. */
-export const edgeMargin = 4;
+export const EDGE_MARGIN = 4;
 
 export function prepareTrial(
   context: Context2d,

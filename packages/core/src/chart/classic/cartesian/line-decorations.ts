@@ -12,7 +12,7 @@ import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
 /** Per cent of a bar's width. */
-const automaticGap = 150;
+const AUTOMATIC_GAP = 150;
 
 export function paintLineDecorations(data: CartesianData, spaceOf: SpaceOf): void {
   for (const group of data.chart.plotGroups ?? []) {
@@ -75,7 +75,7 @@ function strokeSpans(
 
 function paintUpDownBars(
   { context, scale, plot, categories, pointAt }: PlotSpace,
-  { gapWidth = automaticGap, up, down }: NonNullable<PlotGroup["upDownBars"]>,
+  { gapWidth = AUTOMATIC_GAP, up, down }: NonNullable<PlotGroup["upDownBars"]>,
   spans: readonly Span[],
 ): void {
   for (const { index, change } of spans) {

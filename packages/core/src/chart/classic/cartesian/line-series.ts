@@ -13,7 +13,7 @@ import { isBlank, pointRuns } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
 /** Two points, for lines that nobody styled. */
-const automaticWidthEmu = 25_400;
+const AUTOMATIC_WIDTH_EMU = 25_400;
 
 export interface LineOptions {
   /** Of each point; that of its category when absent. */
@@ -30,7 +30,7 @@ export function paintLine(space: PlotSpace, line: PlottedSeries, options: LineOp
     points: run.map((index) => space.pointAt(xOf(index), ends[index]!)),
   }));
   const stroke = (style: ResolvedLineStyle, trace: () => void) => {
-    const widthEmu = style.widthEmu ?? (style.semanticFallback ? automaticWidthEmu : undefined);
+    const widthEmu = style.widthEmu ?? (style.semanticFallback ? AUTOMATIC_WIDTH_EMU : undefined);
     context.save();
     if (applyLineStyle(context, { ...style, widthEmu }, scale, plot, rotation)) {
       context.lineJoin = style.join ?? "round";

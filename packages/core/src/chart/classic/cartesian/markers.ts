@@ -17,7 +17,7 @@ export interface Marker {
   readonly line?: ChartLine | undefined;
 }
 
-const automaticSize = 5;
+const AUTOMATIC_SIZE = 5;
 
 /** Nothing where the point has no marker. */
 export function resolveMarker(
@@ -32,7 +32,7 @@ export function resolveMarker(
   const widthEmu = override?.markerLineWidthEmu ?? series.markerLineWidthEmu;
   return {
     symbol,
-    size: override?.markerSize ?? series.markerSize ?? automaticSize,
+    size: override?.markerSize ?? series.markerSize ?? AUTOMATIC_SIZE,
     fill: override?.markerFill ?? series.markerFill ?? { fillType: "solid", color },
     line: line && widthEmu !== undefined ? { widthEmu, ...line } : line,
   };

@@ -11,7 +11,7 @@ import { plotInsets } from "./plot-insets.ts";
 import { layoutSideways } from "./sideways-layout.ts";
 import { layoutUpright } from "./upright-layout.ts";
 
-const mostTrials = 5;
+const MOST_TRIALS = 5;
 
 export function layoutCartesianPlot(
   context: Context2d,
@@ -34,7 +34,7 @@ export function layoutCartesianPlot(
     labelOverhang: { left: 0, right: 0 },
   };
   let layout = layoutFor(guess);
-  for (let trial = 1; trial < mostTrials; trial++) {
+  for (let trial = 1; trial < MOST_TRIALS; trial++) {
     const next = learnedFrom(layout);
     if (next.valueLength <= 0 || isSettled(guess, next, scale)) break;
     guess = next;

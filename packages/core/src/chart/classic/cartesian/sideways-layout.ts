@@ -11,15 +11,15 @@ import type { CartesianData } from "./cartesian-data.ts";
 import type { CartesianLayout } from "./cartesian-layout.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
-  edgeMargin,
+  EDGE_MARGIN,
   frameTrial,
   type LayoutTrial,
-  marginShare,
+  MARGIN_SHARE,
   shrinkPlot,
 } from "./layout-trial.ts";
 
 /** Points above the plot, where no label reaches over its edge. */
-const topMargin = 4;
+const TOP_MARGIN = 4;
 
 export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const { context, data, insets, rect, scale, values, guess } = trial;
@@ -28,7 +28,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
 
   const valueBand = valueBandBelow(values, scale);
   const b = valueBand + bottomTitle.band + (table?.height ?? 0);
-  const t = topMargin * scale;
+  const t = TOP_MARGIN * scale;
   const { bandH } = measureTitleBand(chart, rect.w, rect.h, scale);
   const height = rect.h - bandH - legendBands.legTopH - legendBands.legBottomH - t - b;
   const places = scaleOfCategories(context, data, categories, height, scale);
@@ -43,13 +43,13 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
     mostWidth,
     scale,
   );
-  const margin = rect.w * marginShare;
-  const gap = labels.shown.length > 0 ? sideLabelGap(labels, scale) + edgeMargin * scale : margin;
+  const margin = rect.w * MARGIN_SHARE;
+  const gap = labels.shown.length > 0 ? sideLabelGap(labels, scale) + EDGE_MARGIN * scale : margin;
   // Beside an axis in the middle of the plot the names need less room left of it.
   const besideAxis = sideLabelsStart(chart, data, values.values) * guess.valueLength;
   const left = Math.max(margin, labels.width + gap - besideAxis) + sideTitle.band;
   // The last value is centred on the plot's edge.
-  const right = Math.max(margin, values.width / 2 + edgeMargin * scale);
+  const right = Math.max(margin, values.width / 2 + EDGE_MARGIN * scale);
   const pad = { t, r: right, b, l: Math.max(left, table?.leftWidth ?? 0) };
   const outer = { t: 0, r: right, b: valueBand + bottomTitle.band, l: left };
   const frame = frameTrial(trial, pad, outer);
@@ -75,7 +75,7 @@ export function valueBandBelow(values: ValueLabels, scale: number): number {
   const labels = values.texts.length
     ? valueLabelGap(values, false, scale, true) + values.fontPx / 2
     : 0;
-  return labels + edgeMargin * scale;
+  return labels + EDGE_MARGIN * scale;
 }
 
 /** The place of the names' right end as a fraction of the plot. */

@@ -7,7 +7,7 @@ import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp } from "../chart-units.ts";
 import { type Curve, fitCurve } from "../statistics/regression.ts";
 import { applyChartLine } from "../styles/line-style.ts";
-import { lineHeightRatio } from "../texts/rich-lines.ts";
+import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
 import { clipToPlot, type PlotSpace } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
@@ -15,7 +15,7 @@ import type { PlottedSeries } from "./stacking.ts";
 type Sample = readonly [x: number, y: number];
 
 /** Enough for a bent curve to look round. */
-const pieces = 96;
+const PIECES = 96;
 
 export function paintTrendLines(
   space: PlotSpace,
@@ -64,8 +64,8 @@ function sampleCurve(
 ): Sample[] {
   const first = samples[0]![0] - backward;
   const last = samples.at(-1)![0] + forward;
-  return Array.from({ length: pieces + 1 }, (_, at): Sample => {
-    const x = first + ((last - first) * at) / pieces;
+  return Array.from({ length: PIECES + 1 }, (_, at): Sample => {
+    const x = first + ((last - first) * at) / PIECES;
     return [x, valueAt(x)];
   }).filter(([, y]) => Number.isFinite(y));
 }
@@ -99,7 +99,7 @@ function paintEquation(
   context.save();
   context.font = fontText({ size, family: chartFontFamily(chart, undefined, "minor") });
   const width = Math.max(...lines.map((line) => context.measureText(line).width));
-  const height = lines.length * size * lineHeightRatio;
+  const height = lines.length * size * LINE_HEIGHT_RATIO;
   const points = path.map(([x, y]) => pointAt(x, y));
   const right = Math.min(points.at(-1)!.x, plot.x + plot.w);
   const beside = points.filter(({ x }) => x >= right - width - gap).map(({ y }) => y);
@@ -109,7 +109,7 @@ function paintEquation(
   context.textAlign = "right";
   context.textBaseline = "top";
   for (const [index, line] of lines.entries()) {
-    context.fillText(line, right, top + index * size * lineHeightRatio);
+    context.fillText(line, right, top + index * size * LINE_HEIGHT_RATIO);
   }
   context.restore();
 }

@@ -8,10 +8,10 @@ import { measureDataTable } from "../legend/data-table.ts";
 import type { CartesianLayout, SecondaryCategoryLayout } from "./cartesian-layout.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
-  edgeMargin,
+  EDGE_MARGIN,
   frameTrial,
   type LayoutTrial,
-  marginShare,
+  MARGIN_SHARE,
   shrinkPlot,
 } from "./layout-trial.ts";
 import { secondaryCategoryBands, secondaryCrossing } from "./secondary-bands.ts";
@@ -23,13 +23,13 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
 
   const labelBand = (labels: ValueLabels | undefined, isSecondary: boolean) =>
     labels?.texts.length
-      ? labels.width + valueLabelGap(labels, isSecondary, scale) + edgeMargin * scale
+      ? labels.width + valueLabelGap(labels, isSecondary, scale) + EDGE_MARGIN * scale
       : 0;
   const primary = labelBand(values, false) + sideTitle.band;
   const secondary = labelBand(secondaryValues, true) + secondarySideTitle.band;
   const [left, right] = insets.isMirrored ? [secondary, primary] : [primary, secondary];
-  const margin = rect.w * marginShare;
-  const edge = edgeMargin * scale;
+  const margin = rect.w * MARGIN_SHARE;
+  const edge = EDGE_MARGIN * scale;
   const l = Math.max(left, table?.leftWidth ?? 0, margin, guess.labelOverhang.left + edge);
   const r = Math.max(right + margin, guess.labelOverhang.right + edge);
 
@@ -40,7 +40,7 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
   const pad = {
     t: above + (bands?.secondaryTopBandH ?? 0),
     r,
-    b: below + (table?.height ?? 0) + edgeMargin * scale,
+    b: below + (table?.height ?? 0) + EDGE_MARGIN * scale,
     l,
   };
   const outer = { t: above, r: right, b: bottomTitle.band + values.fontPx, l: left };

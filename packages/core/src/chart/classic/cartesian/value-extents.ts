@@ -18,7 +18,7 @@ export interface ValueExtent {
 }
 
 /** Of the data's span, for the halves of bubbles at its ends. */
-export const bubbleRoom = 0.12;
+export const BUBBLE_ROOM = 0.12;
 
 export function valueExtent(
   chart: ChartModel,
@@ -46,7 +46,7 @@ export function valueExtent(
     }
   }
   if (chart.chartType === "bubble") {
-    const room = (high - low) * bubbleRoom;
+    const room = (high - low) * BUBBLE_ROOM;
     high += high > 0 ? room : 0;
     low -= low < 0 ? room : 0;
   }

@@ -14,7 +14,7 @@ import type { PlottedSeries } from "./stacking.ts";
 import { paintTrendLines } from "./trendlines.ts";
 
 /** Of the plot's smaller side, that the largest bubble is wide. */
-const largestBubble = 0.25;
+const LARGEST_BUBBLE = 0.25;
 
 export function paintXySeries(space: PlotSpace, series: PlottedSeries): void {
   const { context, chart } = space;
@@ -50,7 +50,7 @@ function bubbleRadius({ chart, plot }: PlotSpace, series: PlottedSeries, index: 
   if (size === 0 || (size < 0 && !chart.showNegativeBubbles)) return 0;
   const largest = largestSize(chart.series);
   const share = Math.abs(size) / largest;
-  const width = Math.min(plot.w, plot.h) * largestBubble * ((chart.bubbleScale ?? 100) / 100);
+  const width = Math.min(plot.w, plot.h) * LARGEST_BUBBLE * ((chart.bubbleScale ?? 100) / 100);
   return (width / 2) * (chart.sizeRepresents === "w" ? share : Math.sqrt(share));
 }
 

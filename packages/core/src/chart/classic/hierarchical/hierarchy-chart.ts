@@ -20,8 +20,8 @@ export interface HierarchyPlot {
   readonly fill: (branch: HierarchyNode) => void;
 }
 
-const textPt = 9;
-const borderPt = 1;
+const TEXT_PT = 9;
+const BORDER_PT = 1;
 
 export function paintHierarchyChart(
   context: Context2d,
@@ -44,11 +44,11 @@ export function paintHierarchyChart(
     categoriesNumeric: false,
     series: [{ values: named.map(({ weight }) => weight) }],
   };
-  const style = { fontSize: textPt * scale, color: "#ffffff" };
+  const style = { fontSize: TEXT_PT * scale, color: "#ffffff" };
   paintRadialChart(context, framed, rect, scale, rotation, (plot) => {
     context.save();
     context.strokeStyle = "#ffffff";
-    context.lineWidth = borderPt * scale;
+    context.lineWidth = BORDER_PT * scale;
     paintTree({
       rect: plot.rect,
       branches,

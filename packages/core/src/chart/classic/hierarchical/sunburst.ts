@@ -10,7 +10,7 @@ import type { HierarchyNode } from "../statistics/hierarchy.ts";
 import { paintHierarchyChart } from "./hierarchy-chart.ts";
 
 /** Radians; what is narrower cannot be seen. */
-const narrowest = 1e-4;
+const NARROWEST = 1e-4;
 
 export function paintSunburstChart(
   context: Context2d,
@@ -33,7 +33,7 @@ export function paintSunburstChart(
       let angle = start;
       for (const node of nodes) {
         const own = (node.weight / whole) * sweep;
-        if (own > narrowest) {
+        if (own > NARROWEST) {
           const holeRadius = (node.depth - 0.5) * width;
           const ring = { cx, cy, holeRadius, radius: holeRadius + width };
           traceSlice(context, ring, angle, angle + own);

@@ -10,7 +10,7 @@ import { traceRect } from "../styles/area-fill.ts";
 import { paintHierarchyChart } from "./hierarchy-chart.ts";
 
 /** Points between a label and the edges of its rectangle. */
-const padding = 4;
+const PADDING = 4;
 
 export function paintTreemapChart(
   context: Context2d,
@@ -20,7 +20,7 @@ export function paintTreemapChart(
   rotation: number,
 ): void {
   const isBanner = chart.chartexTreemap?.parentLabelLayout === "banner";
-  const gap = padding * scale;
+  const gap = PADDING * scale;
   paintHierarchyChart(context, chart, rect, scale, rotation, (plot) => {
     const names: (() => void)[] = [];
     const paintNodes = (nodes: readonly HierarchyNode[], area: Rect, root?: HierarchyNode) => {

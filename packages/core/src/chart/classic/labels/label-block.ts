@@ -31,8 +31,8 @@ export interface LabelStyle {
   readonly key?: Swatch | undefined;
 }
 
-const lineSpacing = 1.15;
-const keyGap = 4;
+const LINE_SPACING = 1.15;
+const KEY_GAP = 4;
 
 export function measureLabel(
   context: Context2d,
@@ -46,7 +46,7 @@ export function measureLabel(
     label.fontSizeHpt === undefined ? style.fontSize : fontSizeToUnits(label.fontSizeHpt, scale);
   const color = label.fontColor ? colorToCss(label.fontColor) : style.color;
   const key = label.showLegendKey ? style.key : undefined;
-  const keyWidth = key ? swatchWidth(key, size) + (label.text ? keyGap : 0) : 0;
+  const keyWidth = key ? swatchWidth(key, size) + (label.text ? KEY_GAP : 0) : 0;
   const textWidth = Math.max(1, maxWidth - keyWidth);
   const lines = label.richRuns?.length
     ? layoutRichLines(chart, label.richRuns, textWidth, scale, {
@@ -57,7 +57,7 @@ export function measureLabel(
         color,
       })
     : plainLines(context, chart, label, { size, color }, textWidth);
-  const height = lines.reduce((sum, line) => sum + line.size * lineSpacing, 0);
+  const height = lines.reduce((sum, line) => sum + line.size * LINE_SPACING, 0);
   return {
     label,
     lines,
@@ -99,13 +99,13 @@ export function paintLabel(
   const left = box.x + (box.w - width) / 2;
   const middle = box.y + box.h / 2;
   if (key) {
-    const size = keyWidth - (label.text ? keyGap : 0);
+    const size = keyWidth - (label.text ? KEY_GAP : 0);
     paintSwatch(context, key, left, middle, size, scale);
   }
   let top = middle - height / 2;
   for (const line of lines) {
     const x = left + keyWidth + (width - keyWidth - line.width) / 2;
     paintRichLine(context, line, x, top);
-    top += line.size * lineSpacing;
+    top += line.size * LINE_SPACING;
   }
 }

@@ -19,7 +19,7 @@ export interface LabelAnchor {
 }
 
 /** Between a marker and its label. */
-const distance = 3;
+const DISTANCE = 3;
 
 /** Where the label's middle lies from the point, to the right and down. */
 const sides: Readonly<Partial<Record<LabelPosition, readonly [x: number, y: number]>>> = {
@@ -33,7 +33,7 @@ const sides: Readonly<Partial<Record<LabelPosition, readonly [x: number, y: numb
 /** The box that the label takes. */
 export function placeLabel({ label, width, height }: LabelBlock, anchor: LabelAnchor): Rect {
   const { x, y, position, markerRadius = 0, bounds, chart } = anchor;
-  const gap = markerRadius + distance;
+  const gap = markerRadius + DISTANCE;
   const [right, down] = sides[position] ?? [0, 0];
   const box = {
     x: x - width / 2 + right * (width / 2 + gap),

@@ -4,15 +4,15 @@
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 
 /** Where there are more, no place is free anyway. */
-const mostLabels = 400;
-const farthest = 3;
+const MOST_LABELS = 400;
+const FARTHEST = 3;
 /** Labels may touch. */
-const tolerance = 0.5;
+const TOLERANCE = 0.5;
 
 /** `taken` learns of the place. */
 export function findLabelRoom(box: Rect, taken: Rect[], { y: top, h: height }: Rect): Rect {
-  if (taken.length >= mostLabels) return box;
-  const steps = Array.from({ length: farthest }, (_, at) => [-(at + 1), at + 1]).flat();
+  if (taken.length >= MOST_LABELS) return box;
+  const steps = Array.from({ length: FARTHEST }, (_, at) => [-(at + 1), at + 1]).flat();
   const free = [0, ...steps]
     .map((step) => ({ ...box, y: box.y + step * box.h }))
     .filter(({ y, h }) => y === box.y || (y >= top && y + h <= top + height))
@@ -24,9 +24,9 @@ export function findLabelRoom(box: Rect, taken: Rect[], { y: top, h: height }: R
 
 function overlap(one: Rect, other: Rect): boolean {
   return (
-    one.x + tolerance < other.x + other.w &&
-    other.x + tolerance < one.x + one.w &&
-    one.y + tolerance < other.y + other.h &&
-    other.y + tolerance < one.y + one.h
+    one.x + TOLERANCE < other.x + other.w &&
+    other.x + TOLERANCE < one.x + one.w &&
+    one.y + TOLERANCE < other.y + other.h &&
+    other.y + TOLERANCE < one.y + one.h
   );
 }

@@ -7,11 +7,11 @@ import { clamp } from "../chart-units.ts";
 import type { Ring } from "../radial/slices.ts";
 
 /** Between the rim and a label, in canvas units. */
-const gap = 5;
+const GAP = 5;
 /** Between two labels. */
-const spacing = 2;
+const SPACING = 2;
 /** Of its own radius, that labels leave a disc at least. */
-const smallestShare = 0.5;
+const SMALLEST_SHARE = 0.5;
 
 export interface RimLabel {
   /** Clockwise from the right, as the canvas counts. */
@@ -45,7 +45,7 @@ export function radiusForLabel(label: RimLabel, plot: Rect, radius: number): num
     (plot.w - width) / 2 / Math.abs(Math.cos(angle)),
     (plot.h - height) / 2 / Math.abs(Math.sin(angle)),
   );
-  return clamp(clearance(label, farthest) - gap, radius * smallestShare, radius);
+  return clamp(clearance(label, farthest) - GAP, radius * SMALLEST_SHARE, radius);
 }
 
 /** Where the label stands by itself. */
@@ -54,7 +54,7 @@ export function placeAtRim(
   { cx, cy, radius }: Pick<Ring, "cx" | "cy" | "radius">,
 ): Rect {
   const { angle, width: w, height: h } = label;
-  const distance = distanceFor(label, radius + gap);
+  const distance = distanceFor(label, radius + GAP);
   return {
     x: cx + Math.cos(angle) * distance - w / 2,
     y: cy + Math.sin(angle) * distance - h / 2,
@@ -76,7 +76,7 @@ export function layoutOutsideEndLabels<Label extends RimLabel>(
 ): Map<Label, OutsidePlace> {
   const { cx, cy, radius } = ring;
   const places = new Map<Label, OutsidePlace>();
-  const reach = radius + gap;
+  const reach = radius + GAP;
   for (const side of [-1, 1]) {
     const boxes = labels
       .filter(({ angle }) => Math.cos(angle) >= 0 === side > 0)
@@ -103,11 +103,11 @@ function moveApart(boxes: { y: number; readonly h: number }[], chart: Rect): voi
   let top = chart.y;
   for (const box of boxes) {
     box.y = Math.max(box.y, top);
-    top = box.y + box.h + spacing;
+    top = box.y + box.h + SPACING;
   }
   let bottom = chart.y + chart.h;
   for (const box of boxes.toReversed()) {
     box.y = Math.min(box.y, bottom - box.h);
-    bottom = box.y - spacing;
+    bottom = box.y - SPACING;
   }
 }

@@ -23,7 +23,7 @@ export interface SliceLabel extends RimLabel {
 }
 
 /** From the rim to a label that needs a line to be found, in canvas units. */
-const leaderDistance = 12;
+const LEADER_DISTANCE = 12;
 
 export function resolveSliceLabel(
   chart: ChartModel,
@@ -193,6 +193,6 @@ function paintSliceLeader(
   const rim = { x: cx + radius * Math.cos(angle), y: cy + radius * Math.sin(angle) };
   const near = { x: clamp(rim.x, box.x, box.x + box.w), y: clamp(rim.y, box.y, box.y + box.h) };
   const isOutside = Math.hypot(near.x - cx, near.y - cy) > radius;
-  const isAway = Math.hypot(near.x - rim.x, near.y - rim.y) > leaderDistance;
+  const isAway = Math.hypot(near.x - rim.x, near.y - rim.y) > LEADER_DISTANCE;
   if (isOutside && isAway) paintLeaderLine(context, rim, box, scale);
 }

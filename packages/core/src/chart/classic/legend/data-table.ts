@@ -30,13 +30,14 @@ export interface DataTableRoom {
   readonly leftWidth: number;
 }
 
-const automaticSizePt = 9;
+const AUTOMATIC_SIZE_PT = 9;
 const gridColor = "#d9d9d9";
 const textColor = "#555555";
 
 function measureFont(context: Context2d, { dataTable, ...chart }: ChartModel, scale: number) {
   const sizeHpt = dataTable?.fontSizeHpt;
-  const fontPx = sizeHpt === undefined ? automaticSizePt * scale : fontSizeToUnits(sizeHpt, scale);
+  const fontPx =
+    sizeHpt === undefined ? AUTOMATIC_SIZE_PT * scale : fontSizeToUnits(sizeHpt, scale);
   context.font = fontText({
     size: fontPx,
     family: chartFontFamily(chart, dataTable?.fontFace, "minor"),

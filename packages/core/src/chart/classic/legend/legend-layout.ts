@@ -42,11 +42,11 @@ export interface LegendBands {
 }
 
 /** Between a swatch and its text, in canvas units. */
-export const swatchGap = 4;
+export const SWATCH_GAP = 4;
 
 const defaultStyle = { fontSizeHpt: 1000, color: "555555" } as const satisfies TextStyle;
 /** Of the chart, that a legend takes at most. */
-const largestShare = 0.4;
+const LARGEST_SHARE = 0.4;
 
 export function measureLegend(
   context: Context2d,
@@ -73,11 +73,11 @@ export function measureLegend(
     const widest =
       Math.max(...entries.map((entry) => entry.swatchWidth)) +
       Math.max(...entries.map((entry) => entry.itemWidth - entry.swatchWidth));
-    const reserveW = Math.min(widest + sidePadding, width * largestShare);
+    const reserveW = Math.min(widest + sidePadding, width * LARGEST_SHARE);
     return { ...metrics, reserveW, reserveH: height };
   }
   const { rows } = legendGrid(entries, width - 8, itemGap);
-  const reserveH = Math.min(rows.length * rowHeight + verticalPadding, height * largestShare);
+  const reserveH = Math.min(rows.length * rowHeight + verticalPadding, height * LARGEST_SHARE);
   return { ...metrics, reserveW: width, reserveH };
 }
 
@@ -93,7 +93,7 @@ function measureEntry(
   const font = fontText({ size: fontSize, family, bold: style.bold, italic: style.italic });
   const width = swatchWidth(entry, fontSize);
   context.font = font;
-  const itemWidth = width + swatchGap + context.measureText(entry.label).width;
+  const itemWidth = width + SWATCH_GAP + context.measureText(entry.label).width;
   return { ...entry, font, fontSize, color: style.color, swatchWidth: width, itemWidth };
 }
 

@@ -12,12 +12,12 @@ import {
   type LegendLayout,
   legendGrid,
   type MeasuredLegendEntry,
-  swatchGap,
+  SWATCH_GAP,
 } from "./legend-layout.ts";
 import { paintSwatch } from "./swatch.ts";
 
 /** Widths that differ by rounding only still count as fitting. */
-const tolerance = 0.5;
+const TOLERANCE = 0.5;
 
 interface PlacedEntry {
   readonly entry: MeasuredLegendEntry;
@@ -81,8 +81,8 @@ function placeRows(
   { entries, itemGap, rowHeight, verticalPadding }: LegendLayout,
   box: Rect,
 ): PlacedLegend {
-  const fitting = Math.max(0, Math.floor((box.h - verticalPadding + tolerance) / rowHeight));
-  const grid = legendGrid(entries, box.w + tolerance, itemGap);
+  const fitting = Math.max(0, Math.floor((box.h - verticalPadding + TOLERANCE) / rowHeight));
+  const grid = legendGrid(entries, box.w + TOLERANCE, itemGap);
   const { columnWidths } = grid;
   const rows = grid.rows.slice(0, fitting);
   const total = columnWidths.reduce((sum, width) => sum + width + itemGap, -itemGap);
@@ -92,9 +92,9 @@ function placeRows(
     let x = box.x + (box.w - total) / 2;
     for (const [at, entry] of row.entries()) {
       const width = columnWidths[at]!;
-      const textWidth = width - entry.swatchWidth - swatchGap;
+      const textWidth = width - entry.swatchWidth - SWATCH_GAP;
       context.font = entry.font;
-      const lines = [fitLabel(context, entry.label, textWidth + tolerance)];
+      const lines = [fitLabel(context, entry.label, textWidth + TOLERANCE)];
       if (textWidth >= 0) placed.push({ entry, x, middle, lines });
       x += width + itemGap;
     }
@@ -111,13 +111,13 @@ function placeColumn(
   box: Rect,
 ): PlacedLegend {
   const widestSwatch = Math.max(...entries.map(({ swatchWidth }) => swatchWidth));
-  const textWidth = Math.max(1, box.w - widestSwatch - swatchGap + tolerance);
+  const textWidth = Math.max(1, box.w - widestSwatch - SWATCH_GAP + TOLERANCE);
   const fitting: { entry: MeasuredLegendEntry; lines: string[]; height: number }[] = [];
   let total = 0;
   for (const entry of entries) {
     context.font = entry.font;
     const lines = wrapLabel(context, entry.label, textWidth);
-    const height = lines.length * entry.fontSize + swatchGap;
+    const height = lines.length * entry.fontSize + SWATCH_GAP;
     if (total + height > box.h) break;
     total += height;
     fitting.push({ entry, lines, height });
@@ -128,11 +128,11 @@ function placeColumn(
     x: box.x - padding,
     y: top - padding,
     w: box.w + 2 * padding,
-    h: total - swatchGap + 2 * padding,
+    h: total - SWATCH_GAP + 2 * padding,
   };
   const placed: PlacedEntry[] = [];
   for (const { entry, lines, height } of fitting) {
-    const middle = top + (height - swatchGap) / 2;
+    const middle = top + (height - SWATCH_GAP) / 2;
     if (entry.swatchWidth <= box.w) placed.push({ entry, x: box.x, middle, lines });
     top += height;
   }
@@ -154,7 +154,7 @@ function drawLegendEntries(
     context.fillStyle = colorToCss(entry.color);
     for (const [index, line] of lines.entries()) {
       const y = middle + (index - (lines.length - 1) / 2) * fontSize;
-      context.fillText(line, x + swatchWidth + swatchGap, y);
+      context.fillText(line, x + swatchWidth + SWATCH_GAP, y);
     }
   }
   context.restore();

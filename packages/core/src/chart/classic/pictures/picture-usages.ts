@@ -16,9 +16,9 @@ import { chartImageFillNeedsRenderedSize } from "./picture-keys.ts";
 
 type IsWanted = (usage: ChartFillUsage, chartIndex: number) => boolean;
 
-const mostRenderedSizes = 1024;
+const MOST_RENDERED_SIZES = 1024;
 /** At 96 pixels to the inch. */
-const emuPerPixel = 9525;
+const EMU_PER_PIXEL = 9525;
 
 /** Fills stand in many places of a chart; markers have theirs under one name. */
 function findImageFills(chart: ChartModel): { readonly fill: ImageFill; readonly key: string }[] {
@@ -95,8 +95,8 @@ export function chartImageFillPixelTransform(
   return {
     effects: blipEffects,
     duotone,
-    emuPerPixelX: emuPerPixel,
-    emuPerPixelY: emuPerPixel,
+    emuPerPixelX: EMU_PER_PIXEL,
+    emuPerPixelY: EMU_PER_PIXEL,
     hostRotation: rotWithShape === false ? 0 : host?.rotation,
     hostFlipH: host?.flipH,
     hostFlipV: host?.flipV,
@@ -104,7 +104,7 @@ export function chartImageFillPixelTransform(
 }
 
 export function assertChartFillRenderedSizeCount(count: number): void {
-  if (count > mostRenderedSizes) {
-    throw new OoxmlDecodedImageLimitError("image-effect-count", mostRenderedSizes, count);
+  if (count > MOST_RENDERED_SIZES) {
+    throw new OoxmlDecodedImageLimitError("image-effect-count", MOST_RENDERED_SIZES, count);
   }
 }

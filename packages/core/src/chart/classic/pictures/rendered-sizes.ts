@@ -15,7 +15,7 @@ export interface RenderedFill {
   readonly occurrence: ChartFillOccurrence;
 }
 
-const mostOccurrences = 256;
+const MOST_OCCURRENCES = 256;
 
 /** The lookup comes last but one, unlike with `renderChart`. */
 export function collectChartFillRenderedSizes(
@@ -42,11 +42,11 @@ export function collectChartFillRenderedSizes(
     if (known !== undefined) return known;
     const key = occurrence && chartFillRenderedSizeKey(fill, undefined, occurrence);
     if (key && !found.has(key)) {
-      if (found.size === mostOccurrences) {
+      if (found.size === MOST_OCCURRENCES) {
         throw new OoxmlDecodedImageLimitError(
           "image-effect-count",
-          mostOccurrences,
-          mostOccurrences + 1,
+          MOST_OCCURRENCES,
+          MOST_OCCURRENCES + 1,
         );
       }
       found.set(key, { fill, occurrence });

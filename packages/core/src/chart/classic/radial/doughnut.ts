@@ -9,7 +9,7 @@ import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
 import { chartAngle, layoutSlices, paintSlices, sliceValues } from "./slices.ts";
 
-const automaticHolePercent = 50;
+const AUTOMATIC_HOLE_PERCENT = 50;
 
 export function paintDoughnutChart(
   context: Context2d,
@@ -20,7 +20,7 @@ export function paintDoughnutChart(
 ): void {
   paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
     const radius = discRadius(plot);
-    const hole = (clamp(chart.holeSize ?? automaticHolePercent, 1, 90) / 100) * radius;
+    const hole = (clamp(chart.holeSize ?? AUTOMATIC_HOLE_PERCENT, 1, 90) / 100) * radius;
     const width = (radius - hole) / chart.series.length;
     for (const [index, series] of chart.series.entries()) {
       const ring = {

@@ -28,8 +28,8 @@ import {
   sumOf,
 } from "./slices.ts";
 
-const automaticSecondSize = 75;
-const automaticGap = 100;
+const AUTOMATIC_SECOND_SIZE = 75;
+const AUTOMATIC_GAP = 100;
 const togetherName = "Other";
 
 export function paintOfPieChart(
@@ -53,7 +53,7 @@ export function paintOfPieChart(
     const series = { ...authored, categories, values: [...authored.values, together] };
 
     const isColumn = chart.ofPie?.ofPieType === "bar";
-    const { secondPieSize = automaticSecondSize, gapWidth = automaticGap } = chart.ofPie ?? {};
+    const { secondPieSize = AUTOMATIC_SECOND_SIZE, gapWidth = AUTOMATIC_GAP } = chart.ofPie ?? {};
     const size = secondPieSize / 100;
     const gap = (size * gapWidth) / 100;
     const widthInRadii = 2 + gap + size * (isColumn ? 1 : 2);

@@ -40,8 +40,8 @@ export function paintPieChart(
 }
 
 /** Of the room, that a disc without a size of its own fills. */
-const automaticShare = 0.96;
+const AUTOMATIC_SHARE = 0.96;
 
 export function discRadius({ rect, isManual }: RadialPlot): number {
-  return (Math.min(rect.w, rect.h) / 2) * (isManual ? 1 : automaticShare);
+  return (Math.min(rect.w, rect.h) / 2) * (isManual ? 1 : AUTOMATIC_SHARE);
 }

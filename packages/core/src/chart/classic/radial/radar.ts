@@ -38,9 +38,9 @@ interface Point {
   readonly y: number;
 }
 
-const automaticSizeHpt = 900;
+const AUTOMATIC_SIZE_HPT = 900;
 /** Of the plot's width. */
-const widestName = 0.3;
+const WIDEST_NAME = 0.3;
 const gridColor = "D9D9D9";
 const textColor = "#555555";
 
@@ -57,7 +57,7 @@ export function paintRadarChart(
       ...chart.series.map((own) => own.values.length),
     );
     if (spokes === 0) return;
-    const labels = measureCategories(context, chart, spokes, plot.rect.w * widestName, scale);
+    const labels = measureCategories(context, chart, spokes, plot.rect.w * WIDEST_NAME, scale);
     const largest = discRadius(plot);
     const radius = plot.isManual
       ? largest
@@ -110,7 +110,7 @@ function measureCategories(
   scale: number,
 ) {
   if (chart.catAxisHidden || chart.catAxisTickLabelPos === "none") return [];
-  const size = fontSizeToUnits(chart.catAxisFontSizeHpt ?? automaticSizeHpt, scale);
+  const size = fontSizeToUnits(chart.catAxisFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
   const font = fontText({
     size,
     family: chartFontFamily(chart, chart.catAxisFontFace, "minor"),
@@ -165,7 +165,7 @@ function paintWeb(context: Context2d, chart: ChartModel, web: Web, scale: number
 
 function paintValues(context: Context2d, chart: ChartModel, web: Web, scale: number): void {
   if (chart.valAxisTickLabelPos === "none") return;
-  const size = fontSizeToUnits(chart.valAxisFontSizeHpt ?? automaticSizeHpt, scale);
+  const size = fontSizeToUnits(chart.valAxisFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
   context.font = fontText({
     size,
     family: chartFontFamily(chart, chart.valAxisFontFace, "minor"),
@@ -254,7 +254,7 @@ function paintLabels(
   rotation: number,
 ): void {
   const defaults = { visible: chart.showDataLabels === true, showVal: chart.showDataLabels };
-  const style = { fontSize: fontSizeToUnits(automaticSizeHpt, scale), color: textColor };
+  const style = { fontSize: fontSizeToUnits(AUTOMATIC_SIZE_HPT, scale), color: textColor };
   for (const [index, point] of seriesPoints(chart, series, web).entries()) {
     const value = series.values[index];
     if (!point || value === null || value === undefined) continue;

@@ -17,7 +17,7 @@ export interface RadialPlot {
 }
 
 /** Of the chart's height, around a plot without a size of its own. */
-const gapFraction = 0.03;
+const GAP_FRACTION = 0.03;
 
 export function paintRadialChart(
   context: Context2d,
@@ -33,10 +33,10 @@ export function paintRadialChart(
   const { plotRect, plotAreaManualLayoutApplied } = computeChartFrame(chart, x, y, w, h, scale, {
     titleBand,
     legendReserve: legend,
-    radialGapFrac: gapFraction,
+    radialGapFrac: GAP_FRACTION,
     honorPlotAreaManualLayout: true,
   });
-  const gap = plotAreaManualLayoutApplied ? 0 : gapFraction * h;
+  const gap = plotAreaManualLayoutApplied ? 0 : GAP_FRACTION * h;
   const plot = {
     x: plotRect.px0 + gap,
     y: plotRect.py0,

@@ -1,7 +1,7 @@
 // Lists the values of an axis's ticks. However odd its bounds and units are, the list
 // is finite and grows strictly.
 
-const mostTicks = 512;
+const MOST_TICKS = 512;
 
 /** May be more than are ever drawn; 0 when there is none. */
 export function tickCount(start: number, end: number, step: number): number {
@@ -21,14 +21,14 @@ export function axisTicks(
   majorUnit?: number,
 ): number[] {
   const count = tickCount(start, end, step);
-  if (count > mostTicks && overflow === "skip") return [];
+  if (count > MOST_TICKS && overflow === "skip") return [];
   const span = Number.isFinite(end - start)
     ? Math.abs(end - start)
     : Math.max(Math.abs(start), Math.abs(end));
   const tolerance = 1e-9 * Math.max(Math.abs(step), span);
   const ticks: number[] = [];
   let previous = Number.NEGATIVE_INFINITY;
-  for (let index = 0; index < Math.min(count, mostTicks); index++) {
+  for (let index = 0; index < Math.min(count, MOST_TICKS); index++) {
     let tick = start + index * step;
     // A step that is lost beside the start shows up when the start is counted in steps.
     if (!Number.isFinite(tick) || tick <= previous) tick = (start / step + index) * step;

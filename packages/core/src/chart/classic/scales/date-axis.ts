@@ -38,7 +38,7 @@ const automaticSteps: readonly Step[] = [
   ...[1, 2, 3, 6].map((count): Step => ({ count, unit: "months" })),
   ...[1, 2, 5, 10, 20, 50, 100].map((count): Step => ({ count, unit: "years" })),
 ];
-const mostTicks = 512;
+const MOST_TICKS = 512;
 
 /** Nothing without a single date. `mostLabels` is how many have room beside each other. */
 export function dateAxisPlacement(
@@ -68,7 +68,7 @@ export function dateAxisPlacement(
   const ticks = ({ count: step, unit }: Step): DateTick[] => {
     const found: DateTick[] = [];
     const start = partsOf(first);
-    for (let index = 0; index < mostTicks; index++) {
+    for (let index = 0; index < MOST_TICKS; index++) {
       const serial =
         unit === "days"
           ? first + index * step

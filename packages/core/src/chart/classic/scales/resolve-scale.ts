@@ -35,14 +35,14 @@ export interface ResolvedScale {
   readonly fraction: (value: number) => number;
 }
 
-const mostIntervals = 10;
+const MOST_INTERVALS = 10;
 /** Points that a label needs along the axis. */
 const labelRoom = { vertical: 15, horizontal: 36 };
 /** Of the data's span, left free beyond it. */
-const air = 0.05;
-const minorTicksPerMajor = 5;
+const AIR = 0.05;
+const MINOR_TICKS_PER_MAJOR = 5;
 /** Of the way to zero, that data spans at most when its axis leaves zero out. */
-const nearShare = 1 / 6;
+const NEAR_SHARE = 1 / 6;
 
 export function isLogarithmic(logBase: number | undefined): logBase is number {
   return logBase !== undefined && Number.isFinite(logBase) && logBase >= 2;
@@ -57,7 +57,7 @@ export function resolveScale(request: ScaleRequest): ResolvedScale {
 /** The smallest round unit that cuts the span into no more pieces than there is room for. */
 function roundUnit(span: number, orientation: AxisOrientation, axisLenPt = Infinity): number {
   const fitting = Math.floor(axisLenPt / labelRoom[orientation]);
-  const smallest = span / Math.min(mostIntervals, Math.max(1, fitting));
+  const smallest = span / Math.min(MOST_INTERVALS, Math.max(1, fitting));
   const power = 10 ** Math.floor(Math.log10(smallest));
   const digit = [1, 2, 5].find((candidate) => candidate * power >= smallest * (1 - 1e-9)) ?? 10;
   return withoutNoise(digit * power);
@@ -76,7 +76,7 @@ export function automaticPercentUnit(
 function linearScale(request: ScaleRequest): ResolvedScale {
   const { explicitMin, explicitMax, axisOrientation, axisLenPt, needMinor } = request;
   const [low, high] = automaticExtent(request);
-  const padding = (high - low) * air;
+  const padding = (high - low) * AIR;
   const paddedMin = explicitMin ?? (low === 0 ? 0 : low - padding);
   const paddedMax = explicitMax ?? (high === 0 ? 0 : high + padding);
   const span = paddedMax > paddedMin ? paddedMax - paddedMin : Math.abs(paddedMin) || 1;
@@ -88,7 +88,9 @@ function linearScale(request: ScaleRequest): ResolvedScale {
   const wantedMax = explicitMax ?? withoutNoise(Math.ceil(paddedMax / majorUnit) * majorUnit);
   const max = wantedMax > min ? wantedMax : min + majorUnit;
   const minorUnit =
-    request.minorUnit && request.minorUnit > 0 ? request.minorUnit : majorUnit / minorTicksPerMajor;
+    request.minorUnit && request.minorUnit > 0
+      ? request.minorUnit
+      : majorUnit / MINOR_TICKS_PER_MAJOR;
   return {
     min,
     max,
@@ -101,7 +103,7 @@ function linearScale(request: ScaleRequest): ResolvedScale {
 
 function automaticExtent({ dataMin, dataMax, mayLeaveZero }: ScaleRequest): [number, number] {
   const farthest = Math.max(Math.abs(dataMin), Math.abs(dataMax));
-  const isFar = dataMin * dataMax > 0 && dataMax - dataMin < farthest * nearShare;
+  const isFar = dataMin * dataMax > 0 && dataMax - dataMin < farthest * NEAR_SHARE;
   return mayLeaveZero && isFar ? [dataMin, dataMax] : [Math.min(0, dataMin), Math.max(0, dataMax)];
 }
 

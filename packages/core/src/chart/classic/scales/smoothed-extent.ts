@@ -4,7 +4,7 @@
 import { isLogarithmic, withoutNoise } from "./resolve-scale.ts";
 
 /** How much of the way between its neighbours a point sends its curve along. */
-const tension = 1 / 6;
+const TENSION = 1 / 6;
 
 /** The two control points between the second and the third of four neighbours. */
 export function controlPoints(
@@ -13,7 +13,7 @@ export function controlPoints(
   end: number,
   after: number,
 ): [number, number] {
-  return [start + (end - before) * tension, end - (after - start) * tension];
+  return [start + (end - before) * TENSION, end - (after - start) * TENSION];
 }
 
 /** Of runs without blanks, in values of the axis. Nothing when no run bends. */

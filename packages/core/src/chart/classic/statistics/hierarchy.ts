@@ -2,7 +2,7 @@
 // a leaf; a branch weighs as much as its leaves together.
 
 import type { ChartModel, HierarchyRow } from "../../chart-model.ts";
-import { elementBudget } from "../element-count.ts";
+import { ELEMENT_BUDGET } from "../element-count.ts";
 import {
   type PointLabel,
   type PointLabelDefaults,
@@ -35,7 +35,7 @@ export function checkHierarchyLayout(chart: ChartModel): HierarchyLayout {
     ?.rows;
   if (!rows) return { kind: "not-hierarchy" };
   const nodeCount = rows.reduce((sum, { path }) => sum + path.length, 0);
-  if (nodeCount > elementBudget) return { kind: "too-large" };
+  if (nodeCount > ELEMENT_BUDGET) return { kind: "too-large" };
 
   const branches = buildBranches(rows);
   const labels = new Map<HierarchyNode, PointLabel>();

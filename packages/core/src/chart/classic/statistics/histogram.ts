@@ -24,10 +24,10 @@ export type HistogramResult =
     }
   | { readonly kind: "tooManyInputPoints" };
 
-const mostPoints = 1_048_576;
-const mostBins = 512;
+const MOST_POINTS = 1_048_576;
+const MOST_BINS = 512;
 /** Beyond this a bin width is not worth correcting for rounding. */
-const mostCorrectedBins = 2048;
+const MOST_CORRECTED_BINS = 2048;
 
 export function binHistogram(
   values: ChartSeries["values"],
@@ -36,7 +36,7 @@ export function binHistogram(
   date1904 = false,
   regionalFormat?: string,
 ): HistogramResult {
-  if (values.length > mostPoints) return { kind: "tooManyInputPoints" };
+  if (values.length > MOST_POINTS) return { kind: "tooManyInputPoints" };
   const isRightClosed = binning.intervalClosed === "r";
   const { underflow, overflow } = thresholds(binning);
   const finite = values.filter((value): value is number => Number.isFinite(value));
@@ -134,8 +134,8 @@ function binEdges(
   const wanted = isCounted
     ? Math.max(1, Math.floor(binCount))
     : binsOfWidth(span, start, end, width, round);
-  const bins = span > 0 ? Math.min(mostBins, wanted) : 1;
-  const isByWidth = !isCounted && wanted <= mostBins;
+  const bins = span > 0 ? Math.min(MOST_BINS, wanted) : 1;
+  const isByWidth = !isCounted && wanted <= MOST_BINS;
   const roundShare = edgeRounder(Number.POSITIVE_INFINITY);
   return Array.from({ length: bins + 1 }, (_, at) => {
     const edge = isByWidth ? round(start + at * width) : roundShare(start + (span * at) / bins);
@@ -152,9 +152,9 @@ function binsOfWidth(
 ): number {
   if (span <= 0) return 1;
   let count = Math.max(1, Math.ceil(span / width));
-  if (count > mostCorrectedBins) return count;
+  if (count > MOST_CORRECTED_BINS) return count;
   while (count > 1 && round(start + (count - 1) * width) >= end) count--;
-  while (count <= mostCorrectedBins && round(start + count * width) < end) count++;
+  while (count <= MOST_CORRECTED_BINS && round(start + count * width) < end) count++;
   return count;
 }
 
@@ -192,7 +192,7 @@ function firstAtLeast(edges: readonly number[], value: number, isBeyond = false)
   return low;
 }
 
-const fallbackWidth = 5;
+const FALLBACK_WIDTH = 5;
 
 /** By Scott's rule, which suits data around one peak. */
 export function histogramBinWidth(values: readonly number[]): number {
@@ -206,7 +206,7 @@ export function histogramBinWidth(values: readonly number[]): number {
   }
   const deviation = count > 1 ? Math.sqrt(squares / (count - 1)) : 0;
   const width = Number(((3.5 * deviation) / Math.cbrt(count || 1)).toPrecision(2));
-  return deviation > 0 && width > 0 ? width : fallbackWidth;
+  return deviation > 0 && width > 0 ? width : FALLBACK_WIDTH;
 }
 
 /** Keeps the noise of binary fractions out of the labels. */

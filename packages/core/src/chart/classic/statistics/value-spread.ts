@@ -7,7 +7,7 @@ import type { ValueSpread } from "../../series-model.ts";
 type BoxSeries = NonNullable<ChartModel["chartexBox"]>["series"][number];
 
 /** Of the box's height, that a value may lie beyond it and still belong to its whisker. */
-const whiskerReach = 1.5;
+const WHISKER_REACH = 1.5;
 
 /** A place between two values takes its share of both. */
 function quantile(sorted: readonly number[], share: number, isMedianShared: boolean): number {
@@ -26,7 +26,7 @@ export function valueSpread(
   if (sorted.length === 0) return undefined;
   const lowerQuartile = quantile(sorted, 0.25, isMedianShared);
   const upperQuartile = quantile(sorted, 0.75, isMedianShared);
-  const reach = (upperQuartile - lowerQuartile) * whiskerReach;
+  const reach = (upperQuartile - lowerQuartile) * WHISKER_REACH;
   const isInner = (value: number) =>
     value >= lowerQuartile - reach && value <= upperQuartile + reach;
   const inner = sorted.filter(isInner);

@@ -5,7 +5,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { ChartexStyle } from "../../look-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import {
-  authoredLineWidthEmu,
+  AUTHORED_LINE_WIDTH_EMU,
   type LineElement,
   type LineStyleOptions,
   type ResolvedLineStyle,
@@ -92,7 +92,8 @@ export function lineStyleAsSeriesFields(
   const roles = geometryRoles(chart, role);
   const line = resolveRoleLineStyle(element, [role], roles, colorIndex, defaultColor, options);
   const isShown = showLine && !(dropDefaultLines && line.semanticFallback);
-  const automaticWidth = line.visible && !line.semanticFallback ? authoredLineWidthEmu : undefined;
+  const automaticWidth =
+    line.visible && !line.semanticFallback ? AUTHORED_LINE_WIDTH_EMU : undefined;
   return {
     ...series,
     ...element,

@@ -11,7 +11,7 @@ import type { ChartexStyle, ChartLine } from "../../look-model.ts";
 import { emuToUnits } from "../chart-units.ts";
 
 /** 0.75 points, for lines that someone asked for without a width. */
-export const authoredLineWidthEmu = 9525;
+export const AUTHORED_LINE_WIDTH_EMU = 9525;
 
 /** What series and points have in common. */
 export interface LineElement {
@@ -155,7 +155,7 @@ export function applyLineStyle(
       ? fillBrush(style.paint, context, { rect, rotation, patternScale: scale })
       : colorToCss(style.color);
   if (!brush) return false;
-  const automaticWidth = style.semanticFallback ? 1 : emuToUnits(authoredLineWidthEmu, scale);
+  const automaticWidth = style.semanticFallback ? 1 : emuToUnits(AUTHORED_LINE_WIDTH_EMU, scale);
   context.strokeStyle = brush;
   context.lineWidth =
     style.widthEmu === undefined ? automaticWidth : emuToUnits(style.widthEmu, scale);

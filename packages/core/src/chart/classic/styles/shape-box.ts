@@ -10,8 +10,8 @@ import { fillArea, traceRect } from "./area-fill.ts";
 import { dashPattern, lineCaps } from "./line-style.ts";
 import { paintWithEffects, styleEffects } from "./shape-effects.ts";
 
-const thinnestBorder = 0.25;
-const automaticBorderPt = 0.75;
+const THINNEST_BORDER = 0.25;
+const AUTOMATIC_BORDER_PT = 0.75;
 
 /** The style with the effects that the chart's style has for such boxes behind its own. */
 export function boxStyleWithRole(
@@ -69,10 +69,10 @@ function strokeBox(
     (borderColor && colorToCss(borderColor));
   if (!brush) return;
   const width =
-    borderWidthEmu === undefined ? automaticBorderPt * scale : emuToUnits(borderWidthEmu, scale);
+    borderWidthEmu === undefined ? AUTOMATIC_BORDER_PT * scale : emuToUnits(borderWidthEmu, scale);
   context.save();
   context.strokeStyle = brush;
-  context.lineWidth = Math.max(thinnestBorder, width);
+  context.lineWidth = Math.max(THINNEST_BORDER, width);
   const dash = { dash: style.borderDash, customDash: style.borderCustomDash };
   context.setLineDash(dashPattern(dash, context.lineWidth));
   if (style.borderCap) context.lineCap = lineCaps[style.borderCap];

@@ -10,7 +10,7 @@ import type { ShapeStyle } from "../../look-model.ts";
 import { emuToUnits } from "../chart-units.ts";
 
 /** More device pixels than any canvas is wide. */
-const outOfSight = 65_536;
+const OUT_OF_SIGHT = 65_536;
 
 export function styleEffects(
   style: ShapeStyle | undefined,
@@ -35,10 +35,10 @@ export function paintWithEffects(
     const pixels = (emu: number) => emuToUnits(emu, scale) * pixelsPerUnit;
     const cast = (color: string, blur: number, x: number, y: number) => {
       context.save();
-      context.setTransform(multiply(translation(-outOfSight, 0), transform));
+      context.setTransform(multiply(translation(-OUT_OF_SIGHT, 0), transform));
       context.shadowColor = color;
       context.shadowBlur = blur;
-      context.shadowOffsetX = outOfSight + x;
+      context.shadowOffsetX = OUT_OF_SIGHT + x;
       context.shadowOffsetY = y;
       paint();
       context.restore();

@@ -8,7 +8,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
-import { layoutRichLines, lineHeightRatio, paintRichLine, type RichLine } from "./rich-lines.ts";
+import { LINE_HEIGHT_RATIO, layoutRichLines, paintRichLine, type RichLine } from "./rich-lines.ts";
 
 export interface TitleBand {
   /** Padding included; without a title there is no more than padding. */
@@ -18,13 +18,13 @@ export interface TitleBand {
   readonly fontPx: number;
 }
 
-const automaticSizeHpt = 1400;
+const AUTOMATIC_SIZE_HPT = 1400;
 const automaticColor = "#333333";
 /** Points above and below the title, beside the fractions that a caller asks for. */
-const paddingPt = 5;
+const PADDING_PT = 5;
 
 function titleLines(chart: ChartModel, width: number, fontPx: number): RichLine[] {
-  const { titleFontSizeHpt = automaticSizeHpt, title = "", titleRichRuns } = chart;
+  const { titleFontSizeHpt = AUTOMATIC_SIZE_HPT, title = "", titleRichRuns } = chart;
   const runs = titleRichRuns?.length ? titleRichRuns : [{ text: title }];
   return layoutRichLines(chart, runs, Math.max(1, width), (fontPx / titleFontSizeHpt) * 100, {
     size: fontPx,
@@ -37,7 +37,7 @@ function titleLines(chart: ChartModel, width: number, fontPx: number): RichLine[
 }
 
 function heightOf(lines: readonly RichLine[]): number {
-  return lines.reduce((sum, { size }) => sum + size * lineHeightRatio, 0);
+  return lines.reduce((sum, { size }) => sum + size * LINE_HEIGHT_RATIO, 0);
 }
 
 function widthOf(lines: readonly RichLine[]): number {
@@ -53,10 +53,10 @@ export function measureTitleBand(
   topPadFrac = 0,
   bottomPadFrac = 0,
 ): TitleBand {
-  const fontPx = Math.max(1, fontSizeToUnits(chart.titleFontSizeHpt ?? automaticSizeHpt, scale));
-  const topPad = paddingPt * scale + topPadFrac * chartHeight;
+  const fontPx = Math.max(1, fontSizeToUnits(chart.titleFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale));
+  const topPad = PADDING_PT * scale + topPadFrac * chartHeight;
   if (!chart.title) return { bandH: topPad, topPad, fontPx };
-  const bottomPad = paddingPt * scale + bottomPadFrac * chartHeight;
+  const bottomPad = PADDING_PT * scale + bottomPadFrac * chartHeight;
   return { bandH: topPad + heightOf(titleLines(chart, width, fontPx)) + bottomPad, topPad, fontPx };
 }
 
@@ -105,12 +105,12 @@ export function paintChartTitle(
   const boxWidth = Math.min(width, widthOf(lines));
   const middle = x + width / 2;
   const box = { x: middle - boxWidth / 2, y: top, w: boxWidth, h: heightOf(lines) };
-  const sizePt = Math.max(1, (chart.titleFontSizeHpt ?? automaticSizeHpt) / 100);
+  const sizePt = Math.max(1, (chart.titleFontSizeHpt ?? AUTOMATIC_SIZE_HPT) / 100);
   const style = boxStyleWithRole(chart.titleStyle, chart.chartStyleRoles?.title);
   paintShapeBox(context, style, box, fontPx / sizePt);
   let lineTop = top;
   for (const line of lines) {
     paintRichLine(context, line, middle - line.width / 2, lineTop);
-    lineTop += line.size * lineHeightRatio;
+    lineTop += line.size * LINE_HEIGHT_RATIO;
   }
 }

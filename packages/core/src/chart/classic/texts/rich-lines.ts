@@ -9,8 +9,8 @@ import { chartFontFamily, type FontRole, fontText } from "../chart-fonts.ts";
 import { textWidth } from "./text-width.ts";
 
 /** Of the font's size: how high a line is, and how far below its top the baseline. */
-export const lineHeightRatio = 1.2;
-export const baselineRatio = 0.9;
+export const LINE_HEIGHT_RATIO = 1.2;
+export const BASELINE_RATIO = 0.9;
 
 export interface RichPiece {
   readonly text: string;
@@ -102,7 +102,7 @@ export function paintRichLine(
   for (const { text, font, color, width } of pieces) {
     context.font = font;
     context.fillStyle = color;
-    context.fillText(text, pen, top + size * baselineRatio);
+    context.fillText(text, pen, top + size * BASELINE_RATIO);
     pen += width;
   }
 }

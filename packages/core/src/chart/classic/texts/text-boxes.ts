@@ -8,7 +8,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { emuToUnits } from "../chart-units.ts";
-import { baselineRatio, lineHeightRatio } from "./rich-lines.ts";
+import { BASELINE_RATIO, LINE_HEIGHT_RATIO } from "./rich-lines.ts";
 
 type Paragraph = ChartTextBox["paragraphs"][number];
 type Run = Paragraph["runs"][number];
@@ -26,9 +26,9 @@ interface Line {
   readonly align: Paragraph["align"];
 }
 
-const automaticSizeHpt = 1000;
-const sideInsetEmu = 91_440;
-const topInsetEmu = 45_720;
+const AUTOMATIC_SIZE_HPT = 1000;
+const SIDE_INSET_EMU = 91_440;
+const TOP_INSET_EMU = 45_720;
 
 export function paintChartTextBoxes(
   context: Context2d,
@@ -48,10 +48,10 @@ function paintTextBox(
 ): void {
   const [x, y] = [rect.x + box.x * rect.w, rect.y + box.y * rect.h];
   const [w, h] = [box.w * rect.w, box.h * rect.h];
-  const left = x + emuToUnits(box.lIns ?? sideInsetEmu, scale);
-  const top = y + emuToUnits(box.tIns ?? topInsetEmu, scale);
-  const innerWidth = x + w - emuToUnits(box.rIns ?? sideInsetEmu, scale) - left;
-  const innerHeight = y + h - emuToUnits(box.bIns ?? topInsetEmu, scale) - top;
+  const left = x + emuToUnits(box.lIns ?? SIDE_INSET_EMU, scale);
+  const top = y + emuToUnits(box.tIns ?? TOP_INSET_EMU, scale);
+  const innerWidth = x + w - emuToUnits(box.rIns ?? SIDE_INSET_EMU, scale) - left;
+  const innerHeight = y + h - emuToUnits(box.bIns ?? TOP_INSET_EMU, scale) - top;
   if (!(w > 0 && h > 0 && innerWidth > 0 && innerHeight > 0)) return;
 
   const lines = box.paragraphs.flatMap((paragraph) =>
@@ -75,7 +75,7 @@ function paintTextBox(
   for (const { pieces, align } of lines) {
     const side = { l: 0, ctr: 0.5, r: 1 }[align ?? "l"];
     let pen = left + (innerWidth - widthOf(pieces)) * side;
-    const baseline = lineTop + sizeOf(pieces) * baselineRatio;
+    const baseline = lineTop + sizeOf(pieces) * BASELINE_RATIO;
     for (const { text, font, color, width } of pieces) {
       context.font = font;
       context.fillStyle = color;
@@ -102,7 +102,7 @@ function splitAtBreaks(runs: readonly Run[]): Run[][] {
 }
 
 function measureRun(context: Context2d, chart: ChartModel, run: Run, scale: number): Piece {
-  const size = Math.max(1, ((run.fontSizeHpt ?? automaticSizeHpt) / 100) * scale);
+  const size = Math.max(1, ((run.fontSizeHpt ?? AUTOMATIC_SIZE_HPT) / 100) * scale);
   const family = chartFontFamily(chart, run.fontFace, "minor");
   const font = fontText({ size, family, bold: run.bold });
   return resized(context, {
@@ -148,5 +148,5 @@ function sizeOf(pieces: readonly Piece[]): number {
 }
 
 function heightOf(pieces: readonly Piece[]): number {
-  return Math.max(1, sizeOf(pieces)) * lineHeightRatio;
+  return Math.max(1, sizeOf(pieces)) * LINE_HEIGHT_RATIO;
 }

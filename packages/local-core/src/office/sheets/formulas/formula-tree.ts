@@ -40,7 +40,7 @@ const strengths: Readonly<Record<string, number>> = {
   ...{ "&": 2, "+": 3, "-": 3, "*": 4, "/": 4, "^": 5 },
 };
 
-const lastRow = 1_048_576;
+const LAST_ROW = 1_048_576;
 
 export function readFormula(formula: string): FormulaNode {
   const tokens = tokensOf(formula);
@@ -153,7 +153,7 @@ function rangeOf(text: string): FormulaNode {
     },
     to: {
       column: Math.max(one.column, other.column),
-      row: Math.max(one.row, other.row) || lastRow,
+      row: Math.max(one.row, other.row) || LAST_ROW,
     },
   };
 }
