@@ -1,7 +1,7 @@
 // Where the Chromium of this machine is. The application and its tests drive
 // an installed browser; ORVANE_CHROMIUM names one that is not in a usual place.
 
-import { execFileSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
@@ -56,18 +56,37 @@ export function ensureChromium() {
     isExecutable("/usr/bin/apt-get")
   ) {
     console.log("Installing Chromium …");
-    const options = {
-      stdio: "inherit",
-      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    };
-    execFileSync("apt-get", ["update", "-qq"], /** @type {any} */ (options));
-    execFileSync("apt-get", ["install", "-y", "-qq", "chromium"], /** @type {any} */ (options));
+    // Documents ask for the fonts that Liberation's stand in for.
+    const report = installDebianPackages("chromium", "fonts-liberation");
     const installed = findChromium();
     if (installed) return installed;
+    console.error(report);
   }
   console.error(
     "Orvane Desktop shows its windows with Chromium or Google Chrome, and none was found.\n" +
       "Install one of them, or name its program in ORVANE_CHROMIUM, and start again.",
   );
   process.exit(1);
+}
+
+/**
+ * Installs them with what they can't do without, and leaves the rest of the machine as it
+ * is. Gives what the package manager said, which only matters when it failed.
+ * @param {string[]} names
+ */
+function installDebianPackages(...names) {
+  const steps = [
+    ["update", "--quiet=2"],
+    ["install", "--quiet=2", "--yes", "--no-install-recommends", "--no-upgrade", ...names],
+  ];
+  return steps
+    .map((args) => {
+      const { stdout, stderr, error } = spawnSync("apt-get", args, {
+        encoding: "utf8",
+        env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+        maxBuffer: Number.POSITIVE_INFINITY,
+      });
+      return `apt-get ${args.join(" ")}\n${stdout ?? ""}${stderr ?? ""}${error ?? ""}`;
+    })
+    .join("\n");
 }
