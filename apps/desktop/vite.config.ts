@@ -54,6 +54,10 @@ export default {
       ),
     },
   },
+  optimizeDeps: {
+    // What only workers import would be found late, and every page would load again.
+    entries: ["**/*.html", "**/*.worker.ts", "../../../packages/*/src/**/*.worker.ts"],
+  },
   worker: {
     format: "es",
     rolldownOptions: {

@@ -3,7 +3,15 @@
 import type { Locale } from "@orvane/protocol/i18n/locales";
 import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import type { PlainTextKey, TextKey, TextValues } from "./catalogs/en.ts";
 import {
   hasText,
@@ -11,6 +19,7 @@ import {
   loadTexts,
   offeredLocales,
   pageCatalogs,
+  textEdition,
 } from "./catalogs/page-catalogs.ts";
 import {
   formatLocaleDateTime,
@@ -73,10 +82,12 @@ interface LocaleProviderProps {
 export function LocaleProvider({ locale, onLocaleChange, children }: LocaleProviderProps) {
   const shown = useLoadedLocale(locale);
   const timeZone = useTimeZone();
+  const edition = useSyncExternalStore(textEdition.subscribe, textEdition.current);
   // All who write times are drawn again when the zone changes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every edition shows all texts again
   const i18n = useMemo(
     () => shown && createI18n(shown, timeZone, onLocaleChange),
-    [shown, timeZone, onLocaleChange],
+    [shown, timeZone, onLocaleChange, edition],
   );
   return i18n && <I18nContext value={i18n}>{children}</I18nContext>;
 }

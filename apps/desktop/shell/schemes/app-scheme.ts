@@ -5,7 +5,7 @@ import { extname, join, resolve, sep } from "node:path";
 import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "@orvane/protocol/origins";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
-import { rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
+import { type HeaderList, rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";
 
 export const MAP_EMBED = "https://www.google.com/maps/embed/";
@@ -86,7 +86,21 @@ async function mediaResponse(
   const range = headers.get("range");
   const media = await fetchMedia({ mediaPath: pathname + search, range, origin: "app://orvane" });
   if (!media) return textResponse(404, "Media not found");
-  return { status: media.status, headers: mediaResponseHeaders(media), body: media.body };
+  const shared = headersForOtherOrigin(headers.get("origin"));
+  return {
+    status: media.status,
+    headers: [...mediaResponseHeaders(media), ...shared],
+    body: media.body,
+  };
+}
+
+/** A page server in development has an origin of its own, and its pages read media, too. */
+function headersForOtherOrigin(sender: string | null): HeaderList {
+  if (!sender || sender === APP_ORIGIN) return [];
+  return [
+    ["Access-Control-Allow-Origin", sender],
+    ["Access-Control-Expose-Headers", "*"],
+  ];
 }
 
 function mediaResponseHeaders(media: MediaFetchResult): [string, string][] {

@@ -48,3 +48,27 @@ export async function loadTexts(code: string): Promise<void> {
 export function hasText(key: string): key is PlainTextKey {
   return Object.hasOwn(englishCatalog, key);
 }
+
+let edition = 0;
+const readers = new Set<() => void>();
+
+/** Counts the times that the texts were written anew while the page was open. */
+export const textEdition = {
+  current: () => edition,
+  subscribe(reader: () => void): () => void {
+    readers.add(reader);
+    return () => readers.delete(reader);
+  },
+};
+
+// Nearly every module shows texts. In development they change in place, so that a page
+// doesn't load all of itself again for a word.
+import.meta.hot?.accept(
+  ["./en.ts", "./zh-CN.ts", "./zh-HK.ts", "./th.ts", "./ko.ts", "./ja.ts", "./es.ts", "./pt.ts"],
+  (changed) => {
+    for (const [index, code] of [...translations.keys()].entries())
+      Object.assign(catalogs[code] ?? {}, ...Object.values(changed[index] ?? {}));
+    edition += 1;
+    for (const reader of readers) reader();
+  },
+);
