@@ -43,9 +43,12 @@ export function captureScrollAnchor(scroller: Element, content: Element): Scroll
   if (view.width === 0 || view.height === 0) return null;
   const line = view.top + READING_LINE;
   const isBelowLine = (element: Element) => element.getBoundingClientRect().bottom > line + 1;
-  const row = [...content.querySelectorAll<HTMLElement>("[data-message-id]")].find(
-    (element) => heightOf(element) > 0 && isBelowLine(element),
-  );
+  const rows = [...content.querySelectorAll<HTMLElement>("[data-message-id]")];
+  const first = rows.findIndex((element) => heightOf(element) > 0 && isBelowLine(element));
+  const reached = rows[first];
+  // In the space between two messages, what is read is the next one.
+  const isPast = reached !== undefined && !subBlocksOf(reached).some(isBelowLine);
+  const row = (isPast && rows[first + 1]) || reached;
   const messageId = row?.dataset.messageId;
   if (!row || !messageId) return null;
   if (scroller.scrollTop <= 1) {
