@@ -78,7 +78,7 @@ export async function writeFile(task: WritingTask): Promise<WrittenFile> {
 export interface ReadWords {
   readonly text: string;
   /** Why there is nothing, or no more; undefined for the end of the file, or of the wish. */
-  readonly trouble: "protected" | "damaged" | "slow" | undefined;
+  readonly trouble?: string;
 }
 
 /** No more than is wanted is read. */
@@ -88,14 +88,18 @@ export async function readWords(
   mostCharacters: number,
 ): Promise<ReadWords> {
   let text = "";
-  let trouble: ReadWords["trouble"];
+  let trouble: string | undefined;
   const task = { kind: "read", document, bytes, mostCharacters } as const;
   const ending = await runTask(task, (answer) => {
-    if (answer.kind === "failed") trouble = answer.isProtected ? "protected" : "damaged";
+    if (answer.kind === "failed")
+      trouble = answer.isProtected
+        ? "It is protected with a password. Somebody has to save it without one"
+        : `It is damaged, or not what it says it is: ${answer.message}`;
     if (answer.kind !== "words") return true;
     text += answer.text;
     return text.length > mostCharacters;
   });
-  if (ending !== "done") trouble = ending === "slow" ? "slow" : "damaged";
-  return { text: text.trim(), trouble };
+  if (ending === "slow") trouble = "It takes too long to read";
+  if (ending === "broken") trouble = "It needs more memory than there is for it";
+  return { text: text.trim(), ...(trouble !== undefined && { trouble }) };
 }

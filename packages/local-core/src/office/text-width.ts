@@ -21,7 +21,8 @@ export function widestWord(text: string): number {
   let widest = 0;
   for (const word of text.split(/[\s\u2010-\u2014/-]+/)) {
     const width = textWidth(word);
-    widest = Math.max(widest, wide.test(word) ? Math.min(14, width) : width);
+    // Some programs leave a gap between such signs and numbers.
+    widest = Math.max(widest, wide.test(word) ? Math.min(16, width * 1.15) : width);
   }
   return widest;
 }

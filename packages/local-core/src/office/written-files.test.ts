@@ -74,7 +74,7 @@ test("what a sheet is given is of its kind, and its formulas have results", asyn
     ],
     chart: { title: "Hours", column: 1 },
   });
-  expect(leftOut).toEqual(["E4 gives #DIV/0!."]);
+  expect(leftOut).toEqual(["E4: #DIV/0!."]);
   const text = await read("sheets", bytes);
   for (const expected of [
     "A2: 2026-01-15; B2: 1.5; C2: $19.99; D2: $29.99 (=B2*C2); E2: 2026",

@@ -118,8 +118,11 @@ function tableOf(content: TableContent, widths: readonly number[], size: number)
   });
 }
 
+const sign = String.raw`(?:\p{Sc}|[A-Z]{1,2}\p{Sc}|[A-Z]{3})?\s?`;
+const number = new RegExp(
+  String.raw`^(?:[-–—]|n/a|${sign}[-+−(]?\s?${sign}\d[\d.,'’\s]*\)?\s?(?:%|\p{Sc}|[A-Z]{3}|\p{Ll}{1,3})?)?$`,
+  "u",
+);
+
 /** Also prices, shares and what is missing, but no dates. */
-const isNumber = (text: string) =>
-  /^(?:[-–—]?|n\/a|[\p{Sc}A-Z]{0,3}\s?[-+−(]?\s?[\p{Sc}]?\s?\d[\d.,'’\s]*\)?\s?(?:%|\p{Sc}|[A-Z]{3}|[a-z]{1,3})?)$/u.test(
-    text.trim(),
-  );
+const isNumber = (text: string) => number.test(text.trim());

@@ -16,8 +16,22 @@ const kinds: Readonly<Record<string, DocumentKind>> = {
   "application/pdf": "pdf",
 };
 
-export const documentKindOf = (mimeType: string): DocumentKind | undefined =>
-  Object.hasOwn(kinds, mimeType) ? kinds[mimeType] : undefined;
+const kindsByEnding = {
+  ...{ docx: "text", docm: "text", doc: "text", pdf: "pdf" },
+  ...{ pptx: "slides", pptm: "slides", ppsx: "slides", ppt: "slides" },
+  ...{ xlsx: "sheets", xlsm: "sheets", xls: "sheets" },
+} as const satisfies Readonly<Record<string, DocumentKind>>;
+
+/** Where the type says nothing, the name does. */
+export function documentKindOf(mimeType: string, name: string): DocumentKind | undefined {
+  const ending = /\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? "";
+  // Where a spreadsheet program is installed, tables of plain text go by its type.
+  if (/^(?:csv|tsv|txt)$/.test(ending)) return undefined;
+  if (Object.hasOwn(kinds, mimeType)) return kinds[mimeType];
+  return Object.hasOwn(kindsByEnding, ending)
+    ? kindsByEnding[ending as keyof typeof kindsByEnding]
+    : undefined;
+}
 
 /** Nobody here knows the file's password. */
 export class ProtectedFile extends Error {}

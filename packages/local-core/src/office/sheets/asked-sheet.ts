@@ -106,11 +106,11 @@ function readCells(
   habits: NumberHabits,
   leftOut: string[],
 ): readonly (readonly Draft[])[] {
-  // Numbers that stand among words are names of houses, or parts of a list.
+  // Beside "12a", "12" is the number of a house; beside "n/a", it is a number.
   const areNumbers = columns.map(({ format }, at) => {
     if (format !== undefined) return format !== "text";
     const texts = rows.map((cells) => cells[at]).filter((value) => typeof value === "string");
-    return texts.every((text) => text.trim() === "" || isFormula(text) || readValue(text, habits));
+    return texts.every((text) => !/\d/.test(text) || isFormula(text) || readValue(text, habits));
   });
   return rows.map((cells, row) =>
     cells.map((value, at): Draft => {
@@ -122,7 +122,7 @@ function readCells(
         const { number, kind, currency } = read;
         return {
           value: number,
-          ...(kind !== "number" && { kind }),
+          ...((kind !== "number" || isGrouped.test(text)) && { kind }),
           ...(currency !== undefined && { currency }),
         };
       }
@@ -135,6 +135,7 @@ function readCells(
   );
 }
 
+const isGrouped = /\d[.,'’\s]\d{3}(?!\d)/;
 const isFormula = (text: string) => /^\s*=\s*[^\s=]/.test(text);
 
 /** Cells know no Markdown. */
@@ -148,6 +149,9 @@ function withResults(
   rows: readonly (readonly Draft[])[],
   leftOut: string[],
 ): readonly (readonly Draft[])[] {
+  const troubles = new Map<string, string[]>();
+  const tell = (reason: string, address: string) =>
+    troubles.set(reason, [...(troubles.get(reason) ?? []), address]);
   const sheet = new Calculation([
     titles,
     ...rows.map((cells) =>
@@ -156,21 +160,24 @@ function withResults(
       ),
     ),
   ]);
-  return rows.map((cells, row) =>
+  const results = rows.map((cells, row) =>
     cells.map((cell, column) => {
       if (cell.formula === undefined) return cell;
       try {
         const value = sheet.valueAt({ column: column + 1, row: row + 2 });
-        if (isError(value)) leftOut.push(`${addressOf(column, row)} gives ${value.error}.`);
+        if (isError(value)) tell(value.error, addressOf(column, row));
         return { ...cell, value };
       } catch (error) {
         if (!(error instanceof FormulaTrouble || error instanceof RangeError)) throw error;
         const reason = error instanceof FormulaTrouble ? error.message : "it leads too far";
-        leftOut.push(`${addressOf(column, row)} has no result here, as ${reason}.`);
+        tell(`no result here, as ${reason}`, addressOf(column, row));
         return cell;
       }
     }),
   );
+  for (const [reason, [first, ...others]] of troubles)
+    leftOut.push(`${first}${others.length > 0 ? ` and ${others.length} more` : ""}: ${reason}.`);
+  return results;
 }
 
 function factsOf(
@@ -181,11 +188,15 @@ function factsOf(
 ): ColumnFacts {
   const numbers = cells.filter(({ value }) => typeof value === "number");
   const given = numbers.filter(({ formula }) => formula === undefined);
-  const source = given.length === 0 ? reckonedFrom(numbers[0]?.formula ?? "", before) : undefined;
-  const kind = format && format !== "text" ? format : (source?.kind ?? commonKind(given));
-  const named = currency ?? /[([]([^)\]]{1,4})[)\]]/.exec(title)?.[1] ?? "";
+  const formula = given.length === 0 ? (numbers[0]?.formula ?? "") : "";
+  const source = isChange.test(formula) ? share : reckonedFrom(formula, before);
+  const named = currencyOf(currency ?? /[([]([^)\]]{1,4})[)\]]/.exec(title)?.[1] ?? "");
+  const kind =
+    format && format !== "text"
+      ? format
+      : (source?.kind ?? commonKind(given) ?? (named && given.length > 0 ? "money" : undefined));
   const money =
-    currencyOf(named) ??
+    named ??
     given.find((cell) => cell.currency !== undefined)?.currency ??
     source?.currency ??
     (/\bUS\b/.test(language) ? "USD" : undefined);
@@ -204,7 +215,9 @@ function factsOf(
 function commonKind(cells: readonly Draft[]): ValueKind | undefined {
   const first = cells.find(({ kind }) => kind !== undefined)?.kind;
   const fits = ({ kind, value }: Draft) =>
-    kind === first || (kind === undefined && first === "percent" && Math.abs(Number(value)) <= 1);
+    kind === first ||
+    (kind === undefined &&
+      (first === "number" || (first === "percent" && Math.abs(Number(value)) <= 1)));
   return cells.every(fits) ? first : undefined;
 }
 
@@ -224,8 +237,15 @@ function writtenCell(
   };
 }
 
+/** As in "C2/B2-1" and "(C2-B2)/B2". */
+const isChange = /^[^/]+\/[^/]+-1$|^\([$A-Z\d]+-[$A-Z\d]+\)\/[$A-Z\d]+$/i;
+const share = { kind: "percent", currency: undefined } as const;
+
 /** A price times a number is a price, and so is a sum of them; a quotient may be anything. */
-function reckonedFrom(formula: string, columns: readonly ColumnFacts[]): ColumnFacts | undefined {
+function reckonedFrom(
+  formula: string,
+  columns: readonly ColumnFacts[],
+): Pick<ColumnFacts, "kind" | "currency"> | undefined {
   if (/[/]|COUNT|MATCH|RANK|DAYS|YEAR|MONTH/i.test(formula)) return undefined;
   const places = formula.matchAll(/\$?([A-Z]{1,3})\$?\d/gi);
   const named = [...places].map(

@@ -33,11 +33,8 @@ const FIRST_OWN_FORMAT = 164;
 export class CellStyles {
   readonly #styles = new Map<string, number>();
   readonly #formats = new Map<string, number>();
-  readonly #written: string[] = [];
-
-  constructor() {
-    this.indexOf({ look: 0, font: "plain", side: "left", line: "none" });
-  }
+  /** The first one is that of all cells in which nothing stands yet. */
+  readonly #written = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
 
   indexOf(style: CellStyle): number {
     const key = JSON.stringify(style);
@@ -75,6 +72,6 @@ export class CellStyles {
       const color = fontColors[name];
       return `<font>${fonts[name]}<sz val="11"/>${color ? `<color rgb="FF${color}"/>` : ""}<name val="Calibri"/><family val="2"/></font>`;
     });
-    return `<styleSheet xmlns="${schemas}/spreadsheetml/2006/main">${formats.length > 0 ? `<numFmts count="${formats.length}">${formats.join("")}</numFmts>` : ""}<fonts count="${fontXml.length}">${fontXml.join("")}</fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FF${accent}"/></patternFill></fill></fills><borders count="3"><border/><border><bottom style="thin"><color rgb="FFE4E6F0"/></bottom></border><border><top style="medium"><color rgb="FF${accent}"/></top></border></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="${this.#written.length}">${this.#written.join("")}</cellXfs></styleSheet>`;
+    return `<styleSheet xmlns="${schemas}/spreadsheetml/2006/main">${formats.length > 0 ? `<numFmts count="${formats.length}">${formats.join("")}</numFmts>` : ""}<fonts count="${fontXml.length}">${fontXml.join("")}</fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FF${accent}"/></patternFill></fill></fills><borders count="3"><border/><border><bottom style="thin"><color rgb="FFE4E6F0"/></bottom></border><border><top style="medium"><color rgb="FF${accent}"/></top></border></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="${this.#written.length}">${this.#written.join("")}</cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`;
   }
 }

@@ -54,21 +54,28 @@ function readTime(words: string): ReadValue | undefined {
   return { kind: "time", number };
 }
 
-const isoDate = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?Z?)?$/;
+/** The year first, as in "2026-01-15T10:30" and "2026/1/15". */
+const yearFirst = /^(\d{4})([-/.])(\d\d?)\2(\d\d?)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?Z?)?$/;
+const yearLast = /^(\d\d?)([./])(\d\d?)\2(\d{4})$/;
+/** As in "Jan 15, 2026" and "15 January 2026". */
+const named = /^(?:[A-Z][a-z]{2,8}\.? \d\d?, \d{4}|\d\d? [A-Z][a-z]{2,8}\.? \d{4})$/;
 
-function readDate(words: string, { isMonthFirst }: NumberHabits): ReadValue | undefined {
-  const iso = isoDate.exec(words);
-  const [, first, sign, second, lastYear] = /^(\d{1,2})([./])(\d{1,2})\2(\d{4})$/.exec(words) ?? [];
+function readDate(text: string, { isMonthFirst }: NumberHabits): ReadValue | undefined {
+  if (named.test(text)) {
+    const time = Date.parse(`${text.replace(".", "")} UTC`);
+    return Number.isNaN(time) ? undefined : { kind: "date", number: dateToSerial(new Date(time)) };
+  }
+  const words = text.replace(/^(\d{4})年(\d\d?)月(\d\d?)日$/, "$1/$2/$3");
+  const [, year, , month, day, ...time] = yearFirst.exec(words) ?? [];
+  const [, first, sign, second, lastYear] = yearLast.exec(words) ?? [];
   const [monthAt, dayAt] = sign === "/" && isMonthFirst ? [first, second] : [second, first];
-  const parts = iso ? iso.slice(1) : [lastYear, monthAt, dayAt];
-  const [year = 0, month = 0, day = 0, hour = 0, minute = 0, seconds = 0] = parts.map((part) =>
-    Number(part ?? 0),
-  );
-  const moment = new Date(Date.UTC(year, month - 1, day, hour, minute, seconds));
+  const parts = year ? [year, month, day] : [lastYear, monthAt, dayAt];
+  const [y = 0, m = 0, d = 0] = parts.map((part) => Number(part ?? 0));
+  const [hour = 0, minute = 0, seconds = 0] = time.map((part) => Number(part ?? 0));
+  const moment = new Date(Date.UTC(y, m - 1, d, hour, minute, seconds));
   // There is no 30 February, and no day before 1900.
-  if (moment.getUTCDate() !== day || moment.getUTCMonth() !== month - 1 || year < 1900)
-    return undefined;
-  return { kind: iso?.[4] === undefined ? "date" : "moment", number: dateToSerial(moment) };
+  if (moment.getUTCDate() !== d || moment.getUTCMonth() !== m - 1 || y < 1900) return undefined;
+  return { kind: time[0] === undefined ? "date" : "moment", number: dateToSerial(moment) };
 }
 
 const amount =

@@ -89,8 +89,9 @@ export function workbook(sheet: Sheet, author = ""): Uint8Array {
 const ROW_HEIGHT = 18;
 const LINE_HEIGHT = 15;
 const WIDEST_TEXT = 48;
-/** More than that no cell can hold. */
+/** More than these no cell and no sheet can hold. */
 export const MOST_IN_CELL = 32_767;
+const MOST_LINKS = 65_000;
 
 /** In digits, with some room at the sides. */
 function columnWidths({ columns, rows }: Sheet): readonly number[] {
@@ -131,7 +132,7 @@ function rowsXml(
   const cellXml = (cell: Cell, column: number, row: number, line: CellStyle["line"]) => {
     const { value, formula, link, look = columns[column]?.look ?? 0 } = partsOf(cell);
     const place = `${columnName(column)}${row}`;
-    if (link !== undefined) links.push({ place, address: link });
+    if (link !== undefined && links.length < MOST_LINKS) links.push({ place, address: link });
     const isText = typeof value === "string";
     const style = styles.indexOf({
       look: isText ? 0 : look,

@@ -16,28 +16,41 @@ export async function wordsOfFile(
   file: FileRow,
   most = MOST_CHARACTERS,
 ): Promise<string> {
-  const { mime_type: type, size } = file;
-  if (/^text\/|json|xml$|csv|markdown/.test(type)) {
-    const end = most * MOST_BYTES_OF_LETTER;
-    const text = new TextDecoder().decode(await buffer(files.read(file, { start: 0, end })));
+  const { name, mime_type: type, size } = file;
+  if (size === 0) return nothing;
+  const kind = documentKindOf(type, name);
+  if (!kind) {
+    if (/^(?:image|audio|video)\//.test(type) && !/xml|mp2t/.test(type))
+      return `(It is no text, but ${type}. Pictures can be seen where they are attached, up to 4 MB.)`;
+    const end = Math.min(size, most * MOST_BYTES_OF_LETTER);
+    const text = decoded(await buffer(files.read(file, { start: 0, end: end - 1 })));
+    if (text === undefined) return `(Files of this kind can't be read here: ${type}.)`;
     return shortened(text, most, size > end);
   }
-  const kind = documentKindOf(type);
-  if (!kind) return `(Files of this kind can't be read here: ${type}.)`;
   if (size > MOST_DOCUMENT_BYTES)
     return `(The file has ${sizeText(size)}. At most ${sizeText(MOST_DOCUMENT_BYTES)} can be read here.)`;
   const { text, trouble } = await readWords(kind, await buffer(files.read(file)), most);
-  const words = shortened(text, most, false);
-  return trouble ? [words, troubles[trouble]].filter(Boolean).join("\n\n") : words;
+  if (trouble === undefined) return shortened(text, most, false);
+  const reason = `(${text === "" ? "The file" : "The rest"} can't be read. ${trouble}.)`;
+  return text === "" ? reason : `${shortened(text, most, false)}\n\n${reason}`;
 }
 
-const troubles = {
-  protected: "(The file is protected with a password. Somebody has to save it without one.)",
-  damaged: "(The file is damaged, or not what its name says: nothing more of it can be read.)",
-  slow: "(The file takes too long to be read: this is all that there is of it.)",
-} as const;
+const nothing = "(There is no text in it.)";
+
+/** Undefined for what is no text. Older programs write the letters of their own country. */
+function decoded(bytes: Uint8Array): string | undefined {
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
+  if (bytes.includes(0)) return undefined;
+  try {
+    // The last letter may be cut in half.
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes, { stream: true });
+  } catch {
+    return new TextDecoder("windows-1252").decode(bytes);
+  }
+}
 
 function shortened(text: string, most: number, hasMore: boolean): string {
-  if (text.trim() === "") return "(There is no text in it.)";
+  if (text.trim() === "") return nothing;
   return text.length > most || hasMore ? `${text.slice(0, most)}\n… (the rest is left out)` : text;
 }

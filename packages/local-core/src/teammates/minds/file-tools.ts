@@ -140,6 +140,11 @@ function unknownParts(input: Input, known: readonly string[], where = "It"): str
 }
 
 const formats = ["text", "number", "percent", "money", "date", "time"] as const;
+/** Other names that models give them. */
+const otherFormats: Readonly<Record<string, (typeof formats)[number]>> = {
+  ...{ string: "text", integer: "number", decimal: "number", float: "number" },
+  ...{ percentage: "percent", currency: "money", duration: "time" },
+};
 
 function sheetFrom(
   input: Input,
@@ -147,14 +152,17 @@ function sheetFrom(
 ): Pick<AskedSheet, "columns" | "rows"> & Partial<Pick<AskedSheet, "chart">> {
   const columns = list(input.columns).map((column, index): AskedColumn => {
     if (typeof column !== "object" || column === null) return { title: wordsFrom(column) };
-    const { title, name, format, currency } = column as Input;
-    const known = formats.find((one) => one === format);
+    const { title, name: called, format, currency } = column as Input;
+    const name = typeof format === "string" ? format.toLowerCase() : "";
+    const known =
+      formats.find((one) => one === name) ??
+      (Object.hasOwn(otherFormats, name) ? otherFormats[name] : undefined);
     if (format !== undefined && format !== null && !known)
       remarks.push(
         `There is no format ${JSON.stringify(format)} for column ${index + 1}. There are: ${formats.join(", ")}.`,
       );
     return {
-      title: wordsFrom(title ?? name),
+      title: wordsFrom(title ?? called),
       ...(known && { format: known }),
       ...(typeof currency === "string" && { currency }),
     };

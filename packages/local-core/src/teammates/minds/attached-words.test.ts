@@ -1,0 +1,48 @@
+import { readFileSync } from "node:fs";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { TestCore } from "../../test-core.ts";
+import { wordsOfFile } from "./attached-words.ts";
+
+let home: TestCore;
+beforeAll(async () => {
+  home = new TestCore();
+  await home.signIn();
+});
+afterAll(() => home.discard());
+
+const stored = (name: string) =>
+  readFileSync(new URL(`../../../../parsers/src/${name}`, import.meta.url));
+
+/** One page that says "Plant an oak.", as plain as the format allows. */
+const pdf = (() => {
+  const text = "BT /F1 12 Tf 72 720 Td (Plant an oak.) Tj ET";
+  const objects = [
+    "<</Type/Catalog/Pages 2 0 R>>",
+    "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
+    `<</Length ${text.length}>>stream\n${text}\nendstream`,
+    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+  ];
+  const body = objects.map((object, index) => `${index + 1} 0 obj${object}endobj\n`).join("");
+  return Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`);
+})();
+
+const utf16 = Buffer.concat([Buffer.from([0xff, 0xfe]), Buffer.from("Grün", "utf16le")]);
+
+test.each<[string, string, Uint8Array, string]>([
+  ["a PDF", "plan.pdf", pdf, "Plant an oak."],
+  ["a document without a type", "plan.doc", stored("doc/fixtures/plan.doc"), "# Quarterly plan"],
+  ["a text of another country", "a.csv", Buffer.from("Gr\xfcn;1", "latin1"), "Grün;1"],
+  ["a text of two bytes a letter", "a.txt", utf16, "Grün"],
+  ["a long text", "a.log", Buffer.from("ä".repeat(1e5)), "ä\n… (the rest is left out)"],
+  ["an empty file", "a.txt", Buffer.from(""), "(There is no text in it.)"],
+  ["a program", "a.bin", Buffer.from([1, 0, 2]), "can't be read here: application/octet-stream"],
+  ["a damaged document", "a.docx", Buffer.from("PK no"), "The file can't be read. It is damaged"],
+])("%s is read, or says why not", async (_name, name, bytes, expected) => {
+  const mimeType = "application/octet-stream";
+  const { core } = home;
+  const accountId = core.activeAccount?.id ?? "";
+  const place = { accountId, workspaceId: null, conversationId: null };
+  const file = core.files.keepBytes({ ...place, name, mimeType }, bytes);
+  expect(await wordsOfFile(core, file)).toContain(expected);
+});
