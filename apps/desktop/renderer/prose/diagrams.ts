@@ -45,6 +45,14 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
   return result;
 }
 
+const keyOf = (source: string, config: DiagramConfig) =>
+  `${JSON.stringify(config ?? null)}\0${source}`;
+
+/** What was drawn with this configuration before shows without a wait. */
+export function drawnBefore(source: string, config: DiagramConfig): string | undefined {
+  return cache.get(keyOf(source, config));
+}
+
 function remember(key: string, svg: string): void {
   const oldest = cache.keys().next();
   if (cache.size >= CACHE_LIMIT && !oldest.done) cache.delete(oldest.value);
@@ -63,7 +71,7 @@ export const diagramRenderer: DiagramPlugin = {
         library ??= load();
       },
       async render(id, source) {
-        const key = `${JSON.stringify(config ?? null)}\0${source}`;
+        const key = keyOf(source, config);
         const known = cache.get(key);
         if (known !== undefined) return { svg: known };
         library ??= load();

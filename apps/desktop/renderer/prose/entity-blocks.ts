@@ -3,6 +3,7 @@
 
 import { createElement } from "react";
 import { Block, type BlockProps, defaultRehypePlugins, parseMarkdownIntoBlocks } from "streamdown";
+import { asWritten } from "./doubles.ts";
 import { ENTITY_TAG, stripEntityNonce, wrapMentionEntities } from "./mark-entities.ts";
 import { isMentionText, type MentionRange } from "./mentions/ranges.ts";
 
@@ -85,7 +86,7 @@ function entitiesOfBlock(
     .filter((range) => range.start >= start && range.end <= start + markdown.length)
     .map((range) => ({ ...range, start: range.start - start, end: range.end - start }))
     .filter(({ start: from, end: to, data }) =>
-      isMentionText(markdown.slice(from, to), data.kind, data.name, true),
+      isMentionText(asWritten(markdown.slice(from, to)), data.kind, data.name, true),
     );
 }
 

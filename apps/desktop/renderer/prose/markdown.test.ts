@@ -10,15 +10,29 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { type Components, defaultRehypePlugins, Streamdown } from "streamdown";
 import { type PluggableList, unified } from "unified";
 import { expect, test } from "vitest";
+import { markdownSteps } from "./markdown-steps.ts";
 import { markdownPlugins } from "./math.ts";
+import { markdownOf, type ProsePassage, readProse } from "./prose-text.ts";
+import { treeSteps } from "./written-lines.ts";
 
 const tags =
   "a blockquote code del em h1 h2 h3 h4 h5 h6 hr img input li ol p pre strong table tbody td th thead tr ul";
 const components = Object.fromEntries(tags.split(" ").map((tag) => [tag, tag])) as Components;
 
-function rendered(markdown: string, parseIncompleteMarkdown = false): string {
-  const props = { plugins: markdownPlugins, components, parseIncompleteMarkdown };
-  const markup = renderToStaticMarkup(createElement(Streamdown, props, markdown));
+function rendered(text: string): string {
+  const { passages } = readProse(text, false);
+  return passages.map(renderedPassage).join("");
+}
+
+function renderedPassage(passage: ProsePassage): string {
+  const props = {
+    plugins: markdownPlugins,
+    components,
+    remarkPlugins: markdownSteps,
+    rehypePlugins: treeSteps.agent,
+    parseIncompleteMarkdown: false,
+  };
+  const markup = renderToStaticMarkup(createElement(Streamdown, props, markdownOf(passage, false)));
   const body = fromHtml(markup, { fragment: true }).children.at(-1) as Element;
   return canonical({ type: "root", children: body.children });
 }
@@ -68,38 +82,41 @@ const examples = tests.map(({ markdown, html, number }) => {
 /** Each example is drawn whole, which adds up on a busy machine. */
 const patience = 60_000;
 
+/** Nobody shall miss what they wrote, and most of these would hide some of it. */
+const readOtherwise = {
+  "A tag is text that a message can't hold, or whose partner is missing.": [
+    21, 31, 150, 151, 155, 156, 157, 158, 163, 165, 170, 171, 172, 173, 174, 175, 176, 178, 180,
+    181, 182, 184, 187, 344, 476, 477, 524, 536, 613, 614, 615, 616, 617, 623, 627, 628, 629, 630,
+    631, 642, 643,
+  ],
+  "What a name stands for is read where nobody names it, or where it is no address.": [
+    193, 195, 196, 198, 200, 201, 202, 203, 204, 207, 210, 217, 218, 317, 540, 545,
+  ],
+  "A link that leads nowhere is text.": [
+    485, 486, 487, 491, 492, 494, 495, 498, 499, 500, 502, 503, 504, 520, 522, 567, 580, 596, 598,
+    599, 601,
+  ],
+  "An address that can't be opened has no English remark.": [346, 597, 600],
+  'Within a word "*" means itself.': [355, 356, 381, 416, 417],
+  "Behind the marks of code stands a language, or the code's first line.": [34, 146],
+  "One or two lines below words are no heading.": [83],
+  "An empty first line of a code block is lost.": [127],
+  "Bare addresses are links, as on GitHub.": [602, 606, 608, 611, 612],
+};
+
 test(
   "Every example of CommonMark reads as it should, but for those that are known",
   () => {
     const others = examples.filter(({ source, page }) => rendered(source) !== sanitized(page));
-    expect(others.map(({ number }) => number)).toEqual([
-      127, // An empty first line of a code block is lost.
-      602, // Bare addresses are links, as on GitHub.
-      606,
-      608,
-      611,
-      612,
-    ]);
-  },
-  patience,
-);
-
-test(
-  "Closing what a half-written text leaves open changes no example that is complete",
-  () => {
-    const changed = examples.filter(({ source }) => rendered(source, true) !== rendered(source));
-    // All of them hold a mark that never closes.
-    expect(changed.map(({ number }) => number)).toEqual([
-      14, 341, 342, 347, 348, 363, 365, 374, 375, 400, 401, 412, 417, 442, 444, 445, 454, 456, 473,
-      474, 475, 476, 477, 480, 481, 497, 521, 525, 546, 549, 603, 616, 618,
-    ]);
+    const known = Object.values(readOtherwise).flat();
+    expect(others.map(({ number }) => number)).toEqual(known.sort((a, b) => a - b));
   },
   patience,
 );
 
 test.each([
   [
-    "| Fruit | Count |\n| :---- | ----: |\n| `a\\|b` | **2** |\n| pear |\n| fig | 3 | 4 |",
+    "| Fruit | Count |\n| :---- | ----: |\n| `a\\|b` | **2** |\n| pear |\n| fig | 3 |",
     `<table><thead><tr><th align="left">Fruit</th><th align="right">Count</th></tr></thead><tbody>
      <tr><td align="left"><code>a|b</code></td><td align="right"><strong>2</strong></td></tr>
      <tr><td align="left">pear</td><td align="right"></td></tr>

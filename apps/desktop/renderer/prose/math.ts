@@ -1,16 +1,19 @@
-// The plugins of a message body. Formulas need a large module and its fonts, so
-// both load with the first text that holds one; from then on all bodies share
-// the set that knows them. A single "$" never opens a formula: prices do.
+// The plugins of a message body. Formulas need a large module and its fonts, so both load
+// with the first text that holds one; from then on all bodies share the set that knows them.
 
 import { cjk } from "@streamdown/cjk";
+import type { Element, Root } from "hast";
 import { useEffect, useSyncExternalStore } from "react";
 import type { PluginConfig } from "streamdown";
+import { Diagram } from "./diagram.tsx";
 import { diagramRenderer } from "./diagrams.ts";
 import { codeHighlighter } from "./highlighter.ts";
+import { formulaTag } from "./put-back.ts";
 
 export const markdownPlugins: PluginConfig = {
   code: codeHighlighter,
   mermaid: diagramRenderer,
+  renderers: [{ language: "mermaid", component: Diagram }],
   cjk,
 };
 
@@ -18,13 +21,60 @@ let current = markdownPlugins;
 let hasBegunLoading = false;
 const bodies = new Set<() => void>();
 
+type Typeset = (formula: string, isDisplay: boolean) => string;
+
 async function loadMath(): Promise<void> {
-  const [{ createMathPlugin }] = await Promise.all([
-    import("@streamdown/math"),
+  const [{ default: katex }] = await Promise.all([
+    import("katex"),
     import("katex/dist/katex.min.css"),
   ]);
-  current = { ...markdownPlugins, math: createMathPlugin({ singleDollarTextMath: false }) };
+  const typeset: Typeset = (formula, displayMode) =>
+    katex.renderToString(formula, { displayMode, strict: "ignore" });
+  current = {
+    ...markdownPlugins,
+    math: {
+      name: "katex",
+      type: "math",
+      remarkPlugin: () => undefined,
+      rehypePlugin: () => (tree: Root) => drawFormulas(tree, typeset),
+    },
+  };
   for (const notify of bodies) notify();
+}
+
+const marks = /^(?:\$\$?|\\[([])([\s\S]*?)(?:\$\$?|\\[)\]])$/;
+const MOST_KNOWN = 500;
+const known = new Map<string, string | undefined>();
+
+/** Nothing for one that can't be read. */
+function pictureOf(written: string, isDisplay: boolean, typeset: Typeset): string | undefined {
+  const key = `${isDisplay}${written}`;
+  if (known.has(key)) return known.get(key);
+  let picture: string | undefined;
+  try {
+    // Within a quote each of its lines has the quote's mark.
+    const formula = (marks.exec(written)?.[1] ?? written).replace(/\n[ \t]*(?:>[ \t]?)+/g, "\n");
+    picture = typeset(formula, isDisplay);
+  } catch {
+    // It stays as it was written.
+  }
+  if (known.size >= MOST_KNOWN) known.clear();
+  known.set(key, picture);
+  return picture;
+}
+
+function drawFormulas(parent: Root | Element, typeset: Typeset): void {
+  for (const child of parent.children) {
+    if (child.type !== "element") continue;
+    if (child.tagName !== formulaTag) {
+      drawFormulas(child, typeset);
+      continue;
+    }
+    const [text] = child.children;
+    const written = text?.type === "text" ? text.value : "";
+    const dataPicture = pictureOf(written, child.properties.dataKind === "display", typeset);
+    if (dataPicture !== undefined) child.properties = { dataPicture, dataSource: written };
+  }
 }
 
 function subscribe(notify: () => void): () => void {
@@ -32,8 +82,9 @@ function subscribe(notify: () => void): () => void {
   return () => bodies.delete(notify);
 }
 
+/** It needs no more than a look: formulas are told from prices when the text is read. */
 export function needsMath(text: string): boolean {
-  return text.includes("$$") || text.includes("\\(") || text.includes("\\[");
+  return /\$\$|\\\(|\\\[|\$[^\s$][^$\n]*\$|```math/.test(text);
 }
 
 export function useMarkdownPlugins(text: string): PluginConfig {

@@ -1,7 +1,8 @@
 import type { ComponentProps } from "react";
+import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import "../design/styles.css";
 import { ThemeProvider } from "../design/theme.tsx";
 import { MessageProse } from "./message-prose.tsx";
@@ -187,6 +188,78 @@ test("A diagram is drawn for the theme that shows, and anew for the next", async
   const [red = 0] = ink()?.match(/\d+/g)?.map(Number) ?? [];
   expect(red).toBeGreaterThan(128);
 });
+
+test("A diagram waits for its end, shows at once when it is known, and else as it was written", async () => {
+  const graph = "```mermaid\ngraph LR;\nC[One]-->D;\n";
+  const container = await show({ content: graph.slice(0, 30), streaming: true });
+  expect(container.textContent).toContain("Drawing the diagram");
+  root?.render(<MessageProse content={`${graph}\`\`\``} />);
+  await vi.waitFor(() => expect(container.querySelector("svg .node")).not.toBeNull());
+  expect((await show({ content: `${graph}\`\`\`` })).querySelector("svg .node")).not.toBeNull();
+  const broken = await show({ content: "```mermaid\ngraph LR; A[\n```" });
+  await expect.element(page.getByText("This diagram can't be drawn.")).toBeVisible();
+  expect(broken.querySelector("pre")?.textContent).toContain("graph LR; A[");
+});
+
+test("Each paragraph of an item has lines of its own, and a list room for its numbers", async () => {
+  const content = "1998. **One**\n\n      Why\n1999. Two";
+  const container = await show({ content });
+  const [first, second] = [...container.querySelectorAll("p")].map((one) =>
+    one.getBoundingClientRect(),
+  );
+  expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
+  expect((first?.left ?? 0) - container.getBoundingClientRect().left).toBeGreaterThan(40);
+});
+
+test("A note is reached from the text, and the text from the note", async () => {
+  const words = "Some words.\n\n".repeat(60);
+  const content = `So it is[^a].\n\n${words}[^a]: Said **Fern**.\n\nThe end.`;
+  const container = await show({ content });
+  await userEvent.click(container.querySelector("[data-note-mark]") as Element);
+  const note = container.querySelector("[data-note=a]") as HTMLElement;
+  expect(note.textContent).toContain("Said Fern.");
+  expect(document.activeElement).toBe(note);
+  await userEvent.click(note.querySelector("button") as Element);
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("1"));
+});
+
+test("Lists are copied with their numbers, and formulas as they were written", async () => {
+  const container = await show({ content: "7. so $x^2$\n8. on\n\n- [x] done" });
+  await vi.waitFor(() => expect(container.querySelector(".katex")).not.toBeNull());
+  getSelection()?.selectAllChildren(container);
+  const clipboardData = new DataTransfer();
+  container
+    .querySelector("li")
+    ?.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect(clipboardData.getData("text/plain").split(/\n+/)).toEqual([
+    "7. so $x^2$",
+    "8. on",
+    "- [x] done",
+  ]);
+});
+
+test("What arrived in pieces is in the end what is drawn of the whole", async () => {
+  const content = `${"Some **bold** words.\n\n".repeat(20)}1. **One**\n\n   So[^1] \\(a^2\\) [x][y]\n\n| a | b |\n|-|-|\n| 1 | <b>2</b> |\n\n[^1]: Note\n[y]: https://a.example`;
+  const marksOf = (container: HTMLElement) =>
+    container.innerHTML.replaceAll(/ (?:id|for|aria-\w+)="[^"]*"/g, "");
+  const whole = await show({ content });
+  await vi.waitFor(() => expect(whole.querySelector(".katex")).not.toBeNull());
+  const expected = marksOf(whole);
+  const container = await show({ content: "S", streaming: true });
+  for (let length = 1; length < content.length; length += 37)
+    flushSync(() => root?.render(<Arriving content={content.slice(0, length)} streaming />));
+  const first = container.querySelector("p");
+  flushSync(() => root?.render(<Arriving content={content} />));
+  await vi.waitFor(() => expect(marksOf(container)).toBe(expected));
+  expect(container.querySelector("p")).toBe(first);
+});
+
+const Arriving = (props: ComponentProps<typeof MessageProse>) => (
+  <UiSubmitContext value={noAnswers}>
+    <MessageProse {...props} />
+  </UiSubmitContext>
+);
+const noAnswers = {};
 
 test("A ticked item answers the agent, and falls back when that fails", async () => {
   const send = vi.fn(async () => true);

@@ -14,27 +14,39 @@ import {
 } from "react";
 import { type Components, type ControlsConfig, Streamdown } from "streamdown";
 import { mergeClassNames } from "../design/class-names.ts";
-import { useTheme } from "../design/theme.tsx";
+import { copyWithMarks } from "./copied-text.ts";
 import { type EntityBlocks, entityAwareBlocks } from "./entity-blocks.ts";
 import { EntitySpan } from "./entity-span.tsx";
+import { Formula } from "./formula.tsx";
 import { MarkdownImage } from "./image.tsx";
 import { MarkdownLink } from "./links.tsx";
 import { ENTITY_TAG } from "./mark-entities.ts";
+import { markdownSteps } from "./markdown-steps.ts";
 import { useMarkdownPlugins } from "./math.ts";
-import { withDollarMath } from "./math-delimiters.ts";
 import { collectMentionRanges, type MentionRange } from "./mentions/ranges.ts";
 import { useNearView } from "./near-view.ts";
-import { type Passage, passagesOf, stretchesOf } from "./passages.ts";
+import { Note, NoteContext, NoteMark } from "./notes.tsx";
+import { NumberedList } from "./numbered-list.tsx";
+import { stretchesOf } from "./passages.ts";
 import {
   type MessageProseActions,
   MessageProseContext,
   type MessageProseScope,
 } from "./prose-context.ts";
+import {
+  isSamePassage,
+  markdownOf,
+  type NoteNumbers,
+  offsetOf,
+  type ProseNote,
+  type ProsePassage,
+  readProse,
+} from "./prose-text.ts";
 import { useProseTexts } from "./prose-texts.ts";
-import { markdownSteps } from "./sparse-tables.ts";
+import { formulaTag, noteTag } from "./put-back.ts";
 import { TableHeading } from "./table-heading.tsx";
 import { TaskListCheckbox } from "./task-checkbox.tsx";
-import { writtenLineSteps } from "./written-lines.ts";
+import { treeSteps } from "./written-lines.ts";
 import "./message-prose.css";
 
 export interface MessageProseProps extends MessageProseActions {
@@ -54,20 +66,14 @@ export interface MessageProseProps extends MessageProseActions {
 const humanComponents = {
   a: MarkdownLink,
   img: MarkdownImage,
+  ol: NumberedList,
   th: TableHeading,
+  [formulaTag]: Formula,
+  [noteTag]: NoteMark,
   [ENTITY_TAG]: EntitySpan,
 } as Components;
 const agentComponents = { ...humanComponents, input: TaskListCheckbox } as Components;
-const controls: ControlsConfig = {
-  table: true,
-  code: true,
-  mermaid: { fullscreen: true, panZoom: false, copy: false, download: false },
-};
-/** A diagram is drawn anew for another theme. */
-const diagramLooks = {
-  light: { config: { theme: "default" } },
-  dark: { config: { theme: "dark" } },
-} as const;
+const controls: ControlsConfig = { table: true, code: true };
 const linkSafety = { enabled: false };
 /** The conversation scrolls; a table in it that did too would catch the wheel. */
 const wholeTables = { tableMaxHeight: 0 };
@@ -93,7 +99,9 @@ export const MessageProse = memo(function MessageProse({
   className,
   ...actions
 }: MessageProseProps) {
-  const stretches = useMemo(() => stretchesOf(passagesOf(content)), [content]);
+  const prose = useMemo(() => readProse(content, streaming), [content, streaming]);
+  const stretches = useMemo(() => stretchesOf(prose.passages), [prose]);
+  const noteNumbers = useSameNumbers(prose.noteNumbers);
   const mentions = useMemo(
     () =>
       streaming || !entities?.length
@@ -107,34 +115,47 @@ export const MessageProse = memo(function MessageProse({
   }, [stretches]);
   return (
     <MessageProseContext value={useScope(actions, mentions)}>
-      {/* biome-ignore lint/a11y: a shortcut to the diagram's own full-screen button, which has the keyboard */}
-      <div
-        className={mergeClassNames("message-prose", className)}
-        data-prose-variant={variant}
-        data-message-variant={variant}
-        data-chat-tone={tone}
-        onClick={openDiagram}
-        onWheel={keepDiagramWheel}
-      >
-        {stretches.map((passages, index) => (
-          <Stretch
-            // biome-ignore lint/suspicious/noArrayIndexKey: text that arrives adds to the last
-            key={index}
-            passages={passages}
-            variant={variant}
-            mentions={mentions}
-            isAlone={stretches.length === 1}
-            isHuge={content.length > HUGE}
-            room={room}
-          />
-        ))}
-      </div>
+      <NoteContext value={noteNumbers}>
+        {/* biome-ignore lint/a11y: a shortcut to the diagram's own full-screen button, which has the keyboard */}
+        <div
+          className={mergeClassNames("message-prose", className)}
+          data-prose-variant={variant}
+          data-message-variant={variant}
+          data-chat-tone={tone}
+          onClick={openDiagram}
+          onCopy={copyWithMarks}
+          onWheel={keepDiagramWheel}
+        >
+          {stretches.map((passages, index) => (
+            <Stretch
+              // biome-ignore lint/suspicious/noArrayIndexKey: text that arrives adds to the last
+              key={index}
+              passages={passages}
+              variant={variant}
+              mentions={mentions}
+              isAlone={stretches.length === 1}
+              isHuge={content.length > HUGE}
+              room={room}
+            />
+          ))}
+          {prose.notes.length > 0 && (
+            <ProseNotes notes={prose.notes} variant={variant} mentions={mentions} />
+          )}
+        </div>
+      </NoteContext>
     </MessageProseContext>
   );
 });
 
+/** The same record while it says the same. */
+function useSameNumbers(numbers: NoteNumbers): NoteNumbers {
+  const latest = useRef(numbers);
+  if ([...latest.current].join() !== [...numbers].join()) latest.current = numbers;
+  return latest.current;
+}
+
 interface StretchProps {
-  readonly passages: readonly Passage[];
+  readonly passages: readonly ProsePassage[];
   readonly variant: "agent" | "human";
   readonly mentions: readonly MentionRange[];
   readonly isAlone: boolean;
@@ -152,21 +173,21 @@ function Stretch({ passages, variant, mentions, isAlone, isHuge, room }: Stretch
     const written = passages.map(({ kind, text }) => (kind === "blank" ? "" : text));
     const lines = passages.reduce((sum, passage) => sum + passage.lines, 0);
     return (
-      <WrittenPassage ref={element} lines={lines * room} isFar>
+      <WrittenPassage ref={element} lines={lines * room} start={passages[0]?.start} isFar>
         {isFilled && <span>{written.join("")}</span>}
       </WrittenPassage>
     );
   }
-  return passages.map(({ start, text, head = "", kind, lines }) => {
+  return passages.map((passage) => {
+    const { start, text, kind, lines } = passage;
     if (kind === "blank") return null;
     if (kind === "markdown")
       return (
         <MarkdownPassage
           key={start}
-          text={head + text}
-          lines={lines}
+          passage={passage}
           variant={variant}
-          mentions={mentionsWithin(mentions, start, text.length, head.length)}
+          mentions={mentionsWithin(mentions, passage)}
           isNearAtFirst={isAlone && passages.length === 1}
         />
       );
@@ -178,34 +199,58 @@ function Stretch({ passages, variant, mentions, isAlone, isHuge, room }: Stretch
   });
 }
 
-interface MarkdownPassageProps {
-  readonly text: string;
-  readonly lines: number;
+interface ProseNotesProps {
+  readonly notes: readonly ProseNote[];
   readonly variant: "agent" | "human";
   readonly mentions: readonly MentionRange[];
+}
+
+function ProseNotes({ notes, variant, mentions }: ProseNotesProps) {
+  return (
+    <section data-notes="">
+      <ol>
+        {notes.map(({ name, number, passage, spokenOfAt }) => (
+          <Note key={name} name={name} number={number} spokenOfAt={spokenOfAt}>
+            <DrawnPassage
+              passage={passage}
+              variant={variant}
+              mentions={mentionsWithin(mentions, passage)}
+            />
+          </Note>
+        ))}
+      </ol>
+    </section>
+  );
+}
+
+interface DrawnPassageProps {
+  readonly passage: ProsePassage;
+  readonly variant: "agent" | "human";
+  readonly mentions: readonly MentionRange[];
+}
+
+interface MarkdownPassageProps extends DrawnPassageProps {
   readonly isNearAtFirst: boolean;
 }
 
 /** Until it comes near, a passage stands as it was written. */
-function MarkdownPassage({ isNearAtFirst, lines, ...props }: MarkdownPassageProps) {
+function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
+  const { start, text, lines } = props.passage;
   const element = useRef<HTMLDivElement>(null);
   const isNear = useNearView(element, isNearAtFirst, lines > LARGE);
   if (isNear) return <DrawnPassage {...props} />;
   return (
-    <WrittenPassage ref={element} lines={lines}>
-      {props.text}
+    <WrittenPassage ref={element} lines={lines} start={start}>
+      {text}
     </WrittenPassage>
   );
 }
 
-type DrawnPassageProps = Pick<MarkdownPassageProps, "text" | "variant" | "mentions">;
-
 const DrawnPassage = memo(
-  function DrawnPassage({ text, variant, mentions }: DrawnPassageProps) {
-    const plugins = useMarkdownPlugins(text);
+  function DrawnPassage({ passage, variant, mentions }: DrawnPassageProps) {
+    const plugins = useMarkdownPlugins(passage.text);
     const texts = useProseTexts();
-    const { resolvedTheme } = useTheme();
-    const markdown = useMemo(() => withDollarMath(text), [text]);
+    const markdown = useMemo(() => markdownOf(passage, variant === "human"), [passage, variant]);
     const key = keyOf(mentions);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
     const blocks = useMemo(
@@ -215,14 +260,14 @@ const DrawnPassage = memo(
     return (
       <Streamdown
         key={key}
-        parseIncompleteMarkdown
+        // What a text leaves open is seen to by now.
+        parseIncompleteMarkdown={false}
         plugins={plugins}
         remarkPlugins={markdownSteps}
-        {...(variant === "human" && { rehypePlugins: writtenLineSteps })}
+        rehypePlugins={treeSteps[variant]}
         lineNumbers={variant !== "human"}
         linkSafety={linkSafety}
         controls={controls}
-        mermaid={diagramLooks[resolvedTheme]}
         {...wholeTables}
         components={variant === "agent" ? agentComponents : humanComponents}
         translations={texts}
@@ -233,7 +278,7 @@ const DrawnPassage = memo(
     );
   },
   (before, after) =>
-    before.text === after.text &&
+    isSamePassage(before.passage, after.passage) &&
     before.variant === after.variant &&
     keyOf(before.mentions) === keyOf(after.mentions),
 );
@@ -242,6 +287,8 @@ interface WrittenPassageProps {
   readonly children: ReactNode;
   readonly lines: number;
   readonly isCode?: boolean;
+  /** Where it begins in the text. */
+  readonly start?: number | undefined;
   /** Never laid out, unless somebody asks where a word of it stands. */
   readonly isFar?: boolean;
   readonly ref?: Ref<HTMLDivElement>;
@@ -253,11 +300,13 @@ function WrittenPassage({
   lines,
   isCode = false,
   isFar = false,
+  start,
   ref,
 }: WrittenPassageProps) {
   return (
     <div
       ref={ref}
+      data-passage={start}
       className={mergeClassNames("whitespace-pre-wrap", isCode && "font-mono text-xs")}
       style={{
         contentVisibility: isFar ? "hidden" : "auto",
@@ -269,19 +318,20 @@ function WrittenPassage({
   );
 }
 
+/** Counted from the start of what the parser is given. */
 function mentionsWithin(
   mentions: readonly MentionRange[],
-  start: number,
-  length: number,
-  offset: number,
+  passage: ProsePassage,
 ): readonly MentionRange[] {
   if (mentions.length === 0) return mentions;
+  const { start, text } = passage;
+  const offset = offsetOf(passage) - start;
   return mentions
-    .filter((mention) => mention.start >= start && mention.end <= start + length)
+    .filter((mention) => mention.start >= start && mention.end <= start + text.length)
     .map((mention) => ({
       ...mention,
-      start: mention.start - start + offset,
-      end: mention.end - start + offset,
+      start: mention.start + offset,
+      end: mention.end + offset,
     }));
 }
 
@@ -321,14 +371,12 @@ const rendererParts = ({ split, Block }: EntityBlocks) => ({
 });
 
 const diagramOf = (event: { readonly target: EventTarget }) =>
-  (event.target as Element).closest('[data-streamdown="mermaid-block"]');
+  (event.target as Element).closest("[data-diagram]");
 
 /** Full screen is the one control that diagrams have. */
 function openDiagram(event: MouseEvent<HTMLDivElement>) {
   if ((event.target as Element).closest("a, button")) return;
-  diagramOf(event)
-    ?.querySelector<HTMLButtonElement>('[data-streamdown="mermaid-block-actions"] button')
-    ?.click();
+  diagramOf(event)?.querySelector("button")?.click();
 }
 
 /** The page scrolls over a diagram; nothing else may take the wheel for itself. */

@@ -13,6 +13,14 @@ export interface Passage {
   readonly head?: string;
   /** "code" goes on from a passage that ended within its fence; "blank" shows nothing. */
   readonly kind: "markdown" | "plain" | "code" | "blank";
+  /** It says no more than what this name stands for elsewhere in the text. */
+  readonly defines?: Defined;
+}
+
+export interface Defined {
+  readonly name: string;
+  /** A note is told below the text; any other name is that of a link. */
+  readonly isNote: boolean;
 }
 
 /** A passage ends at the first blank line behind so much text, or so many blocks. */
@@ -45,6 +53,10 @@ const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/
 const inlineMarks = new Uint8Array(128);
 for (const mark of "*_~$`[]<!\\") inlineMarks[mark.charCodeAt(0)] = 1;
 for (const mark of "@&") inlineMarks[mark.charCodeAt(0)] = 3;
+const noteStart = /^\[\^([^\s[\]^]{1,60})\]:/;
+const linkDefinition =
+  /^\[(?!\^)((?:[^[\]\\]|\\.){1,200})\]:[ \t]*(?:<[^<>]+>|[^\s<]*[/.:#?@]\S*)(?:[ \t]+(?:"[^"]*"|'[^']*'|\([^()]*\)))?$/;
+const itemStart = /^(?:[-*+]|\d{1,9}[.)])[ \t]/;
 const delimiterRow = /^[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/;
 
 /** So many passages, or their lines, are one piece of the page while they are far off. */
@@ -52,8 +64,10 @@ const MOST_TOGETHER = 24;
 const MOST_LINES_TOGETHER = 10_000;
 
 /** A page of thousands of pieces would take long to set up. */
-export function stretchesOf(passages: readonly Passage[]): readonly (readonly Passage[])[] {
-  const stretches: Passage[][] = [];
+export function stretchesOf<Part extends Passage>(
+  passages: readonly Part[],
+): readonly (readonly Part[])[] {
+  const stretches: Part[][] = [];
   let room = 0;
   for (const passage of passages) {
     const last = stretches.at(-1);
@@ -93,7 +107,9 @@ class Cutter {
   /** Header and delimiters of the table that is being read. */
   #table: string | undefined;
   #head: string | undefined;
-
+  #defines: Defined | undefined;
+  /** It has lines between marks of their own, and some may be blank. */
+  #isFormula = false;
   readonly #text: string;
 
   constructor(text: string) {
@@ -114,6 +130,7 @@ class Cutter {
       const line = text.slice(at, end);
       const isBlank = line.trim() === "";
       if (this.#isBlank && !isBlank && at - this.#start > MOST_BLANKS) this.#close(at);
+      this.#beginLine(line, isBlank, at);
       this.#isBlank &&= isBlank && !this.#fence;
       this.#read(line, isBlank);
       at = end;
@@ -121,6 +138,26 @@ class Cutter {
     }
     this.#close(text.length);
     return this.#passages;
+  }
+
+  /** What a line begins may need a passage of its own, or may have one now. */
+  #beginLine(line: string, isBlank: boolean, at: number): void {
+    if (this.#fence || isBlank) return;
+    const isFree = /^\s*$|^#/.test(this.#lineBefore) || at === this.#start;
+    const defines = definitionIn(line, isFree || this.#defines !== undefined);
+    const goesOn = this.#defines?.isNote && (!isFree || /^[ \t]/.test(line));
+    if (defines || (this.#defines && !goesOn) || (isFree && this.#isLong(line, at))) {
+      this.#table = undefined;
+      this.#close(at);
+    }
+    if (defines) this.#defines = defines;
+  }
+
+  /** What is indented belongs to what stands above, and the items of a list to one another. */
+  #isLong(line: string, at: number): boolean {
+    if (/^[ \t]/.test(line) || this.#isFormula) return false;
+    const most = itemStart.test(line) ? 2 : 1;
+    return at - this.#start >= most * USUAL_LENGTH || this.#blocks >= most * USUAL_BLOCKS;
   }
 
   #read(line: string, isBlank: boolean): void {
@@ -133,6 +170,9 @@ class Cutter {
       return;
     }
     this.#weight += 1;
+    const mark = line.trim();
+    if (mark === "$$") this.#isFormula = !this.#isFormula;
+    else if (mark === "\\[" || mark === "\\]") this.#isFormula = mark === "\\[";
     if (isBlank) {
       this.#blocks += 1;
       this.#marks = 0;
@@ -169,9 +209,7 @@ class Cutter {
     if (this.#fence) return length >= MOST_CODE || this.#lines >= MOST_CODE_LINES;
     // Code that went on from the last passage ends with its fence.
     if (this.#kind === "code" || length >= MOST_LENGTH || this.#cells >= MOST_CELLS) return true;
-    if (this.#weight >= MOST_WEIGHT && !this.#table) return true;
-    const isLong = length >= USUAL_LENGTH || this.#blocks >= USUAL_BLOCKS;
-    return isLong && this.#lineBefore.trim() === "";
+    return this.#weight >= MOST_WEIGHT && !this.#table;
   }
 
   #close(end: number): void {
@@ -183,6 +221,7 @@ class Cutter {
       lines: this.#isBlank ? 0 : this.#lines,
       kind: this.#isBlank ? "blank" : this.#kind,
       ...(this.#head && { head: this.#head }),
+      ...(this.#defines && { defines: this.#defines }),
     });
     this.#start = end;
     this.#kind = this.#fence ? "code" : "markdown";
@@ -193,6 +232,7 @@ class Cutter {
     this.#marks = 0;
     this.#cells = 0;
     this.#head = this.#table;
+    this.#defines = undefined;
   }
 
   #restPlain(from: number): readonly Passage[] {
@@ -208,6 +248,14 @@ class Cutter {
     }
     return this.#passages;
   }
+}
+
+function definitionIn(line: string, isFree: boolean): Defined | undefined {
+  if (!line.startsWith("[")) return undefined;
+  const note = noteStart.exec(line)?.[1];
+  if (note !== undefined) return { name: note, isNote: true };
+  const name = isFree ? linkDefinition.exec(line.trimEnd())?.[1] : undefined;
+  return name === undefined ? undefined : { name, isNote: false };
 }
 
 function startsWithLetter(line: string): boolean {

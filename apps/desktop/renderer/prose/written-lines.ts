@@ -3,6 +3,8 @@
 
 import type { Element, ElementContent, Root } from "hast";
 import { defaultRehypePlugins } from "streamdown";
+import type { PluggableList, Plugin } from "unified";
+import { putBack } from "./put-back.ts";
 
 const ofWords = new Set(["p", "li", "strong", "em", "del", "a"]);
 const standApart = new Set(["p", "ul", "ol", "blockquote", "pre", "table", "br"]);
@@ -27,4 +29,16 @@ function endLines(parent: Root | Element): void {
   });
 }
 
-export const writtenLineSteps = [...Object.values(defaultRehypePlugins), () => endLines];
+/** A link that leads nowhere is its words, and an English remark beside them says too much. */
+const { harden, ...otherSteps } = defaultRehypePlugins;
+const [hardenLinks, options] = harden as [Plugin<[object]>, object];
+const usualSteps = [
+  ...Object.values(otherSteps),
+  [hardenLinks, { ...options, linkBlockPolicy: "text-only", imageBlockPolicy: "text-only" }],
+] as PluggableList;
+
+/** Both kinds of text end with the same step. */
+export const treeSteps = {
+  agent: [...usualSteps, putBack],
+  human: [...usualSteps, () => endLines, putBack],
+};

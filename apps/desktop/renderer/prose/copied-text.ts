@@ -1,0 +1,64 @@
+// The numbers of a list and the source of a formula are no text of the page, but whoever
+// copies a message wants them. Browsers leave out the one and write the other twice.
+
+import type { ClipboardEvent } from "react";
+
+function numberOf(item: Element, list: HTMLOListElement): number {
+  let number = list.start - 1;
+  for (const other of list.children) {
+    number = (other as HTMLLIElement).value || number + 1;
+    if (other === item) break;
+  }
+  return number;
+}
+
+function markOf(item: HTMLLIElement): string {
+  const list = item.parentElement;
+  const box = item.querySelector<HTMLInputElement>(":scope > input, :scope > p > input");
+  const mark = list instanceof HTMLOListElement ? `${numberOf(item, list)}.` : "-";
+  return `${mark} ${box ? `[${box.checked ? "x" : " "}]` : ""}`;
+}
+
+/** An item of which only the end is copied goes without its mark. */
+function isFromStart(item: Element, selected: Range): boolean {
+  if (!item.contains(selected.startContainer)) return true;
+  const before = document.createRange();
+  before.setStart(item, 0);
+  before.setEnd(selected.startContainer, selected.startOffset);
+  return String(before).trim() === "";
+}
+
+export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
+  const selection = getSelection();
+  if (!selection || selection.isCollapsed) return;
+  const selected = selection.getRangeAt(0);
+  const copy = document.createElement("div");
+  copy.append(selected.cloneContents());
+  const items = copy.querySelectorAll("li");
+  const formulas = copy.querySelectorAll<HTMLElement>("[data-formula]");
+  if (items.length + formulas.length === 0) return;
+
+  const { commonAncestorContainer: place } = selected;
+  const around = place instanceof Element ? place : place.parentElement;
+  const shown = [...(around?.querySelectorAll("li") ?? [])].filter((item) =>
+    selected.intersectsNode(item),
+  );
+  const html = copy.innerHTML;
+  for (const [index, item] of items.entries()) {
+    const original = shown[index];
+    if (original && isFromStart(original, selected)) {
+      const first = item.querySelector(":scope > p") ?? item;
+      first.prepend(markOf(original));
+    }
+  }
+  for (const formula of formulas) formula.replaceWith(formula.dataset.formula ?? "");
+  // Only what is in the page has lines.
+  copy.style.cssText = "position:fixed;inset-inline-start:-200vw;width:100vw";
+  document.body.append(copy);
+  // biome-ignore lint/performance/useDomNodeTextContent: which that knows nothing of
+  const text = copy.innerText;
+  copy.remove();
+  event.clipboardData.setData("text/plain", text);
+  event.clipboardData.setData("text/html", html);
+  event.preventDefault();
+}

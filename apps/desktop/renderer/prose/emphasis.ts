@@ -1,0 +1,89 @@
+// The runs of "*", "_" and "~" of one paragraph: which begin emphasis and which end it, as
+// the parser has it, and which stand for themselves. "2*3*4" is a sum to whoever wrote it,
+// though the parser would make a slanted 3 of it and drop both marks.
+
+interface Begun {
+  readonly mark: string;
+  length: number;
+}
+
+const word = /[\p{L}\p{N}]/u;
+const punctuation = /[\p{P}\p{S}]/u;
+/** Between these and a mark nobody leaves a space. */
+const eastAsian = /[\u2e80-\u9fff\uac00-\ud7af\uff00-\uffef]/;
+const isBlank = (character: string) => character.trim() === "";
+
+export class OpenEmphasis {
+  #begun: Begun[] = [];
+
+  clear(): void {
+    if (this.#begun.length > 0) this.#begun = [];
+  }
+
+  /** What ends all that is open, the last first. */
+  get ending(): string {
+    return this.#begun
+      .map(({ mark, length }) => mark.repeat(length))
+      .reverse()
+      .join("");
+  }
+
+  /** Whether a run behind this character would end what is open. */
+  isEndedBy(run: string, before: string): boolean {
+    if (isBlank(before)) return false;
+    const last = this.#begun.findLast(({ mark }) => mark === run.charAt(0));
+    return last !== undefined && last.length <= run.length;
+  }
+
+  /** Answers whether the run stands for itself. */
+  read(run: string, before: string, behind: string): boolean {
+    const mark = run.charAt(0);
+    const isOpen = this.#begun.some((begun) => begun.mark === mark);
+    if (isMeant(run, before, behind) || (!isOpen && isOfTerm(run, before, behind))) return true;
+    const isWithin = mark === "_" && word.test(before) && word.test(behind);
+    if (isWithin) return false;
+    let left = run.length;
+    if (!isBlank(before)) left = this.#end(mark, left);
+    if (left > 0 && run !== "~" && mayBegin(before, behind)) this.#begin(mark, left);
+    return false;
+  }
+
+  /** Nobody begins the same twice: what "*a, *b" says are no marks. */
+  #begin(mark: string, length: number): void {
+    this.#begun = this.#begun.filter((begun) => begun.mark !== mark || begun.length !== length);
+    this.#begun.push({ mark, length });
+  }
+
+  #end(mark: string, length: number): number {
+    let left = length;
+    while (left > 0) {
+      const at = this.#begun.findLastIndex((begun) => begun.mark === mark);
+      const begun = this.#begun[at];
+      if (!begun) break;
+      if (begun.length > left) {
+        begun.length -= left;
+        return 0;
+      }
+      left -= begun.length;
+      this.#begun = this.#begun.slice(0, at);
+    }
+    return left;
+  }
+}
+
+function isMeant(run: string, before: string, behind: string): boolean {
+  if (run === "~") return word.test(before) && word.test(behind);
+  return run.startsWith("*") && before === "(" && behind === ")";
+}
+
+/** In Chinese or Japanese a slanted word has no spaces around it. */
+function isOfTerm(run: string, before: string, behind: string): boolean {
+  return run.startsWith("*") && /[a-z\d)\]]/i.test(before) && /[a-z\d([]/i.test(behind);
+}
+
+function mayBegin(before: string, behind: string): boolean {
+  // "*.txt" and "x *= 2"
+  if (isBlank(behind) || /[.,;:=/?!)\]}]/.test(behind)) return false;
+  const isApart = isBlank(before) || punctuation.test(before) || eastAsian.test(before);
+  return !punctuation.test(behind) || isApart;
+}

@@ -1,0 +1,75 @@
+// Formulas stand between "\(" and "\)", "\[" and "\]", "$$" and "$$", and, as many agents
+// write them, between single dollars. Prices, variables and brackets with an escape look
+// the same, so what stands between the marks decides.
+
+export interface FormulaFound {
+  /** Behind its closing mark; none while that is yet to come. */
+  readonly end: number | undefined;
+  /** It has its lines to itself. */
+  readonly isDisplay: boolean;
+}
+
+const closingMarks: Readonly<Record<string, string>> = {
+  "\\(": "\\)",
+  "\\[": "\\]",
+  $$: "$$",
+  $: "$",
+};
+
+/** A longer one, on its own lines or among words, isn't one. */
+const longest = { display: 4000, inline: 500 };
+
+const blankLine = /\n[ \t>]*\n/;
+const operators = /[\\^=+<>|{}]|_\S/;
+const longWord = /(?<![\\a-z])[a-z]{3,}/i;
+/** "2x + 1", and not "5k", "5m" or "5 = A". */
+const termFirst = /^\d+[ac-jln-z](?![a-z\d]).*[=+*/-]/;
+const begunTerm = /^[^\s$][^\n$]*(?:[\\^]|_\{)|^\\|^[a-z]\w? ?[=+*/<>-]/i;
+const lowerWord = /(?<![\\a-z])[a-z]{4,}/;
+
+function isAlone(text: string, start: number, end: number): boolean {
+  const before = text.slice(text.lastIndexOf("\n", start - 1) + 1, start);
+  const lineEnd = text.indexOf("\n", end);
+  const behind = text.slice(end, lineEnd < 0 ? text.length : lineEnd);
+  return /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*$/.test(before) && behind.trim() === "";
+}
+
+/** What a single dollar opens may as well be a price, a variable or a template's gap. */
+function isFormula(mark: string, inner: string): boolean {
+  if (!/[a-z\d]/i.test(inner)) return /[\\∑∫√∞π]/.test(inner);
+  // "$$ or $$" is money.
+  if (mark === "$$" && /^ .* $/.test(inner)) return operators.test(inner);
+  if (mark !== "$") return operators.test(inner) || !lowerWord.test(inner);
+  if (/^\s|\s$|\n/.test(inner)) return false;
+  if (/[\\^]|_\{/.test(inner)) return true;
+  return !longWord.test(inner) && (/^\d/.test(inner) ? termFirst : /[a-z]/i).test(inner);
+}
+
+function closingAt(text: string, mark: string, from: number): number {
+  const closing = closingMarks[mark] ?? mark;
+  let at = text.indexOf(closing, from);
+  const isOther = () => /[\\$]/.test(text.charAt(at - 1)) || text[at + closing.length] === "$";
+  while (at >= 0 && isOther()) at = text.indexOf(closing, at + 1);
+  return at;
+}
+
+/** Looks at a text that has one of the marks at this place. */
+export function formulaAt(text: string, start: number, mark: string): FormulaFound | undefined {
+  const from = start + mark.length;
+  // "list\[0\]" was written by somebody who escapes every bracket.
+  if (mark === "\\[" && /\w/.test(text.charAt(start - 1))) return undefined;
+  const hasLines = mark !== "$" && mark !== "\\(" && isAlone(text, start, from);
+  const most = hasLines ? longest.display : longest.inline;
+  const room = text.slice(from, from + most);
+  const closing = closingAt(room, mark, 0);
+  const inner = closing < 0 ? room : room.slice(0, closing);
+  if (!hasLines && blankLine.test(inner)) return undefined;
+  if (closing < 0) {
+    const mayGoOn = room.length < most && (mark !== "$" || begunTerm.test(inner));
+    return mayGoOn ? { end: undefined, isDisplay: hasLines } : undefined;
+  }
+  const end = from + closing + mark.length;
+  // "US$5 and A$6" holds no formula, and neither does "$HOME/$USER".
+  if (!isFormula(mark, inner) || (mark === "$" && /[\w$]/.test(text.charAt(end)))) return undefined;
+  return { end, isDisplay: mark !== "\\(" && mark !== "$" && isAlone(text, start, end) };
+}

@@ -1,0 +1,81 @@
+import { describe, expect, test } from "vitest";
+import { asWritten, piecesOf } from "./doubles.ts";
+import { readMarks, type Writing } from "./marks.ts";
+
+const writing: Writing = { isByPerson: false, isOpen: false, notes: new Set(["1"]) };
+/** What is handed to the parser, where "¦" stands before each character that means itself. */
+const marked = (text: string, given: Partial<Writing> = {}) =>
+  readMarks(text, { ...writing, ...given }).replace(
+    /[\ue100-\ue37f]/g,
+    (double) => `¦${asWritten(double)}`,
+  );
+
+describe("What its writer meant as it stands is no mark", () => {
+  test.each([
+    ["price<limit means buy", "price¦<limit means buy"],
+    ["Dear <first name>, <b>hello</b>", "Dear ¦<first name>, <b>hello</b>"],
+    ["a List<B> of <https://a.example>", "a List¦<B> of <https://a.example>"],
+    ["2*3*4, **but** not **Bold**ly", "2¦*3¦*4, **but** not **Bold**ly"],
+    ["count(*) and sum(*)", "count(¦*) and sum(¦*)"],
+    ["20~25 and 30~35, ~~gone~~", "20¦~25 and 30¦~35, ~~gone~~"],
+    ["steps[0](event) and [a](b.html)", "steps[0¦](event) and [a](b.html)"],
+    ["- >5 people\n- > 6", "- ¦>5 people\n- ¦> 6"],
+    ["C:\\.git and \\*so\\*", "C:¦\\¦.git and \\*so\\*"],
+    ["[TODO]: call", "¦[TODO]: call"],
+    ["`a<b` a<b\n```\na<b\n```", "`a<b` a¦<b\n```\na<b\n```"],
+  ])("%s", (written, read) => {
+    expect(marked(written)).toBe(read);
+  });
+
+  test.each([
+    ["<b>AT&amp;T</b>", "¦<b>AT¦&amp;T¦</b>"],
+    ["\\\\server\\new", "¦\\¦\\server¦\\¦new"],
+    ["1986. A year", "¦1¦9¦8¦6¦. A year"],
+    [" 5\n+ 6\n---\n11", " 5\n¦+ 6\n¦-¦-¦-\n11"],
+    ["单价*数量*折扣", "单价¦*数量*折扣"],
+  ])("of a person: %s", (written, read) => {
+    expect(marked(written, { isByPerson: true })).toBe(read);
+  });
+});
+
+test.each([
+  ["costs $5 and $6, or US$7 and A$8", []],
+  ["$HOME/$USER, $name$ and 5$ or 6$", []],
+  ["$$ or $$$", []],
+  ["so $E = mc^2$, $x$ and \\(a_1\\)", ["$E = mc^2$", "$x$", "\\(a_1\\)"]],
+  ["\\[\na\n\nb = c\n\\]", ["\\[\na\n\nb = c\n\\]"]],
+  ["`$x$` and a\\[0\\] \\(see there\\)", []],
+  ["$$x", []],
+])("Formulas are told from prices: %s", (text, formulas) => {
+  const found = piecesOf(readMarks(text, writing)).filter(({ kind }) => kind !== "text");
+  expect(found.map((piece) => piece.text)).toEqual(formulas);
+});
+
+test.each([
+  ["a **bold", "a **bold**"],
+  ["a **bold*", "a **bold**"],
+  ["**a *b `c", "**a *b `c`***"],
+  ["next **", "next "],
+  ["next\n-", "next"],
+  ["see [the guide](https://a.exa", "see the guide"],
+  ["see [the guide][g] there", "see the guide there"],
+  ["x = [1, 2", "x = [1, 2"],
+  ["![a pict", ""],
+  ["a <stro", "a "],
+  ["a < b and price<lim", "a ¦< b and price¦<lim"],
+  ["so \\(a^", "so …"],
+  ["| a | b", "| a | b\n|-|-|"],
+  ["| a | b |\n|:-:|--", "| a | b |\n|:-:|--|"],
+  ["```js\nlet a;\n``", "```js\nlet a;"],
+  ["```mermaid\ngraph", "```mermaid unfinished\ngraph"],
+])("While %j arrives nothing shows that the next letters would take away", (text, read) => {
+  expect(marked(text, { isOpen: true, links: new Set() })).toBe(read);
+});
+
+test("A long text of marks without an end is read in moments", () => {
+  const started = performance.now();
+  for (const part of ["\\(a ", "$a ", "`a ``b ", "*a_ ", "<a b='", "[a](", "[a][", "<b>", "__a "])
+    for (const isOpen of [true, false])
+      readMarks(part.repeat(24_000 / part.length), { ...writing, isOpen });
+  expect(performance.now() - started).toBeLessThan(5000);
+});

@@ -1,0 +1,344 @@
+// What in a passage the parser would take for marks, though its writer meant it as it
+// stands; and, while a text arrives, what its end leaves open. One walk tells both. What is
+// meant as it stands goes on as doubles (see there). Code is left alone: the parser knows
+// it, and doubles in it come back as they were.
+
+import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
+import { OpenEmphasis } from "./emphasis.ts";
+import { formulaAt } from "./formulas.ts";
+import { withTableBegun } from "./open-tables.ts";
+import { Tags } from "./tags.ts";
+
+export interface Writing {
+  /** People write neither HTML nor names of characters. */
+  readonly isByPerson: boolean;
+  /** The next letters go here: what they may close is closed, what they must tell waits. */
+  readonly isOpen: boolean;
+  /** Names of those that are told at the end of the text. */
+  readonly notes: ReadonlySet<string>;
+  /** While more arrives, the names of links that are known by now. */
+  readonly links?: ReadonlySet<string> | undefined;
+}
+
+const possibleMarks =
+  /https?:\/\/[^\s<>]+|www\.[^\s<>]+|`+|~+|\*+|_+|\\[\s\S]?|\$+|<|&|\]\(|!?\[|\n/g;
+const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
+const fence = /(`{3,}|~{3,})([^\n]*)/y;
+const linkEnd =
+  /\]\((<[^<>\n]*>|[^\s()]*(?:\([^\s()]*\)[^\s()]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
+const outsideAddress = /<(?:(?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/iy;
+const comment = /<!--[\s\S]*?-->/y;
+const characterName = /&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]{1,31});/iy;
+const begunName = /&#?[a-z\d]{0,31}$/iy;
+const begunAddress = /<https?:\/\/[^\s<>]*$/iy;
+const note = /\[\^([^\s[\]^]{1,60})\]/y;
+const definition = /\[[^[\]\n]+\]:/y;
+/** A link, or what may become one, up to the text's end. */
+const begunLink =
+  /!?\[([^[\]\n]{0,300})(?:\]|\]\([^\s()]*(?:\([^\s()]*\)?[^\s()]*)*(?:[ \t]+"[^"\n]*"?)?|\]\[[^[\]\n]{0,100})?$/y;
+const namedLink = /\[([^[\]\n]{1,300})\]\[([^[\]\n]{1,100})\]/y;
+/** Names of the kind that Python gives its own methods. */
+const innerName = /__[a-z][a-z\d]*(?:_[a-z\d]+)*__(?![a-z\d_])/y;
+const usedName = /__[a-z\d_]+__(?:\.\w|\(| ?==)/y;
+/** "price*amount" in a language without spaces between words. */
+const product = /\*[^\s*]+\*[\p{L}\p{N}]/uy;
+/** "- > 5 people" compares; no quote is meant. */
+const comparison =
+  /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d)/y;
+const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
+const yearFirst = /\d{3,9}[.)](?=[ \t])/y;
+/** Of "C:\new" and "\\server\new". */
+const pathStart = /^["'(]*(?:[a-z]:|\\\\[\w.-]+)\\/i;
+/** People draw a line below a sum, and begin its last row with "+". */
+const sumLine = /[=-]+[ \t]*(?=\n|$)/y;
+const plusRow = /[ \t]*\+(?=[ \t])/y;
+const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
+const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?)?)?[ \t]*$/y;
+const begunNumber = /[ \t>]*\d{1,2}[.)]?[ \t]*$/y;
+const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?)?$/iy;
+
+/** Names of links are the same in small and large letters, however their words stand apart. */
+export const sameName = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
+
+/** Said of a diagram of which more is to come, behind its language. */
+export const unfinished = "unfinished";
+
+export function readMarks(written: string, writing: Writing): string {
+  return new MarkReader(withoutDoubles(written), writing).read();
+}
+
+class MarkReader {
+  /** Its end goes when only what follows can tell what it means. */
+  #text: string;
+  readonly #writing: Writing;
+  readonly #tags: Tags;
+  readonly #emphasis = new OpenEmphasis();
+  readonly #parts: string[] = [];
+  #done = 0;
+  #ending = "";
+
+  constructor(text: string, writing: Writing) {
+    this.#text = text;
+    this.#writing = writing;
+    this.#tags = new Tags(text);
+  }
+
+  read(): string {
+    for (let at = this.#readLineStart(0); at < this.#text.length; ) {
+      const found = this.#match(possibleMarks, at);
+      if (!found) break;
+      at = this.#readMark(found[0], found.index);
+    }
+    const text = this.#parts.join("") + this.#text.slice(this.#done);
+    if (!this.#writing.isOpen) return text;
+    const ending = this.#ending + this.#emphasis.ending;
+    return withTableBegun(ending === "" ? text : text.trimEnd() + ending);
+  }
+
+  #match(pattern: RegExp, at: number): RegExpExecArray | null {
+    pattern.lastIndex = at;
+    return pattern.exec(this.#text);
+  }
+
+  #exchange(start: number, doubles: string): number {
+    this.#parts.push(this.#text.slice(this.#done, start), doubles);
+    this.#done = start + doubles.length;
+    return this.#done;
+  }
+
+  #keep(start: number, length: number): number {
+    return this.#exchange(start, asItself(this.#text.slice(start, start + length)));
+  }
+
+  /** From here on nothing shows until more has come, or only this. */
+  #wait(at: number, instead = ""): number {
+    this.#text = this.#text.slice(0, at) + instead;
+    return this.#text.length;
+  }
+
+  /** While a text arrives nobody counts its letters. */
+  #drop(at: number, length: number): number {
+    this.#text = this.#text.slice(0, at) + this.#text.slice(at + length);
+    return at;
+  }
+
+  /** Answers where to go on. */
+  #readMark(mark: string, at: number): number {
+    const end = at + mark.length;
+    switch (mark.charAt(0)) {
+      case "\n":
+        return this.#readLineStart(end);
+      case "`":
+        return this.#readCode(mark, at);
+      case "*":
+      case "_":
+      case "~":
+        return this.#readRun(mark, at);
+      case "\\":
+        return this.#readBackslash(mark, at);
+      case "$":
+        return this.#readDollars(mark, at);
+      case "<":
+        return this.#readTag(at);
+      case "&":
+        return this.#readName(at);
+      case "]":
+        return this.#readLinkEnd(at);
+      case "!":
+      case "[":
+        return this.#readBracket(mark, at);
+      default:
+        return end;
+    }
+  }
+
+  #readLineStart(at: number): number {
+    const { isByPerson, isOpen } = this.#writing;
+    if (isOpen && this.#isBegun(at)) return this.#wait(Math.max(0, at - 1));
+    const compared = this.#match(comparison, at)?.[0];
+    if (compared) return this.#keep(at + compared.lastIndexOf(">"), 1);
+    const containers = this.#match(lineStart, at)?.[0] ?? "";
+    const start = at + containers.length;
+    const first = this.#text.charAt(start);
+    if (/[-*+\d]/.test(containers) || first === "" || /[\n#|]/.test(first)) this.#emphasis.clear();
+    const code = this.#match(fence, start);
+    if (code && !(code[1]?.startsWith("`") && code[2]?.includes("`"))) return this.#readFence(code);
+    // Those that the whole text needs stand at its end by now.
+    if (this.#match(definition, start)) return this.#keep(start, 1);
+    const plus = isByPerson && this.#match(plusRow, at)?.[0];
+    if (plus) return this.#keep(at + plus.length - 1, 1);
+    const underline = this.#match(isByPerson ? sumLine : shortLine, start)?.[0].trimEnd();
+    const lone = this.#match(loneNumber, at);
+    if ((underline || lone) && !this.#isInList(at)) {
+      if (lone) return this.#keep(at, lone[0].trimEnd().length);
+      if (underline && this.#lineAbove(at) !== "") return this.#keep(start, underline.length);
+    }
+    const number = isByPerson && this.#match(yearFirst, at);
+    return number ? this.#keep(at, number[0].trimEnd().length) : start;
+  }
+
+  /** Whether nothing stands in the last line yet but marks, or what may be one. */
+  #isBegun(at: number): boolean {
+    if (this.#match(onlyMarks, at)) return true;
+    const above = this.#lineAbove(at);
+    if (this.#match(begunNumber, at)) return /^$|:$|^\s*(?:[-*+]|\d+[.)]) |^\s/.test(above);
+    return this.#match(begunDefinition, at) !== null && /^$|^\[/.test(above);
+  }
+
+  /** An item may be empty. */
+  #isInList(at: number): boolean {
+    const above = this.#lineAbove(at);
+    return (
+      /^(?:\s|[-*] |\d+[.)] )/.test(above) || (!this.#writing.isByPerson && /^\+ /.test(above))
+    );
+  }
+
+  #lineAbove(at: number): string {
+    const before = this.#text.slice(0, Math.max(0, at - 1));
+    return before.slice(before.lastIndexOf("\n") + 1).trimEnd();
+  }
+
+  #readFence({ index, 0: line, 1: marks = "" }: RegExpExecArray): number {
+    const text = this.#text;
+    const from = index + line.length;
+    let end = from;
+    while (end < text.length) {
+      const next = text.indexOf("\n", end + 1);
+      const lineEnd = next < 0 ? text.length : next;
+      const inner = text.slice(end + 1, lineEnd).replace(/^[ \t>]+/, "");
+      if (inner.startsWith(marks) && /^(.)\1*\s*$/.test(inner)) return lineEnd;
+      // The next letters may make it the end of the code.
+      if (next < 0 && this.#writing.isOpen && inner !== "" && marks.startsWith(inner))
+        return this.#wait(end);
+      end = lineEnd;
+    }
+    if (!this.#writing.isOpen) return end;
+    // What language it is in isn't told before the line ends.
+    if (from === text.length) return this.#wait(Math.max(0, text.lastIndexOf("\n", index)));
+    if (/^[`~]+\s*mermaid\b/.test(line)) {
+      this.#exchange(from, "");
+      this.#parts.push(` ${unfinished}`);
+    }
+    return end;
+  }
+
+  /** Where nothing ends it, it is text. */
+  #readCode(marks: string, at: number): number {
+    const text = this.#text;
+    const from = at + marks.length;
+    for (let end = text.indexOf(marks, from); end >= 0; end = text.indexOf(marks, end)) {
+      const start = end;
+      while (text[end] === "`") end += 1;
+      if (end - start !== marks.length) continue;
+      return /\n[ \t]*\n/.test(text.slice(from, start)) ? from : end;
+    }
+    const rest = text.slice(from);
+    if (!this.#writing.isOpen || /\n[ \t]*\n/.test(rest)) return from;
+    if (rest.trim() === "") return this.#wait(at);
+    this.#ending = marks;
+    return this.#wait(text.length - (/`+$/.exec(rest)?.[0].length ?? 0));
+  }
+
+  #readRun(run: string, at: number): number {
+    const end = at + run.length;
+    const before = this.#text.charAt(at - 1);
+    const name = /[a-z\d]/i.test(before) ? null : this.#match(innerName, at);
+    const { isByPerson } = this.#writing;
+    if (name && (isByPerson || before === "." || this.#match(usedName, at)))
+      return this.#keep(at, name[0].length);
+    const isProduct = isByPerson && run === "*" && /[\p{L}\p{N}]/u.test(before);
+    if (isProduct && this.#match(product, at)) return this.#keep(at, 1);
+    const isLast = end === this.#text.length && this.#writing.isOpen;
+    if (isLast && !this.#emphasis.isEndedBy(run, before)) return this.#wait(at);
+    const isMeant = this.#emphasis.read(run, before, this.#text.charAt(end));
+    return isMeant ? this.#keep(at, run.length) : end;
+  }
+
+  #readBackslash(mark: string, at: number): number {
+    const end = at + mark.length;
+    if (mark === "\\" && this.#writing.isOpen) return this.#wait(at);
+    const formula = mark === "\\(" || mark === "\\[" ? this.#readFormula(mark, at) : undefined;
+    if (formula !== undefined) return formula;
+    // In a path each of them counts.
+    const isPath = mark !== "\\\n" && pathStart.test(this.#wordAround(at));
+    if (isPath) return this.#keep(at, mark.length);
+    const isEscape = !this.#writing.isByPerson || /^\\[*_~`[\]<#$|>]/.test(mark);
+    return isEscape ? end : this.#keep(at, 1);
+  }
+
+  #wordAround(at: number): string {
+    const before = /\S*$/.exec(this.#text.slice(Math.max(0, at - 200), at))?.[0] ?? "";
+    return before + this.#text.slice(at, at + 60);
+  }
+
+  #readDollars(mark: string, at: number): number {
+    const end = at + mark.length;
+    if (this.#writing.isOpen && end === this.#text.length && !/\S/.test(this.#text.charAt(at - 1)))
+      return this.#wait(at);
+    return (mark.length < 3 && this.#readFormula(mark, at)) || end;
+  }
+
+  #readFormula(mark: string, at: number): number | undefined {
+    const found = formulaAt(this.#text, at, mark);
+    if (!found) return undefined;
+    if (found.end === undefined) return this.#writing.isOpen ? this.#wait(at, "…") : undefined;
+    const formula = this.#text.slice(at, found.end);
+    return this.#exchange(at, asStretch(formula, found.isDisplay ? "display" : "formula"));
+  }
+
+  #readName(at: number): number {
+    const { isByPerson, isOpen } = this.#writing;
+    if (isByPerson) return this.#match(characterName, at) ? this.#keep(at, 1) : at + 1;
+    const isBegun = isOpen && !/\w/.test(this.#text.charAt(at - 1)) && this.#match(begunName, at);
+    return isBegun ? this.#wait(at) : at + 1;
+  }
+
+  #readTag(at: number): number {
+    const { isByPerson, isOpen } = this.#writing;
+    const passed = this.#match(outsideAddress, at) ?? (!isByPerson && this.#match(comment, at));
+    if (passed) return at + passed[0].length;
+    const length = this.#tags.lengthAt(at, isByPerson, isOpen);
+    if (length !== undefined) return at + length;
+    if (isOpen && this.#match(begunAddress, at)) return this.#drop(at, 1);
+    if (isOpen && this.#tags.isBegunAt(at)) return this.#wait(at);
+    return this.#keep(at, 1);
+  }
+
+  /** "steps[i](event)" links to nothing. */
+  #readLinkEnd(at: number): number {
+    const found = this.#match(linkEnd, at);
+    if (!found) return at + 2;
+    return /[/.:#?@]/.test(found[1] ?? "") ? at + found[0].length : this.#keep(at, 1);
+  }
+
+  #readBracket(mark: string, at: number): number {
+    const start = at + mark.length - 1;
+    const [found, name = ""] = this.#match(note, start) ?? [];
+    if (found) {
+      if (!this.#writing.notes.has(name)) return start + found.length;
+      return this.#exchange(start, asStretch(found, "note"));
+    }
+    return this.#readNamedLink(at) ?? this.#readBegunLink(mark, at) ?? at + mark.length;
+  }
+
+  /** Where it leads is told at the end of the text, and until then it is its words. */
+  #readNamedLink(at: number): number | undefined {
+    const { links } = this.#writing;
+    const [found, words = "", name = ""] = (links && this.#match(namedLink, at)) ?? [];
+    if (!found || links?.has(sameName(name)) || /[\w)\]]/.test(this.#text.charAt(at - 1)))
+      return undefined;
+    this.#drop(at + 1 + words.length, found.length - words.length - 1);
+    return this.#drop(at, 1);
+  }
+
+  #readBegunLink(mark: string, at: number): number | undefined {
+    const begun = this.#writing.isOpen ? this.#match(begunLink, at) : null;
+    if (!begun) return undefined;
+    const [{ length }, words = ""] = begun;
+    if (mark === "![" || words === "" || words.startsWith("^")) return this.#wait(at);
+    // "Array[n" and "[1, 2" will hardly become links.
+    if (/[\w)\]]/.test(this.#text.charAt(at - 1)) || /^[\d\s]/.test(words)) return undefined;
+    this.#drop(at + 1 + words.length, length - words.length - 1);
+    return this.#drop(at, 1);
+  }
+}

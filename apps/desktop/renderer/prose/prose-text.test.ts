@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { readProse } from "./prose-text.ts";
+
+const filler = "Some words.\n\n".repeat(40);
+
+test("Links by name lead somewhere in every passage, and their list isn't told", () => {
+  const text = `See [the guide][G].\n\n${filler}Or [g].\n\n[g]: https://a.example\n[h]: https://b.example\n`;
+  const { passages } = readProse(text, false);
+  const first = passages[0];
+  const last = passages.at(-1);
+  expect(passages.length).toBeGreaterThan(2);
+  expect(first?.links).toBe("[g]: https://a.example\n");
+  // Nobody speaks of it: it is there to be read.
+  expect(last?.text).toBe("[h]: https://b.example\n");
+  expect(passages.map((passage) => passage.text).join("")).not.toContain("[g]: ");
+});
+
+test("Notes are counted as the text speaks of them, wherever they stand", () => {
+  const text = `One[^b].\n\n[^a]: First\n    goes on\n\n${filler}Two[^a], three[^c].\n\n[^b]: Second`;
+  const { notes, passages } = readProse(text, false);
+  expect(notes.map(({ name, number }) => [name, number])).toEqual([
+    ["b", 1],
+    ["a", 2],
+  ]);
+  expect(notes[1]?.passage.text).toBe(" First\ngoes on\n\n");
+  expect(passages.map((passage) => passage.text).join("")).not.toContain("First");
+  // The same number while the notes are yet to come.
+  expect([...readProse("So[^7].", true).noteNumbers]).toEqual([["7", 1]]);
+});
+
+test.each(["***", "#", "- -", "==="])("A message of nothing but marks is them: %s", (text) => {
+  expect(readProse(text, false).passages).toMatchObject([{ kind: "plain", text }]);
+});
+
+test("A long answer isn't cut within an item, a formula or before its next words are known", () => {
+  const item = "1. One\n\n    goes on\n\n";
+  const { passages } = readProse(item.repeat(60), false);
+  for (const { text } of passages) expect(text).toMatch(/^1\. One/);
+  const formula = `${filler}\\[\na\n\nb\n\\]`;
+  expect(readProse(formula, false).passages.at(-1)?.text).toContain("\\[\na\n\nb\n\\]");
+  const starts = (text: string) => readProse(text, true).passages.map(({ start }) => start);
+  const whole = filler + item + filler;
+  const all = starts(whole);
+  for (let length = 1; length < whole.length; length += 7)
+    for (const start of starts(whole.slice(0, length))) expect(all).toContain(start);
+});

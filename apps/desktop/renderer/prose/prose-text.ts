@@ -1,0 +1,155 @@
+// What is drawn of a text. Whatever its writer meant to be read can be read: marks that
+// aren't meant as such stand as they were written, and while more of it arrives nothing shows
+// that the next letters would take away again. Long texts are drawn in passages, each parsed
+// by itself, so that names which one of them defines are known to all.
+
+import { readMarks, sameName } from "./marks.ts";
+import { type Passage, passagesOf } from "./passages.ts";
+
+export interface ProseText {
+  readonly passages: readonly ProsePassage[];
+  /** In the order in which the text first speaks of them. */
+  readonly notes: readonly ProseNote[];
+  readonly noteNumbers: NoteNumbers;
+}
+
+export interface ProsePassage extends Passage {
+  /** Where the links lead that it calls by a name: lines for the parser to read ahead of it. */
+  readonly links: string;
+  /** Names of the notes that it speaks of. */
+  readonly notes: string;
+  /** More of the text is to come, and it goes on here. */
+  readonly isArriving: boolean;
+  readonly isOpen: boolean;
+}
+
+export interface ProseNote {
+  readonly name: string;
+  readonly number: number;
+  readonly passage: ProsePassage;
+  /** Where the passage begins that speaks of it first. */
+  readonly spokenOfAt: number;
+}
+
+export type NoteNumbers = ReadonlyMap<string, number>;
+
+export const noNumbers: NoteNumbers = new Map();
+const noteMark = /\[\^([^\s[\]^]{1,60})\]/g;
+const linkName = /\[((?:[^[\]\\]|\\.){1,200})\]/g;
+const nothingButMarks = /^[\s*_#>=~`|+-]+$/;
+
+export function readProse(text: string, isArriving: boolean): ProseText {
+  const isMeant = !isArriving && text.length < 100 && nothingButMarks.test(text);
+  const all: readonly Passage[] =
+    isMeant && text.trim() !== ""
+      ? [{ start: 0, text, lines: 1, kind: "plain" }]
+      : passagesOf(text);
+  const open = isArriving ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
+  const names = namesIn(all, isArriving);
+  const read = all.map((passage, index): ProsePassage => {
+    const { links = "", notes = "" } = names?.used[index] ?? {};
+    return { ...passage, links, notes, isArriving, isOpen: index === open };
+  });
+  const noteNumbers = names?.noteNumbers ?? noNumbers;
+  return {
+    passages: read.filter((passage) => passage.kind !== "blank" && !names?.isTold(passage)),
+    noteNumbers,
+    notes: notesOf(read, noteNumbers),
+  };
+}
+
+interface Names {
+  /** By passage. */
+  readonly used: readonly Pick<ProsePassage, "links" | "notes">[];
+  readonly noteNumbers: NoteNumbers;
+  /** Whether a passage says no more than what stands elsewhere. */
+  readonly isTold: (passage: Passage) => boolean;
+}
+
+/** Most texts name nothing. */
+function namesIn(passages: readonly Passage[], isArriving: boolean): Names | undefined {
+  const defining = passages.filter(({ defines }) => defines);
+  const mayDefine = isArriving && passages.some(({ text }) => text.includes("[^"));
+  if (defining.length === 0 && !mayDefine) return undefined;
+  const links = new Map<string, string>();
+  const notes = new Set<string>();
+  for (const { defines, text } of defining) {
+    if (defines?.isNote) notes.add(defines.name);
+    else if (defines && !links.has(sameName(defines.name)))
+      links.set(sameName(defines.name), `${text.trim()}\n`);
+  }
+
+  const noteNumbers = new Map<string, number>();
+  const usedLinks = new Set<string>();
+  const used = passages.map(({ defines, text, kind }) => {
+    if (kind !== "markdown" || defines?.isNote === false) return { links: "", notes: "" };
+    const own = defines ? text.slice(text.indexOf(":")) : text;
+    const spokenOf = namesOf(own, noteMark).filter(
+      // The notes of a text that arrives come last.
+      (name) => notes.has(name) || (isArriving && /^\d+$/.test(name)),
+    );
+    for (const name of spokenOf)
+      if (!noteNumbers.has(name)) noteNumbers.set(name, noteNumbers.size + 1);
+    const needed = links.size > 0 ? namesOf(own, linkName).map(sameName) : [];
+    const known = [...new Set(needed)].filter((name) => links.has(name));
+    for (const name of known) usedLinks.add(name);
+    return {
+      links: known.map((name) => links.get(name)).join(""),
+      notes: spokenOf.join(" "),
+    };
+  });
+  const isTold = ({ defines }: Passage) =>
+    defines !== undefined &&
+    (defines.isNote ? noteNumbers.has(defines.name) : usedLinks.has(sameName(defines.name)));
+  return { used, noteNumbers, isTold };
+}
+
+const namesOf = (text: string, pattern: RegExp) =>
+  Array.from(text.matchAll(pattern), ([, name = ""]) => name);
+
+function notesOf(passages: readonly ProsePassage[], numbers: NoteNumbers): readonly ProseNote[] {
+  return [...numbers].flatMap(([name, number]) => {
+    const passage = passages.find(({ defines }) => defines?.isNote && defines.name === name);
+    const first = passages.find(({ notes }) => notes.split(" ").includes(name));
+    if (!passage) return [];
+    return [{ name, number, passage: noteText(passage), spokenOfAt: first?.start ?? 0 }];
+  });
+}
+
+/** What a note says, without its name and as if it stood at the line's start. */
+function noteText(passage: ProsePassage): ProsePassage {
+  const { text, start } = passage;
+  const named = text.indexOf(":") + 1;
+  return {
+    ...passage,
+    kind: "markdown",
+    start: start + named,
+    text: text.slice(named).replace(/\n(?: {2,4}|\t)/g, "\n"),
+  };
+}
+
+/** For the parser. Before the passage itself stand as many characters as `offsetOf` tells. */
+export function markdownOf(passage: ProsePassage, isByPerson: boolean): string {
+  const { text, head = "", links, notes, isArriving, isOpen } = passage;
+  const marked = readMarks(head + text, {
+    isByPerson,
+    isOpen,
+    notes: new Set(notes.split(" ")),
+    links: isArriving ? new Set(namesOf(links, linkName).map(sameName)) : undefined,
+  });
+  return links === "" ? marked : `${links}\n${marked}`;
+}
+
+export const offsetOf = ({ head = "", links }: ProsePassage) =>
+  head.length + (links === "" ? 0 : links.length + 1);
+
+export function isSamePassage(one: ProsePassage, other: ProsePassage): boolean {
+  return (
+    one.text === other.text &&
+    one.head === other.head &&
+    one.links === other.links &&
+    one.notes === other.notes &&
+    one.isArriving === other.isArriving &&
+    one.isOpen === other.isOpen
+  );
+}
