@@ -31,8 +31,9 @@ test("While an answer streams in, nothing but the answer is drawn", async () => 
   takeDrawn();
   await say("Once upon a time");
   const drawn = takeDrawn();
-  expect(drawn.get("StreamingPreviewTail")).toBe(1);
-  const others = ["AgentMessageRow", "OwnMessageRow", "MessageTimeline", "AgentConversationPane"];
+  expect(drawn.get("AgentMessageRow")).toBe(1);
+  const others = ["StreamingPreviewTail", "OwnMessageRow", "MessageTimeline"];
+  expect(drawn.has("AgentConversationPane")).toBe(false);
   expect(others.filter((name) => drawn.has(name))).toEqual([]);
   expect([...drawn.keys()].filter((name) => /Sidebar|Composer|Header/.test(name))).toEqual([]);
 });

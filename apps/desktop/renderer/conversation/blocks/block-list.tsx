@@ -63,7 +63,7 @@ export function MessageBlockList({
     if (pictures.length > 1) {
       shown.push(
         <ImageGrid
-          key={index}
+          key={keyOf(blocks, index)}
           images={pictures}
           onOpenImage={({ url, name, sizeBytes }) =>
             onOpenFile({ url, name, kind: "image", sizeBytes })
@@ -76,7 +76,7 @@ export function MessageBlockList({
       const pagesBefore = htmlNodesBefore(blocks, index);
       shown.push(
         <MessageBlockView
-          key={index}
+          key={keyOf(blocks, index)}
           block={block}
           isLatest={isLatest}
           htmlSrc={(number) => cardSrc(messageId, pagesBefore + number)}
@@ -88,6 +88,12 @@ export function MessageBlockList({
     }
   }
   return shown;
+}
+
+/** The text of an answer stays what it is when files and notices come before and behind it. */
+function keyOf(blocks: readonly MessageBlock[], index: number): string {
+  const type = blocks[index]?.type;
+  return `${type} ${blocks.slice(0, index).filter((block) => block.type === type).length}`;
 }
 
 /** The pages inside a message's cards are numbered through. */

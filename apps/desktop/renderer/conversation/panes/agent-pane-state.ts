@@ -4,16 +4,26 @@ import type { ChatSnapshot, DirectMeta, SessionMeta } from "@orvane/protocol/rec
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { ChatMessage, StreamingPreview } from "@orvane/protocol/records/messages";
 import { useCoreSelection } from "../../data/hooks.ts";
+import type { AnswerProgress } from "../rows/progress-rows.tsx";
 
-/** A conversation without the answer that is being written, which changes many times a second. */
+/** A conversation without the words that are being written, which change many times a second. */
 export interface ChatState extends Omit<ChatSnapshot, "streaming_preview"> {
   readonly isStreaming: boolean;
+  /** The message that they will be, once there are any. */
+  readonly arriving: Arriving | null;
+}
+
+export interface Arriving {
+  readonly id: string;
+  readonly authorName: string;
 }
 
 function chatState({ data }: { readonly data: ChatSnapshot | undefined }): ChatState | undefined {
   if (!data) return undefined;
   const { streaming_preview: preview, ...state } = data;
-  return { ...state, isStreaming: Boolean(preview) };
+  const isShown = preview && hasWords(preview) && !hasArrived(preview, data.messages);
+  const arriving = isShown ? { id: preview.message_id, authorName: preview.sender_name } : null;
+  return { ...state, isStreaming: Boolean(preview), arriving };
 }
 
 export function useChat(workspaceId: string, convStreamId: string) {
@@ -26,15 +36,22 @@ export function useChat(workspaceId: string, convStreamId: string) {
   return { snapshot, isLoading };
 }
 
-export function useStreamingPreview(
+/** What an agent does while it answers; its words are a message of the list. */
+export function useAnswerProgress(
   workspaceId: string,
   convStreamId: string,
-): StreamingPreview | null {
+): AnswerProgress | null {
   return useCoreSelection(
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId, convStreamId },
-    ({ data }: { readonly data: ChatSnapshot | undefined }) => data?.streaming_preview ?? null,
+    ({ data }: { readonly data: ChatSnapshot | undefined }) => {
+      const preview = data?.streaming_preview;
+      if (!preview) return null;
+      const { sender_name, stage, screen } = preview;
+      const hasBegun = hasWords(preview) && !hasArrived(preview, data.messages);
+      return { sender_name, stage, screen, hasBegun };
+    },
   );
 }
 
@@ -87,6 +104,8 @@ export function chatIdentity(
     deletable: session?.can?.delete ?? false,
   };
 }
+
+const hasWords = ({ content, ui }: StreamingPreview) => content !== "" || Boolean(ui);
 
 /** Whether the answer that is being written is already in the list as a message. */
 export function hasArrived(preview: StreamingPreview, messages: readonly ChatMessage[]): boolean {

@@ -26,8 +26,14 @@ import { useOutbox } from "../composer/outgoing.ts";
 import { groupAgentRuns } from "../rows/agent-runs.ts";
 import { SessionMessageList } from "../rows/session-list.tsx";
 import { AgentIntro, StarterPrompts } from "./agent-intro.tsx";
-import { type ChatIdentity, chatIdentity, isRowOf, useChat } from "./agent-pane-state.ts";
-import { AgentTail } from "./agent-tail.tsx";
+import {
+  type Arriving,
+  type ChatIdentity,
+  chatIdentity,
+  isRowOf,
+  useChat,
+} from "./agent-pane-state.ts";
+import { AgentTail, OutboxRows } from "./agent-tail.tsx";
 import { ArchivedNotice } from "./archived-notice.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
@@ -80,6 +86,7 @@ export function AgentConversationPane({
   const messages = snapshot?.messages ?? noMessages;
   const outbox = useOutbox(convStreamId, snapshot);
   const grouped = useMemo(() => groupAgentRuns(messages), [messages]);
+  const arriving = useArrivingMessage(snapshot?.arriving ?? null, agent?.id);
   const surface = useConversationSurface({
     workspaceId,
     convStreamId,
@@ -117,6 +124,7 @@ export function AgentConversationPane({
     outbox.length === 0 &&
     last?.author === "agent" &&
     (!last.authorName || last.authorName === agent.name);
+  const onTheirWay = <OutboxRows {...surface.delivery} outbox={outbox} />;
   const actions = {
     ...surface.search,
     onOpenWindow: standaloneWindow
@@ -178,16 +186,17 @@ export function AgentConversationPane({
             {...surface.timeline}
             key={convStreamId}
             messages={grouped}
+            arriving={arriving}
+            beforeArriving={outbox.length > 0 && onTheirWay}
             avatar={profile?.avatar ?? agent?.avatar ?? null}
             rows={shownRows}
             tail={
               <>
+                {!arriving && onTheirWay}
                 <AgentTail
-                  {...surface.delivery}
                   workspaceId={workspaceId}
                   convStreamId={convStreamId}
-                  messages={messages}
-                  outbox={outbox}
+                  rows={rows}
                   agentName={name}
                   busy={busy}
                   avatar={profile?.avatar ?? agent?.avatar}
@@ -239,6 +248,27 @@ export function AgentConversationPane({
         />
       )}
     </ConversationSurface>
+  );
+}
+
+/** The message that an answer will be. Its words come to its own row, many times a second. */
+function useArrivingMessage(
+  arriving: Arriving | null,
+  authorId: string | undefined,
+): ChatMessage | undefined {
+  return useMemo(
+    () =>
+      arriving
+        ? {
+            ...arriving,
+            author: "agent",
+            ...(authorId !== undefined && { authorId }),
+            createdAt: new Date().toISOString(),
+            blocks: [],
+            streaming: true,
+          }
+        : undefined,
+    [arriving, authorId],
   );
 }
 

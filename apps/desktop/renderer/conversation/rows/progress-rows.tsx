@@ -1,19 +1,16 @@
-// What an agent is doing right now, and the answer while it is being written.
+// What an agent is doing right now.
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ScreenAction, StreamingPreview } from "@orvane/protocol/records/messages";
 import { Square } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
-import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { MessageProse } from "../../prose/message-prose.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
-import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { rowGap } from "./row-frame.tsx";
 import { screenActionText } from "./screen-actions.ts";
 
@@ -157,67 +154,29 @@ export function AgentProgressRow({
   );
 }
 
+export type AnswerProgress = Pick<StreamingPreview, "sender_name" | "stage" | "screen"> & {
+  /** Its first words are there, in a message above. */
+  readonly hasBegun: boolean;
+};
+
 interface StreamingPreviewTailProps extends AgentLook {
-  readonly preview: StreamingPreview;
-  readonly currentWorkspaceId: string;
-  readonly onNavigateLink: (link: LinkNavigation) => void;
+  readonly preview: AnswerProgress;
   readonly onStop?: (() => void) | undefined;
 }
 
+/** Below the answer while it is written, and in its place before. */
 export function StreamingPreviewTail({
-  preview,
-  onStop,
-  currentWorkspaceId,
-  onNavigateLink,
-  ...look
+  preview: { sender_name: name, stage, screen, hasBegun },
+  continues = false,
+  ...row
 }: StreamingPreviewTailProps) {
-  const { content, ui, stage, screen, sender_name: name } = preview;
-  if (!content && !ui) {
-    return (
-      <AgentProgressRow
-        agentName={name}
-        stage={stage || "working"}
-        screen={screen}
-        onStop={onStop}
-        {...look}
-      />
-    );
-  }
   return (
-    <>
-      <div
-        className={mergeClassNames("flex gap-3", rowGap(look.continues ? "turn-part" : "dm-turn"))}
-      >
-        <AgentColumn name={name} {...look} />
-        <div className="flex min-w-0 grow flex-col gap-3 text-prose">
-          {content && (
-            <MessageProse
-              content={content}
-              variant="agent"
-              streaming
-              currentWorkspaceId={currentWorkspaceId}
-              onNavigateLink={onNavigateLink}
-            />
-          )}
-          {Boolean(ui) && (
-            <GenerativeUiCard
-              spec={ui}
-              id={preview.message_id}
-              streaming
-              currentWorkspaceId={currentWorkspaceId}
-              onNavigateLink={onNavigateLink}
-            />
-          )}
-        </div>
-      </div>
-      <AgentProgressRow
-        agentName={name}
-        stage={stage || "responding"}
-        screen={screen}
-        avatar={look.avatar}
-        onStop={onStop}
-        continues
-      />
-    </>
+    <AgentProgressRow
+      agentName={name}
+      stage={stage || (hasBegun ? "responding" : "working")}
+      screen={screen}
+      continues={hasBegun || continues}
+      {...row}
+    />
   );
 }

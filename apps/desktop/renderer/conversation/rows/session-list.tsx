@@ -21,6 +21,7 @@ import {
   PeerMessageRow,
   SystemMessageRow,
 } from "./session-rows.tsx";
+import { useWrittenSoFar } from "./written-so-far.ts";
 
 function blockHeight(block: MessageBlock): number {
   if (block.type === "text") return estimateTextHeight(block.text);
@@ -31,13 +32,19 @@ function blockHeight(block: MessageBlock): number {
 interface SessionMessageListProps extends TimelineWiring {
   /** After their runs were grouped. */
   readonly messages: readonly ChatMessage[];
+  /** The answer that is being written, without its words. */
+  readonly arriving?: ChatMessage | undefined;
+  /** Messages on their way, which the answer will follow. */
+  readonly beforeArriving?: ReactNode;
   readonly avatar: AvatarValue | null;
   readonly rows: MessageRowCallbacks;
   readonly tail: ReactNode;
 }
 
 export function SessionMessageList({
-  messages,
+  messages: whole,
+  arriving,
+  beforeArriving,
   avatar,
   rows,
   onQuote,
@@ -47,7 +54,8 @@ export function SessionMessageList({
   const dayLabel = useDayLabel();
   const rowLabel = useMessageRowLabel();
   const agents = useAgentsById();
-  const byId = useMemo(() => new Map(messages.map((message) => [message.id, message])), [messages]);
+  const byId = useMemo(() => new Map(whole.map((message) => [message.id, message])), [whole]);
+  const messages = useMemo(() => (arriving ? [...whole, arriving] : whole), [whole, arriving]);
 
   const renderItem = (index: number, keyBar: ReactNode) => {
     const message = messages[index];
@@ -55,13 +63,14 @@ export function SessionMessageList({
     const previous = messages[index - 1];
     const next = messages[index + 1];
     const newDay = isNewDay(message.createdAt, previous?.createdAt);
+    const above = message === arriving && beforeArriving;
     const isOther = (other: ChatMessage | undefined) =>
       other?.author !== message.author || other.authorName !== message.authorName;
     const common = {
       message,
       rows,
       keyBar,
-      isGroupStart: newDay || isOther(previous),
+      isGroupStart: newDay || Boolean(above) || isOther(previous),
       isGroupEnd:
         isOther(next) || isNewDay(next?.createdAt ?? message.createdAt, message.createdAt),
       flush: newDay || previous?.author === "system",
@@ -69,8 +78,15 @@ export function SessionMessageList({
     return (
       <>
         {newDay && <DayDivider label={dayLabel(message.createdAt)} />}
+        {above}
         <MessageErrorBoundary message={message}>
-          <SessionRow {...common} newDay={newDay} isLatest={!next} avatar={avatarOf(message)} />
+          <SessionRow
+            {...common}
+            convStreamId={timeline.cacheKey}
+            newDay={newDay}
+            isLatest={!next}
+            avatar={avatarOf(message)}
+          />
         </MessageErrorBoundary>
       </>
     );
@@ -118,13 +134,16 @@ interface SessionRowProps {
   readonly isGroupStart: boolean;
   readonly isGroupEnd: boolean;
   readonly flush: boolean;
+  readonly convStreamId: string;
   readonly newDay: boolean;
   readonly isLatest: boolean;
   readonly avatar: AvatarValue | null;
 }
 
-function SessionRow({ newDay, isLatest, avatar, ...row }: SessionRowProps) {
-  const { message, isGroupEnd, ...agentRow } = row;
+function SessionRow({ convStreamId, newDay, isLatest, avatar, ...given }: SessionRowProps) {
+  const message = useWrittenSoFar(given.message, given.rows.currentWorkspaceId, convStreamId);
+  const row = { ...given, message };
+  const { isGroupEnd, ...agentRow } = row;
   switch (message.author) {
     case "system":
       return <SystemMessageRow message={message} flush={newDay} />;
@@ -136,7 +155,6 @@ function SessionRow({ newDay, isLatest, avatar, ...row }: SessionRowProps) {
       return (
         <AgentMessageRow
           {...agentRow}
-          message={message}
           isGroupEnd={isGroupEnd}
           avatar={avatar}
           showName={Boolean(message.authorId)}
