@@ -1,4 +1,5 @@
 import { ArrowDown } from "lucide-react";
+import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 export function DayDivider({ label }: { readonly label: string }) {
@@ -10,6 +11,21 @@ export function DayDivider({ label }: { readonly label: string }) {
       <span className="h-px w-8 bg-border" />
       {label}
       <span className="h-px w-8 bg-border" />
+    </div>
+  );
+}
+
+/** Most messages are there before anybody could read it. */
+export function GoingToMessage() {
+  const { t } = useI18n();
+  return (
+    <div
+      role="status"
+      className="absolute inset-x-0 top-3 flex animate-appear justify-center [animation-delay:300ms] [animation-fill-mode:backwards]"
+    >
+      <span className="flex h-8 items-center gap-2 rounded-full bg-popover px-3 text-ui shadow-float ring-1 ring-border">
+        <Spinner size={14} /> {t("desktop.message.going")}
+      </span>
     </div>
   );
 }

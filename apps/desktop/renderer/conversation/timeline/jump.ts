@@ -1,6 +1,6 @@
 // Brings a message into view that a search, a link or a quote names.
 
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import type { MessageTarget } from "../../data/store/workbench.ts";
 import type { PageOutcome } from "./older-pages.ts";
@@ -34,26 +34,37 @@ function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): voi
   }, MARKED_MS);
 }
 
-/** Until the message is there the reader stays where they are. */
-export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOptions): void {
+/**
+ * Until the message is there the reader stays where they are. Answers whether it is still
+ * being fetched: of a long conversation that takes a while.
+ */
+export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOptions): boolean {
   const isLoading = useRef(false);
+  const [isOnTheWay, setIsOnTheWay] = useState(false);
   const follow = useLatest(() => {
     if (!target || handled.has(target) || isLoading.current) return;
     const { messageId, words } = target;
     if (ids.includes(messageId) || keeper.rowOf(messageId)) {
       handled.add(target);
+      setIsOnTheWay(false);
       keeper.toMessage(messageId, words);
       // By then it is drawn.
       requestAnimationFrame(() => markRow(keeper, target));
     } else if (hasOlder) {
       isLoading.current = true;
+      setIsOnTheWay(true);
       void loadOlder().then((outcome) => {
         isLoading.current = false;
         if (outcome === "failed") handled.add(target);
-        else if (outcome === "came") follow();
+        if (outcome === "came") follow();
+        else setIsOnTheWay(false);
       });
-    } else if (ids.length > 0) handled.add(target);
+    } else if (ids.length > 0) {
+      handled.add(target);
+      setIsOnTheWay(false);
+    }
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a request may wait for
   useEffect(follow, [target, ids[0], hasOlder]);
+  return isOnTheWay;
 }

@@ -199,7 +199,9 @@ test("What grows above the line in the same frame as a scroll doesn't move the t
     }
     await frame();
     const { element, top } = readLine(list);
-    const above = element.closest("[data-index]")?.previousElementSibling as HTMLElement;
+    // The line may stand in the gap below the row before.
+    const before = element.closest("[data-index]")?.previousElementSibling;
+    const above = before?.previousElementSibling as HTMLElement;
     above.style.height = `${height}px`;
     await stage.scrollBy(-20);
     expect(element.getBoundingClientRect().top - top).toBeCloseTo(20, 0);

@@ -19,7 +19,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { ContextMenu, ContextMenuTrigger } from "../../design/menu.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useComposerFocusReturn } from "./focus-return.ts";
-import { JumpToLatestButton } from "./furniture.tsx";
+import { GoingToMessage, JumpToLatestButton } from "./furniture.tsx";
 import { useJump } from "./jump.ts";
 import { MessageKeyBar } from "./key-bar.tsx";
 import { useMessageListKeyboard } from "./list-keyboard.ts";
@@ -125,7 +125,7 @@ export function MessageTimeline({
   const drawn = ids.slice(from, to);
 
   const older = useOlderPages({ firstId: ids[0], firstDrawn: from, hasOlder, onLoadOlder });
-  useJump({ keeper, target, ids, hasOlder, loadOlder: older.load });
+  const isJumping = useJump({ keeper, target, ids, hasOlder, loadOlder: older.load });
   const isBusy = useCallback(
     () => keeper.getReading().at === "end" || older.isLoading(),
     [keeper, older.isLoading],
@@ -277,6 +277,7 @@ export function MessageTimeline({
         aria-hidden="true"
         className="pointer-events-none absolute inset-x-0 top-0 h-5 bg-linear-to-b from-background to-transparent"
       />
+      {isJumping && <GoingToMessage />}
       {isFarUp && (
         <div className="absolute inset-x-0 bottom-3 flex justify-center">
           <JumpToLatestButton unreadCount={newBelow} onClick={goToEnd} />

@@ -235,6 +235,7 @@ export const desktopEnglish = {
   "desktop.message.attachment_svg": "Vector image · {size}",
   "desktop.message.attachment_web": "Interactive web page · {size}",
   "desktop.message.copy": "Copy",
+  "desktop.message.going": "Going to the message…",
   "desktop.message.list": "Messages",
   "desktop.message.open_thread": "Reply in thread",
   "desktop.message.open_thread_window": "Open Thread in New Window",

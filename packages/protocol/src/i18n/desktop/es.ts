@@ -240,6 +240,7 @@ export const spanish: DesktopTranslation = {
   "desktop.message.attachment_svg": "Imagen vectorial · {size}",
   "desktop.message.attachment_web": "Página web interactiva · {size}",
   "desktop.message.copy": "Copiar",
+  "desktop.message.going": "Yendo al mensaje…",
   "desktop.message.list": "Mensajes",
   "desktop.message.open_thread": "Responder en un hilo",
   "desktop.message.open_thread_window": "Abrir hilo en una ventana nueva",

@@ -242,6 +242,7 @@ export const japanese: DesktopTranslation = {
   "desktop.message.attachment_svg": "ベクター画像 · {size}",
   "desktop.message.attachment_web": "インタラクティブなウェブページ · {size}",
   "desktop.message.copy": "コピー",
+  "desktop.message.going": "メッセージに移動しています…",
   "desktop.message.list": "メッセージ",
   "desktop.message.open_thread": "スレッドで返信",
   "desktop.message.open_thread_window": "スレッドを新しいウィンドウで開く",

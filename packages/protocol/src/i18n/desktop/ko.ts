@@ -234,6 +234,7 @@ export const korean: DesktopTranslation = {
   "desktop.message.attachment_svg": "벡터 이미지 · {size}",
   "desktop.message.attachment_web": "대화형 웹 페이지 · {size}",
   "desktop.message.copy": "복사",
+  "desktop.message.going": "메시지로 이동하는 중…",
   "desktop.message.list": "메시지",
   "desktop.message.open_thread": "스레드에서 답장",
   "desktop.message.open_thread_window": "새 창에서 스레드 열기",

@@ -242,6 +242,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.attachment_svg": "Imagem vetorial · {size}",
   "desktop.message.attachment_web": "Página web interativa · {size}",
   "desktop.message.copy": "Copiar",
+  "desktop.message.going": "Indo para a mensagem…",
   "desktop.message.list": "Mensagens",
   "desktop.message.open_thread": "Responder no tópico",
   "desktop.message.open_thread_window": "Abrir tópico em nova janela",

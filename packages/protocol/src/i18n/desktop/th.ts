@@ -227,6 +227,7 @@ export const thai: DesktopTranslation = {
   "desktop.message.attachment_svg": "ภาพเวกเตอร์ · {size}",
   "desktop.message.attachment_web": "หน้าเว็บแบบโต้ตอบ · {size}",
   "desktop.message.copy": "คัดลอก",
+  "desktop.message.going": "กำลังไปยังข้อความ…",
   "desktop.message.list": "ข้อความ",
   "desktop.message.open_thread": "ตอบกลับในเธรด",
   "desktop.message.open_thread_window": "เปิดเธรดในหน้าต่างใหม่",

@@ -223,6 +223,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.message.attachment_svg": "矢量图 · {size}",
   "desktop.message.attachment_web": "交互式网页 · {size}",
   "desktop.message.copy": "复制",
+  "desktop.message.going": "正在转到该消息…",
   "desktop.message.list": "消息",
   "desktop.message.open_thread": "开话题",
   "desktop.message.open_thread_window": "在新窗口中打开话题",

@@ -224,6 +224,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.message.attachment_svg": "向量圖 · {size}",
   "desktop.message.attachment_web": "互動式網頁 · {size}",
   "desktop.message.copy": "複製",
+  "desktop.message.going": "正在前往該訊息…",
   "desktop.message.list": "訊息",
   "desktop.message.open_thread": "開話題",
   "desktop.message.open_thread_window": "在新視窗中開啟話題",
