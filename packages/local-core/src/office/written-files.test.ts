@@ -18,6 +18,8 @@ async function read(kind: DocumentKind, bytes: Uint8Array): Promise<string> {
 
 const partOf = (bytes: Uint8Array, name: string) => strFromU8(unzipSync(bytes)[name]!);
 
+const gif = Buffer.from("R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=", "base64");
+
 test("all that Markdown says arrives in a document", async () => {
   const markdown = `# Offer
 Acme Inc.
@@ -36,9 +38,11 @@ Area is x**2 + y**2, see [our **page**](https://example.com/?a=1&b=2).\uFFFE
 
 > Quoted
 
-![Logo](https://example.com/a.png)`;
-  const { bytes, leftOut } = await textDocument({ ...common, title: "Offer", markdown });
-  expect(leftOut).toEqual(["Pictures are left out."]);
+![Our logo](our logo.gif) and ![another](https://example.com/a.png)`;
+  const pictures = { "our logo.gif": gif };
+  const asked = { ...common, title: "Offer", markdown, pictures };
+  const { bytes, leftOut } = await textDocument(asked);
+  expect(leftOut).toEqual([expect.stringContaining("https://example.com/a.png is left out")]);
   const text = await read("text", bytes);
   for (const expected of [
     "# Offer\n\nAcme Inc.  \n1 Main Street",
@@ -47,11 +51,12 @@ Area is x**2 + y**2, see [our **page**](https://example.com/?a=1&b=2).\uFFFE
     "3. Third\n\n- Inside\n\n  1. Deeper",
     "| Oak tall | $5 |  |",
     "Quoted",
-    "Logo",
+    "another",
   ])
     expect(text).toContain(expected);
   const xml = partOf(bytes, "word/document.xml");
   expect(xml).toContain("<w:tblHeader/>");
+  expect(xml).toContain('descr="Our logo"');
   expect(xml).not.toContain("\uFFFE");
 });
 

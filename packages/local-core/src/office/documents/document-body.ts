@@ -21,6 +21,7 @@ import { toString as textOf } from "mdast-util-to-string";
 import type { ReadMarkdown } from "../markdown.ts";
 import { startsRightToLeft, type TextLanguage } from "../text-language.ts";
 import { bulletList, colors, LIST_INDENT, numberedList } from "./document-look.ts";
+import type { DocumentPicture } from "./document-pictures.ts";
 import { fittedTable } from "./document-table.ts";
 import { type Surroundings, textRuns } from "./document-text.ts";
 
@@ -54,6 +55,7 @@ export class DocumentBody {
   readonly notes = new Map<string, readonly Paragraph[]>();
   readonly leftOut = new Set<string>();
   readonly #read: ReadMarkdown;
+  readonly #pictures: ReadonlyMap<string, DocumentPicture>;
   readonly #language: TextLanguage;
   readonly #room: number;
   readonly #wideRoom: number;
@@ -63,8 +65,15 @@ export class DocumentBody {
   #topLevel = 1;
   #lists = 0;
 
-  constructor(read: ReadMarkdown, language: TextLanguage, room: number, wideRoom: number) {
+  constructor(
+    read: ReadMarkdown,
+    pictures: ReadonlyMap<string, DocumentPicture>,
+    language: TextLanguage,
+    room: number,
+    wideRoom: number,
+  ) {
     this.#read = read;
+    this.#pictures = pictures;
     this.#language = language;
     this.#room = room;
     this.#wideRoom = wideRoom;
@@ -130,6 +139,7 @@ export class DocumentBody {
     return {
       read: this.#read,
       isRightToLeft: this.#isRightToLeft(text),
+      pictures: this.#pictures,
       addresses: this.#addresses,
       noteNumber: (name) => this.#noteNumbers.get(name),
       leaveOut: (what) => this.leftOut.add(what),

@@ -56,11 +56,11 @@ export function documentStyles({
     default: {
       document: {
         run: { font, size: 22, color: colors.ink, language },
-        paragraph: { spacing: { after: 140, line: 288 } },
+        paragraph: { spacing: { after: 140, line: 288, lineRule: "auto" } },
       },
       title: {
         run: { size: 52, bold: true, color: colors.ink },
-        paragraph: { spacing: { after: 40, line: 252 }, keepNext: true },
+        paragraph: { spacing: { after: 40, line: 252, lineRule: "auto" }, keepNext: true },
       },
       heading1: heading(30, 320, 100),
       heading2: heading(25, 260, 80),
@@ -69,7 +69,10 @@ export function documentStyles({
       heading5: heading(22, 160, 40),
       heading6: heading(22, 160, 40),
       hyperlink: { run: { color: colors.accent, underline: {} } },
-      footnoteText: { run: { size: 18 }, paragraph: { spacing: { after: 40, line: 240 } } },
+      footnoteText: {
+        run: { size: 18 },
+        paragraph: { spacing: { after: 40, line: 240, lineRule: "auto" } },
+      },
     },
     paragraphStyles: [
       style("Subtitle", "Subtitle", {
@@ -91,13 +94,13 @@ export function documentStyles({
       style("Code", "Code", {
         run: { font: codeFont, size: 19, noProof: true },
         paragraph: {
-          spacing: { after: 0, line: 252 },
+          spacing: { after: 0, line: 252, lineRule: "auto" },
           shading: { type: "clear", color: "auto", fill: colors.code },
         },
       }),
       style("TableText", "Table Text", {
         run: { size: 20 },
-        paragraph: { spacing: { before: 60, after: 60, line: 252 } },
+        paragraph: { spacing: { before: 60, after: 60, line: 252, lineRule: "auto" } },
       }),
       style("AfterTable", "After Table", {
         run: { size: 8 },

@@ -11,6 +11,7 @@ import type { PhrasingContent } from "mdast";
 import { isCalculation, type ReadMarkdown } from "../markdown.ts";
 import { textWidth } from "../text-width.ts";
 import { codeFont, colors } from "./document-look.ts";
+import { type DocumentPicture, pictureRun } from "./document-pictures.ts";
 
 type Look = Omit<IRunOptions, "children" | "text" | "break">;
 
@@ -20,6 +21,8 @@ const WRAPPED_AT = 60;
 export interface Surroundings {
   readonly read: ReadMarkdown;
   readonly isRightToLeft: boolean;
+  /** By their addresses. */
+  readonly pictures: ReadonlyMap<string, DocumentPicture>;
   /** Of links that are written apart from their words. */
   readonly addresses: ReadonlyMap<string, string>;
   /** Gives the number of a note. */
@@ -55,9 +58,15 @@ export function textRuns(
       case "linkReference":
         return linked(around.addresses.get(node.identifier) ?? "", inner, around);
       case "image":
-      case "imageReference":
-        around.leaveOut("Pictures are left out.");
+      case "imageReference": {
+        const address = node.type === "image" ? node.url : around.addresses.get(node.identifier);
+        const picture = around.pictures.get(address ?? "");
+        if (picture) return [pictureRun(picture, node.alt ?? "")];
+        around.leaveOut(
+          `The picture ${address} is left out: only PNG, JPEG and GIF files that were attached here can stand in a document.`,
+        );
         return node.alt ? lines(`[${node.alt}]`, { ...current, italics: true }, around) : [];
+      }
       case "footnoteReference": {
         const number = around.noteNumber(node.identifier);
         return number === undefined ? [] : [new FootnoteReferenceRun(number)];

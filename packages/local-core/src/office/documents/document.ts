@@ -14,16 +14,20 @@ import {
 import type { RootContent } from "mdast";
 import { toString as textOf } from "mdast-util-to-string";
 import { plainTitle, readMarkdown } from "../markdown.ts";
+import { withPictureNames } from "../picture-names.ts";
 import { startsRightToLeft, textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import { DocumentBody } from "./document-body.ts";
 import { documentStyles, MARGIN, pageSizes } from "./document-look.ts";
+import { readPictures } from "./document-pictures.ts";
 
 export interface TextDocument {
   readonly title: string;
   readonly subtitle: string;
   readonly markdown: string;
+  /** By the addresses that the text gives them. */
+  readonly pictures?: Readonly<Record<string, Uint8Array>>;
   readonly author: string;
   /** As in "de"; "" leaves it to the text. */
   readonly language: string;
@@ -32,14 +36,15 @@ export interface TextDocument {
 
 export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
   const title = plainTitle(writable(wanted.title));
-  const read = readMarkdown(writable(wanted.markdown));
+  const read = readMarkdown(withPictureNames(writable(wanted.markdown)));
   const language = textLanguage(
     wanted.language,
     `${title} ${wanted.markdown}`,
     wanted.personLanguages,
   );
   const { width, height } = pageSizes[language.paper];
-  const body = new DocumentBody(read, language, width - 2 * MARGIN, height - 2 * MARGIN);
+  const pictures = await readPictures(wanted.pictures ?? {});
+  const body = new DocumentBody(read, pictures, language, width - 2 * MARGIN, height - 2 * MARGIN);
   body.add(withoutTitle(read.tree.children, title));
   const first = wanted.subtitle.trim()
     ? [line(title, "Title"), line(writable(wanted.subtitle), "Subtitle")]

@@ -30,9 +30,15 @@ export async function* pdfWords(bytes: Uint8Array): AsyncGenerator<string> {
 async function openReader() {
   const surroundings = globalThis as Record<string, unknown>;
   for (const name of ["DOMMatrix", "Path2D", "ImageData"]) surroundings[name] ??= class {};
-  const worker = await import("pdfjs-dist/legacy/build/pdf.worker.mjs");
-  surroundings.pdfjsWorker ??= worker;
-  return import("pdfjs-dist/legacy/build/pdf.mjs");
+  surroundings.pdfjsWorker ??= await import("pdfjs-dist/legacy/build/pdf.worker.mjs");
+  // It misses a program to draw with, and says so on each start.
+  const { warn } = console;
+  console.warn = () => undefined;
+  try {
+    return await import("pdfjs-dist/legacy/build/pdf.mjs");
+  } finally {
+    console.warn = warn;
+  }
 }
 
 function linesOf(items: readonly TextItem[]): string {

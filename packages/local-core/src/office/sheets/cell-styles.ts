@@ -8,6 +8,8 @@ export interface CellStyle {
   readonly font: "plain" | "bold" | "link" | "header";
   readonly side: "left" | "center" | "right";
   readonly isWrapped?: boolean;
+  /** Its row has several lines, which are read from the first on. */
+  readonly isTall?: boolean;
   /** The first of the lines that sum up stands below a rule. */
   readonly line: "row" | "total" | "none";
 }
@@ -46,11 +48,11 @@ export class CellStyles {
     return index;
   }
 
-  #xmlOf({ look, font, side, line, isWrapped }: CellStyle): string {
+  #xmlOf({ look, font, side, line, isWrapped, isTall }: CellStyle): string {
     const isHeader = font === "header";
     const alignment = [
       `horizontal="${side}"`,
-      `vertical="${isHeader ? "center" : "top"}"`,
+      `vertical="${isTall ? "top" : "center"}"`,
       ...(isWrapped ? ['wrapText="1"'] : []),
       ...(side === "center" ? [] : ['indent="1"']),
     ].join(" ");

@@ -120,6 +120,8 @@ function linesOf(text: string, width: number): number {
   return lines.reduce((sum, count) => sum + Math.max(1, count), 0);
 }
 
+type RowLook = Pick<CellStyle, "line" | "isTall">;
+
 function rowsXml(
   { columns, rows, totals }: Sheet,
   widths: readonly number[],
@@ -129,18 +131,18 @@ function rowsXml(
   const sides = columns.map((_, column) => sideOf(rows.map((cells) => cells[column] ?? null)));
   const linesIn = (text: string, column: number) => linesOf(text, (widths[column] ?? 9) - 3);
 
-  const cellXml = (cell: Cell, column: number, row: number, line: CellStyle["line"]) => {
+  const cellXml = (cell: Cell, column: number, row: number, around: RowLook) => {
     const { value, formula, link, look = columns[column]?.look ?? 0 } = partsOf(cell);
     const place = `${columnName(column)}${row}`;
     if (link !== undefined && links.length < MOST_LINKS) links.push({ place, address: link });
     const isText = typeof value === "string";
     const style = styles.indexOf({
       look: isText ? 0 : look,
-      font: link === undefined ? (line === "row" ? "plain" : "bold") : "link",
+      font: link === undefined ? (around.line === "row" ? "plain" : "bold") : "link",
       // Beside numbers of the same style, some programs show truths as 1 and 0.
       side: typeof value === "boolean" ? "center" : (sides[column] ?? "left"),
       ...(isText && { isWrapped: true }),
-      line,
+      ...around,
     });
     const head = `<c r="${place}" s="${style}"`;
     if (formula !== undefined) {
@@ -180,7 +182,8 @@ function rowsXml(
     }, 1);
     // No row is taller than this.
     const height = Math.min(409, Math.max(ROW_HEIGHT, lines * LINE_HEIGHT + 3));
-    const written = columns.map((_, column) => cellXml(cells[column] ?? null, column, row, line));
+    const around: RowLook = { line, ...(lines > 1 && { isTall: true }) };
+    const written = columns.map((_, column) => cellXml(cells[column] ?? null, column, row, around));
     return `<row r="${row}" ht="${height}">${written.join("")}</row>`;
   });
   const height = Math.min(409, 7 + headerLines * LINE_HEIGHT);

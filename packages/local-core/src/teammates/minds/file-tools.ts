@@ -5,6 +5,7 @@ import type { Tool } from "@orvane/model-servers";
 import type { WritingTask } from "../../office/office-task.ts";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../../office/office-types.ts";
 import { writeFile } from "../../office/office-work.ts";
+import { picturesNamedIn } from "../../office/picture-names.ts";
 import type { AskedColumn, AskedSheet } from "../../office/sheets/asked-sheet.ts";
 import type { CellValue } from "../../office/sheets/sheet.ts";
 import type { AskedSlides } from "../../office/slides/asked-slides.ts";
@@ -14,6 +15,8 @@ export interface Writer {
   /** The teammate's name. */
   readonly author: string;
   readonly personLanguages: readonly string[];
+  /** One that was attached in this conversation. */
+  pictureNamed(name: string): Promise<Uint8Array | undefined>;
   /** Attaches the file, and says under which name. */
   keep(title: string, extension: string, mimeType: string, bytes: Uint8Array): string;
 }
@@ -48,7 +51,7 @@ export function fileTools(writer: Writer): Tool[] {
     {
       name: "make_document",
       description:
-        "Writes a text document (.docx) from Markdown: headings, lists, tables, links, quotations and code.",
+        "Writes a text document (.docx) from Markdown: headings, lists, tables, links, quotations and code. Pictures that were attached here can stand in it: ![Logo](logo.png).",
       parameters: record(
         { title, subtitle: text(), language, markdown: text("The whole text, without the title") },
         "title",
@@ -58,7 +61,8 @@ export function fileTools(writer: Writer): Tool[] {
       run: async (input) => {
         const markdown = wordsFrom(input.markdown);
         if (markdown.trim() === "") throw new Error('"markdown" is empty: it holds the whole text');
-        const asked = { ...common(input), markdown };
+        const pictures = await picturesIn(markdown, writer);
+        const asked = { ...common(input), markdown, pictures };
         const remarks = unknownParts(input, ["title", "subtitle", "language", "markdown"]);
         return write({ kind: "document", asked }, ".docx", DOCUMENT_TYPE, remarks);
       },
@@ -123,6 +127,30 @@ export function fileTools(writer: Writer): Tool[] {
       },
     },
   ];
+}
+
+const MOST_PICTURES = 20;
+
+/** Some write names as addresses, with "%20" for a space. */
+function unescaped(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
+}
+
+/** By the addresses that the text gives them. */
+async function picturesIn(
+  markdown: string,
+  { pictureNamed }: Writer,
+): Promise<Readonly<Record<string, Uint8Array>>> {
+  const pictures: Record<string, Uint8Array> = {};
+  for (const address of picturesNamedIn(markdown).slice(0, MOST_PICTURES)) {
+    const bytes = (await pictureNamed(address)) ?? (await pictureNamed(unescaped(address)));
+    if (bytes) pictures[address] = bytes;
+  }
+  return pictures;
 }
 
 /** Lists of texts are paragraphs. */

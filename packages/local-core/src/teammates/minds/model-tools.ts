@@ -10,12 +10,11 @@ import type { LocalPrograms } from "../../computer/programs.ts";
 import { runCommand, writeWhole } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
-import type { FileRow } from "../../store/rows.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import type { TeammateTools } from "../tools.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
-import { wordsOfFile } from "./attached-words.ts";
+import { attachedPicture, readingAttachments } from "./attachments.ts";
 import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
@@ -47,6 +46,7 @@ export class ModelTools {
     this.made = new MadeThings(task.place.conversation.kind === "group", {
       author: task.agent.callsign,
       personLanguages: core.config.systemLanguages,
+      pictureNamed: (name) => attachedPicture(core, task, name),
     });
   }
 
@@ -55,7 +55,7 @@ export class ModelTools {
     const shown = [...made.tools(), ...handingOn(this.#core, this.#task, made)];
     const others = [
       this.#search(),
-      this.#attachment(),
+      readingAttachments(this.#core, this.#task),
       ...memoryTools(this.#core, this.#task),
       scheduling(this.#core, this.#task, made),
       ...this.#acting(),
@@ -108,24 +108,6 @@ export class ModelTools {
         };
         const hits = findMessages(store, askerOf(store, this.#task) ?? "", wanted);
         return hits.length > 0 ? JSON.stringify(hits) : "Nothing was found.";
-      },
-    };
-  }
-
-  #attachment(): Tool {
-    const { store } = this.#core;
-    return {
-      name: "read_attachment",
-      description: "Reads a file that was attached earlier in this conversation.",
-      parameters: record({ name: text() }, "name"),
-      run: async ({ name }) => {
-        const file = store.get<FileRow>(
-          `SELECT * FROM files WHERE conversation_id = ? AND name = ?
-           ORDER BY created_at DESC LIMIT 1`,
-          this.#task.place.conversation.id,
-          String(name),
-        );
-        return file ? wordsOfFile(this.#core, file) : "There is no file with this name here.";
       },
     };
   }
