@@ -252,9 +252,10 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   await core.call("PATCH", path, { enabled: true });
   // The machine slept over it.
   vi.setSystemTime((task?.next_run_at ?? 0) + 1000);
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(70_000);
   vi.setSystemTime((task?.next_run_at ?? 0) + 8 * 24 * 3_600_000);
   core.core.powerChanged(true);
+  vi.advanceTimersByTime(10_000);
   vi.useRealTimers();
   expect((await tasks())[0]?.run_count).toBe(4);
 });

@@ -55,6 +55,8 @@ const PREVIEW_LENGTH = 300;
 const RETRY_MS = 60_000;
 /** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
 const LONGEST_WAIT_MS = 60_000;
+/** Whoever comes back may be in another time zone: their application tells in a moment. */
+const ARRIVAL_MS = 10_000;
 /** From here on, it is said when it was due. */
 const LATE_MS = 2 * 60_000;
 
@@ -72,6 +74,7 @@ interface Needs {
 export class ScheduledTasks {
   readonly #core: CoreWith<Needs>;
   #timer: NodeJS.Timeout | undefined;
+  #lookedAt = Date.now();
 
   constructor(core: CoreWith<Needs>) {
     this.#core = core;
@@ -84,7 +87,9 @@ export class ScheduledTasks {
     // The computer may have travelled while the application was closed.
     if (!core.config.isShared)
       core.change((changes) => this.moveComputer(localTimeZone(), changes));
-    this.#leaveOutMissed(Date.now());
+    const now = Date.now();
+    this.#correct(now);
+    this.#leaveOutMissed(now);
     this.#wait();
   }
 
@@ -108,7 +113,7 @@ export class ScheduledTasks {
 
   #leaveOutMissed(now: number): void {
     const { store } = this.#core;
-    for (const task of this.#waiting()) {
+    for (const task of this.#dueBy(now)) {
       const due = dueTime(task, now);
       if (due === null || isWorthMakingUp(task, due, now)) continue;
       store.run(
@@ -120,12 +125,16 @@ export class ScheduledTasks {
     }
   }
 
-  #waiting(): readonly TaskRow[] {
-    return this.#core.store.all<TaskRow>("SELECT * FROM scheduled_tasks WHERE enabled = 1");
+  #dueBy(now: number): readonly TaskRow[] {
+    return this.#core.store.all<TaskRow>(
+      "SELECT * FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at",
+      now,
+    );
   }
 
   #correct(now: number): void {
-    for (const task of this.#waiting()) {
+    const { store } = this.#core;
+    for (const task of store.all<TaskRow>("SELECT * FROM scheduled_tasks WHERE enabled = 1")) {
       const next = corrected(task, now);
       if (next !== task.next_run_at) this.#plan(task.id, next);
     }
@@ -230,6 +239,7 @@ export class ScheduledTasks {
 
   #wait(): void {
     clearTimeout(this.#timer);
+    this.#lookedAt = Date.now();
     const next = this.#core.store.value<number | null>(
       "SELECT min(next_run_at) FROM scheduled_tasks WHERE enabled = 1",
     );
@@ -246,12 +256,16 @@ export class ScheduledTasks {
 
   #runDue(): void {
     const now = Date.now();
-    this.#core.attempt(() => this.#correct(now));
-    const due = this.#waiting()
-      .map((task) => ({ id: task.id, at: dueTime(task, now) }))
-      .filter((one): one is { id: string; at: number } => one.at !== null)
-      .sort((left, right) => left.at - right.at);
-    const haveRun = due.map(({ id, at }) => this.#core.attempt(() => this.run(id, at)));
+    const passed = now - this.#lookedAt;
+    this.#lookedAt = now;
+    if (passed > 2 * LONGEST_WAIT_MS) {
+      this.#timer = setTimeout(() => this.#runDue(), ARRIVAL_MS).unref();
+      return;
+    }
+    if (passed < 0) this.#core.attempt(() => this.#correct(now));
+    const haveRun = this.#dueBy(now).map((task) =>
+      this.#core.attempt(() => this.run(task.id, dueTime(task, now) ?? now)),
+    );
     if (haveRun.every(Boolean)) this.#wait();
     else this.#timer = setTimeout(() => this.#runDue(), RETRY_MS).unref();
   }
