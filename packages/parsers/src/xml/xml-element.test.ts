@@ -54,3 +54,10 @@ test("refuses a tree that outgrows its memory", () => {
   expect(() => parse(`<r>${"<a/>".repeat(1000)}</r>`, limits)).toThrow("xml-context:bytes");
   expect(childrenOf(parse(`<r>${"<a/>".repeat(100)}</r>`, limits), "a")).toHaveLength(100);
 });
+
+test("refuses a tag of too many attributes before it ends", () => {
+  const attributes = Array.from({ length: 100 }, (_, index) => `a${index}=""`).join(" ");
+  const limits = { ...xmlLimits(), maxEventBytes: 5000 };
+  expect(() => parse(`<r ${attributes} `, limits)).toThrow("xml-event:bytes");
+  expect(parse(`<r ${attributes}/>`).attributes.size).toBe(100);
+});

@@ -109,6 +109,7 @@ class TreeReader {
   readonly #open: OpenElement[] = [];
   /** Of the tag that is being read; their namespaces are known once it ends. */
   #tagAttributes: SaxesAttributeNS[] = [];
+  #tagBytes = 0;
   /** By namespace and local name: a tree is full of equal names, which become one string each. */
   readonly #names = new Map<string, Map<string, string>>();
   #root: XmlElement | undefined;
@@ -128,7 +129,7 @@ class TreeReader {
     this.#parser.on("doctype", () => {
       throw new Error(`${part} declares a document type, which no part may do`);
     });
-    this.#parser.on("attribute", (attribute) => this.#tagAttributes.push(attribute));
+    this.#parser.on("attribute", (attribute) => this.#addAttribute(attribute));
     this.#parser.on("opentag", (tag) => this.#openElement(tag));
     this.#parser.on("closetag", () => this.#closeElement());
     this.#parser.on("text", (text) => this.#addText(text));
@@ -145,21 +146,27 @@ class TreeReader {
     return this.#root;
   }
 
+  /** Counted while the tag is read: one with millions of them takes minutes to end. */
+  #addAttribute(attribute: SaxesAttributeNS): void {
+    this.#tagAttributes.push(attribute);
+    this.#tagBytes += ELEMENT_BYTES + 2 * attribute.value.length;
+    this.#checkEvent(this.#tagBytes);
+  }
+
   #openElement(tag: SaxesTagNS): void {
     const { maxDepth } = this.#limits;
     if (this.#open.length >= maxDepth) {
       throw new ParserLimitError("xml-tree:depth", maxDepth, this.#open.length + 1, this.#part);
     }
-    let size = ELEMENT_BYTES;
     let attributes: Map<string, string> | undefined;
     for (const { name, uri, local, value } of this.#tagAttributes) {
       if (name.startsWith("xmlns")) continue;
       attributes ??= new Map();
       attributes.set(this.#canonicalName(uri, local), value);
-      size += ELEMENT_BYTES + 2 * value.length;
     }
+    this.#charge(ELEMENT_BYTES + this.#tagBytes);
     this.#tagAttributes = [];
-    this.#charge(size);
+    this.#tagBytes = 0;
     const name = this.#canonicalName(tag.uri, tag.local);
     this.#open.push({
       name,
@@ -205,11 +212,15 @@ class TreeReader {
     } else parent.children.push(element);
   }
 
-  #charge(size: number): void {
-    const { maxEventBytes, maxTreeBytes } = this.#limits;
-    if (size > maxEventBytes) {
+  #checkEvent(size: number): void {
+    const { maxEventBytes } = this.#limits;
+    if (size > maxEventBytes)
       throw new ParserLimitError("xml-event:bytes", maxEventBytes, size, this.#part);
-    }
+  }
+
+  #charge(size: number): void {
+    const { maxTreeBytes } = this.#limits;
+    this.#checkEvent(size);
     this.#treeBytes += size;
     if (this.#treeBytes > maxTreeBytes) {
       throw new ParserLimitError("xml-context:bytes", maxTreeBytes, this.#treeBytes, this.#part);
