@@ -8,7 +8,7 @@ import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import { useOpenDetached } from "../data/open-conversation.ts";
-import { readStored, removeStored, writeStored } from "../data/stored.ts";
+import { useTyped } from "../data/unsaved.ts";
 import { useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
@@ -67,7 +67,6 @@ function useIsAnswered(workspaceId: string, sent: SentQuestion | null): boolean 
   );
 }
 
-const UNSENT = "orvane.quick-ask.unsent";
 const noAgent = { id: "", name: "", avatar: null };
 
 export function QuickAskWindow() {
@@ -79,12 +78,9 @@ export function QuickAskWindow() {
   const [chosen, setChosen] = useState<string>();
   const session = sessions.find(({ agent }) => agent.id === chosen) ?? sessions[0];
   const agent = session?.agent ?? noAgent;
-  const [text, setText] = useState(() => readStored(UNSENT) ?? "");
   // Some desktops can't hide the panel, so it closes meanwhile.
-  useEffect(() => {
-    if (text) writeStored(UNSENT, text);
-    else removeStored(UNSENT);
-  }, [text]);
+  const { typed, latest, type, forget } = useTyped<"question">("quick-ask");
+  const { question: text = "" } = typed;
   const [sent, setSent] = useState<SentQuestion | null>(null);
   const isAnswered = useIsAnswered(workspaceId, sent);
   const openDetached = useOpenDetached();
@@ -94,7 +90,6 @@ export function QuickAskWindow() {
     t("settings.chat.send_failed"),
   );
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
-  const sending = useRef(false);
   const field = useRef<HTMLTextAreaElement>(null);
   const focusField = useCallback(() => field.current?.focus(), []);
   // The panel is summoned to be typed into.
@@ -105,8 +100,10 @@ export function QuickAskWindow() {
 
   const send = async () => {
     const content = text.trim();
-    if (!content || !session || sending.current) return;
-    sending.current = true;
+    if (!content || !session) return;
+    // What is typed from here on is the next question.
+    forget();
+    focusField();
     const convStreamId: ConvStreamId = `session:${session.session_id}`;
     const at = Date.now();
     const result = await sendMessage({
@@ -116,13 +113,13 @@ export function QuickAskWindow() {
       entities: [],
       attachmentIds: [],
     });
-    sending.current = false;
-    focusField();
     if (result.ok) {
       setSent({ convStreamId, name: agent.name, avatar: agent.avatar, at });
-      // What was typed since stays.
-      setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
-    } else setSent(null);
+      return;
+    }
+    setSent(null);
+    const { question: since } = latest();
+    type({ question: since ? `${text}\n${since}` : text });
   };
   const read = () => {
     if (!sent) return;
@@ -161,7 +158,7 @@ export function QuickAskWindow() {
         aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
         placeholder={t("desktop.quick_ask.placeholder", { name: agent.name })}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => type({ question: event.target.value })}
         onKeyDown={onKeyDown}
         className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
       />

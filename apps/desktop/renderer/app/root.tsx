@@ -8,6 +8,7 @@ import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import type { EventReducer } from "../data/live-query.ts";
 import { readStored, writeStored } from "../data/stored.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
+import { forgetTypedExcept } from "../data/unsaved.ts";
 import { setWebOrigin } from "../data/web-origin.ts";
 import { canShow } from "../design/installed-fonts.ts";
 import { type Theme, ThemeProvider, useTheme } from "../design/theme.tsx";
@@ -157,6 +158,10 @@ function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
   usePanelEscape(surface === "quick-ask");
   useSavingMadeFiles();
   const { data, isLoading, error } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
+  const known = data?.accounts;
+  useEffect(() => {
+    if (known) forgetTypedExcept(known.map(({ account_key }) => account_key));
+  }, [known]);
   if (isLoading && !data) return <div className="h-screen bg-background" />;
   if (!data && error?.code === BRIDGE_MISSING) {
     return (

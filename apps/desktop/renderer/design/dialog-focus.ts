@@ -26,7 +26,9 @@ export function useDialogFocusReturn(
     }
   }
   return () => {
-    if (handedOff?.current) return false;
+    // Whoever writes already, in a conversation that has opened meanwhile, goes on.
+    const isWriting = document.activeElement?.matches("[data-composer]") === true;
+    if (handedOff?.current || isWriting) return false;
     const element = before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body)
       return element;

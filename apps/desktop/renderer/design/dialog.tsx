@@ -8,6 +8,7 @@ import {
   useEffect,
   useState,
 } from "react";
+import { useLatest } from "../data/latest.ts";
 import { useComponentText, useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
@@ -18,30 +19,41 @@ interface DialogProps extends Omit<Kit.Root.Props, "children"> {
   readonly children?: ReactNode;
 }
 
-/** What is written inside and not saved. */
-const UnsavedContext = createContext<Set<object>>(new Set());
+/** What is written inside and not saved, as the ways to throw it away. */
+const UnsavedContext = createContext<Set<() => void>>(new Set());
 
-/** While something is unsaved, a key or a click that closes the dialog around it asks first. */
-export function useUnsaved(isUnsaved: boolean): void {
+const nothingKept = () => undefined;
+
+/**
+ * While something is unsaved, a key or a click that closes the dialog around it asks first.
+ * What is kept beyond the dialog is forgotten when the person says so.
+ */
+export function useUnsaved(isUnsaved: boolean, forget: () => void = nothingKept): void {
   const unsaved = useContext(UnsavedContext);
+  const latest = useLatest(forget);
   useEffect(() => {
     if (!isUnsaved) return undefined;
-    const mark = {};
-    unsaved.add(mark);
-    return () => void unsaved.delete(mark);
-  }, [isUnsaved, unsaved]);
+    const discard = () => latest();
+    unsaved.add(discard);
+    return () => void unsaved.delete(discard);
+  }, [isUnsaved, unsaved, latest]);
 }
 
 const FinalFocusContext = createContext<Kit.Popup.Props["finalFocus"]>(undefined);
 
 export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
   const finalFocus = useDialogFocusReturn(props.open === true);
-  const [unsaved] = useState(() => new Set<object>());
+  const [unsaved] = useState(() => new Set<() => void>());
   const [close, setClose] = useState<() => void>();
+  // The question goes with its dialog, however that ends.
+  if (props.open === false && close) setClose(undefined);
   const change = (open: boolean, details: Kit.Root.ChangeEventDetails) => {
     if (open || unsaved.size === 0 || !isStray(details)) return onOpenChange?.(open, details);
     details.cancel();
-    return setClose(() => () => onOpenChange?.(false, details));
+    return setClose(() => () => {
+      for (const discard of unsaved) discard();
+      onOpenChange?.(false, details);
+    });
   };
   return (
     <Kit.Root onOpenChange={change} {...props}>
@@ -119,7 +131,7 @@ export function DialogContent({
       <Kit.Backdrop
         data-slot="dialog-overlay"
         forceRender
-        className="fixed inset-0 z-40 bg-black/35 transition-opacity duration-100 data-ending-style:opacity-0 data-starting-style:opacity-0"
+        className="fixed inset-0 z-50 bg-black/35 transition-opacity duration-100 data-ending-style:opacity-0 data-starting-style:opacity-0"
       />
       <Kit.Popup
         data-slot="dialog-content"

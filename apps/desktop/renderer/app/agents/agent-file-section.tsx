@@ -2,21 +2,19 @@
 // agents show a copy: their own file is read once somebody edits it.
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
-import type { RouteAnswer } from "@orvane/protocol/web-routes";
 import { ChevronRight } from "lucide-react";
 import { useId, useState } from "react";
-import { type QueryResult, useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { Textarea } from "../../design/input.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
+import { AgentFileEditor, useUnsavedFiles } from "./agent-file-editor.tsx";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";
 import { type IdentityPath, identityFiles } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
-
-const RESOURCE = "GET /api/app/agents/{id}/resources/{path...}";
 
 interface AgentFileSectionProps {
   readonly agent: AgentRecord;
@@ -32,10 +30,12 @@ export function AgentFileSection({ agent, assets, relPath, title, empty }: Agent
   const text = useAgentText();
   const id = useId();
   const [expanded, setExpanded] = useState(false);
-  const [isEditing, setIsEditing] = useState(false);
+  const { t } = useI18n();
+  const begun = useUnsavedFiles(agent.id)(relPath);
+  const [isEditing, setIsEditing] = useState(begun !== undefined);
   const isLocal = agent.runtime_kind === "local";
   const live = useApiQuery(
-    RESOURCE,
+    "GET /api/app/agents/{id}/resources/{path...}",
     { id: agent.id, path: relPath, workspaceId },
     { enabled: isLocal || isEditing },
   );
@@ -44,7 +44,11 @@ export function AgentFileSection({ agent, assets, relPath, title, empty }: Agent
   const content = live.data?.content ?? copy;
   const isReading = live.isLoading || (!isLocal && !assets);
   const summary =
-    isReading && !content ? text("page_reading") : firstParagraphSummary(content) || empty;
+    begun !== undefined
+      ? `${t("desktop.inbox.draft_prefix")}${firstParagraphSummary(begun)}`
+      : isReading && !content
+        ? text("page_reading")
+        : firstParagraphSummary(content) || empty;
   return (
     <li>
       <button
@@ -70,11 +74,11 @@ export function AgentFileSection({ agent, assets, relPath, title, empty }: Agent
       {expanded && (
         <div id={id} className="flex flex-col items-start gap-2 px-4 pb-4">
           {isEditing ? (
-            <InlineEditor
+            <AgentFileEditor
               agentId={agent.id}
               relPath={relPath}
-              title={title}
-              live={live}
+              label={title}
+              className="max-h-96 min-h-32"
               onDone={() => setIsEditing(false)}
             />
           ) : (
@@ -101,67 +105,4 @@ export function AgentFileSection({ agent, assets, relPath, title, empty }: Agent
       )}
     </li>
   );
-}
-
-interface InlineEditorProps {
-  readonly agentId: string;
-  readonly relPath: IdentityPath;
-  readonly title: string;
-  readonly live: QueryResult<RouteAnswer<typeof RESOURCE>>;
-  readonly onDone: () => void;
-}
-
-function InlineEditor({ agentId, relPath, title, live, onDone }: InlineEditorProps) {
-  const workspaceId = useWorkspaceId();
-  const text = useAgentText();
-  const { execute: put, pending: saving } = useCoreCommand(
-    "PUT /api/app/agents/{id}/resources/{path...}",
-    text("settings_files_save_failed"),
-  );
-  const [typed, setTyped] = useState<string>();
-  const cancel = (
-    <Button variant="outline" size="sm" disabled={saving} onClick={onDone}>
-      {text("settings_files_cancel")}
-    </Button>
-  );
-  if (!live.data) {
-    if (!live.isError) return <Skeleton className="h-32 w-full" />;
-    return (
-      <>
-        <p className="text-muted-foreground">{text("page_file_read_failed")}</p>
-        <div className="flex gap-2">
-          {cancel}
-          <Button size="sm" onClick={() => void live.refetch()}>
-            {text("create.runtime_retry")}
-          </Button>
-        </div>
-      </>
-    );
-  }
-  const content = typed ?? live.data.content;
-  const save = async () => {
-    if ((await put({ id: agentId, path: relPath, workspaceId, body: { content } })).ok) onDone();
-  };
-  return (
-    <>
-      <Textarea
-        ref={focusOnce}
-        aria-label={title}
-        disabled={saving}
-        value={content}
-        onChange={(event) => setTyped(event.target.value)}
-        className="max-h-96 min-h-32 font-mono text-ui"
-      />
-      <div className="flex gap-2 self-end">
-        {cancel}
-        <Button size="sm" loading={saving} onClick={() => void save()}>
-          {text("settings_files_save")}
-        </Button>
-      </div>
-    </>
-  );
-}
-
-function focusOnce(field: HTMLTextAreaElement | null): void {
-  field?.focus();
 }

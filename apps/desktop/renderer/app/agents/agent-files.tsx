@@ -1,16 +1,13 @@
-// The files of an agent's workspace: all of them in a list, and one in an editor.
+// The files of an agent's workspace: all of them in a list, or one in the editor.
 
 import { ChevronLeft, ChevronRight, Files, FileText, NotebookText } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
-import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
-import { useUnsaved } from "../../design/dialog.tsx";
-import { Textarea } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
-import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { AgentFileEditor, useUnsavedFiles } from "./agent-file-editor.tsx";
 import { identityFiles, isMemoryEntry } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
 import { ScriptedNote } from "./scripted-note.tsx";
@@ -28,12 +25,22 @@ export function AgentFilesPanel({ agentId }: { readonly agentId: string }) {
       {picked === undefined ? (
         <AgentFileList agentId={agentId} onPick={setPicked} />
       ) : (
-        <AgentFileEditor
-          key={picked}
-          agentId={agentId}
-          relPath={picked}
-          onBack={() => setPicked(undefined)}
-        />
+        <div className="flex flex-col gap-3">
+          <div className="flex items-center gap-2">
+            <Button variant="ghost" size="sm" onClick={() => setPicked(undefined)}>
+              <ChevronLeft /> {text("settings_files_all")}
+            </Button>
+            <span className="truncate font-mono text-xs">{picked}</span>
+          </div>
+          <AgentFileEditor
+            key={picked}
+            agentId={agentId}
+            relPath={picked}
+            label={picked}
+            className="max-h-[70vh] min-h-[50vh]"
+            onDone={() => setPicked(undefined)}
+          />
+        </div>
       )}
     </SettingsSection>
   );
@@ -51,25 +58,29 @@ function AgentFileList({ agentId, onPick }: AgentFileListProps) {
     id: agentId,
     workspaceId,
   });
+  const { t } = useI18n();
+  const unsaved = useUnsavedFiles(agentId);
+  const row = (path: string, help: string) => {
+    const begun = unsaved(path);
+    return (
+      <AgentFileRow
+        key={path}
+        path={path}
+        help={begun === undefined ? help : `${t("desktop.inbox.draft_prefix")}${begun}`}
+        onPick={onPick}
+      />
+    );
+  };
   const known = (isMemory: boolean) =>
     identityFiles
       .filter(({ path }) => path.startsWith("memory/") === isMemory)
-      .map(({ path, help }) => (
-        <AgentFileRow key={path} path={path} help={text(help)} onPick={onPick} />
-      ));
+      .map(({ path, help }) => row(path, text(help)));
   return (
     <div className="flex flex-col gap-5">
       <AgentFileGroup label={text("settings_files_group_identity")}>{known(false)}</AgentFileGroup>
       <AgentFileGroup label={text("settings_files_group_memory")}>
         {known(true)}
-        {(data?.entries ?? []).map((path) => (
-          <AgentFileRow
-            key={path}
-            path={path}
-            help={text("settings_files_help_entry")}
-            onPick={onPick}
-          />
-        ))}
+        {(data?.entries ?? []).map((path) => row(path, text("settings_files_help_entry")))}
         {isLoading && (
           <li className="px-3 py-2.5 text-muted-foreground text-xs">
             {text("settings_files_loading")}
@@ -119,100 +130,5 @@ function AgentFileRow({ path, help, onPick }: AgentFileRowProps) {
         <ChevronRight className="size-4 shrink-0 text-muted-foreground" />
       </button>
     </li>
-  );
-}
-
-interface AgentFileEditorProps {
-  readonly agentId: string;
-  readonly relPath: string;
-  readonly onBack: () => void;
-}
-
-function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
-  const workspaceId = useWorkspaceId();
-  const text = useAgentText();
-  const { t } = useI18n();
-  const file = { id: agentId, path: relPath, workspaceId };
-  const { data, isError } = useApiQuery("GET /api/app/agents/{id}/resources/{path...}", file);
-  const saving = useCoreCommand("PUT /api/app/agents/{id}/resources/{path...}", {
-    failed: text("settings_files_save_failed"),
-    shownHere: true,
-  });
-  const deleting = useCoreCommand("DELETE /api/app/agents/{id}/resources/{path...}", {
-    failed: text("settings_files_delete_failed"),
-    shownHere: true,
-  });
-  const busy = saving.pending || deleting.pending;
-  const problem = saving.problem ?? deleting.problem;
-  /** What was typed stays when the agent writes to the file meanwhile. */
-  const [typed, setTyped] = useState<string>();
-  const content = typed ?? data?.content ?? "";
-  useUnsaved(typed !== undefined && typed !== data?.content);
-  const [isDeleting, setIsDeleting] = useState(false);
-  const save = async () => {
-    deleting.reset();
-    if ((await saving.execute({ ...file, body: { content } })).ok) onBack();
-  };
-  const remove = async () => {
-    saving.reset();
-    const result = await deleting.execute(file);
-    if (result.ok) onBack();
-    return result;
-  };
-  return (
-    <div className="flex flex-col gap-3">
-      <div className="flex items-center gap-2">
-        <Button variant="ghost" size="sm" disabled={busy} onClick={onBack}>
-          <ChevronLeft /> {text("settings_files_all")}
-        </Button>
-        <span className="truncate font-mono text-xs">{relPath}</span>
-      </div>
-      {!data ? (
-        isError ? (
-          <p className="text-muted-foreground">{text("page_file_read_failed")}</p>
-        ) : (
-          <Skeleton className="h-[50vh]" />
-        )
-      ) : (
-        <Textarea
-          aria-label={relPath}
-          spellCheck={false}
-          disabled={busy}
-          value={content}
-          onChange={(event) => setTyped(event.target.value)}
-          className="max-h-[70vh] min-h-[50vh] font-mono text-ui"
-        />
-      )}
-      {problem && (
-        <p role="alert" className="text-destructive">
-          {problem}
-        </p>
-      )}
-      <div className="flex items-center gap-2">
-        <span className="grow text-muted-foreground text-xs tabular-nums">
-          {text("settings_files_chars", { count: content.length })}
-        </span>
-        {isMemoryEntry(relPath) && (
-          <Button variant="destructive" disabled={busy} onClick={() => setIsDeleting(true)}>
-            {text("settings_files_delete_log")}
-          </Button>
-        )}
-        <ConfirmDialog
-          open={isDeleting}
-          onOpenChange={setIsDeleting}
-          title={t("desktop.group.last_title", { name: relPath })}
-          body={t("desktop.agent.delete_log_body")}
-          cancelLabel={text("settings_files_cancel")}
-          confirmLabel={text("settings_files_delete_log")}
-          onConfirm={remove}
-        />
-        <Button variant="outline" disabled={busy} onClick={onBack}>
-          {text("settings_files_cancel")}
-        </Button>
-        <Button loading={busy} disabled={!data} onClick={() => void save()}>
-          {text("settings_files_save")}
-        </Button>
-      </div>
-    </div>
   );
 }

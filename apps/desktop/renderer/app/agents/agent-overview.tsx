@@ -7,6 +7,7 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Fact, Facts } from "../../design/settings.tsx";
 import type { PlainRestOf } from "../../i18n/provider.tsx";
+import { useUnsavedFiles } from "./agent-file-editor.tsx";
 import { AgentFileSection } from "./agent-file-section.tsx";
 import { AgentDangerZone } from "./danger-zone.tsx";
 import { MEMORY_INDEX } from "./identity-files.ts";
@@ -33,7 +34,8 @@ interface AgentOverviewProps {
 
 export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
   const text = useAgentText();
-  const [open, setOpen] = useState(false);
+  const unsaved = useUnsavedFiles(agent.id);
+  const [open, setOpen] = useState(() => texts.some(({ path }) => unsaved(path) !== undefined));
   if (!agent.can.edit) return null;
   const { modelLabel, budgetLabel, assets } = facts;
   return (

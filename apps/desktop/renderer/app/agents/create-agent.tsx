@@ -10,6 +10,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
+import { useTyped } from "../../data/unsaved.ts";
 import { useWorkspaceAgents } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
@@ -102,17 +103,18 @@ function CreateAgentForm({
   const [wanted, setWanted] = useState(noBinding);
   const [model, setModel] = useState<string | null>(null);
   const [thinkingLevel, setThinkingLevel] = useState<string | null>(null);
-  /** Undefined until somebody types: then the name follows the program. */
-  const [typedName, setTypedName] = useState<string>();
-  const [tagline, setTagline] = useState("");
-  const [description, setDescription] = useState("");
+  const { typed, type, forget } = useTyped<"name" | "tagline" | "description">("new-agent");
+  const { tagline = "", description = "" } = typed;
   const [submitting, setSubmitting] = useState(false);
   const [nameProblem, setNameProblem] = useState<string>();
   const nameField = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (nameProblem && !submitting) nameField.current?.focus();
   }, [nameProblem, submitting]);
-  useUnsaved([typedName, tagline, description].some((written) => written?.trim()));
+  useUnsaved(
+    Object.values(typed).some((written) => written.trim()),
+    forget,
+  );
 
   const whoMayAsk = useWhoMayAsk();
   const isLocal = kind === "local";
@@ -120,7 +122,8 @@ function CreateAgentForm({
   const binding = offeredBinding(wanted, runtimes);
   const runtime = runtimes.find((computer) => computer.id === binding.computerId);
   const program = runtime?.capabilities.agents.find((known) => known.id === binding.programId);
-  const name = typedName ?? (isLocal && program ? uniqueName(program.name, taken) : "");
+  // Until somebody types, the name follows the program.
+  const name = typed.name ?? (isLocal && program ? uniqueName(program.name, taken) : "");
   const modelId = resolveModelId(model, defaultModel);
   const isPlaced = !isLocal || Boolean(binding.programId && binding.modelId);
 
@@ -154,8 +157,10 @@ function CreateAgentForm({
         ...placement(),
       },
     });
-    if (result.ok) await onCreated(result.data.agent);
-    else if (result.error.code === "callsign_taken") setNameProblem(nameTaken);
+    if (result.ok) {
+      forget();
+      await onCreated(result.data.agent);
+    } else if (result.error.code === "callsign_taken") setNameProblem(nameTaken);
     else if (runtimeFailures.includes(result.error.code)) setWanted({ ...binding, programId: "" });
     setSubmitting(false);
   };
@@ -210,7 +215,7 @@ function CreateAgentForm({
             value={name}
             placeholder={text("create.name_placeholder")}
             onChange={(event) => {
-              setTypedName(event.target.value);
+              type({ name: event.target.value });
               setNameProblem(undefined);
             }}
           />
@@ -221,7 +226,7 @@ function CreateAgentForm({
             disabled={submitting}
             value={tagline}
             placeholder={text("create.tagline_placeholder")}
-            onChange={(event) => setTagline(event.target.value)}
+            onChange={(event) => type({ tagline: event.target.value })}
           />
         </Field>
         <Field label={text("field_description")} htmlFor={`${id}-description`}>
@@ -231,7 +236,7 @@ function CreateAgentForm({
             value={description}
             placeholder={text("create.description_placeholder")}
             className="text-ui"
-            onChange={(event) => setDescription(event.target.value)}
+            onChange={(event) => type({ description: event.target.value })}
           />
         </Field>
         {!isLocal && (
@@ -261,7 +266,7 @@ function CreateAgentForm({
             {creation.problem}
           </p>
         )}
-        <DialogClose render={<Button variant="outline" />} disabled={submitting}>
+        <DialogClose render={<Button variant="outline" />} disabled={submitting} onClick={forget}>
           {text("create.cancel")}
         </DialogClose>
         <Button type="submit" loading={submitting} disabled={!isPlaced}>

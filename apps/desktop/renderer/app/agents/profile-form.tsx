@@ -4,6 +4,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { type FormEvent, useId, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { type Typed, useTyped } from "../../data/unsaved.ts";
 import { Button } from "../../design/button.tsx";
 import { CopyId } from "../../design/copy-id.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
@@ -18,6 +19,8 @@ import { CloudModelSelect } from "./model-picker.tsx";
 import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
 import { draftOf, type ProfileDraft, profileChanges } from "./profile-changes.ts";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
+
+type TextField = "name" | "tagline" | "description";
 
 interface AgentProfileFormProps {
   readonly agent: AgentRecord;
@@ -36,14 +39,19 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
     shownHere: true,
   });
   const id = useId();
-  const [draft, setDraft] = useState(() => draftOf(agent));
-  const [saved, setSaved] = useState(draft);
+  const { typed, type, forget } = useTyped<TextField>(`agents/${agent.id}`);
+  const [saved, setSaved] = useState(() => draftOf(agent));
+  const [draft, setDraft] = useState(() => ({ ...saved, ...typed }));
   const { pending: saving } = update;
-  useUnsaved(JSON.stringify(draft) !== JSON.stringify(saved));
+  useUnsaved(JSON.stringify(draft) !== JSON.stringify(saved), forget);
   const [invalid, setInvalid] = useState("");
   const error = invalid || update.problem;
   const isLocal = agent.runtime_kind === "local";
   const set = (change: Partial<ProfileDraft>) => setDraft((known) => ({ ...known, ...change }));
+  const write = (change: Typed<TextField>) => {
+    set(change);
+    type(change);
+  };
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -58,6 +66,7 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
     // Another picture may have been chosen meanwhile.
     setDraft(({ avatar, avatarReady }) => ({ ...kept, avatar, avatarReady }));
     setSaved(kept);
+    forget();
     toast.success(text("profile_saved"));
     onSaved?.();
   };
@@ -68,7 +77,7 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
         value={draft[name]}
         required={name === "name"}
         disabled={saving}
-        onChange={(event) => set({ [name]: event.target.value })}
+        onChange={(event) => write({ [name]: event.target.value })}
       />
     </Field>
   );
@@ -102,7 +111,7 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
           value={draft.description}
           disabled={saving}
           className="text-ui"
-          onChange={(event) => set({ description: event.target.value })}
+          onChange={(event) => write({ description: event.target.value })}
         />
       </Field>
       {canManageSpending && !isLocal && (

@@ -3,6 +3,7 @@ import { Camera, Check, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { useTyped } from "../../data/unsaved.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
@@ -40,7 +41,8 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
   const toast = useToast();
   const id = useId();
   const saved = { name: me.name ?? "", image: me.avatar_url ?? "" };
-  const [name, setName] = useState(saved.name);
+  const { typed, type, forget } = useTyped<"name">("profile");
+  const name = typed.name ?? saved.name;
   const [image, setImage] = useState(saved.image);
   const { upload, isUploading } = usePictureUpload(workspaceId);
   const { execute: change, pending } = useCoreCommand(
@@ -48,14 +50,16 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     t("settings.account.profile.save_failed"),
   );
   const isDirty = name.trim() !== saved.name || image !== saved.image;
-  useUnsaved(isDirty);
+  useUnsaved(isDirty, forget);
   const isBusy = isUploading || pending;
   const text = useNamespacedT("settings.account.profile");
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!isDirty || !name.trim() || isBusy) return;
     const body = { name: name.trim(), image };
-    if ((await change({ workspaceId, body })).ok) toast.success(text("saved"));
+    if (!(await change({ workspaceId, body })).ok) return;
+    forget();
+    toast.success(text("saved"));
   };
   return (
     <form onSubmit={(event) => void save(event)} className="flex max-w-xl flex-col gap-5">
@@ -79,7 +83,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
           maxLength={100}
           autoComplete="name"
           placeholder={text("name_placeholder")}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => type({ name: event.target.value })}
         />
       </label>
       <div className="flex flex-col gap-1.5">
@@ -101,7 +105,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
             variant="ghost"
             disabled={isBusy}
             onClick={() => {
-              setName(saved.name);
+              forget();
               setImage(saved.image);
             }}
           >

@@ -21,6 +21,8 @@ export const desktopEnglish = {
     "Paste the invitation that you got. Without one, you sign in on this computer with another name.",
   "desktop.accounts.join_title": "Join another workspace",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
+  "desktop.agent.file_changed":
+    "The agent has changed this file since you began. Saving replaces what it wrote.",
   "desktop.agents.until_a_model":
     "This counts once a model answers. Until then, the answers were written beforehand.",
   "desktop.artifact.rerun": "Run again",
@@ -270,6 +272,7 @@ export const desktopEnglish = {
   "desktop.palette.key_open": "Open",
   "desktop.palette.key_search": "Search messages",
   "desktop.palette.kind_direct": "Direct",
+  "desktop.palette.members_words": "people colleagues team invite",
   "desktop.palette.new_placeholder": "New topic with an agent, or create…",
   "desktop.palette.new_topic_with": "New topic ({name})",
   "desktop.palette.no_results": "Nothing found for “{query}”",
@@ -277,6 +280,8 @@ export const desktopEnglish = {
   "desktop.palette.placeholder": "Jump to a chat or page, or run a command…",
   "desktop.palette.scheduled_words": "scheduled tasks reminders jobs alarm",
   "desktop.palette.search_messages_for": "Search messages for “{query}”",
+  "desktop.palette.settings_words":
+    "preferences theme dark light appearance language profile account",
   "desktop.palette.title": "Command palette",
   "desktop.preview.back_to_thread": "Back to thread",
   "desktop.preview.close": "Close preview",

@@ -20,6 +20,8 @@ export const spanish: DesktopTranslation = {
     "Pega la invitación que recibiste. Sin ella, inicias sesión en este equipo con otro nombre.",
   "desktop.accounts.join_title": "Unirse a otro espacio",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
+  "desktop.agent.file_changed":
+    "El agente ha cambiado este archivo desde que empezaste. Al guardar, se reemplaza lo que escribió.",
   "desktop.agents.until_a_model":
     "Esto cuenta en cuanto responda un modelo. Hasta entonces, las respuestas están escritas de antemano.",
   "desktop.artifact.rerun": "Ejecutar de nuevo",
@@ -274,6 +276,7 @@ export const spanish: DesktopTranslation = {
   "desktop.palette.key_open": "Abrir",
   "desktop.palette.key_search": "Buscar mensajes",
   "desktop.palette.kind_direct": "Directo",
+  "desktop.palette.members_words": "personas compañeros equipo invitar",
   "desktop.palette.new_placeholder": "Tema nuevo con un agente, o crear…",
   "desktop.palette.new_topic_with": "Tema nuevo ({name})",
   "desktop.palette.no_results": "No se encontró nada para «{query}»",
@@ -281,6 +284,8 @@ export const spanish: DesktopTranslation = {
   "desktop.palette.placeholder": "Ve a un chat o página, o ejecuta un comando…",
   "desktop.palette.scheduled_words": "tareas programadas recordatorios",
   "desktop.palette.search_messages_for": "Buscar «{query}» en los mensajes",
+  "desktop.palette.settings_words":
+    "preferencias tema oscuro claro apariencia idioma perfil cuenta",
   "desktop.palette.title": "Paleta de comandos",
   "desktop.preview.back_to_thread": "Volver al hilo",
   "desktop.preview.close": "Cerrar vista previa",

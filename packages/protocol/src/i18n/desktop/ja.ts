@@ -20,6 +20,8 @@ export const japanese: DesktopTranslation = {
     "受け取った招待を貼り付けてください。招待がない場合は、このコンピューターに別の名前でログインします。",
   "desktop.accounts.join_title": "別のスペースに参加",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
+  "desktop.agent.file_changed":
+    "書き始めたあとで、エージェントがこのファイルを変更しました。保存すると、その変更は置き換えられます。",
   "desktop.agents.until_a_model":
     "これはモデルが回答するようになると反映されます。それまでの回答は、あらかじめ書かれたものです。",
   "desktop.artifact.rerun": "もう一度実行",
@@ -277,6 +279,7 @@ export const japanese: DesktopTranslation = {
   "desktop.palette.key_open": "開く",
   "desktop.palette.key_search": "メッセージを検索",
   "desktop.palette.kind_direct": "ダイレクト",
+  "desktop.palette.members_words": "人 チーム 同僚 招待",
   "desktop.palette.new_placeholder": "エージェントと新しいトピックを始めるか、作成…",
   "desktop.palette.new_topic_with": "新しいトピック（{name}）",
   "desktop.palette.no_results": "「{query}」は見つかりませんでした",
@@ -284,6 +287,8 @@ export const japanese: DesktopTranslation = {
   "desktop.palette.placeholder": "チャットやページへ移動、またはコマンドを実行…",
   "desktop.palette.scheduled_words": "スケジュール リマインダー タスク 予定",
   "desktop.palette.search_messages_for": "「{query}」をメッセージから検索",
+  "desktop.palette.settings_words":
+    "環境設定 テーマ ダーク ライト 外観 言語 プロフィール アカウント",
   "desktop.palette.title": "コマンドパレット",
   "desktop.preview.back_to_thread": "スレッドに戻る",
   "desktop.preview.close": "プレビューを閉じる",

@@ -20,6 +20,8 @@ export const korean: DesktopTranslation = {
     "받은 초대를 붙여 넣으세요. 초대가 없으면 이 컴퓨터에 다른 이름으로 로그인해요.",
   "desktop.accounts.join_title": "다른 스페이스 참여",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
+  "desktop.agent.file_changed":
+    "작성을 시작한 뒤에 에이전트가 이 파일을 바꿨어요. 저장하면 에이전트가 쓴 내용이 대체돼요.",
   "desktop.agents.until_a_model":
     "모델이 답변하기 시작하면 적용돼요. 그전까지의 답변은 미리 작성된 것이에요.",
   "desktop.artifact.rerun": "다시 실행",
@@ -268,6 +270,7 @@ export const korean: DesktopTranslation = {
   "desktop.palette.key_open": "열기",
   "desktop.palette.key_search": "메시지 검색",
   "desktop.palette.kind_direct": "개인",
+  "desktop.palette.members_words": "사람 팀 동료 초대",
   "desktop.palette.new_placeholder": "에이전트와 새 주제를 시작하거나 만들기…",
   "desktop.palette.new_topic_with": "새 주제({name})",
   "desktop.palette.no_results": "‘{query}’에 대한 결과 없음",
@@ -275,6 +278,7 @@ export const korean: DesktopTranslation = {
   "desktop.palette.placeholder": "채팅이나 페이지로 이동하거나 명령 실행…",
   "desktop.palette.scheduled_words": "예약 작업 알림 미리 알림",
   "desktop.palette.search_messages_for": "‘{query}’ 메시지 검색",
+  "desktop.palette.settings_words": "환경설정 테마 다크 라이트 모양 언어 프로필 계정",
   "desktop.palette.title": "명령 팔레트",
   "desktop.preview.back_to_thread": "스레드로 돌아가기",
   "desktop.preview.close": "미리보기 닫기",

@@ -20,6 +20,8 @@ export const portuguese: DesktopTranslation = {
     "Cole o convite que você recebeu. Sem ele, você entra neste computador com outro nome.",
   "desktop.accounts.join_title": "Entrar em outro espaço",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
+  "desktop.agent.file_changed":
+    "O agente alterou este arquivo desde que você começou. Ao salvar, o que ele escreveu será substituído.",
   "desktop.agents.until_a_model":
     "Isto passa a valer quando um modelo responder. Até lá, as respostas foram escritas de antemão.",
   "desktop.artifact.rerun": "Executar novamente",
@@ -276,6 +278,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.palette.key_open": "Abrir",
   "desktop.palette.key_search": "Pesquisar mensagens",
   "desktop.palette.kind_direct": "Direto",
+  "desktop.palette.members_words": "pessoas colegas equipe convidar",
   "desktop.palette.new_placeholder": "Novo tópico com um agente, ou criar…",
   "desktop.palette.new_topic_with": "Novo tópico ({name})",
   "desktop.palette.no_results": "Nada encontrado para “{query}”",
@@ -283,6 +286,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.palette.placeholder": "Vá para um chat ou página, ou execute um comando…",
   "desktop.palette.scheduled_words": "tarefas agendadas lembretes",
   "desktop.palette.search_messages_for": "Pesquisar “{query}” nas mensagens",
+  "desktop.palette.settings_words": "preferências tema escuro claro aparência idioma perfil conta",
   "desktop.palette.title": "Paleta de comandos",
   "desktop.preview.back_to_thread": "Voltar ao tópico",
   "desktop.preview.close": "Fechar visualização",

@@ -19,6 +19,7 @@ export const thai: DesktopTranslation = {
   "desktop.accounts.join_body": "วางคำเชิญที่คุณได้รับ หากไม่มี คุณจะลงชื่อเข้าใช้บนคอมพิวเตอร์เครื่องนี้ด้วยชื่ออื่น",
   "desktop.accounts.join_title": "เข้าร่วมสเปซอื่น",
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
+  "desktop.agent.file_changed": "เอเจนต์แก้ไขไฟล์นี้หลังจากที่คุณเริ่มเขียน หากบันทึก สิ่งที่เอเจนต์เขียนจะถูกแทนที่",
   "desktop.agents.until_a_model":
     "ข้อความนี้จะมีผลเมื่อมีโมเดลเป็นผู้ตอบ ก่อนหน้านั้นคำตอบเป็นข้อความที่เขียนไว้ล่วงหน้า",
   "desktop.artifact.rerun": "เรียกใช้อีกครั้ง",
@@ -260,6 +261,7 @@ export const thai: DesktopTranslation = {
   "desktop.palette.key_open": "เปิด",
   "desktop.palette.key_search": "ค้นหาข้อความ",
   "desktop.palette.kind_direct": "ส่วนตัว",
+  "desktop.palette.members_words": "คน ทีม เพื่อนร่วมงาน เชิญ",
   "desktop.palette.new_placeholder": "เริ่มหัวข้อใหม่กับเอเจนต์ หรือสร้าง…",
   "desktop.palette.new_topic_with": "หัวข้อใหม่ ({name})",
   "desktop.palette.no_results": "ไม่พบ “{query}”",
@@ -267,6 +269,7 @@ export const thai: DesktopTranslation = {
   "desktop.palette.placeholder": "ไปที่แชตหรือหน้า หรือเรียกใช้คำสั่ง…",
   "desktop.palette.scheduled_words": "งานตามกำหนดเวลา การเตือน",
   "desktop.palette.search_messages_for": "ค้นหา “{query}” ในข้อความ",
+  "desktop.palette.settings_words": "การตั้งค่า ธีม มืด สว่าง ลักษณะ ภาษา โปรไฟล์ บัญชี",
   "desktop.palette.title": "แผงคำสั่ง",
   "desktop.preview.back_to_thread": "กลับไปที่เธรด",
   "desktop.preview.close": "ปิดตัวอย่าง",

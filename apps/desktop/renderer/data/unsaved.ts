@@ -1,0 +1,143 @@
+// What people have typed and nothing has saved yet, by the place where they typed it. It
+// outlives its view. Each place says where its text is kept; until that has succeeded it is
+// tried again, longer and longer apart, and once more when the page closes.
+
+import { useRef, useState } from "react";
+import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
+import { readStored, removeStored, storedKeys, writeStored } from "./stored.ts";
+import { onePerTransport } from "./transport.ts";
+
+const SAVE_AFTER_MS = 200;
+const FIRST_RETRY_MS = 1000;
+const LONGEST_RETRY_MS = 30_000;
+
+interface Entry {
+  readonly value: unknown;
+  /** False when it has to be tried again. */
+  readonly save: () => Promise<boolean>;
+  timer: ReturnType<typeof setTimeout> | undefined;
+  retryMs: number;
+  saving: Promise<void> | undefined;
+}
+
+export class Unsaved {
+  readonly #entries = new Map<string, Entry>();
+
+  constructor() {
+    addEventListener("pagehide", () => {
+      for (const place of this.#entries.keys()) void this.flush(place);
+    });
+  }
+
+  has(place: string): boolean {
+    return this.#entries.has(place);
+  }
+
+  read(place: string): unknown {
+    return this.#entries.get(place)?.value;
+  }
+
+  keep<Value>(place: string, value: Value, save: (value: Value) => Promise<boolean>): void {
+    clearTimeout(this.#entries.get(place)?.timer);
+    this.#entries.set(place, {
+      value,
+      save: () => save(value),
+      timer: setTimeout(() => void this.flush(place), SAVE_AFTER_MS),
+      retryMs: FIRST_RETRY_MS,
+      saving: undefined,
+    });
+  }
+
+  /** Resolves when the text was saved, or could not be. */
+  flush(place: string): Promise<void> {
+    const entry = this.#entries.get(place);
+    if (!entry) return Promise.resolve();
+    clearTimeout(entry.timer);
+    entry.saving ??= this.#save(place, entry).finally(() => {
+      entry.saving = undefined;
+    });
+    return entry.saving;
+  }
+
+  async #save(place: string, entry: Entry): Promise<void> {
+    const isSaved = await entry.save();
+    // What was typed meanwhile has a timer of its own.
+    if (this.#entries.get(place) !== entry) return;
+    if (isSaved) {
+      this.#entries.delete(place);
+      return;
+    }
+    entry.timer = setTimeout(() => void this.flush(place), entry.retryMs);
+    entry.retryMs = Math.min(entry.retryMs * 2, LONGEST_RETRY_MS);
+  }
+}
+
+export const unsavedOf = onePerTransport(() => new Unsaved());
+
+/** The fields of a form in which somebody has typed. */
+export type Typed<Name extends string = string> = { readonly [Field in Name]?: string };
+
+const storedPrefix = "orvane.unsaved.";
+
+function storedTexts(key: string): Typed {
+  try {
+    const texts: unknown = JSON.parse(readStored(key) ?? "{}");
+    const fields = Object.entries(texts as object).filter(([, text]) => typeof text === "string");
+    return Object.fromEntries(fields);
+  } catch {
+    return {};
+  }
+}
+
+async function storeTexts(key: string, texts: Typed): Promise<boolean> {
+  if (Object.keys(texts).length > 0) writeStored(key, JSON.stringify(texts));
+  else removeStored(key);
+  return true;
+}
+
+/** Reads what somebody has begun in a place and not saved. */
+export function useReadTyped(): (place: string) => Typed {
+  const unsaved = unsavedOf(useCoreTransport());
+  const account = useScopeKey();
+  return (place) => {
+    const key = `${storedPrefix}${account}/${place}`;
+    return (unsaved.read(key) as Typed | undefined) ?? storedTexts(key);
+  };
+}
+
+export interface TypedFields<Name extends string> {
+  readonly typed: Typed<Name>;
+  /** As it is by now, drawn or not. */
+  readonly latest: () => Typed<Name>;
+  readonly type: (change: Typed<Name>) => void;
+  /** Once it is saved, or thrown away on purpose. */
+  readonly forget: () => void;
+}
+
+/** What is typed in a form. It is there again after leaving the form, and the application. */
+export function useTyped<Name extends string>(place: string): TypedFields<Name> {
+  const unsaved = unsavedOf(useCoreTransport());
+  const read = useReadTyped();
+  const key = `${storedPrefix}${useScopeKey()}/${place}`;
+  const [typed, setTyped] = useState(() => read(place) as Typed<Name>);
+  const now = useRef(typed);
+  const keep = (next: Typed<Name>) => {
+    now.current = next;
+    setTyped(next);
+    unsaved.keep<Typed>(key, next, (texts) => storeTexts(key, texts));
+  };
+  return {
+    typed,
+    latest: () => now.current,
+    type: (change) => keep({ ...now.current, ...change }),
+    forget: () => keep({}),
+  };
+}
+
+/** Nobody finds the words of an account that has left this computer. */
+export function forgetTypedExcept(accounts: readonly string[]): void {
+  const isKnown = (key: string) =>
+    accounts.some((account) => key.startsWith(`${storedPrefix}${account}/`));
+  for (const key of storedKeys())
+    if (key.startsWith(storedPrefix) && !isKnown(key)) removeStored(key);
+}
