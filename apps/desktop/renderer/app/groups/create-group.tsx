@@ -103,9 +103,16 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   };
   const nameHint =
     isNameless && (touched ? "group_name_required_error" : "group_name_required_hint");
+  // In the search below the name, Enter alone picks somebody.
+  const onKeyDown = (event: KeyboardEvent<HTMLFormElement>) => {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    event.currentTarget.requestSubmit();
+  };
   return (
     <form
       noValidate
+      onKeyDown={onKeyDown}
       onSubmit={(event) => void create(event)}
       className="flex min-h-0 flex-col gap-4"
     >
@@ -191,12 +198,9 @@ const MemberPicks = memo(({ picks, setPicks }: MemberPicksProps) => {
   const own = `user:${viewer?.user_id}`;
   const shown = searchPickable(pickable, search);
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key !== "Enter" || isComposingEvent(event.nativeEvent)) return;
+    if (event.key !== "Enter" || event.ctrlKey || event.metaKey) return;
+    if (isComposingEvent(event.nativeEvent)) return;
     event.preventDefault();
-    if (event.ctrlKey || event.metaKey) {
-      event.currentTarget.form?.requestSubmit();
-      return;
-    }
     const first = [...shown.agents, ...shown.people].find(({ key }) => key !== own);
     if (search.trim() === "" || !first) return;
     setPicks((known) => withToggled(known, first.key));

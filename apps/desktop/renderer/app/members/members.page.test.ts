@@ -176,6 +176,30 @@ test("What was saved can be left without a question, but not what was chosen mea
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
+test("What was typed into a text of an agent is there again after a walk elsewhere", async () => {
+  const soul = `${base}/resources/SOUL.md`;
+  answers[soul] = { content: "Calm" };
+  await openFern();
+  await page.getByRole("button", { name: /Advanced settings/ }).click();
+  await page.getByRole("button", { name: /^Personality/ }).click();
+  await page.getByRole("button", { name: "Edit", exact: true }).click();
+  const field = page.getByRole("textbox", { name: "Personality" });
+  await field.fill("Calm and bold");
+  await page.getByRole("button", { name: "Message" }).click();
+  await expect.element(field).not.toBeInTheDocument();
+  // Meanwhile the agent has written there, too.
+  answers[soul] = { content: "Calm, mostly" };
+  await page.getByRole("button", { name: "Members", exact: true }).click();
+  await openFern();
+  const row = page.getByRole("button", { name: /^Personality/ });
+  await expect.element(row).toHaveTextContent("Draft: Calm and bold");
+  await row.click();
+  await expect.element(field).toHaveValue("Calm and bold");
+  await expect.element(page.getByText(/^The agent has changed this file/)).toBeVisible();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await expect.element(row).not.toHaveTextContent("Draft");
+});
+
 test("Those who can't change an agent see what it can, not what it knows", async () => {
   const learnings = [
     { created_at: Date.now(), kind: "skill", text: "Prune in March" },
