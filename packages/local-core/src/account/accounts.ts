@@ -22,7 +22,14 @@ export function identityOf(account: AccountRow): WorkspaceIdentity {
   };
 }
 
-/** As people say it. Names without blanks stay whole. */
+const familyFirst = /[\p{Script=Hangul}\p{Script=Han}]/u;
+
+/**
+ * As people say it. Where the family's name comes first, it alone would be rude, and a title
+ * or "García," is no name by itself: such names stay whole.
+ */
 export function firstNameOf({ name }: Pick<AccountRow, "name">): string {
-  return name.trim().split(/\s+/, 1)[0] ?? name;
+  const whole = name.trim();
+  const [first = ""] = whole.split(/\s+/, 1);
+  return familyFirst.test(whole) || /[.,]$/.test(first) ? whole : first;
 }

@@ -4,6 +4,7 @@ import { type FormEvent, useId, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useTyped } from "../../data/unsaved.ts";
+import { personInitial } from "../../design/avatar/initials.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
@@ -144,7 +145,6 @@ function PictureField({ name, image, busy, uploading, onPick, onRemove }: Pictur
   const pick = () => {
     if (!busy) picker.current?.click();
   };
-  const [initial = "?"] = name.trim();
   return (
     <div className="flex items-center gap-4">
       <input
@@ -169,7 +169,7 @@ function PictureField({ name, image, busy, uploading, onPick, onRemove }: Pictur
           <img src={toMediaUrl(image)} alt="" className="size-full rounded-full object-cover" />
         ) : (
           <span className="grid size-full place-items-center rounded-full bg-primary-soft font-semibold text-2xl text-link">
-            {initial.toUpperCase()}
+            {personInitial(name)}
           </span>
         )}
         <span className="absolute right-0 bottom-0 grid size-6 place-items-center rounded-full border bg-background">

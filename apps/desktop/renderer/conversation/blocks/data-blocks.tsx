@@ -100,6 +100,7 @@ const trends = { up: ArrowUp, down: ArrowDown, flat: ArrowRight };
 const metricTones = { warn: "text-warning", good: "text-link", default: undefined };
 
 export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }) {
+  const { formatNumber } = useI18n();
   return (
     <div
       className={mergeClassNames(
@@ -132,7 +133,7 @@ export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }
                 )}
               >
                 <Trend className="size-3" />
-                {deltaPct}%
+                {formatNumber(deltaPct)}%
               </div>
             )}
           </div>

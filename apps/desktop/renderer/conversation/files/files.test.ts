@@ -67,12 +67,9 @@ test("Pictures load in the size that fits, and again when they failed", () => {
 test("Sizes and times read as people write them", () => {
   const inSpanish = (value: number, options?: Intl.NumberFormatOptions) =>
     formatLocaleNumber("es", value, options);
-  expect([0, 1024, 1.5 * 1024 ** 2, -1].map((size) => formatFileSize(size, inSpanish))).toEqual([
-    "0 B",
-    "1,0 KB",
-    "1,5 MB",
-    null,
-  ]);
+  expect(
+    [0, 1024, 1_048_570, 1.5 * 1024 ** 2, -1].map((size) => formatFileSize(size, inSpanish)),
+  ).toEqual(["0 B", "1,0 KB", "1,0 MB", "1,5 MB", null]);
   expect([59.9, 3661, Number.NaN].map(formatMediaDuration)).toEqual(["0:59", "61:01", "0:00"]);
 });
 

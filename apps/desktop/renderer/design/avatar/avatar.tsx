@@ -14,6 +14,7 @@ import {
 } from "../../data/avatar-image.ts";
 import { preloadImage, toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../class-names.ts";
+import { personInitial, placeInitial } from "./initials.ts";
 import { ShapeGlyph } from "./shapes.tsx";
 
 const sizes = {
@@ -213,7 +214,7 @@ function faceOf(
       content: <GeneratedAvatarImage name={trimmed} />,
     };
   }
-  const initial = fallback === "person" ? personInitial : initialOf;
+  const initial = fallback === "person" ? personInitial : placeInitial;
   const content = fallback === "agent" ? <Bot size={measure.icon} /> : initial(trimmed);
   return {
     round: isBeing,
@@ -244,24 +245,6 @@ export function GeneratedAvatarImage({ name }: { readonly name: string }) {
 
 function keepWarm(event: SyntheticEvent<HTMLImageElement>): void {
   preloadImage(event.currentTarget.currentSrc);
-}
-
-const PARENTHESES = /[()（）]/g;
-const EAST_ASIAN = /[\u3400-\u9fff\u3040-\u30ff\uac00-\ud7af]/;
-
-/** Given names stand last in East Asian names, and first in others. */
-function personInitial(name: string): string {
-  const called =
-    name.replace(/\s*[(（][^()（）]*[)）]\s*$/, "").trim() ||
-    name.replace(PARENTHESES, "").trim() ||
-    name;
-  const characters = [...called];
-  const last = characters.at(-1) ?? "";
-  return EAST_ASIAN.test(last) ? last : (characters[0]?.toUpperCase() ?? "?");
-}
-
-function initialOf(name: string): string {
-  return ([...name][0] ?? "W").toUpperCase();
 }
 
 export function readableTextColor(color: string | null): string {

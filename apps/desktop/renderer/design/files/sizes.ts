@@ -4,8 +4,9 @@ import type { I18n } from "../../i18n/provider.tsx";
 export function formatFileSize(bytes: unknown, formatNumber: I18n["formatNumber"]): string | null {
   if (typeof bytes !== "number" || !Number.isFinite(bytes) || bytes < 0) return null;
   if (bytes < 1024) return `${formatNumber(bytes)} B`;
-  const power = bytes < 1024 ** 2 ? 1 : bytes < 1024 ** 3 ? 2 : 3;
   const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
+  // Rounded, the last bytes of a megabyte are one: there are no "1,024.0 KB".
+  const power = [1, 2].find((one) => Number((bytes / 1024 ** one).toFixed(1)) < 1024) ?? 3;
   return `${formatNumber(bytes / 1024 ** power, digits)} ${["KB", "MB", "GB"][power - 1]}`;
 }
 

@@ -612,7 +612,7 @@ export const spanish: PageTranslation = {
   "settings.agents.settings_files_save": "Guardar",
   "settings.agents.settings_files_save_failed": "No se pudo guardar el archivo",
   "settings.agents.settings_files_delete_failed": "No se pudo eliminar el archivo",
-  "settings.agents.settings_files_chars": "{count} caracteres",
+  "settings.agents.settings_files_chars": "{count, plural, one {# carácter} other {# caracteres}}",
   "settings.agents.settings_api_title": "API",
   "settings.agents.settings_api_description": "Habla con este agente desde tus propios programas.",
   "settings.agents.settings_api_docs": "Documentación",
@@ -696,7 +696,8 @@ export const spanish: PageTranslation = {
   "settings.agents.profile_capability_empty": "Aún no hay nada aquí.",
   "settings.agents.profile_footer_stats": "{threads} hilos · {messages} mensajes",
   "settings.agents.profile_open_chat": "Abrir chats",
-  "settings.agents.page_builtin_only": "{count} habilidades integradas",
+  "settings.agents.page_builtin_only":
+    "{count, plural, one {# habilidad integrada} other {# habilidades integradas}}",
   "settings.agents.page_raw_title": "Lo que lee",
   "settings.agents.page_raw_hint":
     "El texto que {name} lee al empezar cada conversación. Normalmente basta con decírselo en una conversación.",

@@ -608,7 +608,7 @@ export const japanese: PageTranslation = {
   "settings.agents.settings_files_save": "保存",
   "settings.agents.settings_files_save_failed": "ファイルを保存できませんでした",
   "settings.agents.settings_files_delete_failed": "ファイルを削除できませんでした",
-  "settings.agents.settings_files_chars": "{count} 文字",
+  "settings.agents.settings_files_chars": "{count, number} 文字",
   "settings.agents.settings_api_title": "API",
   "settings.agents.settings_api_description": "自分のプログラムからこのエージェントと話せます。",
   "settings.agents.settings_api_docs": "ドキュメント",
@@ -691,7 +691,7 @@ export const japanese: PageTranslation = {
   "settings.agents.profile_capability_empty": "まだ何もありません。",
   "settings.agents.profile_footer_stats": "スレッド {threads} 件 · メッセージ {messages} 件",
   "settings.agents.profile_open_chat": "チャットを開く",
-  "settings.agents.page_builtin_only": "組み込みスキル {count} 件",
+  "settings.agents.page_builtin_only": "組み込みスキル {count, number} 件",
   "settings.agents.page_raw_title": "読んでいる内容",
   "settings.agents.page_raw_hint":
     "{name} が会話のはじめに毎回読む文章です。ふだんは会話の中で伝えれば十分です。",

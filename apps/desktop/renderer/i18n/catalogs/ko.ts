@@ -591,7 +591,7 @@ export const korean: PageTranslation = {
   "settings.agents.settings_files_save": "저장",
   "settings.agents.settings_files_save_failed": "파일을 저장하지 못했어요",
   "settings.agents.settings_files_delete_failed": "파일을 삭제하지 못했어요",
-  "settings.agents.settings_files_chars": "{count}자",
+  "settings.agents.settings_files_chars": "{count, number}자",
   "settings.agents.settings_api_title": "API",
   "settings.agents.settings_api_description": "내 프로그램에서 이 에이전트와 대화하세요.",
   "settings.agents.settings_api_docs": "문서",
@@ -671,7 +671,7 @@ export const korean: PageTranslation = {
   "settings.agents.profile_capability_empty": "아직 아무것도 없어요.",
   "settings.agents.profile_footer_stats": "스레드 {threads}개 · 메시지 {messages}개",
   "settings.agents.profile_open_chat": "채팅 열기",
-  "settings.agents.page_builtin_only": "내장 스킬 {count}개",
+  "settings.agents.page_builtin_only": "내장 스킬 {count, number}개",
   "settings.agents.page_raw_title": "읽는 내용",
   "settings.agents.page_raw_hint":
     "{name}이(가) 대화를 시작할 때마다 읽는 글이에요. 보통은 대화에서 말해 주면 충분해요.",

@@ -607,7 +607,7 @@ export const portuguese: PageTranslation = {
   "settings.agents.settings_files_save": "Guardar",
   "settings.agents.settings_files_save_failed": "Não foi possível guardar o arquivo",
   "settings.agents.settings_files_delete_failed": "Não foi possível eliminar o arquivo",
-  "settings.agents.settings_files_chars": "{count} caracteres",
+  "settings.agents.settings_files_chars": "{count, plural, one {# caractere} other {# caracteres}}",
   "settings.agents.settings_api_title": "API",
   "settings.agents.settings_api_description":
     "Fale com este agente a partir dos seus próprios programas.",
@@ -693,7 +693,8 @@ export const portuguese: PageTranslation = {
   "settings.agents.profile_capability_empty": "Ainda não há nada aqui.",
   "settings.agents.profile_footer_stats": "{threads} conversas · {messages} mensagens",
   "settings.agents.profile_open_chat": "Abrir conversas",
-  "settings.agents.page_builtin_only": "{count} habilidades integradas",
+  "settings.agents.page_builtin_only":
+    "{count, plural, one {# habilidade integrada} other {# habilidades integradas}}",
   "settings.agents.page_raw_title": "O que ele lê",
   "settings.agents.page_raw_hint":
     "O texto que {name} lê no início de cada conversa. Em geral, basta dizer em uma conversa.",

@@ -128,7 +128,7 @@ export const settingsAgents = {
   "settings.agents.settings_files_save": "Save",
   "settings.agents.settings_files_save_failed": "Couldn't save the file",
   "settings.agents.settings_files_delete_failed": "Couldn't delete the file",
-  "settings.agents.settings_files_chars": "{count} chars",
+  "settings.agents.settings_files_chars": "{count, plural, one {# char} other {# chars}}",
   "settings.agents.settings_api_title": "API",
   "settings.agents.settings_api_description": "Talk to this agent from your own programs.",
   "settings.agents.settings_api_docs": "Documentation",
@@ -208,7 +208,8 @@ export const settingsAgents = {
   "settings.agents.profile_capability_empty": "Nothing here yet.",
   "settings.agents.profile_footer_stats": "{threads} threads · {messages} messages",
   "settings.agents.profile_open_chat": "Open chats",
-  "settings.agents.page_builtin_only": "{count} built-in skills",
+  "settings.agents.page_builtin_only":
+    "{count, plural, one {# built-in skill} other {# built-in skills}}",
   "settings.agents.page_raw_title": "What it reads",
   "settings.agents.page_raw_hint":
     "The text {name} reads at the start of every conversation. Telling it in a conversation is usually enough.",
