@@ -51,6 +51,11 @@ export function addMessage(store: Store, place: Place, message: NewMessage): Mes
   return row;
 }
 
+/** With files that took their time to make. Its words stay, and so does what a search finds. */
+export function completeMessage(store: Store, id: string, body: ChatBody): void {
+  store.run("UPDATE messages SET body = ? WHERE id = ?", JSON.stringify(body), id);
+}
+
 /** Far more than any card has. Some thousands can't be handed on to a page. */
 const MOST_LEVELS = 100;
 

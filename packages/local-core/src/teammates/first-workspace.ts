@@ -8,8 +8,7 @@ import { firstNameOf } from "../account/accounts.ts";
 import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { groupBody } from "../conversation/message-bodies.ts";
-import { addMessage } from "../conversation/messages.ts";
-import { markRead } from "../conversation/read-marks.ts";
+import { addMessage, completeMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AccountRow, AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import { addAgent } from "../workspace/agents.ts";
@@ -141,19 +140,15 @@ When you're ready for something of your own, write it below.${lending}`
   showBrief(): void {
     const conversation = this.#session("writer", "The launch on one page", 32);
     this.#ask(conversation, "The team needs the launch on one page. Can you?", 34);
+    const reply = briefAnswer(this.#question("writer"));
+    const id = this.#answer(conversation, "writer", 32, reply);
     const core = this.#core;
-    const owner = this.#owner;
-    core.finishLater(writtenReply(briefAnswer(this.#question("writer"))), (reply) =>
+    core.finishLater(writtenReply(reply), (written) =>
       core.change((changes) => {
         // Whoever signed in may have deleted it at once.
-        const isThere = core.store.value(
-          "SELECT 1 FROM conversations WHERE id = ?",
-          conversation.id,
-        );
-        if (!isThere) return;
-        this.#answer(conversation, "writer", 32, reply);
-        markRead(core.store, owner.id, conversation.id, changes);
-        changes.inboxWith(conversation);
+        if (!core.store.value("SELECT 1 FROM messages WHERE id = ?", id)) return;
+        const files = (written.files ?? []).map((file) => this.#keep(conversation, file));
+        completeMessage(core.store, id, { blocks: answerBlocks(written, files, id) });
         changes.conversation(conversation.id);
       }),
     );
@@ -263,7 +258,7 @@ When you're ready for something of your own, write it below.${lending}`
     });
   }
 
-  #answer(conversation: ConversationRow, script: Script, minutesAgo: number, reply: Reply): void {
+  #answer(conversation: ConversationRow, script: Script, minutesAgo: number, reply: Reply): string {
     const id = randomUUID();
     const files = (reply.files ?? []).map((file) => this.#keep(conversation, file));
     addMessage(this.#core.store, placeIn(conversation), {
@@ -272,6 +267,7 @@ When you're ready for something of your own, write it below.${lending}`
       body: { blocks: answerBlocks(reply, files, id) },
       now: this.#now - minutesAgo * MINUTE_MS,
     });
+    return id;
   }
 
   #keep(conversation: ConversationRow, { bytes, name, mimeType }: MadeFile): FileRow {
