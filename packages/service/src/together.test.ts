@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
@@ -57,6 +58,25 @@ const contents = async (application: TestCore, place: object) => {
   const said = messages.filter(({ system_event }) => !system_event).map(({ content }) => content);
   return { said, waiting: outbox.map(({ content, status }) => `${content} ${status}`) };
 };
+
+test("nine o'clock is nine where the person is, not where the service runs", async () => {
+  const ann = await begin("Ann");
+  const workspaceId = (await shellOf(ann)).active_workspace_id;
+  const convStreamId = await ann.session(workspaceId, "Orvane");
+  const task = async () =>
+    (await ann.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks[0];
+  const clockIn = async (timeZone: string) => {
+    await ann.run("settings.setTimeZone", { timeZone });
+    await ann.until(async () => ((await task())?.time_zone ?? timeZone) === timeZone);
+    const next = new Date((await task())?.next_run_at ?? 0);
+    return next.toLocaleTimeString("en-GB", { timeZone, timeStyle: "short" });
+  };
+  await clockIn("Asia/Tokyo");
+  await ann.send(workspaceId, convStreamId, "Remind me every day at 9 to rest");
+  await ann.until(async () => (await task()) !== undefined);
+  expect(await clockIn("Asia/Tokyo")).toBe("09:00");
+  expect(await clockIn("America/Lima")).toBe("09:00");
+});
 
 test("a guest joins by link, reads on without a connection, and what was written then arrives once", async () => {
   const ann = await begin("Ann");

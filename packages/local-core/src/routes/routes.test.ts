@@ -260,6 +260,29 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   expect((await tasks())[0]?.run_count).toBe(4);
 });
 
+test("reminders of earlier versions keep their moment, and late ones say when they were due", async () => {
+  const workspaceId = await core.signIn();
+  const convStreamId = await core.session(workspaceId, "Orvane");
+  await core.send(workspaceId, convStreamId, "Remind me tomorrow at 10 to rest");
+  const { store } = core.core;
+  await core.until(() => store.value("SELECT count(*) FROM scheduled_tasks") === 1);
+  // Paused over its time, and switched on again, it was moved by a year.
+  const created = Date.now() - 3 * 86_400_000;
+  const due = new Date(created + 86_400_000).setHours(10, 0, 0, 0);
+  const date = new Date(due);
+  store.run(
+    `UPDATE scheduled_tasks SET run_at = NULL, time_zone = '', created_at = ?, schedule = ?,
+       next_run_at = ?`,
+    created,
+    `0 10 ${date.getDate()} ${date.getMonth() + 1} *`,
+    due + 365 * 86_400_000,
+  );
+  await core.restart();
+  const run = () => core.core.store.get<{ preview: string }>("SELECT preview FROM task_runs");
+  await core.until(() => Boolean(run()?.preview));
+  expect(run()?.preview).toMatch(/^This was due .* at 10:00: .*rest/);
+});
+
 test("the marketplace gives single agents and whole teams", async () => {
   await core.signIn();
   const { items } = await core.call<MarketplacePage>(

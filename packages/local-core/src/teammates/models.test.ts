@@ -450,6 +450,25 @@ test("a task runs at its time, as often as it should, and tells how it went", as
   expect(runs.map(({ preview }) => preview).at(-1)).toBe("Seven trees.");
 });
 
+test("a model plans by the clock of the person", async () => {
+  await core.run("settings.setTimeZone", { timeZone: "Asia/Tokyo" });
+  const task = { title: "Trees", prompt: "Count the trees" };
+  await ask(
+    using("schedule_task", { ...task, schedule: "2020-03-05T08:00" }),
+    using("schedule_task", { ...task, schedule: "2040-03-05T08:00" }),
+    { text: "Planned." },
+  );
+  const { messages } = server.requests.at(-1)!;
+  expect(JSON.stringify(messages)).toMatch(/\(It is [^)]*\(Asia\/Tokyo\)/);
+  expect(messages.flatMap(({ role, content }) => (role === "tool" ? [content] : []))).toEqual([
+    expect.stringContaining("has passed"),
+    expect.stringContaining("5 March 2040 at 08:00"),
+  ]);
+  const path = "/api/app/scheduled-tasks";
+  const { tasks } = await core.call<{ tasks: ScheduledTask[] }>("GET", path);
+  expect(tasks).toMatchObject([{ run_at: Date.UTC(2040, 2, 4, 23), repeat: 1 }]);
+});
+
 test("the guide to cards names all kinds of nodes, and none that there isn't", () => {
   const guide = cardGuide.slice(cardGuide.indexOf("Containers:"));
   const named = [...guide.matchAll(/(?:[:,] |and )(?:(\w+) and )?(\w+) (?=\{)/g)];

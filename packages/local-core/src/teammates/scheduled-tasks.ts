@@ -308,7 +308,9 @@ export class ScheduledTasks {
         : reminderText(locale, "due", { what });
       if (thinks(core, agent)) core.teammates.think(place, agent, about, changes);
       else core.teammates.speak(place, agent, { text }, changes, about);
-      const after = { ...task, run_count: task.run_count + 1 };
+      // Whoever tries a reminder beforehand still wants it at its time.
+      const isAhead = task.run_at !== null && task.run_at > now;
+      const after = { ...task, run_count: task.run_count + (isAhead ? 0 : 1) };
       const isEnabled = task.enabled === 1 && !isDone(after);
       store.run(
         `UPDATE scheduled_tasks SET last_run_at = ?, run_count = ?, enabled = ?, next_run_at = ?,

@@ -16,7 +16,7 @@ const english = {
   sample: "call Ines",
   due: "It's time: **{what}**. Tell me when it's done, or ask me for a first version.",
   due_late:
-    "This was for {when}: **{what}**. Tell me when it's done, or ask me for a first version.",
+    "This was due {when}: **{what}**. Tell me when it's done, or ask me for a first version.",
   day_time: "{day} {time}",
   date_time: "on {day} {time}",
 } as const;

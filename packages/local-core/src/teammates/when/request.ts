@@ -113,7 +113,9 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
   const said = chosen.flatMap(({ pieces }) => pieces);
   const isRhythm = said.some(({ kind }) => kind === "every");
   const isWish = strong ?? (weak && chosen.some((phrase) => isTimed(language, phrase, text)));
-  if (!isWish && !isRhythm) return undefined;
+  // "How many sign-ups do we have every day?" wants an answer, and once.
+  const isQuestion = /[?？]\s*$/.test(text);
+  if (!isWish && (!isRhythm || isQuestion)) return undefined;
   const what = matter(language, text, [asked, ...chosen]);
   const others = phrases.filter((phrase) => !chosen.includes(phrase));
   const isTorn = others.some((other) => chosen.some((phrase) => isNear(text, phrase, other)));
@@ -203,27 +205,29 @@ function phrasesIn(language: Language, text: string): readonly Phrase[] {
 
 /** What is left of the message, without the words that held it together. */
 function matter(language: Language, text: string, taken: readonly Span[]): string {
-  const { isVerbLast, joints, glue, polite } = language;
+  const { isVerbLast, hasBlanks, joints, glue, polite } = language;
   const starting = (list: string) =>
     new RegExp(`^(?:[\\s\\p{P}]*(?:${language.pattern(list, "iu").source}))+`, "iu");
   const ending = (list: string) =>
     new RegExp(`(?:(?:${language.pattern(list, "iu").source})[\\s.,;:!?。，、！？]*)+$`, "iu");
-  const [, ...whens] = taken;
+  const [request, ...whens] = taken;
   const spans = [...taken].sort((left, right) => left.start - right.start);
+  const parts: string[] = [];
   let from = 0;
-  const rest = [...spans.map(({ start, end }) => [start, end] as const), [text.length, 0] as const]
-    .map(([start, end]) => {
-      const piece = text.slice(from, Math.max(from, start));
-      const isAfterWhen = whens.some((when) => when.end === from);
-      const isBeforeWhen = whens.some((when) => when.start === start);
-      from = Math.max(from, end);
-      if (isVerbLast) return isAfterWhen ? piece.replace(starting(glue), "") : piece;
-      return isBeforeWhen ? piece.replace(ending(glue), "") : piece;
-    })
-    .map((piece) => piece.trim())
-    .filter((piece) => /[\p{L}\p{N}]/u.test(piece))
-    .join(language.hasBlanks || /[a-z\uac00-\ud7af] /i.test(text) ? " " : "");
-  return rest
+  for (const { start, end } of [...spans, { start: text.length, end: text.length }]) {
+    const part = text.slice(from, Math.max(from, start));
+    const isAfterWhen = whens.some((when) => when.end === from);
+    const isBeforeWhen = whens.some((when) => when.start === start);
+    const plain = isVerbLast
+      ? part.replace(isAfterWhen ? starting(glue) : /^$/, "")
+      : part.replace(isBeforeWhen ? ending(glue) : /^$/, "");
+    // "Hello! Remind me …": a sentence before the request is none of its matter.
+    const isGreeting = hasBlanks && start === request?.start && /[.!?,]\s*$/.test(part);
+    if (/[\p{L}\p{N}]/u.test(plain) && !isGreeting) parts.push(plain.trim());
+    from = Math.max(from, end);
+  }
+  return parts
+    .join(hasBlanks || /[a-z\uac00-\ud7af] /i.test(text) ? " " : "")
     .replace(starting(polite), "")
     .replace(ending(polite), "")
     .replace(isVerbLast ? ending(joints) : starting(joints), "")

@@ -37,10 +37,10 @@ export const chinese = language({
   months: [],
   parts: {
     凌晨: "dawn",
-    "早上|早晨|清晨|上午|早": "morning",
+    "早上|早晨|清晨|上午|朝早|早(?![餐饭飯点點])": "morning",
     "中午|正午": "noon",
     下午: "afternoon",
-    "傍晚|晚上|夜[里裡]|晚": "evening",
+    "傍晚|晚上|夜[里裡]|晚(?![餐饭飯会會])": "evening",
     "半夜|午夜": "midnight",
   },
   rules: [
@@ -81,7 +81,7 @@ export const chinese = language({
 
     ["大[后後]天", () => day(3)],
     ["[后後]天", () => day(2)],
-    ["明[天日]?(?=早|晚)|明[天日]", () => day(1)],
+    ["明[天日]?(?=早|晚)|[明聽听][天日]", () => day(1)],
     ["今[天日]?(?=早|晚)|今[天日]", () => day(0)],
     [`下下[个個]?${weekWord}<weekday>`, ({ weekday: found }) => [week(2), weekday(found)]],
     [`下[个個]?${weekWord}<weekday>`, ({ weekday: found }) => [week(1), weekday(found)]],
@@ -97,7 +97,7 @@ export const chinese = language({
     ["<h>[点點时時](?:[钟鐘整])?", ({ h }) => clock(h)],
     ["<part>", ({ part: found }) => part(found)],
   ],
-  others: `${minuteWord}|${hourWord}|${weekWord}末?|[昨前]天|每|月底|稍[后後]|待[会會]|等[会會]|一[会會]儿?|[点點][钟鐘]|[一二三四五六两兩几幾\\d]次`,
+  others: `[明今去后後]年|${minuteWord}|${hourWord}|${weekWord}末?|[昨前]天|每|月底|稍[后後]|待[会會]|等[会會]|一[会會]儿?|[点點][钟鐘]|[一二三四五六两兩几幾\\d]次`,
   glue: "[\\s,，的在於于和及跟]",
   request:
     "(?:[请請]|麻[烦煩]|能不能|可以|可不可以|你|[帮幫]我|[记記]得|到[时時]候?)*提醒(?:一下)?(?:我[们們]?)?(?:一下)?",

@@ -134,6 +134,7 @@ export const english = language({
     "by|before|after|until|till|from|since|starting|between|past|to|than|within|over|early|late|last|every other",
   limitsAfter: "or|until|till|before|after|if|unless",
   owning: "['’]s?",
-  ownedBy: "of",
+  ownedBy: "of|for",
+  asides: "^(?:if|when|whenever|unless|once|as soon as)",
   goesOn: "to|about|that|of|for|please",
 });

@@ -132,6 +132,7 @@ export const portuguese = language({
   limitsBefore: "antes d[aeo]s?|depois d[aeo]s?|at[eé]|desde|a partir d[aeo]s?|entre|ou",
   limitsAfter: "ou|at[eé]|antes|depois|se",
   owning: "(?!)",
+  asides: "^(?:se|quando|assim que)",
   ownedBy: "d[eao]s?",
   goesOn: "que|d[eao]s?|para|sobre|por favor|o|a|os|as|um|uma|\\p{L}+r(?:-\\p{L}+)?",
 });

@@ -71,7 +71,10 @@ export const spanish = language({
     ["(?:fin(?:al(?:es)?)?)(?= del? (?:\\w+ )?mes)", () => monthEnd],
     ["(?:el|este|del?) mes", () => []],
     ["(?:el )?(?:pr[oó]ximo mes|mes que viene)", () => nextMonth],
-    ["(?:el )?(?:d[ií]a )?<n> de <month>(?: del? <y>)?", ({ n, month, y }) => date(n, month, y)],
+    [
+      "(?:el )?(?:d[ií]a )?<n>(?:\\.?º)? de <month>(?: del? <y>)?",
+      ({ n, month, y }) => date(n, month, y),
+    ],
     ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
     ["(?:el )?<n>/<m>(?:/<y>)?", ({ n, m, y }) => date(n, m, y)],
     ["(?:el )?d[ií]a <n>|el <n2>", ({ n }) => date(n)],
@@ -122,6 +125,7 @@ export const spanish = language({
   limitsBefore: "antes de|despu[eé]s de|hasta|desde|a partir de|entre|o",
   limitsAfter: "o|hasta|antes|despu[eé]s|si",
   owning: "(?!)",
+  asides: "^(?:si|cuando|en cuanto)",
   ownedBy: "del?",
   goesOn:
     "que|de|para|sobre|por favor|el|la|los|las|mi|mis|un|una|\\p{L}+r(?:me|te|le|les|lo|la|los|las|se|nos)?",
