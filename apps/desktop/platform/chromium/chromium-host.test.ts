@@ -173,21 +173,24 @@ test("without a desktop's own notices the browser shows them, until they are clo
   await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
 });
 
-test("Alt that was held for a click, or while the window was left, opens no menu", async () => {
+test("Alt that was held for a click or a move of the window opens no menu, and no letter is lost", async () => {
   const { host, open } = running;
   host.menus.setApplicationMenu([{ label: "File", submenu: [{ label: "New" }] }]);
-  const { page } = await open("<input autofocus>");
-  await page.evaluate(`document.querySelector("input").focus()`);
+  const { page } = await open("<textarea></textarea>");
   const key = (type: string, name: string, more = {}) =>
     page.protocol("Input.dispatchKeyEvent", { type, key: name, code: name, ...more });
-  const click = { x: 300, y: 300, button: "left", clickCount: 1 };
-  await key("rawKeyDown", "Alt");
-  await page.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
-  await page.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
-  await key("keyUp", "Alt");
-  await page.evaluate(`document.querySelector("input").focus()`);
-  await key("keyDown", "a", { text: "a" });
-  expect(await page.evaluate(`document.querySelector("input").value`)).toBe("a");
+  const point = (type: string) =>
+    page.protocol("Input.dispatchMouseEvent", { type, x: 300, y: 300, button: "left" });
+  for (const meanwhile of [["mousePressed", "mouseReleased"], ["mouseMoved"], []]) {
+    await key("rawKeyDown", "Alt");
+    for (const type of meanwhile) await point(type);
+    await key("keyUp", "Alt");
+    await page.evaluate(`document.querySelector("textarea").focus()`);
+    // Enter would open a menu whose name is marked.
+    if (meanwhile.length > 0) await key("keyDown", "Enter", { text: "\r" });
+    await key("keyDown", "a", { text: "a" });
+  }
+  expect(await page.evaluate(`document.querySelector("textarea").value`)).toBe("\na\naa");
   host.menus.setApplicationMenu([]);
 });
 

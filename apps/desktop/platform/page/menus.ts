@@ -11,6 +11,12 @@ interface Panel {
   active: number;
 }
 
+/** What they mean is the bar's while one of its names is marked. */
+const barKeys: ReadonlySet<string> = new Set([
+  ...["Alt", "Escape", "Enter", " ", "Home", "End"],
+  ...["ArrowDown", "ArrowUp", "ArrowLeft", "ArrowRight"],
+]);
+
 export class PageMenus {
   readonly #panels: Panel[] = [];
   readonly #bar = element("div", { className: "bar", role: "menubar", hidden: true });
@@ -26,6 +32,8 @@ export class PageMenus {
     this.#layer = layer;
     this.#choose = choose;
     layer.add(this.#bar);
+    // Window managers move windows by Alt and the pointer. The page sees only that it moves.
+    addEventListener("pointermove", () => this.#leave(false), { capture: true });
     addEventListener("pointerdown", (event) => this.#leave(!layer.holds(event)), { capture: true });
     // A press in a frame of the page, or in another window.
     addEventListener("blur", () => this.#leave(true));
@@ -188,10 +196,13 @@ export class PageMenus {
   /** True when the key was the menu's. */
   keyDown(event: KeyboardEvent): boolean {
     this.#altAlone = event.key === "Alt" && !event.repeat && !event.ctrlKey && !event.shiftKey;
-    if (this.#panels.length > 0 || this.#barActive >= 0) {
+    const isOpen = this.#panels.length > 0;
+    if (isOpen || (this.#barActive >= 0 && barKeys.has(event.key))) {
       if (event.key !== "Alt") this.#steer(event.key);
       return true;
     }
+    // With no menu open, what is typed goes on where it was.
+    if (this.#barActive >= 0) this.close();
     if (event.key !== "F10" || event.shiftKey || this.#bar.hidden) return false;
     this.#openFirst(0);
     return true;
