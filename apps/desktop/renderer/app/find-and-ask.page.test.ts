@@ -110,6 +110,24 @@ test("Beginning something new goes on with typing, also when it was pressed", as
   await expect.element(option(/^New group chat/)).toBeVisible();
 });
 
+test.each([
+  ["new", "new agent", "New agent", "New agent"],
+  ["jump", "new group", "New group chat", "New group chat"],
+  ["jump", "invite", "Members", "Members"],
+  ["jump", "dark", "Settings", "Profile"],
+])("In mode %s %j and Enter lead where they name", async (mode, text, chosen, opened) => {
+  await open();
+  panel(mode === "new" ? "new" : "command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard(text);
+  await expect.element(option(new RegExp(`^${chosen}`))).toHaveAttribute("aria-selected", "true");
+  await userEvent.keyboard("{Enter}");
+  await expect
+    .element(page.getByRole("combobox", { name: "Command palette" }))
+    .not.toBeInTheDocument();
+  await expect.element(page.getByRole("heading", { name: opened }).first()).toBeInTheDocument();
+});
+
 test("A search waits for the typing to rest, and for a composition to end", async () => {
   await open();
   panel("search");

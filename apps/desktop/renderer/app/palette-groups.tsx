@@ -78,7 +78,7 @@ export function usePaletteGroups(
 ): readonly PaletteGroup[] {
   const facts = useFacts();
   const groups = useMemo(
-    () => (mode === "new" ? beginnings(facts, handedOff) : destinations(facts, openers)),
+    () => (mode === "new" ? beginnings(facts, handedOff) : destinations(facts, openers, handedOff)),
     [mode, facts, openers, handedOff],
   );
   return useMemo(
@@ -95,9 +95,12 @@ function matching(
   filter: string,
 ): readonly PaletteItem[] {
   if (always || filter === "") return items.slice(0, atFirst);
-  return items.filter(({ label, words = "" }) =>
-    `${label} ${words}`.toLowerCase().includes(filter),
-  );
+  return items.filter((item) => isNamed(item, filter));
+}
+
+/** Whether that is what somebody looks for who types this. */
+export function isNamed({ label, words = "" }: PaletteItem, filter: string): boolean {
+  return `${label} ${words}`.toLowerCase().includes(filter);
 }
 
 type Facts = ReturnType<typeof useFacts>;
@@ -177,23 +180,11 @@ function personItem(
   };
 }
 
-function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
-  const { t, workbench, agents, rows, others, current, canCreateAgent, startTopic } = facts;
-  const firstRow = (agent: WorkspaceAgent) => {
-    if (agent === current) return -1;
-    const index = rows.findIndex((row) => row.kind === "session" && row.agent.id === agent.id);
-    return index < 0 ? rows.length : index;
-  };
-  const topics = agents
-    .filter((agent) => agent.can_talk)
-    .toSorted((left, right) => firstRow(left) - firstRow(right))
-    .map((agent) => ({
-      key: `new-topic-${agent.id}`,
-      label: agent.name,
-      tag: agent === current ? t("desktop.palette.current") : undefined,
-      lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
-      run: () => startTopic(agent),
-    }));
+/** A group and an agent, made in dialogs that take over from the palette. */
+function creations(
+  { t, workbench, canCreateAgent }: Facts,
+  handedOff: HandOff,
+): readonly PaletteItem[] {
   const create = (
     key: string,
     label: PlainTextKey,
@@ -220,6 +211,26 @@ function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
     <Bot className="size-4" />,
     workbench.setCreateAgentOpen,
   );
+  return canCreateAgent ? [group, agent] : [group];
+}
+
+function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
+  const { t, agents, rows, others, current, startTopic } = facts;
+  const firstRow = (agent: WorkspaceAgent) => {
+    if (agent === current) return -1;
+    const index = rows.findIndex((row) => row.kind === "session" && row.agent.id === agent.id);
+    return index < 0 ? rows.length : index;
+  };
+  const topics = agents
+    .filter((agent) => agent.can_talk)
+    .toSorted((left, right) => firstRow(left) - firstRow(right))
+    .map((agent) => ({
+      key: `new-topic-${agent.id}`,
+      label: agent.name,
+      tag: agent === current ? t("desktop.palette.current") : undefined,
+      lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
+      run: () => startTopic(agent),
+    }));
   return [
     { key: "topics", title: t("settings.chat.new_topic"), items: topics },
     {
@@ -230,7 +241,7 @@ function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
     {
       key: "other",
       title: t("desktop.palette.group_other"),
-      items: canCreateAgent ? [group, agent] : [group],
+      items: creations(facts, handedOff),
       always: true,
     },
   ];
@@ -244,7 +255,7 @@ function rowLead(row: InboxRow): ReactNode {
   return <EntityAvatar kind="person" name={row.peer.name} src={row.peer.image} size="xs" />;
 }
 
-function destinations(facts: Facts, openers: PaletteOpeners): PaletteGroup[] {
+function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff): PaletteGroup[] {
   const { t, workbench, goTo, agents, rows, others, current, startTopic } = facts;
   const tags = {
     session: t("settings.chat.badge_agent"),
@@ -270,9 +281,12 @@ function destinations(facts: Facts, openers: PaletteOpeners): PaletteGroup[] {
     run,
   });
   const places = [
-    place("members", "settings.chat.nav_members", <UsersRound className="size-4" />, () =>
-      goTo({ page: { kind: "members" } }),
-    ),
+    {
+      ...place("members", "settings.chat.nav_members", <UsersRound className="size-4" />, () =>
+        goTo({ page: { kind: "members" } }),
+      ),
+      words: t("desktop.palette.members_words"),
+    },
     place("marketplace", "agent-marketplace.title", <Store className="size-4" />, () =>
       goTo({ page: { kind: "marketplace" } }),
     ),
@@ -331,9 +345,12 @@ function destinations(facts: Facts, openers: PaletteOpeners): PaletteGroup[] {
       <Search className="size-4" />,
       () => openers.search(),
     ),
-    command("settings", "common.nav.settings", <Settings className="size-4" />, () =>
-      openers.settings("profile"),
-    ),
+    {
+      ...command("settings", "common.nav.settings", <Settings className="size-4" />, () =>
+        openers.settings("profile"),
+      ),
+      words: t("desktop.palette.settings_words"),
+    },
     command(
       "shortcuts",
       "desktop.shortcuts.title",
@@ -354,6 +371,11 @@ function destinations(facts: Facts, openers: PaletteOpeners): PaletteGroup[] {
       items: [...places, ...named],
       atFirst: places.length,
     },
-    { key: "commands", title: t("desktop.palette.group_commands"), items: commands },
+    {
+      key: "commands",
+      title: t("desktop.palette.group_commands"),
+      items: [...commands, ...creations(facts, handedOff)],
+      atFirst: commands.length,
+    },
   ];
 }

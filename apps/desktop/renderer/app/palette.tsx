@@ -11,7 +11,12 @@ import { shortcutText } from "../design/keys.ts";
 import { useLinesInSight } from "../design/lines-in-sight.ts";
 import { useListboxNavigation } from "../design/listbox.ts";
 import { useI18n } from "../i18n/provider.tsx";
-import { type PaletteItem, type PaletteOpeners, usePaletteGroups } from "./palette-groups.tsx";
+import {
+  isNamed,
+  type PaletteItem,
+  type PaletteOpeners,
+  usePaletteGroups,
+} from "./palette-groups.tsx";
 
 const LINE_HEIGHT = 36;
 const TITLE_HEIGHT = 24;
@@ -89,10 +94,18 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
     LINE_HEIGHT,
   );
   const count = sections.reduce((sum, { items }) => sum + items.length, 0);
-  const list = useListboxNavigation(count, `${mode} ${text}`, (index) => {
-    const [at, line] = placeOf(index);
-    lines.reveal(at, line, line === 0 ? lines.sections[at]?.titleHeight : 0);
-  });
+  // Some are offered whatever is typed. What has the name comes before them.
+  const named = sections.flatMap(({ items }) => items).findIndex((item) => isNamed(item, filter));
+  const start = Math.max(0, named);
+  const list = useListboxNavigation(
+    count,
+    `${mode} ${text}`,
+    (index) => {
+      const [at, line] = placeOf(index);
+      lines.reveal(at, line, line === 0 ? lines.sections[at]?.titleHeight : 0);
+    },
+    start,
+  );
   const input = useRef<HTMLInputElement>(null);
   // What was pressed to change the mode may be gone, and the focus with it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode begins with typing

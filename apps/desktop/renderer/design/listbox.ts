@@ -8,16 +8,18 @@ export function useListboxNavigation(
   resetKey: unknown,
   /** For lists of which only a part is drawn. */
   reveal?: (index: number) => void,
+  /** What Enter acts on until somebody chooses. */
+  start = 0,
 ) {
-  const [chosen, setChosen] = useState(0);
+  const [chosen, setChosen] = useState(start);
   const [lastKey, setLastKey] = useState(resetKey);
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
   if (lastKey !== resetKey) {
     setLastKey(resetKey);
-    setChosen(0);
+    setChosen(start);
   }
-  const index = Math.min(lastKey === resetKey ? chosen : 0, count - 1);
+  const index = Math.min(lastKey === resetKey ? chosen : start, count - 1);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new choice is what moves the list
   useEffect(() => {

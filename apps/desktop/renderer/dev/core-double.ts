@@ -26,6 +26,7 @@ interface Subscription {
 const emptyLists: Partial<{ readonly [Name in ReadRouteName]: RouteAnswer<Name> }> = {
   "GET /api/app/groups": { groups: [] },
   "GET /api/app/computers": { computers: [] },
+  "GET /api/app/models": { default_model_id: "", models: [] },
   "GET /api/app/me/computers": { computers: [] },
   "GET /api/app/me/browsers": { browsers: [] },
   "GET /api/app/scheduled-tasks": { tasks: [] },
