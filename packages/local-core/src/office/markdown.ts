@@ -15,7 +15,7 @@ export interface ReadMarkdown {
 }
 
 export function readMarkdown(markdown: string): ReadMarkdown {
-  const text = unwrapped(markdown.replaceAll("\r\n", "\n"));
+  const text = unwrapped(withLines(markdown));
   const tree = fromMarkdown(text, {
     extensions: [gfm({ singleTilde: false }), cjkFriendlyExtension()],
     mdastExtensions: [gfmFromMarkdown()],
@@ -30,6 +30,12 @@ export function readMarkdown(markdown: string): ReadMarkdown {
       return [text.slice(Math.max(0, start - 1), start), text.slice(end, end + 1)];
     },
   };
+}
+
+/** Some write the ends of lines as signs, twice over. */
+function withLines(text: string): string {
+  if (text.includes("\n") || !/\\n/.test(text)) return text.replaceAll("\r\n", "\n");
+  return text.replaceAll("\\n", "\n").replaceAll("\\t", "  ").replaceAll('\\"', '"');
 }
 
 /** Some put all that they write into one block of code. */
@@ -50,6 +56,13 @@ export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {
     (/^\*+\d/.test(source) || /\d/.test(after))
   );
 }
+
+/** Without its tags and remarks. */
+export const htmlText = (html: string): string =>
+  html
+    .replace(/<!--[\s\S]*?-->/g, "")
+    .replace(/<[^<>]*>/g, " ")
+    .trim();
 
 /** Titles have a look of their own, and one line. */
 export const plainTitle = (title: string): string =>

@@ -60,6 +60,24 @@ Area is x**2 + y**2, see [our **page**](https://example.com/?a=1&b=2).\uFFFE
   expect(xml).not.toContain("\uFFFE");
 });
 
+/** Each word stands for itself: w1, w2 and so on. */
+test.each([
+  "Title w1\n===\n\n1) w2\n   + w3\n\n     w4\n\n> - w5\n>   > w6",
+  "w1 | w2\n--|--\nw3 \\| w4 | w5\nw6 | w7 | w8\nw9",
+  "<details><summary>w1</summary>\n\nw2 <span>w3</span> 3 < 4 w4 > &lt;w5>\n\n</details>",
+  "a_w1_b 5*w2*6 [w3] (w4) [w5][] [w6][x] ![w7](x.png) $w8$ ~w9~ `w10`\n\n[x]: https://example.com",
+  "1986. w1\n\n+5 w2\n\n    w3\n\n~~~\nw4",
+  "# w1\\n\\nw2\\n- w3",
+  "w1[^a]\n\n[^a]: w2",
+])("no word is lost of %j", async (markdown) => {
+  const { bytes } = await textDocument({ ...common, title: "T", markdown });
+  const slides = [{ title: "T", markdown, notes: "" }];
+  const deck = askedSlides({ ...common, title: "T", slides });
+  const told = [await read("text", bytes), await read("slides", deck.bytes)];
+  for (const word of markdown.match(/w\d+/g) ?? [])
+    for (const text of told) expect(text).toMatch(new RegExp(`${word}(?!\\d)`));
+});
+
 const sheet = (asked: Partial<AskedSheet>) =>
   askedSheet({ ...common, title: "Trees", columns: [], rows: [], ...asked });
 

@@ -48,7 +48,7 @@ function bodyBlock({ paragraphs }: TextBody): string {
       case "blip":
         return [`${indent}- ${text}`];
       case "autoNum":
-        return [`${indent}1. ${text}`];
+        return [`${indent}${paragraph.bullet.startAt ?? 1}. ${text}`];
       default:
         return [text];
     }

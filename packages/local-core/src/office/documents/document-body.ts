@@ -18,7 +18,7 @@ import type {
   Table,
 } from "mdast";
 import { toString as textOf } from "mdast-util-to-string";
-import type { ReadMarkdown } from "../markdown.ts";
+import { htmlText, type ReadMarkdown } from "../markdown.ts";
 import { startsRightToLeft, type TextLanguage } from "../text-language.ts";
 import { bulletList, colors, LIST_INDENT, numberedList } from "./document-look.ts";
 import type { DocumentPicture } from "./document-pictures.ts";
@@ -255,10 +255,7 @@ export class DocumentBody {
   #html(html: string, place: Place): FileChild[] {
     if (/page-?break|break-(?:after|before)/i.test(html))
       return [new Paragraph({ children: [new PageBreak()] })];
-    const text = html
-      .replace(/<!--[\s\S]*?-->/g, "")
-      .replace(/<[^<>]*>/g, " ")
-      .trim();
+    const text = htmlText(html);
     if (text === "") return [];
     this.leftOut.add("Of HTML, only the words are there.");
     const words = { type: "paragraph", children: [{ type: "text", value: text }] } as const;

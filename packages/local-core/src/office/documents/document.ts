@@ -75,7 +75,12 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
       }),
     ),
   });
-  return { bytes: await Packer.toBuffer(document), leftOut: [...body.leftOut] };
+  const leftOut = [...body.leftOut];
+  if (/\\(?:frac|sqrt|sum|int|begin|text)\b|\$\$/.test(wanted.markdown))
+    leftOut.push(
+      "Formulas of LaTeX stand as they were written: better use signs such as x² and √.",
+    );
+  return { bytes: await Packer.toBuffer(document), leftOut };
 }
 
 const line = (text: string, style: string, more: IParagraphOptions = {}) =>

@@ -1,7 +1,13 @@
 // Slides as a model asks for them: their points are Markdown, with lists inside of lists.
 
 import type { BlockContent, DefinitionContent, PhrasingContent, RootContent } from "mdast";
-import { isCalculation, plainTitle, type ReadMarkdown, readMarkdown } from "../markdown.ts";
+import {
+  htmlText,
+  isCalculation,
+  plainTitle,
+  type ReadMarkdown,
+  readMarkdown,
+} from "../markdown.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import type { SlideLine, SlideRun } from "./slide-text.ts";
@@ -76,6 +82,12 @@ class SlideReader {
               ...this.#runs(cell.children, row === 0 ? { isBold: true } : {}),
             ]),
           }));
+        case "footnoteDefinition":
+          return this.lines(block.children, level);
+        case "html": {
+          const text = htmlText(block.value);
+          return text === "" ? [] : [{ ...own, runs: [{ text }] }];
+        }
         default:
           return [];
       }
@@ -110,6 +122,8 @@ class SlideReader {
           return node.alt ? [{ ...look, text: `[${node.alt}]` }] : [];
         case "html":
           return /^<br/i.test(node.value) ? [{ text: "\n" }] : [];
+        case "linkReference":
+          return this.#runs(node.children, look);
         default:
           return [];
       }

@@ -43,7 +43,10 @@ export function fileTools(writer: Writer): Tool[] {
   };
   const common = (input: Input) => ({
     ...{ author, personLanguages },
-    title: wordsFrom(input.title).trim() || "Untitled",
+    title:
+      wordsFrom(input.title)
+        .trim()
+        .replace(/\.(?:docx|xlsx|pptx)$/i, "") || "Untitled",
     subtitle: wordsFrom(input.subtitle),
     language: wordsFrom(input.language),
   });
@@ -100,6 +103,7 @@ export function fileTools(writer: Writer): Tool[] {
       run: async (input) => {
         const remarks = unknownParts(input, ["title", "language", "columns", "rows", "chart"]);
         const asked = { ...common(input), ...sheetFrom(input, remarks) };
+        if (asked.rows.length === 0) throw new Error('"rows" is empty: it is a list of rows');
         return write({ kind: "sheet", asked }, ".xlsx", WORKBOOK_TYPE, remarks);
       },
     },
@@ -123,6 +127,7 @@ export function fileTools(writer: Writer): Tool[] {
       run: async (input) => {
         const remarks = unknownParts(input, ["title", "subtitle", "language", "slides"]);
         const asked = { ...common(input), slides: slidesFrom(input.slides, remarks) };
+        if (asked.slides.length === 0) throw new Error('"slides" is empty: it is a list of slides');
         return write({ kind: "slides", asked }, ".pptx", SLIDES_TYPE, remarks);
       },
     },
@@ -178,7 +183,11 @@ function sheetFrom(
   input: Input,
   remarks: string[],
 ): Pick<AskedSheet, "columns" | "rows"> & Partial<Pick<AskedSheet, "chart">> {
-  const columns = list(input.columns).map((column, index): AskedColumn => {
+  // Without columns, the first row names them.
+  const [first, ...others] = list(input.rows);
+  const hasColumns = list(input.columns).length > 0;
+  const named = hasColumns ? list(input.columns) : list(first);
+  const columns = named.map((column, index): AskedColumn => {
     if (typeof column !== "object" || column === null) return { title: wordsFrom(column) };
     const { title, name: called, format, currency } = column as Input;
     const name = typeof format === "string" ? format.toLowerCase() : "";
@@ -196,7 +205,8 @@ function sheetFrom(
     };
   });
   const titles = columns.map(({ title }) => title);
-  const rows = list(input.rows).map((row) => cellsOf(row, titles));
+  const given = hasColumns || !Array.isArray(first) ? list(input.rows) : others;
+  const rows = given.map((row) => cellsOf(row, titles));
   // Some write the header once more.
   const isHeader = rows[0] && titles.length > 0 && rows[0].join("\n") === titles.join("\n");
   const width = rows.reduce((most, { length }) => Math.max(most, length), titles.length);
