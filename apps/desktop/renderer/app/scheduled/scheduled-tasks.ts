@@ -17,6 +17,8 @@ export function useScheduledTasks(): QueryResult<{ readonly tasks: readonly Sche
 
 export interface ScheduledTaskActions {
   readonly busy: boolean;
+  /** What has run as often as it was to can only be run by hand. */
+  readonly isOver: boolean;
   /** What the switch shows: the user's wish, until the list has it or it was refused. */
   readonly enabled: boolean;
   readonly setEnabled: (enabled: boolean) => Promise<void>;
@@ -39,6 +41,7 @@ export function useScheduledTaskActions(task: ScheduledTask): ScheduledTaskActio
   const which = { id: task.id, workspaceId };
   return {
     busy: run.pending || removal.pending,
+    isOver: !task.enabled && task.repeat !== null && task.run_count >= task.repeat,
     enabled: wanted ?? task.enabled,
     async setEnabled(enabled) {
       setWanted(enabled);

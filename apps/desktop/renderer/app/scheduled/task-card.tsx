@@ -22,7 +22,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
   const { t, locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
   const scheduleText = useScheduleText();
-  const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
+  const { busy, isOver, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   const { last_status: status, repeat } = job;
   const error = useRunError(job);
@@ -73,7 +73,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
             className="mr-1.5"
             aria-label={text("toggle_label")}
             checked={enabled}
-            disabled={busy}
+            disabled={busy || isOver}
             onCheckedChange={(next) => void setEnabled(next)}
           />
           <TooltipHint content={text("run_now")}>

@@ -27,7 +27,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
   const { locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
   const scheduleText = useScheduleText();
-  const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
+  const { busy, isOver, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   const error = useRunError(job);
   return (
@@ -52,7 +52,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
         size="sm"
         aria-label={text("toggle_label")}
         checked={enabled}
-        disabled={busy}
+        disabled={busy || isOver}
         onCheckedChange={(next) => void setEnabled(next)}
       />
       <DropdownMenu>
