@@ -57,10 +57,10 @@ function inboxConversations(
         AND s.agent_id = a.id AND ${condition} ORDER BY s.place DESC, s.rowid DESC LIMIT 1)`;
   return store.values<string>(
     `WITH listed AS (
-       SELECT c.id, c.id AS row_key, c.place, c.rowid AS born FROM conversations c
-       WHERE c.workspace_id = @workspaceId AND c.kind <> 'session'
+       SELECT c.id, c.id AS row_key, c.place, c.rowid AS born FROM participants p
+       CROSS JOIN conversations c ON c.id = p.conversation_id
+       WHERE p.account_id = @me AND p.kind <> 'session' AND c.workspace_id = @workspaceId
          AND (c.kind = 'group' OR ${hasContent("c")})
-         AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
        UNION ALL
        SELECT coalesce(${latestSession("s.last_seq > s.owner_read_seq")}, c.id),
          'agent:' || a.id, c.place, c.rowid

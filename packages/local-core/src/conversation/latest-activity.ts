@@ -47,10 +47,11 @@ function latestConversations(
   }[filter];
   return store.values<string>(
     `SELECT id FROM (
-       SELECT c.id, c.place FROM conversations c
+       SELECT c.id, c.place FROM participants p
+       CROSS JOIN conversations c ON c.id = p.conversation_id
        LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
-       WHERE c.workspace_id = @workspaceId AND c.kind <> 'session' AND c.last_seq > 0 ${shared}
-         AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
+       WHERE p.account_id = @me AND p.kind <> 'session' AND c.workspace_id = @workspaceId
+         AND c.last_seq > 0 ${shared}
        ORDER BY c.place DESC LIMIT ${MOST_ENTRIES}
      ) UNION ALL SELECT id FROM (
        SELECT id FROM conversations
@@ -111,26 +112,30 @@ function latestThreads(
   const wanted = {
     all: "",
     unread: "AND t.last_seq > coalesce(r.seq, 0)",
-    related: `AND (o.author_id = @me OR EXISTS (
+    related: `AND (@me = (SELECT author_id FROM messages WHERE id = t.root_id) OR EXISTS (
       SELECT 1 FROM messages s WHERE s.thread_root_id = t.root_id AND s.author_id = @me))`,
   }[filter];
   return store.all<ThreadRow>(
-    `SELECT t.root_id AS root, substr(o.plain_text, 1, 200) AS title,
+    `WITH latest AS (
+       SELECT t.*, c.group_id, coalesce(r.seq, 0) AS read_seq FROM participants p
+       CROSS JOIN conversations c ON c.id = p.conversation_id
+       CROSS JOIN threads t ON t.conversation_id = c.id
+       LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
+       WHERE p.account_id = @me AND p.kind = 'group' AND c.workspace_id = @workspaceId ${wanted}
+       ORDER BY t.last_seq DESC LIMIT ${MOST_ENTRIES}
+     )
+     SELECT t.root_id AS root, substr(o.plain_text, 1, 200) AS title,
        g.id AS group_id, g.name AS group_name, g.avatar AS group_avatar,
        t.reply_count AS count, t.last_seq AS place,
        (SELECT count(*) FROM messages u
-        WHERE u.thread_root_id = t.root_id AND u.seq > coalesce(r.seq, 0)) AS unread,
+        WHERE u.thread_root_id = t.root_id AND u.seq > t.read_seq) AS unread,
        substr(m.plain_text, 1, 300) AS preview, m.author_name AS preview_name,
        m.body, m.created_at AS updated_at
-     FROM threads t
-     CROSS JOIN conversations c ON c.id = t.conversation_id
+     FROM latest t
      CROSS JOIN messages m ON m.seq = t.last_seq
      CROSS JOIN messages o ON o.id = t.root_id
-     CROSS JOIN groups g ON g.id = c.group_id
-     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
-     WHERE c.workspace_id = @workspaceId ${wanted}
-       AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
-     ORDER BY t.last_seq DESC LIMIT ${MOST_ENTRIES}`,
+     CROSS JOIN groups g ON g.id = t.group_id
+     ORDER BY t.last_seq DESC`,
     { me: accountId, workspaceId },
   );
 }

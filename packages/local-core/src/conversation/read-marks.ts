@@ -30,11 +30,10 @@ export function unreadByWorkspace(store: Store, accountId: string): Map<string, 
        WHERE kind = 'session' AND owner_id = @me AND last_seq > owner_read_seq
          AND workspace_id IN (SELECT workspace_id FROM members WHERE account_id = @me)
        UNION ALL
-       SELECT s.workspace_id, s.id FROM members m
-       JOIN conversations s ON s.workspace_id = m.workspace_id AND s.kind <> 'session'
-       WHERE m.account_id = @me AND s.last_seq > coalesce(
-           (SELECT seq FROM read_marks WHERE account_id = @me AND conversation_id = s.id), 0)
-         AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = s.id AND p.account_id = @me)
+       SELECT s.workspace_id, s.id FROM participants p
+       CROSS JOIN conversations s ON s.id = p.conversation_id
+       WHERE p.account_id = @me AND p.kind <> 'session' AND s.last_seq > coalesce(
+         (SELECT seq FROM read_marks WHERE account_id = @me AND conversation_id = s.id), 0)
      ) c WHERE NOT EXISTS (
        SELECT 1 FROM row_preferences m WHERE m.account_id = @me AND m.muted = 1
          AND m.workspace_id = c.workspace_id AND m.row_key = c.row_key

@@ -97,9 +97,10 @@ export const groupRoutes = {
   "GET /api/app/groups": ({ call, workspaceId }) => {
     requireRole(call.store, workspaceId, call.account.id);
     const rows = call.store.all<GroupRow>(
-      `SELECT g.* FROM groups g JOIN participants p
-         ON p.conversation_id = 'group:' || g.id AND p.account_id = ?
-       WHERE g.workspace_id = ? ORDER BY g.created_at`,
+      `SELECT g.* FROM participants p
+       CROSS JOIN conversations c ON c.id = p.conversation_id
+       CROSS JOIN groups g ON g.id = c.group_id
+       WHERE p.account_id = ? AND p.kind = 'group' AND g.workspace_id = ? ORDER BY g.created_at`,
       call.account.id,
       workspaceId,
     );

@@ -400,4 +400,32 @@ export const schemaSteps: readonly string[] = [
   ALTER TABLE scheduled_tasks ADD COLUMN missed_at INTEGER;
   ALTER TABLE scheduled_tasks ADD COLUMN locale TEXT NOT NULL DEFAULT 'en';
   `,
+  `
+  -- Who may see which conversation, found as fast from a person's side as from the
+  -- conversation's: a house has thousands of them, and each person takes part in dozens.
+  DROP VIEW participants;
+  CREATE VIEW participants AS
+    SELECT c.id AS conversation_id, m.account_id, 'session' AS kind
+    FROM members m JOIN conversations c
+      ON c.kind = 'session' AND c.owner_id = m.account_id AND c.workspace_id = m.workspace_id
+    UNION ALL
+    SELECT c.id, m.account_id, 'direct' FROM members m JOIN conversations c
+      ON c.kind = 'direct' AND c.owner_id = m.account_id AND c.workspace_id = m.workspace_id
+    UNION ALL
+    SELECT c.id, m.account_id, 'direct' FROM members m JOIN conversations c
+      ON c.peer_id = m.account_id AND c.workspace_id = m.workspace_id
+    UNION ALL
+    SELECT c.id, m.account_id, 'group' FROM members m
+    JOIN groups g ON g.visibility = 'public' AND g.workspace_id = m.workspace_id
+    JOIN conversations c ON c.group_id = g.id
+    UNION ALL
+    SELECT c.id, m.account_id, 'group' FROM group_members s
+    JOIN groups g ON g.id = s.group_id AND g.visibility <> 'public'
+    JOIN conversations c ON c.group_id = g.id
+    JOIN members m ON m.workspace_id = c.workspace_id AND m.account_id = s.person_id
+    WHERE s.kind = 'user';
+  CREATE INDEX directs_of_owner ON conversations (owner_id) WHERE kind = 'direct';
+  CREATE INDEX public_groups ON groups (workspace_id) WHERE visibility = 'public';
+  CREATE INDEX groups_of_person ON group_members (person_id) WHERE kind = 'user';
+  `,
 ];
