@@ -1,10 +1,9 @@
 // Who asks: the person at this computer, or somebody who signed in from another one.
 // Rights hang on the account alone; what a caller holds open is its own.
 
-import type { CoreTopic } from "@orvane/protocol/core-events";
+import type { CoreNews, CoreTopic } from "@orvane/protocol/core-events";
 import { AccountNews } from "./account/account-news.ts";
-import type { Audience } from "./audience.ts";
-import type { News } from "./changes.ts";
+import type { Audiences, Hearers } from "./audience.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
@@ -41,7 +40,7 @@ export class Caller {
   }
 
   /** Of a sign-in it never changes, and whoever has lost theirs is put out at once. */
-  get #accountId(): string | undefined {
+  get accountId(): string | undefined {
     if (this.isHere) return this.account?.id;
     this.#knownId ??= this.account?.id;
     return this.#knownId;
@@ -51,14 +50,15 @@ export class Caller {
     if (!this.isHere) this.#lists.add(`list:${path.split("?", 1)[0]}`);
   }
 
-  mayHear({ topic, kind, personId }: News, audience: Audience): boolean {
-    const me = this.#accountId;
-    if (personId !== undefined) return personId === me;
+  /** Without hearers, the news are for everybody who may see their topic. */
+  mayHear({ topic, kind }: CoreNews, audiences: Audiences, hearers?: Hearers): boolean {
+    const me = this.accountId;
+    if (topic.startsWith("list:") && !this.isHere && !this.#lists.has(topic)) return false;
+    if (hearers !== undefined) return me !== undefined && audiences.of(hearers).has(me);
     if (everywhere.has(topic)) return true;
     if (!topic.includes(":")) return this.isHere;
     if (me === undefined) return false;
-    if (topic.startsWith("list:")) return this.isHere || this.#lists.has(topic);
-    if (audience().has(me)) return true;
+    if (topic.startsWith("list:") || audiences.ofTopic(topic).has(me)) return true;
     // Whoever was shut out learns it once, from what it still holds open.
     return kind === "conversation_changed" && this.open.drop(topic.slice("conv:".length));
   }

@@ -8,23 +8,29 @@ import {
   coreNews,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
+import type { Hearers } from "./audience.ts";
 import type { ConversationRow } from "./store/rows.ts";
 
-/** An event that is to be told. Without a person it is for everybody who may see its topic. */
-export type News = CoreNews & { readonly personId?: string };
+/** What is to be told. Without hearers it is for everybody who may see its topic. */
+export interface ToldNews {
+  readonly news: CoreNews;
+  readonly hearers?: Hearers;
+}
 
 export class Changes {
-  readonly #told = new Map<string, News>();
+  readonly #told = new Map<string, ToldNews>();
   readonly #steps: (() => void)[] = [];
   /** Names, pictures and memberships, which conversations show too. */
   concernsPeople = false;
+  /** The workspaces that somebody belongs to, what they are called, or who else is there. */
+  concernsWorkspaces = false;
 
   tell<Kind extends CoreEventKind>(
     topic: CoreTopic,
     kind: Kind,
     ...payload: PayloadOf<Kind>
   ): void {
-    this.#told.set(`${topic} ${kind}`, coreNews(topic, kind, payload));
+    this.#told.set(`${topic} ${kind}`, { news: coreNews(topic, kind, payload) });
   }
 
   /** What is one person's alone. */
@@ -34,8 +40,20 @@ export class Changes {
     kind: Kind,
     ...payload: PayloadOf<Kind>
   ): void {
-    const news = { ...coreNews(topic, kind, payload), personId };
-    this.#told.set(`${topic} ${kind} ${personId}`, news);
+    const news = coreNews(topic, kind, payload);
+    this.#told.set(`${topic} ${kind} ${personId}`, { news, hearers: new Set([personId]) });
+  }
+
+  /** What several people hear at once, and nobody else. */
+  tellPeople<Kind extends CoreEventKind>(
+    people: ReadonlySet<string>,
+    topic: CoreTopic,
+    kind: Kind,
+    ...payload: PayloadOf<Kind>
+  ): void {
+    if (people.size === 0) return;
+    const news = coreNews(topic, kind, payload);
+    this.#told.set(`${topic} ${kind} ${this.#told.size} of them`, { news, hearers: people });
   }
 
   /** A thread's messages show in its group too. */
@@ -56,17 +74,24 @@ export class Changes {
   }
 
   /** Of those who see the conversation: a session is its owner's alone. */
-  inboxWith({ kind, owner_id, peer_id, workspace_id }: ConversationRow): void {
-    if (kind === "group") this.inbox(workspace_id);
-    else
-      for (const personId of [owner_id, peer_id])
-        if (personId !== null) this.ownInbox(personId, workspace_id);
+  inboxWith({ id, kind, owner_id, peer_id, workspace_id }: ConversationRow): void {
+    if (kind === "group") {
+      for (const news of [
+        coreNews(`inbox:${workspace_id}`, "inbox_changed", []),
+        coreNews("list:/api/app/activity", "list_changed", []),
+      ])
+        this.#told.set(`${news.topic} ${news.kind} ${id}`, { news, hearers: id });
+      return;
+    }
+    for (const personId of [owner_id, peer_id])
+      if (personId !== null) this.ownInbox(personId, workspace_id, kind);
   }
 
-  /** What somebody has read, pinned or muted. */
-  ownInbox(personId: string, workspaceId: string): void {
+  /** What somebody has read, pinned or muted. Topics are lists of sessions alone. */
+  ownInbox(personId: string, workspaceId: string, kind?: ConversationRow["kind"]): void {
     this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");
-    this.tellPerson(personId, `topics:${workspaceId}`, "topics_changed");
+    if (kind === undefined || kind === "session")
+      this.tellPerson(personId, `topics:${workspaceId}`, "topics_changed");
     this.tellPerson(personId, "list:/api/app/activity", "list_changed");
   }
 
@@ -79,6 +104,7 @@ export class Changes {
 
   members(workspaceId: string): void {
     this.concernsPeople = true;
+    this.concernsWorkspaces = true;
     this.tell(`members:${workspaceId}`, "members_changed");
   }
 
@@ -119,10 +145,11 @@ export class Changes {
     for (const step of this.#steps) step();
   }
 
-  get events(): Iterable<News> {
+  get events(): Iterable<ToldNews> {
     // Whoever hears it with everybody needn't hear it alone.
     return [...this.#told.values()].filter(
-      ({ topic, kind, personId }) => personId === undefined || !this.#told.has(`${topic} ${kind}`),
+      ({ news: { topic, kind }, hearers }) =>
+        hearers === undefined || !this.#told.has(`${topic} ${kind}`),
     );
   }
 }

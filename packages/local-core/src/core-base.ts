@@ -45,6 +45,8 @@ export class CoreBase {
   /** The person at this computer. */
   readonly here: Caller;
   readonly callers = new Set<Caller>();
+  /** Those at other computers whose workspaces, rights or unread marks may have changed. */
+  readonly #uninformed = new Set<Caller>();
   #newsTimer: NodeJS.Timeout | undefined;
   #isClosed = false;
   readonly #unfinished = new Set<Promise<void>>();
@@ -111,10 +113,11 @@ export class CoreBase {
     const account = this.activeAccount;
     if (!account && this.#isAtService()) this.here.news.forget();
     else this.here.news.add(account, changes);
-    for (const { topic, kind } of changes.events)
-      if (kind === "conversation_changed") this.shownPages.forget(topic.slice("conv:".length));
-    this.events.tell(changes);
-    this.newsSoon();
+    for (const { news } of changes.events)
+      if (news.kind === "conversation_changed")
+        this.shownPages.forget(news.topic.slice("conv:".length));
+    const reached = this.events.tell(changes);
+    this.informSoon((caller) => changes.concernsWorkspaces || reached.has(caller));
     changes.runSteps();
     return result;
   }
@@ -161,16 +164,21 @@ export class CoreBase {
     this.events.tell(changes);
   }
 
-  newsSoon(): void {
-    if (this.callers.size > 1) this.#newsTimer ??= setTimeout(() => this.#tellOthers(), NEWS_MS);
+  /** Of workspaces, rights and unread marks: those at other computers whom it may concern. */
+  informSoon(mayConcern: (caller: Caller) => boolean): void {
+    for (const caller of this.callers)
+      if (!caller.isHere && mayConcern(caller)) this.#uninformed.add(caller);
+    if (this.#uninformed.size > 0)
+      this.#newsTimer ??= setTimeout(() => this.#informThem(), NEWS_MS);
   }
 
-  /** Their workspaces, rights and unread marks. */
-  #tellOthers(): void {
+  #informThem(): void {
     this.#newsTimer = undefined;
+    const uninformed = [...this.#uninformed];
+    this.#uninformed.clear();
     this.announce((changes) => {
-      for (const caller of this.callers)
-        if (!caller.isHere) caller.news.add(caller.account, changes);
+      for (const caller of uninformed)
+        if (this.callers.has(caller)) caller.news.add(caller.account, changes);
     });
   }
 

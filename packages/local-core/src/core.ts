@@ -132,7 +132,7 @@ export class LocalCore extends CoreBase {
   }
 
   onEvent(callback: (eventText: string) => void, caller = this.here): unknown {
-    this.events.add(callback, (event, audience) => caller.mayHear(event, audience));
+    this.events.add(callback, caller);
     return callback;
   }
 
@@ -178,6 +178,7 @@ export class LocalCore extends CoreBase {
       const data = lasting
         ? await lasting(call, parsed)
         : this.change((changes) => run?.(call, parsed, changes));
+      this.informSoon(({ accountId }) => accountId === caller.accountId);
       return { ok: true, rev: this.events.rev, data: data ?? {} };
     });
   }

@@ -2,15 +2,15 @@
 // revision of its own: pages drop the second one of a revision.
 
 import type { CoreNews, DomainEvent } from "@orvane/protocol/core-events";
-import { type Audience, audienceOf } from "./audience.ts";
-import type { Changes, News } from "./changes.ts";
+import { Audiences } from "./audience.ts";
+import type { Caller } from "./caller.ts";
+import type { Changes } from "./changes.ts";
 import type { Store } from "./store/store.ts";
 
 type Listener = (eventText: string) => void;
-type Hearing = (event: News, audience: Audience) => boolean;
 
 export class EventStream {
-  readonly #listeners = new Map<Listener, Hearing>();
+  readonly #listeners = new Map<Listener, Caller>();
   /** Of the state as it was last told. */
   rev = 1;
 
@@ -20,8 +20,8 @@ export class EventStream {
     this.#store = store;
   }
 
-  add(listener: Listener, mayHear: Hearing): void {
-    this.#listeners.set(listener, mayHear);
+  add(listener: Listener, caller: Caller): void {
+    this.#listeners.set(listener, caller);
   }
 
   remove(listener: Listener): void {
@@ -36,15 +36,20 @@ export class EventStream {
     return this.rev;
   }
 
-  tell(changes: Changes): void {
-    for (const event of changes.events) {
+  /** Gives those who heard anything. */
+  tell(changes: Changes): ReadonlySet<Caller> {
+    const reached = new Set<Caller>();
+    const audiences = new Audiences(this.#store);
+    for (const { news, hearers } of changes.events) {
       this.rev += 1;
-      const { personId: _, ...shown } = event;
-      const told: DomainEvent = { rev: this.rev, ...shown };
+      const told: DomainEvent = { rev: this.rev, ...news };
       const text = JSON.stringify(told);
-      const audience = audienceOf(this.#store, event.topic);
-      for (const [listener, mayHear] of [...this.#listeners])
-        if (mayHear(event, audience)) listener(text);
+      for (const [listener, caller] of [...this.#listeners]) {
+        if (!caller.mayHear(news, audiences, hearers)) continue;
+        reached.add(caller);
+        listener(text);
+      }
     }
+    return reached;
   }
 }

@@ -40,7 +40,7 @@ export function serveClient(
   });
   const events = core.onEvent((text) => calm.hear(text), caller);
 
-  core.newsSoon();
+  core.informSoon((other) => other === caller);
   const computers = core.memberComputers ?? notFound("Computers of members");
 
   const functions: ServiceFunctions = {

@@ -10,7 +10,7 @@ import type { Place } from "./access.ts";
 import { chatBody, groupBody, titleFrom } from "./message-bodies.ts";
 import { addMessage } from "./messages.ts";
 import { tellReaders } from "./notices.ts";
-import { markRead } from "./read-marks.ts";
+import { markReadBy } from "./read-marks.ts";
 
 export interface Outgoing {
   /** Given by the sender. */
@@ -41,7 +41,7 @@ export function deliver(
     const title = titleFrom(message.content) || files[0]?.name;
     if (title) store.run("UPDATE conversations SET title = ? WHERE id = ?", title, conversation.id);
   }
-  markRead(store, account.id, conversation.id, changes);
+  markReadBy(store, new Set([account.id]), sent);
   tellReaders(core, conversation, sent, changes);
   changes.conversation(streamId);
   changes.inboxWith(conversation);

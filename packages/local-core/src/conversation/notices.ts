@@ -4,9 +4,7 @@
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
-import type { Store } from "../store/store.ts";
-import { takesPart } from "./access.ts";
-import { markRead } from "./read-marks.ts";
+import { markReadBy } from "./read-marks.ts";
 
 export function tellReaders(
   { store, callers }: CoreBase,
@@ -14,16 +12,41 @@ export function tellReaders(
   message: MessageRow,
   changes: Changes,
 ): void {
-  const { id } = conversation;
-  const readers = new Map<string, boolean>();
-  for (const { account, open } of callers) {
-    if (!account || account.id === message.author_id) continue;
-    readers.set(account.id, readers.get(account.id) || open.beingRead().has(id));
-  }
-  for (const [readerId, isReading] of readers) {
-    if (!takesPart(store, id, readerId)) continue;
-    if (isReading) markRead(store, readerId, id, changes);
-    else tellOne(store, readerId, conversation, message, changes);
+  const { id, workspace_id: workspaceId, kind, agent_id } = conversation;
+  const people = store.all<{ id: string; isMuted: number; isMentioned: number }>(
+    `SELECT p.account_id AS id, coalesce(r.muted, 0) AS isMuted, n.seq IS NOT NULL AS isMentioned
+     FROM participants p
+     LEFT JOIN row_preferences r ON r.account_id = p.account_id AND r.workspace_id = @workspaceId
+       AND r.row_key = @rowKey
+     LEFT JOIN mentions n ON n.seq = @seq AND n.account_id = p.account_id
+     WHERE p.conversation_id = @id AND p.account_id <> coalesce(@author, '')`,
+    {
+      id,
+      workspaceId,
+      rowKey: kind === "session" ? `agent:${agent_id}` : id,
+      seq: message.seq,
+      author: message.author_id,
+    },
+  );
+  const present = new Map<string, boolean>();
+  const others = new Set(people.map((person) => person.id));
+  for (const { accountId, open } of callers)
+    if (accountId !== undefined && others.has(accountId))
+      present.set(accountId, present.get(accountId) || open.isBeingRead(id));
+  const readers = people.filter((person) => present.get(person.id));
+  markReadBy(store, new Set(readers.map((person) => person.id)), message);
+
+  const told = people.filter((person) => present.get(person.id) === false && !person.isMuted);
+  for (const isMentioned of [0, 1]) {
+    const hearers = told.filter((person) => person.isMentioned === isMentioned);
+    changes.tellPeople(new Set(hearers.map((person) => person.id)), "notices", "notification_due", {
+      kind: isMentioned ? "mention" : "message",
+      count: 1,
+      name: message.author_name,
+      preview: message.plain_text.slice(0, 300),
+      workspaceId,
+      convStreamId: id,
+    });
   }
 }
 
@@ -36,38 +59,9 @@ export function tellAsked(
   changes: Changes,
 ): void {
   const isReading = [...callers].some(
-    ({ account, open }) => account?.id === personId && open.beingRead().has(id),
+    ({ accountId, open }) => accountId === personId && open.isBeingRead(id),
   );
   if (isReading) return;
   const notice = { kind: "question", name, workspaceId, convStreamId: id };
   changes.tellPerson(personId, "notices", "notification_due", notice);
-}
-
-function tellOne(
-  store: Store,
-  readerId: string,
-  { id, workspace_id, kind, agent_id }: ConversationRow,
-  message: MessageRow,
-  changes: Changes,
-): void {
-  const isMuted = store.value<number>(
-    "SELECT muted FROM row_preferences WHERE account_id = ? AND workspace_id = ? AND row_key = ?",
-    readerId,
-    workspace_id,
-    kind === "session" ? `agent:${agent_id}` : id,
-  );
-  if (isMuted === 1) return;
-  const isMentioned = store.value(
-    "SELECT 1 FROM mentions WHERE seq = ? AND account_id = ?",
-    message.seq,
-    readerId,
-  );
-  changes.tellPerson(readerId, "notices", "notification_due", {
-    kind: isMentioned ? "mention" : "message",
-    count: 1,
-    name: message.author_name,
-    preview: message.plain_text.slice(0, 300),
-    workspaceId: workspace_id,
-    convStreamId: id,
-  });
 }

@@ -75,6 +75,11 @@ export class OpenConversations {
     return new Set([...this.#held.values()].flatMap((window) => [...window.keys()]).filter(isOne));
   }
 
+  isBeingRead(id: string): boolean {
+    const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
+    return [...(window?.keys() ?? [])].some((held) => containingConversation(held) === id);
+  }
+
   beingRead(): ReadonlySet<string> {
     const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
     return new Set([...(window?.keys() ?? [])].filter(isOne).map(containingConversation));

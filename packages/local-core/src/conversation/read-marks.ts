@@ -1,6 +1,7 @@
 // How far somebody has read each conversation, and what is left.
 
 import type { Changes } from "../changes.ts";
+import type { ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 
 export function markRead(
@@ -10,16 +11,33 @@ export function markRead(
   changes: Changes,
   upToSeq = Number.MAX_SAFE_INTEGER,
 ): void {
-  const workspaceId = store.value<string>(
+  const marked = store.run(
     `INSERT INTO read_marks (account_id, conversation_id, seq)
      SELECT ?, id, min(last_seq, ?) FROM conversations WHERE id = ? AND last_seq > 0
-     ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq
-     RETURNING (SELECT workspace_id FROM conversations WHERE id = conversation_id)`,
+     ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
     accountId,
     upToSeq,
     conversationId,
   );
-  if (workspaceId) changes.ownInbox(accountId, workspaceId);
+  if (marked === 0) return;
+  const { workspace_id, kind } = store.get<ConversationRow>(
+    "SELECT * FROM conversations WHERE id = ?",
+    conversationId,
+  ) as ConversationRow;
+  changes.ownInbox(accountId, workspace_id, kind);
+}
+
+/** Those before whose eyes a message arrives. Whoever tells of it tells them that, too. */
+export function markReadBy(store: Store, readers: ReadonlySet<string>, message: MessageRow): void {
+  if (readers.size === 0) return;
+  store.run(
+    `INSERT INTO read_marks (account_id, conversation_id, seq)
+     SELECT value, ?, ? FROM json_each(?) WHERE true
+     ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
+    message.conversation_id,
+    message.seq,
+    JSON.stringify([...readers]),
+  );
 }
 
 /** How many conversations hold something new, muted ones left out. */

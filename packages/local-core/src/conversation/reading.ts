@@ -17,7 +17,7 @@ export class Reading {
 
   /** Once the answer that shows the conversation is out. */
   soon(caller: Caller, { id, last_seq }: ConversationRow): void {
-    if (last_seq === 0 || !caller.open.beingRead().has(id)) return;
+    if (last_seq === 0 || !caller.open.isBeingRead(id)) return;
     if (caller.isHere) {
       queueMicrotask(() => this.now(caller));
       return;

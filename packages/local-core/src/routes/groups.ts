@@ -212,7 +212,7 @@ export const groupRoutes = {
         call.account.id,
       ) ?? notFound("The conversation");
     changes.conversation(streamId);
-    changes.inbox(workspaceId);
+    changes.ownInbox(call.account.id, workspaceId);
     return {};
   },
 } satisfies Partial<WebHandlers>;

@@ -55,6 +55,7 @@ export const workspaceRoutes = {
     const { call, body } = request;
     const id = workspaceIn(request, "owner", "admin");
     const name = optionalText(body, "name")?.trim().slice(0, NAME_LENGTH);
+    request.changes.concernsWorkspaces = true;
     if (name) call.store.run("UPDATE workspaces SET name = ? WHERE id = ?", name, id);
     if (body.avatar !== undefined)
       call.store.run("UPDATE workspaces SET avatar = ? WHERE id = ?", toStored(body.avatar), id);
@@ -63,6 +64,7 @@ export const workspaceRoutes = {
   "DELETE /api/app/workspaces/{id}": (request) => {
     const { core, store, account } = request.call;
     store.run("DELETE FROM workspaces WHERE id = ?", workspaceIn(request, "owner"));
+    request.changes.concernsWorkspaces = true;
     request.changes.afterwards(() => withdrawOrphans(core));
     requireWorkspaceOf(core, account, Date.now());
     return {};

@@ -206,7 +206,7 @@ function postIn(core: CoreBase, { agent }: Task, { id }: GroupRow, message: stri
     });
     tellReaders(core, conversation, posted, changes);
     changes.conversation(conversation.id);
-    changes.inbox(conversation.workspace_id);
+    changes.inboxWith(conversation);
     return posted.seq;
   });
 }
