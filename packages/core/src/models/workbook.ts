@@ -108,6 +108,8 @@ export interface SheetCell {
   readonly col: number;
   readonly value: CellValue;
   readonly formula?: string;
+  /** Cells of the same group have the formula of its first one, moved to where they stand. */
+  readonly formulaGroup?: number;
   /** Into the cell formats. */
   readonly styleIndex?: number;
 }

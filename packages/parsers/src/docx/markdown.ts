@@ -50,11 +50,11 @@ class BlockWriter {
   *edges(headers?: StorySet, footers?: StorySet): Generator<string> {
     for (const [name, set] of [["Header", headers] as const, ["Footer", footers] as const]) {
       for (const story of [set?.first, set?.default, set?.even]) {
-        const text = (story?.body ?? []).flatMap((block) => this.blocks(block)).join(" / ");
+        const text = onOneLine((story?.body ?? []).flatMap((block) => this.blocks(block)));
         // A page number alone says nothing.
         const isKnown = this.#told.has(name + text) || !/\p{L}/u.test(text);
         this.#told.add(name + text);
-        if (!isKnown) yield `[${name}: ${text.trim()}]`;
+        if (!isKnown) yield `[${name}: ${text}]`;
       }
     }
   }
@@ -93,7 +93,7 @@ class BlockWriter {
     for (const { id, kind, runIndex } of commentMarks) {
       const at = Math.min(runIndex, runs.length);
       if (kind === "reference")
-        comments.set(at, `${comments.get(at) ?? ""} ${this.#comments.get(id) ?? ""}`);
+        comments.set(at, `${comments.get(at) ?? " "}${this.#comments.get(id) ?? ""} `);
     }
     let text = "";
     let change = "";
@@ -109,6 +109,7 @@ class BlockWriter {
 
   #run(run: Run, lineBreak: string): string {
     if (run.type === "break") return lineBreak;
+    if (run.type === "ptab") return "\t";
     if (run.type !== "text" && run.type !== "field") return "";
     const text = run.type === "field" ? run.fallbackText : run.text;
     if (run.type === "text" && run.noteRef) {
@@ -140,6 +141,14 @@ class BlockWriter {
     );
   }
 }
+
+/** Tables of headers only place their texts. */
+const onOneLine = (blocks: readonly string[]): string =>
+  blocks
+    .flatMap((block) => block.split(/\||\n/))
+    .filter((part) => /[^\s-]/.test(part))
+    .map((part) => part.trim())
+    .join(" / ");
 
 const by = (author: string | undefined) => (author ? ` by ${escapeMarkdown(author)}` : "");
 

@@ -36,12 +36,15 @@ function readCells(row: XmlElement, rowIndex: number, colors: CellColors): Sheet
   return childrenOf(row, "x:c").map((cell): SheetCell => {
     col = readCellPlace(attribute(cell, "r"))?.col ?? col + 1;
     const styleIndex = numberAttribute(cell, "s");
-    const formula = child(cell, "x:f")?.text;
+    const written = child(cell, "x:f");
+    const formula = written?.text;
+    const group = attribute(written, "t") === "shared" ? numberAttribute(written, "si") : undefined;
     return {
       row: rowIndex,
       col,
       value: readValue(cell, colors),
       ...(formula && { formula }),
+      ...(group !== undefined && { formulaGroup: group }),
       ...(styleIndex && { styleIndex }),
     };
   });

@@ -34,6 +34,8 @@ export interface WorkbookParts {
   readonly isChartSheet?: boolean;
   /** Charts that lie over the first sheet: contents of `chartSpace`. */
   readonly charts?: readonly string[];
+  /** Of the first sheet: contents of `comments`. */
+  readonly comments?: string;
   /** One that lies over the first sheet. */
   readonly picture?: { readonly svg: string; readonly crop: string; readonly transform: string };
 }
@@ -44,8 +46,10 @@ export function workbookFile({
   strings = "",
   charts = [],
   picture,
+  comments,
   isChartSheet = false,
 }: WorkbookParts): Uint8Array {
+  const hasDrawing = charts.length > 0 || picture !== undefined;
   const list = sheets.map(
     (_, at) => `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}"/>`,
   );
@@ -68,8 +72,14 @@ export function workbookFile({
       }),
     ),
     ...(picture && { "xl/picture.svg": picture.svg }),
-    ...((charts.length > 0 || picture) && {
-      "xl/_rels/sheet0.xml.rels": relationships("d drawing drawing.xml"),
+    "xl/_rels/sheet0.xml.rels": relationships(
+      ...(hasDrawing ? ["d drawing drawing.xml"] : []),
+      ...(comments === undefined ? [] : ["n comments comments.xml"]),
+    ),
+    ...(comments !== undefined && {
+      "xl/comments.xml": `<comments ${names}>${comments}</comments>`,
+    }),
+    ...(hasDrawing && {
       "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}${picture ? pictureFrame(picture) : ""}</xdr:wsDr>`,
       "xl/_rels/drawing.xml.rels": relationships(
         ...charts.map((_, at) => `c${at} chart chart${at}.xml`),

@@ -12,6 +12,7 @@ import type {
 } from "@orvane/core/models/workbook";
 import { chartText } from "@orvane/parsers/markdown/chart-text";
 import type { CellComment } from "@orvane/parsers/xlsx/cell-comments";
+import { movedFormula } from "../sheets/formulas/moved-formula.ts";
 import { columnName } from "../sheets/sheet.ts";
 
 export interface WorkbookSource {
@@ -35,10 +36,16 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
   for (const [index, { name, state }] of book.workbook.sheets.entries()) {
     yield `## ${name}${state && state !== "visible" ? " (hidden)" : ""}`;
     let hidden: ReadonlySet<number> = new Set();
+    const formulaOf = formulaReader();
     for (const unit of source.readPieces(index)) {
       if (unit.kind === "begun") hidden = hiddenColumns(unit.worksheet);
       else if (unit.kind === "finished") yield* afterRows(unit.added);
-      else yield unit.rows.flatMap((row) => rowWords(row, hidden, book, codeOf)).join("\n");
+      else
+        yield unit.rows
+          .flatMap((row) =>
+            rowWords(row, hidden, formulaOf, (cell) => cellText(cell, book, codeOf)),
+          )
+          .join("\n");
     }
     const remarks = (source.readComments?.(index) ?? []).map(
       ({ cell, author, text }) => `[comment on ${cell}${author ? ` by ${author}` : ""}: ${text}]`,
@@ -59,15 +66,28 @@ function* afterRows({ charts = [], parseError, isCut }: Partial<Worksheet>): Gen
   for (const { chart } of charts) yield chartText(chart);
 }
 
+/** Copied formulas are stored once. */
+function formulaReader(): (cell: SheetCell) => string | undefined {
+  const firsts = new Map<number, SheetCell>();
+  return (cell) => {
+    const { formula, formulaGroup, row, col } = cell;
+    if (formulaGroup === undefined) return formula;
+    if (formula) firsts.set(formulaGroup, cell);
+    const first = firsts.get(formulaGroup);
+    return first?.formula && movedFormula(first.formula, col - first.col, row - first.row);
+  };
+}
+
 function rowWords(
   row: SheetRow,
   hidden: ReadonlySet<number>,
-  book: WorkbookModel,
-  codeOf: (styleIndex?: number) => string,
+  formulaOf: (cell: SheetCell) => string | undefined,
+  textOf: (cell: SheetCell) => string,
 ): string[] {
   const cells = row.cells.flatMap((cell) => {
-    const shown = cellText(cell, book, codeOf);
-    const formula = cell.formula ? `=${cell.formula}` : "";
+    const shown = textOf(cell);
+    const written = formulaOf(cell);
+    const formula = written ? `=${written}` : "";
     if (shown === "" && formula === "") return [];
     const note = hidden.has(cell.col) ? " (hidden column)" : "";
     const value = shown && formula ? `${shown} (${formula})` : shown || `${formula} (no result)`;

@@ -142,7 +142,7 @@ test("writes a document as Markdown", () => {
     paragraph(run("Plan *A*"), '<w:pStyle w:val="Heading2"/>') +
     paragraph(run("First"), '<w:numPr><w:numId w:val="1"/></w:numPr>') +
     paragraph(
-      `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r><w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
+      `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r>${run("5", "<w:strike/>")}<w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
     ) +
     `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("c")}${cell("d")}</w:tr></w:tbl>`;
   const footnotes = `<w:footnote w:id="3">${paragraph(run("Because"))}</w:footnote>`;
@@ -150,7 +150,7 @@ test("writes a document as Markdown", () => {
   expect([...open(file).writeMarkdown()]).toEqual([
     "## Plan \\*A\\*",
     "1. First",
-    "Why[^3][deleted by Ann: gone]",
+    "Why[^3]~~5~~[deleted by Ann: gone]",
     "| a | b |\n| --- | --- |\n| c | d |",
     "[^3]: Because",
   ]);

@@ -6,7 +6,7 @@ const later =
 const laterWithSheets = /\b(?:FILTER|SORT)(?=\()/gi;
 
 /** Outside of texts, which may hold anything. */
-function outsideTexts(formula: string, change: (part: string) => string): string {
+export function outsideTexts(formula: string, change: (part: string) => string): string {
   return formula
     .split(/("(?:[^"]|"")*")/)
     .map((part, index) => (index % 2 === 0 ? change(part) : part))

@@ -1,0 +1,25 @@
+import { openWorkbook } from "@orvane/parsers/xlsx/workbook.fixture";
+import { expect, test } from "vitest";
+import { sheetWords } from "./sheet-words.ts";
+
+test("a sheet is told as people see it, with what they can't see", () => {
+  const cell = (place: string, content: string, style = 0) =>
+    `<c r="${place}" s="${style}">${content}</c>`;
+  const source = openWorkbook({
+    styles: `<numFmts><numFmt numFmtId="170" formatCode="dddd d mmmm"/><numFmt numFmtId="171" formatCode="0.00 &quot;€&quot;"/></numFmts>
+      <cellXfs><xf numFmtId="0"/><xf numFmtId="170"/><xf numFmtId="171"/><xf numFmtId="14"/></cellXfs>`,
+    sheets: [
+      `<cols><col min="4" max="4" width="9" hidden="1"/></cols><sheetData>
+        <row r="1">${cell("A1", "<v>44000</v>", 1)}${cell("B1", "<v>44000</v>", 3)}${cell("D1", "<v>1</v>")}</row>
+        <row r="2" hidden="1">${cell("A2", '<f t="shared" si="0" ref="A2:A3">B2*$C$1</f><v>2.5</v>', 2)}</row>
+        <row r="3">${cell("A3", '<f t="shared" si="0"/><v>3</v>', 2)}${cell("B3", "<f>SUM(A2:A3)</f>")}</row>
+      </sheetData>`,
+    ],
+    comments: `<authors><author>Ann</author></authors><commentList><comment ref="A1" authorId="0"><text><t>Why?</t></text></comment></commentList>`,
+  });
+  expect([...sheetWords(source)].join("\n")).toBe(`## Sheet 1
+A1: Thursday 18 June; B1: 2020-06-18; D1: 1 (hidden column)
+A2: 2.50 € (=B2*$C$1) (hidden row)
+A3: 3.00 € (=B3*$C$1); B3: =SUM(A2:A3) (no result)
+[comment on A1 by Ann: Why?]`);
+});
