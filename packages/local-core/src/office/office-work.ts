@@ -100,6 +100,7 @@ export async function readWords(
     return text.length > mostCharacters;
   });
   if (ending === "slow") trouble = "It takes too long to read";
-  if (ending === "broken") trouble = "It needs more memory than there is for it";
+  if (ending === "broken")
+    trouble = "Reading it broke off: it may need more memory than there is for it";
   return { text: text.trim(), ...(trouble !== undefined && { trouble }) };
 }

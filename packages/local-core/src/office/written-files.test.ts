@@ -108,6 +108,20 @@ test("what a sheet is given is of its kind, and its formulas have results", asyn
   expect(text).not.toContain("| Total |");
 });
 
+test("a model hears of what it can't have meant", () => {
+  const { leftOut } = sheet({
+    columns: [{ title: "Share", format: "percent" }, { title: "Sum" }],
+    rows: [
+      [12, "=SUMME(A2:A3)"],
+      ["88%", "=B2"],
+    ],
+  });
+  expect(leftOut).toEqual([
+    "B2 and 1 more: no result here, as SUMME is not known here (functions have their English names).",
+    '"Share" shows 1200%: a share of 12% is written as 0.12 or "12%".',
+  ]);
+});
+
 test("a sheet is valid, whatever it lacks or has too much of", () => {
   const long = "x".repeat(40_000);
   const { bytes, leftOut } = sheet({ columns: [{ title: "A" }], rows: [[long], []] });

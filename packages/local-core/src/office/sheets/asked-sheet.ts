@@ -69,10 +69,10 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
     cells.map((draft, at) => writtenCell(draft, columns[at], tag)),
   );
   for (const [at, { kind }] of columns.entries()) {
-    const isFar = (value: Draft["value"]) => typeof value === "number" && Math.abs(value) >= 10;
-    if (kind === "percent" && drafts.some((cells) => isFar(cells[at]?.value ?? null)))
+    const largest = kind === "percent" ? largestWhole(drafts.map((cells) => cells[at])) : 0;
+    if (largest > 1)
       leftOut.push(
-        `"${titles[at]}" shows 1000% and more: a share of 12% is written as 0.12 or "12%".`,
+        `"${titles[at]}" shows ${largest * 100}%: a share of 12% is written as 0.12 or "12%".`,
       );
   }
   const { chart } = asked;
@@ -89,6 +89,15 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
     ...(chart && isDrawn && { chart }),
   };
   return { bytes: workbook(sheet, asked.author), leftOut };
+}
+
+/** Of shares that were given as numbers, where all of them are whole: 12 was meant as 12%. */
+function largestWhole(cells: readonly (Draft | undefined)[]): number {
+  const given = cells.flatMap((cell) =>
+    typeof cell?.value === "number" && !cell.formula && !cell.kind ? [cell.value] : [],
+  );
+  const areWhole = given.every((number) => Number.isInteger(number));
+  return areWhole ? given.reduce((most, number) => Math.max(most, number), 0) : 0;
 }
 
 /** Names of sheets have fewer letters than those of files. */
@@ -149,9 +158,13 @@ function withResults(
   rows: readonly (readonly Draft[])[],
   leftOut: string[],
 ): readonly (readonly Draft[])[] {
-  const troubles = new Map<string, string[]>();
-  const tell = (reason: string, address: string) =>
-    troubles.set(reason, [...(troubles.get(reason) ?? []), address]);
+  /** By the reason, the first cell and how many have the same one. */
+  const troubles = new Map<string, { readonly first: string; count: number }>();
+  const tell = (reason: string, address: string) => {
+    const known = troubles.get(reason);
+    if (known) known.count += 1;
+    else troubles.set(reason, { first: address, count: 1 });
+  };
   const sheet = new Calculation([
     titles,
     ...rows.map((cells) =>
@@ -175,8 +188,8 @@ function withResults(
       }
     }),
   );
-  for (const [reason, [first, ...others]] of troubles)
-    leftOut.push(`${first}${others.length > 0 ? ` and ${others.length} more` : ""}: ${reason}.`);
+  for (const [reason, { first, count }] of troubles)
+    leftOut.push(`${first}${count > 1 ? ` and ${count - 1} more` : ""}: ${reason}.`);
   return results;
 }
 
