@@ -20,6 +20,7 @@ export const reminderAnswer: Answer = (question) => {
   if (!request) return { text: "" };
   const now = Date.now();
   const { locale, what } = request;
+  if (request.isRefusal) return { text: reminderText(locale, "where") };
   const reader = { locale, timeZone: question.timeZone };
   const found = timesMeant(request, now, question.timeZone);
   const [when] = found;

@@ -25,7 +25,9 @@ export interface LanguageWords {
   readonly request: string;
   /** "Tell me": a wish to be reminded only where a time is named with it. */
   readonly weakRequest?: string;
-  /** "Please", where it begins or ends a sentence. */
+  /** "Don't remind me", or "which reminders do I have": nothing is to be booked. */
+  readonly refusal: string;
+  /** "Please" or "again", where it begins or ends a sentence. */
   readonly polite: string;
   /** Without one of these, nobody wants anything again and again. */
   readonly again: string;

@@ -24,6 +24,8 @@ export interface ReminderRequest {
   readonly hasTimes: boolean;
   /** Otherwise it may have been no wish at all. */
   readonly isSure: boolean;
+  /** They want one reminder less, or to see those that there are. */
+  readonly isRefusal?: true;
 }
 
 const MOST_READ = 1000;
@@ -67,6 +69,12 @@ const speakers: readonly Speaker[] = [
 export function readRequest(content: string): ReminderRequest | undefined {
   const text = plainly(content.replace(/\s+/g, " ").trim().slice(0, MOST_READ));
   const possible = speakers.filter(({ signs }) => signs.test(text));
+  const refuses = possible.find(({ language }) => has(language, "refusal", text));
+  if (refuses)
+    return {
+      ...{ locale: refuses.localeOf(text), readings: [], what: "", hasTimes: false },
+      ...{ isSure: true, isRefusal: true },
+    };
   const asks = possible.find(({ language }) => has(language, "request", text));
   for (const { language, localeOf } of asks ? [asks] : possible) {
     const read = readIn(language, text);
@@ -75,7 +83,7 @@ export function readRequest(content: string): ReminderRequest | undefined {
   return undefined;
 }
 
-const has = (language: Language, list: "request" | "again", text: string) =>
+const has = (language: Language, list: "request" | "refusal" | "again", text: string) =>
   language.pattern(language[list], "iu").test(text);
 
 /** Wide digits and Thai ones as others write them, each in its place. */

@@ -45,6 +45,7 @@ const said: Readonly<Record<string, string>> = {
     Remind me tomorrow at 9 UTC to call Ines = ?
     Remind me on 1/2 to call Ines = ?
     Remind me on 24 January 2025 to call Ines = ?
+    Remind me if it rains tomorrow = ?
     Remind me to call Ines = ?`,
   es: `
     Recuérdame dentro de hora y media llamar a Inés = 3-4 11:45
@@ -134,6 +135,18 @@ test.each([
   "I do this every day, can you review my code?",
 ])("“%s” asks for no reminder", (content) => {
   expect(readRequest(content)).toBeUndefined();
+});
+
+test.each([
+  "Don't remind me tomorrow at 9",
+  "No me recuerdes nada mañana",
+  "Não me lembre amanhã",
+  "明天有什么提醒？",
+  "明日リマインドしないで",
+  "내일 알려주지 마",
+  "พรุ่งนี้ไม่ต้องเตือน",
+])("“%s” books nothing", (content) => {
+  expect(readRequest(content)).toMatchObject({ isRefusal: true, readings: [] });
 });
 
 const matters = {

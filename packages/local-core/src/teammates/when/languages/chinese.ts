@@ -46,6 +46,7 @@ export const chinese = language({
   rules: [
     [`<n>[个個]?半${hourWord}${later}`, ({ n }) => after(n + 0.5, "hour")],
     [`半[个個]?${hourWord}${later}`, () => after(30, "minute")],
+    [`<n>[个個]?${hourWord}<m>${minuteWord}${later}`, ({ n, m }) => after(n * 60 + m, "minute")],
     [`<n>刻[钟鐘]${later}`, ({ n }) => after(n * 15, "minute")],
     [`[过過]?<n> ?<unit>${later}|[过過]<n2> ?<unit2>`, ({ n, unit }) => after(n, unit)],
 
@@ -75,7 +76,7 @@ export const chinese = language({
     [`每隔? ?半[个個]?${hourWord}`, () => every("minute", 30)],
     ["每隔? ?<n> ?<unit>", ({ n, unit }) => every(unit, n)],
     [`隔${weekWord}|每?隔一[个個]?${weekWord}`, () => every("week", 2)],
-    [`每[个個]?${weekWord}`, () => every("week")],
+    [`每[个個]?${weekWord}(?!末)`, () => every("week")],
     ["每[个個]?月", () => every("month")],
     ["每年", () => every("year")],
 
@@ -98,10 +99,12 @@ export const chinese = language({
     ["<part>", ({ part: found }) => part(found)],
   ],
   others: `[明今去后後]年|${minuteWord}|${hourWord}|${weekWord}末?|[昨前]天|每|月底|稍[后後]|待[会會]|等[会會]|一[会會]儿?|[点點][钟鐘]|[一二三四五六两兩几幾\\d]次`,
-  glue: "[\\s,，的在於于和及跟]",
+  glue: "大[约約概]|[\\s,，的在於于和及跟]",
   request:
     "(?:[请請]|麻[烦煩]|能不能|可以|可不可以|你|[帮幫]我|[记記]得|到[时時]候?)*提醒(?:一下)?(?:我[们們]?)?(?:一下)?",
-  polite: "[请請]|[谢謝]{2}|吧|好[吗嗎]",
+  refusal:
+    "(?:[别別]|不用|不要|不必|停止|取消.{0,8}|[删刪]除.{0,8})再?提醒|(?:什[么麼]|哪些|多少)提醒",
+  polite: "再次?|[请請]|[谢謝]{2}|吧|好[吗嗎]",
   again: "[每隔]|天天|工作日",
   joints: "要|去|[关關][于於]",
   limitsBefore: "除了|[从從]|上|下|[时時][间間]|到|至",

@@ -69,10 +69,10 @@ export const english = language({
     ["in an hour and a half", () => after(90, "minute")],
     ["in <n> and a half hours", ({ n }) => after(n + 0.5, "hour")],
     [
-      "in <n> ?(?:hours?|hrs?|h),? ?(?:and )?<m> ?(?:min(?:ute)?s?|m)?",
+      "in (?:about )?<n> ?(?:hours?|hrs?|h),? ?(?:and )?<m> ?(?:min(?:ute)?s?|m)?",
       ({ n, m }) => after(n * 60 + m, "minute"),
     ],
-    ["in <n> ?<unit>(?:'? time)?", ({ n, unit }) => after(n, unit)],
+    ["in (?:about )?<n> ?<unit>(?:'? time)?", ({ n, unit }) => after(n, unit)],
     ["<n> ?<unit> from now", ({ n, unit }) => after(n, unit)],
 
     ["the (?:end|last day)(?= of (?:\\w+ )?month)", () => monthEnd],
@@ -103,7 +103,7 @@ export const english = language({
     ["yearly|annually", () => every("year")],
 
     ["(?:the )?day after tomorrow", () => day(2)],
-    ["tomorrow", () => day(1)],
+    ["tomorrow|tmrw", () => day(1)],
     ["today", () => day(0)],
     ["tonight", () => [day(0), part("night")]],
     ["this <part>", ({ part: found }) => [day(0), part(found)]],
@@ -127,7 +127,9 @@ export const english = language({
   glue: "[\\s,]|at|on|in|of|the|and|for|around|sharp",
   request:
     "(?:(?:please|hey|hi|hello|can|could|would|will|you|i|want|need|like|to|me|a|set|make),? )*(?:remind(?: me| us)?|be reminded|reminder)",
-  polite: "please|thanks|thank you",
+  refusal:
+    "(?:don['’]?t|do not|stop|cancel|delete|remove|turn off|no)(?: (?:my|the|all|this|that|any))* remind\\p{L}*|(?:what|which|any|how many) reminders?",
+  polite: "again|please|thanks|thank you",
   again: "every|each|hourly|daily|weekly|monthly|yearly|annually|\\p{L}+days",
   joints: "to|about|that|of|for",
   limitsBefore:

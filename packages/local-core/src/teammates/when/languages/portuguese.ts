@@ -126,7 +126,9 @@ export const portuguese = language({
   request:
     "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|quero que|você),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete)",
   weakRequest: "avis[ae]-me|me avis[ae]",
-  polite: "por favor|obrigad[oa]",
+  refusal:
+    "não (?:me )?lembr\\p{L}*|par[ae] de (?:me )?lembrar|(?:cancel|apag|exclu|remov)\\p{L}*(?: (?:meus?|os?|todos))* lembretes?|quais lembretes",
+  polite: "outra vez|de novo|por favor|obrigad[oa]",
   again: "cada|tod[oa]s?|[àa]os|às|\\p{L}+mente|[uú]teis|de segunda",
   joints: "que|de|para|sobre",
   limitsBefore: "antes d[aeo]s?|depois d[aeo]s?|at[eé]|desde|a partir d[aeo]s?|entre|ou",

@@ -117,9 +117,11 @@ export const spanish = language({
     "segundos?|min(?:uto)?s?|horas?|d[ií]as?|semanas?|mes(?:es)?|años?|tardes?|noches?|madrugadas?|quincenas?|ayer|luego|m[aá]s tarde|pronto|cada|todos los|todas las|\\d{1,2}[:.]\\d\\d",
   glue: "[\\s,]|a|el|la|los|en|de|del|y|para",
   request:
-    "(?:(?:por favor|hola|puedes|podr[ií]as|quiero que|me|ponme|pon|crea|un),? )*(?:recu[eé]rda(?:me|nos)|recordar(?:me|nos)?|recuerdes?|recordatorio)",
+    "(?:(?:por favor|hola|puedes|podr[ií]as|quiero que|me|ponme|pon|crea|un),? )*(?:recu[eé]rda(?:me|nos)|recordar(?:me|nos)?|recuerdas|recordatorio)",
   weakRequest: "av[ií]sa(?:me|nos)",
-  polite: "por favor|gracias",
+  refusal:
+    "no me (?:lo )?recuerdes|deja de recordar\\p{L}*|(?:cancel|borr|elimin|quit)\\p{L}*(?: (?:mi|mis|el|los|todos))* recordatorios?|qu[eé] recordatorios",
+  polite: "otra vez|de nuevo|por favor|gracias",
   again: "cada|tod[oa]s|los|diari\\p{L}+|a diario|\\p{L}+mente|entre semana|de lunes",
   joints: "que|de|para|sobre",
   limitsBefore: "antes de|despu[eé]s de|hasta|desde|a partir de|entre|o",
