@@ -133,7 +133,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     sample: "이네스에게 전화하기",
     due: "시간이 됐어요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
     due_late:
-      "{when}에 예정된 일이에요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
+      "{when}에 예정됐던 일이에요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
