@@ -13,7 +13,7 @@ import {
   type ValueKind,
 } from "./cell-values.ts";
 import { Calculation } from "./formulas/calculation.ts";
-import { columnNumber, FormulaTrouble } from "./formulas/formula-tree.ts";
+import { type CellPlace, columnNumber, FormulaTrouble } from "./formulas/formula-tree.ts";
 import { writtenFormula } from "./formulas/stored-formula.ts";
 import { type CellError, isError } from "./formulas/values.ts";
 import { lookOf, type NumberLook } from "./number-looks.ts";
@@ -173,11 +173,22 @@ function withResults(
       ),
     ),
   ]);
+  let isTurned = false;
+  const valueAt = (place: CellPlace) => {
+    try {
+      return sheet.valueAt(place);
+    } catch (error) {
+      if (!(error instanceof RangeError) || isTurned) throw error;
+      isTurned = true;
+      sheet.computeUpwards();
+      return sheet.valueAt(place);
+    }
+  };
   const results = rows.map((cells, row) =>
     cells.map((cell, column) => {
       if (cell.formula === undefined) return cell;
       try {
-        const value = sheet.valueAt({ column: column + 1, row: row + 2 });
+        const value = valueAt({ column: column + 1, row: row + 2 });
         if (isError(value)) tell(value.error, addressOf(column, row));
         return { ...cell, value };
       } catch (error) {

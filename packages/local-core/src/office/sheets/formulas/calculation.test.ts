@@ -54,3 +54,10 @@ test("cells that refer to each other end", () => {
   expect(() => sheet.valueAt({ column: 2, row: 1 })).toThrow(/refers to itself/);
   expect(() => sheet.valueAt({ column: 1, row: 1 })).toThrow(/refers to itself/);
 });
+
+test("a long column in which each cell needs the next one is computed from its end", () => {
+  const rows = Array.from({ length: 20_000 }, (_, row) => [{ formula: `A${row + 2}+1` }]);
+  const sheet = new Calculation([...rows, [1]]);
+  sheet.computeUpwards();
+  expect(sheet.valueAt({ column: 1, row: 1 })).toBe(20_001);
+});

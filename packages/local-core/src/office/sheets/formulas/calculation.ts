@@ -44,8 +44,23 @@ export class Calculation implements Reckoner {
       return value;
     } catch (error) {
       if (error instanceof FormulaTrouble) this.#results.set(key, error);
+      else this.#results.delete(key);
       throw error;
     }
+  }
+
+  /**
+   * Begins at the end: where each cell needs the one below it, a long column would lead too
+   * far from its top.
+   */
+  computeUpwards(): void {
+    for (let row = this.#rows.length; row > 0; row--)
+      for (let column = 1; column <= this.#width; column++)
+        try {
+          this.valueAt({ column, row });
+        } catch (error) {
+          if (!(error instanceof FormulaTrouble || error instanceof RangeError)) throw error;
+        }
   }
 
   #compute(tree: FormulaNode): Value {
