@@ -4,73 +4,58 @@
 import { dirname, extname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { Worker } from "node:worker_threads";
+import { FairTurns } from "./fair-turns.ts";
 import type { OfficeAnswer, OfficeTask, WritingTask } from "./office-task.ts";
 import type { DocumentKind } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";
 
 /** Long enough for the largest ones that people write, on a slow computer. */
-const MOST_MS = 20_000;
+const MOST_MS = 15_000;
 const MOST_MEBIBYTES = 768;
-/** The others wait their turn. */
-const MOST_THREADS = 2;
 
 /** Lies beside this file, be it the source or what was built of it. */
 const here = fileURLToPath(import.meta.url);
 const program = join(dirname(here), `office-thread${extname(here) === ".ts" ? ".ts" : ".js"}`);
 
-const waiting: (() => void)[] = [];
-let running = 0;
-
-async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (running >= MOST_THREADS) await new Promise<void>((begin) => waiting.push(begin));
-  else running += 1;
-  try {
-    return await work();
-  } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else running -= 1;
-  }
-}
+const turns = new FairTurns(2);
 
 type Ending = "done" | "slow" | "broken";
 
 /** `hear` says whether it has heard enough. */
 const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => boolean): Promise<Ending> =>
-  inTurn(
-    () =>
-      new Promise((resolve) => {
-        const worker = new Worker(program, {
-          workerData: task,
-          resourceLimits: { maxOldGenerationSizeMb: MOST_MEBIBYTES },
-        });
-        const end = (ending: Ending) => {
-          clearTimeout(timer);
-          // Whatever it still says comes too late.
-          worker.removeAllListeners("message");
-          void worker.terminate();
-          resolve(ending);
-        };
-        const timer = setTimeout(() => end("slow"), MOST_MS);
-        worker.on("message", (answer: OfficeAnswer) => {
-          if (hear(answer)) end("done");
-        });
-        worker.on("error", (error) => {
-          console.warn("[Core] a thread for documents broke off:", error);
-          end("broken");
-        });
-        worker.on("exit", () => end("broken"));
-      }),
-  );
+  new Promise((resolve) => {
+    const worker = new Worker(program, {
+      workerData: task,
+      resourceLimits: { maxOldGenerationSizeMb: MOST_MEBIBYTES },
+    });
+    const end = (ending: Ending) => {
+      clearTimeout(timer);
+      // Whatever it still says comes too late.
+      worker.removeAllListeners("message");
+      void worker.terminate();
+      resolve(ending);
+    };
+    const timer = setTimeout(() => end("slow"), MOST_MS);
+    worker.on("message", (answer: OfficeAnswer) => {
+      if (hear(answer)) end("done");
+    });
+    worker.on("error", (error) => {
+      console.warn("[Core] a thread for documents broke off:", error);
+      end("broken");
+    });
+    worker.on("exit", () => end("broken"));
+  });
 
-export async function writeFile(task: WritingTask): Promise<WrittenFile> {
+/** `owner` is whoever it is done for. */
+export async function writeFile(owner: string, task: WritingTask): Promise<WrittenFile> {
   let file: WrittenFile | undefined;
   let trouble = "It took too long. Try something smaller";
-  const ending = await runTask(task, (answer) => {
+  const hear = (answer: OfficeAnswer) => {
     if (answer.kind === "file") file = answer.file;
     if (answer.kind === "failed") trouble = answer.message;
     return true;
-  });
+  };
+  const ending = await turns.run(owner, () => runTask(task, hear));
   if (file) return file;
   throw new Error(ending === "broken" ? "The file could not be written" : trouble);
 }
@@ -81,16 +66,16 @@ export interface ReadWords {
   readonly trouble?: string;
 }
 
-/** No more than is wanted is read. */
+/** No more than is wanted is read, and nothing is held in memory before its turn. */
 export async function readWords(
+  owner: string,
   document: DocumentKind,
-  bytes: Uint8Array,
+  load: () => Promise<Uint8Array>,
   mostCharacters: number,
 ): Promise<ReadWords> {
   let text = "";
   let trouble: string | undefined;
-  const task = { kind: "read", document, bytes, mostCharacters } as const;
-  const ending = await runTask(task, (answer) => {
+  const hear = (answer: OfficeAnswer) => {
     if (answer.kind === "failed")
       trouble = answer.isProtected
         ? "It is protected with a password. Somebody has to save it without one"
@@ -98,7 +83,10 @@ export async function readWords(
     if (answer.kind !== "words") return true;
     text += answer.text;
     return text.length > mostCharacters;
-  });
+  };
+  const ending = await turns.run(owner, async () =>
+    runTask({ kind: "read", document, bytes: await load(), mostCharacters }, hear),
+  );
   if (ending === "slow") trouble = "It takes too long to read";
   if (ending === "broken")
     trouble = "Reading it broke off: it may need more memory than there is for it";

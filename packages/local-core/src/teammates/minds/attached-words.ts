@@ -29,7 +29,8 @@ export async function wordsOfFile(
   }
   if (size > MOST_DOCUMENT_BYTES)
     return `(The file has ${sizeText(size)}. At most ${sizeText(MOST_DOCUMENT_BYTES)} can be read here.)`;
-  const { text, trouble } = await readWords(kind, await buffer(files.read(file)), most);
+  const load = () => buffer(files.read(file));
+  const { text, trouble } = await readWords(file.account_id, kind, load, most);
   if (trouble === undefined) return shortened(text, most, false);
   const reason = `(${text === "" ? "The file" : "The rest"} can't be read. ${trouble}.)`;
   return text === "" ? reason : `${shortened(text, most, false)}\n\n${reason}`;

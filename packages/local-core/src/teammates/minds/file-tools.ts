@@ -14,6 +14,8 @@ import { type Input, list, listOf, record, text } from "./tool-schema.ts";
 export interface Writer {
   /** The teammate's name. */
   readonly author: string;
+  /** Whom the teammate answers. */
+  readonly personId: string;
   readonly personLanguages: readonly string[];
   /** One that was attached in this conversation. */
   pictureNamed(name: string): Promise<Uint8Array | undefined>;
@@ -33,7 +35,7 @@ export function fileTools(writer: Writer): Tool[] {
     mimeType: string,
     remarks: readonly string[] = [],
   ) => {
-    const { bytes, leftOut } = await writeFile(task);
+    const { bytes, leftOut } = await writeFile(writer.personId, task);
     const kept = writer.keep(task.asked.title, extension, mimeType, bytes);
     const all = [...new Set([...remarks, ...leftOut])];
     if (all.length === 0) return kept;

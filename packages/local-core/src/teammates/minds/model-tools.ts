@@ -45,6 +45,7 @@ export class ModelTools {
     this.#draft = draft;
     this.made = new MadeThings(task.place.conversation.kind === "group", {
       author: task.agent.callsign,
+      personId: askerOf(core.store, task) ?? "",
       personLanguages: core.config.systemLanguages,
       pictureNamed: (name) => attachedPicture(core, task, name),
     });

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { FairTurns } from "./fair-turns.ts";
+
+test("whoever has much to do keeps others waiting for one piece of it", async () => {
+  const turns = new FairTurns(1);
+  const done: string[] = [];
+  const work = (name: string) =>
+    turns.run(name.charAt(0), async () => {
+      done.push(name);
+      if (name === "a2") throw new Error("It failed");
+    });
+  const all = ["a1", "a2", "a3", "a4", "b1", "b2"].map(work);
+  await Promise.allSettled(all);
+  expect(done).toEqual(["a1", "a2", "b1", "a3", "b2", "a4"]);
+});
