@@ -100,6 +100,8 @@ export interface FirstWindow extends Rect {
 export interface Windows {
   /** Before `whenReady`. It then comes up where it belongs, and needn't move in sight. */
   foresee(first: FirstWindow): void;
+  /** Whether a window can be made ahead of its use, without anybody seeing it. */
+  readonly canStartHidden: boolean;
   create(options: WindowOptions): HostWindow;
   /** Those that are not destroyed, oldest first. */
   all(): HostWindow[];
@@ -117,6 +119,8 @@ export interface WindowOptions {
   readonly title?: string;
   readonly background?: string;
   readonly show: boolean;
+  /** Made ahead of its use: it takes no focus from anybody, and is ready when it is shown. */
+  readonly startsHidden?: boolean;
   readonly resizable?: boolean;
   readonly minimizable?: boolean;
   readonly maximizable?: boolean;

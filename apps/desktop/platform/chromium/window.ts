@@ -20,6 +20,12 @@ type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 type WindowMoment =
   "readyToShow" | "closed" | "focus" | "blur" | "move" | "resize" | "leaveFullScreen";
 
+/** The browser knows no such windows. Under X11 we have a say before the window manager. */
+export function canStartHidden(): boolean {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  return process.platform === "linux" && Boolean(DISPLAY) && !WAYLAND_DISPLAY;
+}
+
 export class ChromiumWindow implements HostWindow {
   #session: DevToolsSession | undefined;
   #windowId: number | undefined;
@@ -56,6 +62,7 @@ export class ChromiumWindow implements HostWindow {
     this.#current = this.#normal;
     this.#isPlaced = options.x !== undefined && options.y !== undefined;
     this.#visible = options.show;
+    if (options.startsHidden) this.#state = "minimized";
     page.onDestroyed(() => this.#emit("closed"));
     // By then it stands where it belongs.
     page.onNewDocument(() => {
@@ -66,8 +73,7 @@ export class ChromiumWindow implements HostWindow {
   /** The browser is about to make the window. */
   async awaitBirth(processId: number): Promise<void> {
     // Under Wayland the browser has no X11 window that could be found.
-    const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-    if (process.platform !== "linux" || !DISPLAY || WAYLAND_DISPLAY) return;
+    if (!canStartHidden()) return;
     void this.#held?.reveal();
     try {
       this.#held = await X11Window.awaitNext(processId, this.#options);

@@ -8,8 +8,8 @@ import { X11Window } from "./x11-windows.ts";
 async function browser(client: XClient, processId: number) {
   const atom = (name: string) =>
     new Promise<number>((resolve) => client.InternAtom(false, name, (_, value) => resolve(value)));
-  const names = ["_NET_WM_PID", "_NET_WM_WINDOW_OPACITY", "_MOTIF_WM_HINTS"];
-  const [pid = 0, opacity = 0, hints = 0] = await Promise.all(names.map(atom));
+  const names = ["_NET_WM_PID", "_NET_WM_WINDOW_OPACITY", "_MOTIF_WM_HINTS", "WM_HINTS"];
+  const [pid = 0, opacity = 0, hints = 0, start = 0] = await Promise.all(names.map(atom));
   const read = (window: number, name: number) =>
     new Promise<number[]>((resolve) =>
       client.GetProperty(0, window, name, 0, 0, 100, (_, { data }) =>
@@ -25,6 +25,8 @@ async function browser(client: XClient, processId: number) {
       client.ChangeProperty(0, window, pid, 6, 32, [processId]);
       return window;
     },
+    /** Whether the window takes the focus, and how it begins: 3 is an icon. */
+    start: async (window: number) => (await read(window, start)).slice(1, 3),
     look: async (window: number) => [await read(window, opacity), (await read(window, hints))[2]],
   };
 }
@@ -47,6 +49,12 @@ test.runIf(hasDisplayServer)(
     await next.reveal();
     expect(await ours.look(window)).toEqual([[0xffffffff], 0]);
     for (const left of [other, helper]) expect(await ours.look(left)).toEqual([[], undefined]);
+
+    const early = await X11Window.awaitNext(7, { startsHidden: true });
+    const panel = await ours.open(800);
+    await vi.waitFor(async () => expect(await ours.start(panel)).toEqual([0, 3]));
+    await early.reveal();
+    expect(await ours.start(panel)).toEqual([1, 3]);
     client.terminate();
     display.end();
   },

@@ -6,7 +6,7 @@ import type { XClient, XEvent } from "x11";
 import type { WindowOptions } from "../host.ts";
 import { connectDisplay, rootOf } from "./x11-display.ts";
 
-type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar">;
+type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "startsHidden">;
 
 const ANY_TYPE = 0;
 const ATOM = 4;
@@ -44,7 +44,8 @@ export class X11Window {
         .catch((error) => console.warn("[Windows] a plain window:", error));
     });
     client.ChangeWindowAttributes(rootOf(client), { eventMask: OF_CHILDREN });
-    await next.#atom("_NET_WM_PID");
+    // The answer tells that the order before it was heard.
+    await next.#property(rootOf(client), await next.#atom("_NET_WM_PID"));
     return next;
   }
 
@@ -59,6 +60,7 @@ export class X11Window {
 
   async #show(window: number): Promise<void> {
     const client = this.#client;
+    await this.#takeKeys(window, true);
     await this.#dress(window);
     for (const state of this.#states) {
       client.SendEvent(rootOf(client), 0, WINDOW_MANAGER, {
@@ -79,6 +81,7 @@ export class X11Window {
     if (this.#isRevealed) return;
     this.#window = window;
     this.#latest = setTimeout(() => void this.reveal(), LATEST_MS).unref();
+    await this.#takeKeys(window, false);
     await this.#setOpacity(window, 0);
     await this.#dress(window);
     const states = await Promise.all(this.#states.map((state) => this.#atom(state)));
@@ -103,6 +106,24 @@ export class X11Window {
       ...(alwaysOnTop ? ["_NET_WM_STATE_ABOVE"] : []),
       ...(skipTaskbar ? ["_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"] : []),
     ];
+  }
+
+  /** The browser asks for the focus with every new window, also one that nobody waits for. */
+  async #takeKeys(window: number, takes: boolean): Promise<void> {
+    if (!this.#look.startsHidden) return;
+    const hints = await this.#atom("WM_HINTS");
+    // The first field says that the next two count: whether it takes keys, and that it begins as an icon.
+    this.#client.ChangeProperty(0, window, hints, hints, 32, [
+      3,
+      Number(takes),
+      3,
+      0,
+      0,
+      0,
+      0,
+      0,
+      0,
+    ]);
   }
 
   async #dress(window: number): Promise<void> {

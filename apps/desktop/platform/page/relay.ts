@@ -96,12 +96,15 @@ function watchWindow(): void {
   tellFocus();
   tellBounds();
   addEventListener("load", ({ timeStamp }) => {
-    const look = (now: number) => {
+    // What nobody sees is never painted, but can be ready all the same.
+    const next = (step: () => void) =>
+      document.hidden ? setTimeout(step, 50) : requestAnimationFrame(step);
+    const look = () => {
       const hasWords = document.body?.textContent.trim() !== "";
-      if (!hasWords && now - timeStamp < WORDLESS_MS) requestAnimationFrame(look);
-      else requestAnimationFrame(() => report({ kind: "painted" }));
+      if (!hasWords && performance.now() - timeStamp < WORDLESS_MS) next(look);
+      else next(() => report({ kind: "painted" }));
     };
-    requestAnimationFrame(look);
+    next(look);
   });
 }
 

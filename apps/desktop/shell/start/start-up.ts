@@ -48,6 +48,9 @@ export interface BuildSettings {
   readonly crashEndpoint: string | null;
 }
 
+/** By then the main window has drawn all it begins with. */
+const QUIET_AFTER_MS = 4000;
+
 export async function startApplication(
   host: WindowHost,
   settings: BuildSettings = { releaseFeed: null, crashEndpoint: null },
@@ -170,6 +173,9 @@ export async function startApplication(
     deepLinks.register(app);
     desktop.showTray();
     void globalKeys.registerDefaults();
+    setTimeout(() => {
+      if (globalKeys.quickAskAccelerator) windowManager.prepareQuickAsk();
+    }, QUIET_AFTER_MS).unref();
     if (oldInstallations.trashed.length > 0) tellOfReplacement(host, main);
   });
 }

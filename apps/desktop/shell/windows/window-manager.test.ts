@@ -70,6 +70,18 @@ test("a held close key closes one window, not one after the other", async () => 
   expect(window.isDestroyed()).toBe(true);
 });
 
+test("the Quick Ask panel is made unseen, and takes the focus once it can take keys", () => {
+  const { windowManager, host } = createTestShell();
+  windowManager.prepareQuickAsk();
+  windowManager.prepareQuickAsk();
+  const [panel, ...others] = host.opened as [MemoryWindow];
+  expect([others, panel.isVisible(), panel.options.startsHidden]).toEqual([[], false, true]);
+  expect(windowManager.toggleQuickAsk()).toBe(true);
+  expect(panel.page.isFocused()).toBe(false);
+  panel.readyToShow.fire();
+  expect([panel.isVisible(), panel.page.isFocused()]).toEqual([true, true]);
+});
+
 test("a hidden Quick Ask panel keeps no application alive", () => {
   const shell = createTestShell();
   const main = shell.openMain();

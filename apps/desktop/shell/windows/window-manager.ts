@@ -121,16 +121,28 @@ export class WindowManager {
 
   /** True when the panel is visible afterwards. */
   toggleQuickAsk(): boolean {
-    const open = this.#quickAskWindow;
-    if (open && !open.isDestroyed()) {
-      if (open.isVisible()) {
-        open.hide();
-        return false;
-      }
-      showCentered(open);
-      return true;
+    const panel = this.#quickAsk ?? this.#createQuickAsk(false);
+    if (panel.isVisible()) {
+      panel.hide();
+      return false;
     }
+    // Only a page that is there can take what is typed next.
+    panel.onReadyToShow(() => showCentered(panel));
+    return true;
+  }
+
+  /** Whoever summons the panel types on at once: by then it has to be there. */
+  prepareQuickAsk(): void {
+    if (this.#parts.windows.canStartHidden && !this.#quickAsk) this.#createQuickAsk(true);
+  }
+
+  get #quickAsk(): HostWindow | null {
+    return this.#quickAskWindow?.isDestroyed() ? null : this.#quickAskWindow;
+  }
+
+  #createQuickAsk(startsHidden: boolean): HostWindow {
     const window = this.#create({
+      startsHidden,
       width: 640,
       height: 420,
       show: false,
@@ -150,9 +162,8 @@ export class WindowManager {
       this.#quickAskWindow = null;
     });
     void window.page.load(this.#pageAddress([["surface", "quick-ask"]]));
-    window.onReadyToShow(() => showCentered(window));
     this.#quickAskWindow = window;
-    return true;
+    return window;
   }
 
   /** There is no gallery window. */
