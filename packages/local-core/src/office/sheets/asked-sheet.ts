@@ -14,7 +14,7 @@ import {
 } from "./cell-values.ts";
 import { Calculation } from "./formulas/calculation.ts";
 import { type CellPlace, columnNumber, FormulaTrouble } from "./formulas/formula-tree.ts";
-import { writtenFormula } from "./formulas/stored-formula.ts";
+import { reachesOutside, writtenFormula } from "./formulas/stored-formula.ts";
 import { type CellError, isError } from "./formulas/values.ts";
 import { lookOf, type NumberLook } from "./number-looks.ts";
 import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
@@ -125,7 +125,12 @@ function readCells(
     cells.map((value, at): Draft => {
       if (typeof value !== "string") return { value };
       const text = plainText(value);
-      if (isFormula(text)) return { value: null, formula: writtenFormula(text) };
+      if (isFormula(text)) {
+        const formula = writtenFormula(text);
+        if (!reachesOutside(formula)) return { value: null, formula };
+        leftOut.push(`${addressOf(at, row)} is a text: its formula reaches outside the sheet.`);
+        return { value: writable(text) };
+      }
       const read = columns[at]?.format === "text" ? undefined : readValue(text, habits);
       if (read && (read.kind !== "number" || areNumbers[at])) {
         const { number, kind, currency } = read;

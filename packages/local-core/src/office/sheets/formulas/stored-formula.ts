@@ -20,6 +20,22 @@ export function writtenFormula(text: string): string {
   );
 }
 
+const outside =
+  /\b(?:WEBSERVICE|IMAGE|RTD|CALL|REGISTER(?:\.ID)?|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*\(|[|[\]\\]/i;
+
+/**
+ * It asks other computers, files or programs once the sheet opens. What a model has read may
+ * have told it to send something away like that.
+ */
+export function reachesOutside(formula: string): boolean {
+  let isOutside = false;
+  outsideTexts(formula, (part) => {
+    isOutside ||= outside.test(part);
+    return part;
+  });
+  return isOutside;
+}
+
 export const storedFormula = (formula: string): string =>
   outsideTexts(formula, (part) =>
     part
