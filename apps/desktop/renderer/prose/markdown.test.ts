@@ -92,10 +92,7 @@ const readOtherwise = {
   "What a name stands for is read where nobody names it, or where it is no address.": [
     193, 195, 196, 198, 200, 201, 202, 203, 204, 207, 210, 217, 218, 317, 540, 545,
   ],
-  "A link that leads nowhere is text.": [
-    485, 486, 487, 491, 492, 494, 495, 498, 499, 500, 502, 503, 504, 520, 522, 567, 580, 596, 598,
-    599, 601,
-  ],
+  "A link that leads nowhere is text.": [485, 486, 487, 491, 498, 500, 567, 596, 598, 599, 601],
   "An address that can't be opened has no English remark.": [346, 597, 600],
   'Within a word "*" means itself.': [355, 356, 381, 416, 417],
   "Behind the marks of code stands a language, or the code's first line.": [34, 146],

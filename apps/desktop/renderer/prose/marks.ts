@@ -28,6 +28,7 @@ const linkEnd =
   /\]\((<[^<>\n]*>|[^\s()]*(?:\([^\s()]*\)[^\s()]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
 const outsideAddress = /<(?:(?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/iy;
 const comment = /<!--[\s\S]*?-->/y;
+const begunComment = /<!(?:-(?:-[\s\S]*)?)?$/y;
 const characterName = /&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]{1,31});/iy;
 const begunName = /&#?[a-z\d]{0,31}$/iy;
 const begunAddress = /<https?:\/\/[^\s<>]*$/iy;
@@ -297,6 +298,7 @@ class MarkReader {
     const { isByPerson, isOpen } = this.#writing;
     const passed = this.#match(outsideAddress, at) ?? (!isByPerson && this.#match(comment, at));
     if (passed) return at + passed[0].length;
+    if (isOpen && !isByPerson && this.#match(begunComment, at)) return this.#wait(at);
     const length = this.#tags.lengthAt(at, isByPerson, isOpen);
     if (length !== undefined) return at + length;
     if (isOpen && this.#match(begunAddress, at)) return this.#drop(at, 1);
@@ -304,11 +306,16 @@ class MarkReader {
     return this.#keep(at, 1);
   }
 
-  /** "steps[i](event)" links to nothing. */
+  /** "steps[i](event)" links to nothing, and neither does what people put in brackets. */
   #readLinkEnd(at: number): number {
     const found = this.#match(linkEnd, at);
     if (!found) return at + 2;
-    return /[/.:#?@]/.test(found[1] ?? "") ? at + found[0].length : this.#keep(at, 1);
+    const [{ length }, address = ""] = found;
+    if (/[/.:#?@]/.test(address)) return at + length;
+    const before = this.#text.slice(Math.max(0, at - 300), at);
+    const isCall = /\w$/.test(before.slice(0, before.lastIndexOf("[")));
+    const isLink = address !== "" && !isCall && !this.#writing.isByPerson;
+    return isLink ? at + length : this.#keep(at, 1);
   }
 
   #readBracket(mark: string, at: number): number {

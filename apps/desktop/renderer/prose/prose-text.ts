@@ -42,7 +42,7 @@ export function readProse(text: string, isArriving: boolean): ProseText {
   const isMeant = !isArriving && text.length < 100 && nothingButMarks.test(text);
   const all: readonly Passage[] =
     isMeant && text.trim() !== ""
-      ? [{ start: 0, text, lines: 1, kind: "plain" }]
+      ? [{ start: 0, text, lines: text.trim().split("\n").length, kind: "plain" }]
       : passagesOf(text);
   const open = isArriving ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
   const names = namesIn(all, isArriving);
