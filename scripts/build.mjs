@@ -18,7 +18,7 @@ function addState(path, hash) {
     return;
   }
   for (const name of readdirSync(path).sort()) {
-    if (!/^(?:node_modules|dist|e2e|.*\.node)$|\.(?:test|bench)\.tsx?$/.test(name))
+    if (!/^(?:node_modules|dist|e2e)$|\.(?:test|bench)\.tsx?$/.test(name))
       addState(join(path, name), hash);
   }
 }
@@ -34,7 +34,7 @@ export async function build() {
   const state = stateOfSources();
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return;
   console.log("Building …");
-  await bundleAll({ dist: join(desktop, "dist"), resources: join(desktop, "resources") });
+  await bundleAll({ dist: join(desktop, "dist") });
   writeFileSync(stamp, state);
 }
 
@@ -43,15 +43,12 @@ export function forgetBuild() {
   rmSync(stamp, { force: true });
 }
 
-/** @param {Omit<import("./bundle.mjs").ProgramOptions, "folder"> & { dist: string }} options */
-export async function bundleAll({ dist, ...options }) {
+/** @param {import("./bundle.mjs").ProgramOptions} options */
+export async function bundleAll(options) {
   // Whoever reads a configuration first decides for all: development's React is slow.
   process.env.NODE_ENV = "production";
   const { bundlePages, bundlePrograms } = await import("./bundle.mjs");
-  await Promise.all([
-    bundlePages(join(dist, "renderer")),
-    bundlePrograms({ ...options, folder: join(dist, "shell") }),
-  ]);
+  await Promise.all([bundlePages(join(options.dist, "renderer")), bundlePrograms(options)]);
 }
 
 if (process.argv[1] === join(root, "scripts", "build.mjs")) await build();

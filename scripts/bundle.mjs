@@ -1,12 +1,11 @@
 // How the application's parts are bundled: the pages, and the programs behind them.
 
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { build, runnerImport } from "vite";
 import { root } from "./packages.mjs";
 
 const desktop = join(root, "apps", "desktop");
-const coreSources = join(root, "packages", "local-core", "src");
 const quiet = /** @type {const} */ ({ configFile: false, logLevel: "warn", root: desktop });
 /** A busy machine is no fault of ours. */
 const checks = { pluginTimings: false };
@@ -44,8 +43,7 @@ export async function bundlePages(folder) {
 
 /**
  * @typedef {object} ProgramOptions
- * @property {string} folder
- * @property {string} resources Gets the core.
+ * @property {string} dist Gets the folders "shell" and "core".
  * @property {boolean} [packaged]
  * @property {string} [version] That of the application, unless a test says otherwise.
  * @property {{ url: string, publicKey: string } | null} [releaseFeed]
@@ -59,8 +57,7 @@ export async function bundlePages(folder) {
  * @param {ProgramOptions} options
  */
 export function bundlePrograms({
-  folder,
-  resources,
+  dist,
   packaged = false,
   version,
   releaseFeed = null,
@@ -74,14 +71,18 @@ export function bundlePrograms({
     __PACKAGED__: String(packaged),
     __BUILD_SETTINGS__: JSON.stringify({ releaseFeed, crashEndpoint }),
   };
-  const output = { outDir: folder, emptyOutDir: false, watch: watch ? {} : null };
+  const output = (/** @type {string} */ folder) => ({
+    outDir: join(dist, folder),
+    emptyOutDir: false,
+    watch: watch ? {} : null,
+  });
 
   /** @param {string} entry @param {string} fileName */
   const pageScript = (entry, fileName) =>
     build({
       ...quiet,
       build: {
-        ...output,
+        ...output("shell"),
         lib: {
           entry: join(desktop, entry),
           formats: ["iife"],
@@ -91,58 +92,38 @@ export function bundlePrograms({
       },
     });
 
-  /** @param {string} entry @param {string} fileName */
-  const program = (entry, fileName) =>
+  /** @param {string} folder @param {Record<string, string>} files The source of each. */
+  const programs = (folder, files) =>
     build({
       ...quiet,
       define,
       // The module forms of the spell checker's packages call what they can't.
       resolve: { alias: spellCheckerForms },
       build: {
-        ...output,
-        target: "node20",
-        minify: false,
-        ssr: join(desktop, entry),
-        rolldownOptions: {
-          checks,
-          output: { entryFileNames: fileName, chunkFileNames: "[name].js" },
-        },
-      },
-      ssr: { noExternal: true },
-    });
-
-  // The shell looks for the core where a compiled module would lie, under its name.
-  const system = process.platform === "darwin" ? "darwin" : `${process.platform}-${process.arch}`;
-  const coreDir = join(resources, `desktop-napi.${system}.node`);
-  mkdirSync(coreDir, { recursive: true });
-  writeFileSync(join(coreDir, "package.json"), JSON.stringify({ main: "index.js" }));
-
-  return Promise.all([
-    build({
-      ...quiet,
-      define: service,
-      build: {
-        ...output,
-        outDir: coreDir,
+        ...output(folder),
         target: "node20",
         minify: false,
         ssr: true,
         rolldownOptions: {
           checks,
-          // It starts the thread for documents, which lies beside it.
-          input: {
-            index: join(coreSources, "index.ts"),
-            "office-thread": join(coreSources, "office", "office-thread.ts"),
-          },
-          output: { format: "cjs", entryFileNames: "[name].js" },
+          input: Object.fromEntries(
+            Object.entries(files).map(([name, source]) => [name, join(desktop, source)]),
+          ),
+          output: { entryFileNames: "[name]", chunkFileNames: "[name].js" },
         },
       },
       ssr: { noExternal: true, external: ["better-sqlite3"] },
+    });
+
+  return Promise.all([
+    programs("shell", { "main.js": "shell/main.ts" }),
+    programs("core", {
+      "core-thread.js": "shell/core/core-thread.ts",
+      // The core starts it, and looks for it beside itself.
+      "office-thread.js": "../../packages/local-core/src/office/office-thread.ts",
     }),
-    program("shell/main.ts", "main.js"),
-    program("shell/core/core-thread.ts", "core-thread.js"),
-    program("platform/chromium/spelling-thread.ts", "spelling-thread.js"),
-    program("shell/updates/install-release.ts", "install-release.mjs"),
+    programs("shell", { "spelling-thread.js": "platform/chromium/spelling-thread.ts" }),
+    programs("shell", { "install-release.mjs": "shell/updates/install-release.ts" }),
     pageScript("shell/bridge/main.ts", "bridge.js"),
     pageScript("platform/page/relay.ts", "relay.js"),
   ]);

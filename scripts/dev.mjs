@@ -66,11 +66,7 @@ for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"])) {
 
 forgetBuild();
 const watchers = /** @type {import("vite").Rolldown.RolldownWatcher[]} */ (
-  await bundlePrograms({
-    folder: join(desktop, "dist", "shell"),
-    resources: join(desktop, "resources"),
-    watch: true,
-  })
+  await bundlePrograms({ dist: join(desktop, "dist"), watch: true })
 );
 const atWork = new Set();
 /** What is wrong with them. Several trip over the same mistake. */

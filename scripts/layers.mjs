@@ -29,8 +29,8 @@ const layers = {
   "local-core": [...system, ...engine, "agent-host", "model-servers", "connectors"],
   service: ["node", "protocol", "local-core"],
   platform: system,
-  // It reaches pages over channels, and the core through its module.
-  shell: [...system, "platform"],
+  // It reaches pages over channels, and runs the core in a thread of its own.
+  shell: [...system, "platform", "local-core"],
   // What shows a file stands alone.
   worklets: [],
   sandbox: [...engine, "docx", "pptx", "xlsx"],

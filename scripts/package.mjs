@@ -41,21 +41,21 @@ const runtimePackages = {
 /** @param {PackageOptions} options */
 export async function packageApplication({ folder, ...settings }) {
   rmSync(folder, { recursive: true, force: true });
-  const resources = join(folder, "resources");
-  await bundleAll({ dist: join(folder, "app"), resources, packaged: true, ...settings });
+  const app = join(folder, "app");
+  await bundleAll({ dist: app, packaged: true, ...settings });
   for (const [name, files] of Object.entries(runtimePackages)) {
     const from = realpathSync(join(root, "node_modules", name));
     for (const file of files) {
-      const to = join(resources, "node_modules", name, file);
+      const to = join(app, "node_modules", name, file);
       cpSync(join(from, file), to, { recursive: true });
     }
   }
   for (const name of ["tray", "dictionaries"]) {
     const from = join(root, "apps", "desktop", "resources", name);
-    cpSync(from, join(resources, name), { recursive: true });
+    cpSync(from, join(folder, "resources", name), { recursive: true });
   }
   if (process.platform === "darwin") makeUpdateOverlay(join(folder, "Helpers"));
-  writeFileSync(join(folder, "app", "package.json"), JSON.stringify({ type: "module" }));
+  writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module" }));
   if (process.platform === "win32") {
     writeFileSync(join(folder, "orvane.cmd"), '@node "%~dp0app\\shell\\main.js" %*\r\n');
   } else {

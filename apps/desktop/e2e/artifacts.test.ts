@@ -27,7 +27,7 @@ test("an agent's page shows at its place, and reaches nothing on this machine", 
     addresses.map(({ address, family }) => (family === "IPv6" ? `[${address}]` : address)),
   );
   const names = JSON.stringify(["localhost", ...own]);
-  const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  const app = Application.start();
   try {
     await app.until("window.orvane");
     const html = `<body style="margin: 0; background: rgb(0, 128, 0)"><script>
@@ -50,7 +50,7 @@ test("an agent's page shows at its place, and reaches nothing on this machine", 
 });
 
 test("a page that never rests is stopped, and the workbench goes on", async () => {
-  const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  const app = Application.start();
   try {
     await app.until("window.orvane");
     const content = JSON.stringify({
@@ -69,7 +69,7 @@ test("a page that never rests is stopped, and the workbench goes on", async () =
 });
 
 test("a protected document asks for its password until it is right", async () => {
-  const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  const app = Application.start();
   const file = new URL(
     "../../../packages/parsers/src/protection/fixtures/newer.docx",
     import.meta.url,
@@ -109,7 +109,7 @@ test.each([
   // Named wrongly.
   ["docx", "xls/fixtures/sales.xls", "Zweites Blatt"],
 ])("an older file opens in place of a .%s", async (format, name, text) => {
-  const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  const app = Application.start();
   const file = new URL(`../../../packages/parsers/src/${name}`, import.meta.url);
   try {
     await app.until("window.orvane");

@@ -26,7 +26,7 @@ async function keyDown(key: string, window = 0, autoRepeat = false): Promise<voi
 }
 
 test("chords act in the window that has the focus, and the page hears no key", async () => {
-  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  app = Application.start();
   await app.until("window.orvane");
   await app.evaluate(`
     places = []; keys = [];
@@ -46,7 +46,7 @@ test("chords act in the window that has the focus, and the page hears no key", a
 });
 
 test("a held close key closes one window, and the last window ends the application", async () => {
-  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  app = Application.start();
   await app.until("window.orvane");
   expect(await app.evaluate(`orvane.command("window.toggleQuickAsk")`)).toMatchObject({
     data: { visible: true },
@@ -112,7 +112,7 @@ test("a picked file is sent and streams back in parts; no page names a path", as
 });
 
 test("the page may hear, never see; other origins in it may do neither", async () => {
-  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  app = Application.start();
   await app.until("window.orvane");
   const state = (name: string) =>
     app.evaluate(`navigator.permissions.query({ name: "${name}" }).then(({ state }) => state)`);
@@ -122,7 +122,7 @@ test("the page may hear, never see; other origins in it may do neither", async (
 });
 
 test("a wrong word is marked, a right click offers the right one, and new words are learnt", async () => {
-  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  app = Application.start();
   await app.until("window.orvane && document.readyState === 'complete'");
   await app.evaluate(`
     field = document.createElement("textarea");

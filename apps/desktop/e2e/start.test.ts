@@ -17,19 +17,16 @@ afterEach(async () => {
   for (const application of started) await application.discard();
 });
 
-const smallCore = { ORVANE_DEVELOPMENT_CORE: "1" };
-
 test("the page talks to the core, and only those who asked hear of changes", async () => {
-  const application = start({ env: smallCore });
+  const application = start();
   await application.until("window.orvane");
   expect(await application.evaluate("orvane.query('auth.getBootstrap', {})")).toMatchObject({
     ok: true,
-    rev: 1,
+    data: { accounts: [] },
   });
   const code = "orvane.command('auth.setPendingInviteCode', { code: 'abc' })";
   expect(await application.evaluate(code)).toMatchObject({
     ok: true,
-    rev: 2,
     data: { code: "abc" },
   });
 
@@ -50,11 +47,11 @@ test("the page talks to the core, and only those who asked hear of changes", asy
 });
 
 test("killed at any moment, it leaves no browser behind and starts again", async () => {
-  let application = start({ env: smallCore });
+  let application = start();
   for (const moment of [0, 60, 250, 600, 1200]) {
     await new Promise((resolve) => setTimeout(resolve, moment));
     await application.stop("SIGKILL");
-    application = start({ dataDir: application.dataDir, env: smallCore });
+    application = start({ dataDir: application.dataDir });
   }
   await application.until("orvane.query('auth.getBootstrap', {}).then((answer) => answer.ok)");
   const state = join(application.dataDir, "app.orvane.desktop.dev", "v2", "window-state.json");
@@ -68,7 +65,7 @@ const browserOf = ({ dataDir }: Application) => {
 };
 
 test("a browser that dies comes back with its windows, and the third death in a row is told", async () => {
-  const application = start({ env: smallCore });
+  const application = start();
   await application.until("window.orvane");
   const detached = "{ targetKey: 'group:g', workspaceId: 'w', route: '/conv/group%3Ag' }";
   await application.evaluate(`orvane.command('window.openDetached', ${detached})`);
@@ -87,7 +84,7 @@ test("a browser that dies comes back with its windows, and the third death in a 
 });
 
 test("a page whose process dies loads again by itself", async () => {
-  const application = start({ env: smallCore });
+  const application = start();
   await application.until("window.orvane");
   await application.evaluate("window.isOld = true");
   void application.protocol("Page.crash").catch(() => undefined);
@@ -95,18 +92,18 @@ test("a page whose process dies loads again by itself", async () => {
 });
 
 test("a browser that hangs on from an earlier run is ended by the next", async () => {
-  const first = start({ env: smallCore });
+  const first = start();
   await first.until("window.orvane");
   const browser = browserOf(first);
   process.kill(browser, "SIGSTOP");
   await first.stop("SIGKILL");
-  const second = start({ dataDir: first.dataDir, env: smallCore });
+  const second = start({ dataDir: first.dataDir });
   await second.until("window.orvane");
   expect(browserOf(second)).not.toBe(browser);
 });
 
 test("a crash of the shell stands in the log", async () => {
-  const application = start({ env: smallCore });
+  const application = start();
   await application.until("window.orvane");
   // The page takes the focus when it has drawn itself, and an open menu closes then.
   await application.until("document.querySelector('main')");
@@ -122,7 +119,7 @@ test("a crash of the shell stands in the log", async () => {
 
 test("a link that starts the application is followed, and Ctrl+Q ends it", async () => {
   const args = ["orvane-desktop-dev://app/w/W?settings=profile"];
-  const application = start({ env: smallCore, args });
+  const application = start({ args });
   await application.until("window.orvane");
   await application.evaluate(
     "places = []; orvane.subscribe(['navigation'], ({ payload }) => places.push(payload)).then(() => 1)",
@@ -135,15 +132,15 @@ test("a link that starts the application is followed, and Ctrl+Q ends it", async
 });
 
 test("a start without a place for its data says so to the person", async () => {
-  const application = start({ env: { ...smallCore, XDG_CONFIG_HOME: "/dev/null" } });
+  const application = start({ env: { XDG_CONFIG_HOME: "/dev/null" } });
   await application.ended();
   expect(application.output.join("")).toContain("Orvane can't start");
 });
 
 test("a second start hands over to the first and ends", async () => {
-  const first = start({ env: smallCore });
+  const first = start();
   await first.until("window.orvane");
-  const second = start({ dataDir: first.dataDir, env: smallCore });
+  const second = start({ dataDir: first.dataDir });
   await new Promise((resolve) => second.child.once("exit", resolve));
   expect(second.child.exitCode).toBe(0);
   expect(await first.windows()).toHaveLength(1);
@@ -151,7 +148,7 @@ test("a second start hands over to the first and ends", async () => {
 
 const opensLinks = process.platform === "linux" && !spawnSync("xdg-open", ["--version"]).error;
 test.runIf(opensLinks)("a link that the system opens leads into the application", async () => {
-  const application = start({ env: smallCore });
+  const application = start();
   await application.until("window.orvane");
   await application.evaluate(
     "places = []; orvane.subscribe(['navigation'], ({ payload }) => places.push(payload)).then(() => 1)",

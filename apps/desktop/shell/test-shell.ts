@@ -7,7 +7,6 @@ import { MemoryHost } from "../platform/memory-host.ts";
 import { ArtifactSandboxPool, type PdfDownload } from "./artifacts/view-pool.ts";
 import { ViewSite } from "./artifacts/view-site.ts";
 import type { CoreHost } from "./core/core-host.ts";
-import { createFallbackCore } from "./core/fallback-core.ts";
 import { ChosenPictures } from "./files/outside-files.ts";
 import { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
 import { CrashReports } from "./reports/crash-reports.ts";
@@ -15,6 +14,7 @@ import { TrustedUrls } from "./schemes/trusted-urls.ts";
 import { connectPages } from "./start/connect-pages.ts";
 import { DomainEvents } from "./start/domain-events.ts";
 import { joinDesktop } from "./start/join-desktop.ts";
+import { silentCore } from "./test-core.ts";
 import { testFolder } from "./test-folder.ts";
 import { UpdateController } from "./updates/update-controller.ts";
 import type { Updater } from "./updates/updater.ts";
@@ -53,18 +53,8 @@ export function createTestShell({
     ) as CoreResult;
   };
   const core: CoreHost = {
-    ...createFallbackCore({
-      businessDataDir: dataDir,
-      logsDir: dataDir,
-      stage: "dev",
-      version: "1.0.0",
-      packaged: false,
-      systemLanguages: ["en"],
-      crashReporting: null,
-      analytics: null,
-      onDomainEvent: events.handle,
-      onFailure: () => undefined,
-    }),
+    ...silentCore,
+    fetchMedia,
     query: answer,
     command: answer,
     windowClosed: (...args) => void told.push(["windowClosed", ...args]),

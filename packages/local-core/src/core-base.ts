@@ -20,6 +20,8 @@ export interface CoreConfig {
   readonly version: string;
   readonly build: number;
   readonly systemLanguages: readonly string[];
+  /** Under which name usage is counted. Nothing here counts any. */
+  readonly analytics?: "production" | "development" | null;
   /** The environment that the person's programs run in, unless the login shell is to tell. */
   readonly surroundings?: () => Promise<Surroundings>;
   /** Where model programs of this computer are looked for; by default where they usually are. */

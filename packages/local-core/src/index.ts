@@ -1,4 +1,4 @@
-// What the shell loads: the functions of the core module.
+// What the shell and a service start the core with.
 
 import { LocalCore } from "./core.ts";
 import type { CoreConfig } from "./core-base.ts";
@@ -6,8 +6,7 @@ import { isDamage } from "./store/store.ts";
 
 export { initLogging, writeLog } from "./log.ts";
 
-export async function createCore(configText: string): Promise<LocalCore> {
-  const config = JSON.parse(configText) as CoreConfig;
+export async function createCore(config: CoreConfig): Promise<LocalCore> {
   const core = openCore(config);
   // The thread ends, and the core that takes this one's place repairs the store.
   core.store.onDamage = (error) => {
@@ -30,4 +29,4 @@ function openCore(config: CoreConfig): LocalCore {
 
 /** Crash reports would go to a service, and there is none. */
 export function initCrashReporting(): void {}
-export function setCrashUser(): void {}
+export function setCrashUser(_userId: string | null): void {}

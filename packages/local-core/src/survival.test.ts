@@ -48,7 +48,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 async function runAndKill(config: object, commands: readonly [string, object][]): Promise<void> {
   const child: ChildProcess = fork(join(folder, "victim.cjs"), { silent: true });
-  child.send({ config: JSON.stringify(config), commands });
+  child.send({ config, commands });
   const [first] = await Promise.race([once(child, "message"), once(child, "exit")]);
   expect(first).toBe("answered");
   const ended = once(child, "exit");

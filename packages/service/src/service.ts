@@ -77,7 +77,7 @@ export class Service {
   static async open(options: ServiceStart): Promise<Service> {
     const { dataDir, version, stage } = options;
     const config = { v2DataDir: dataDir, stage, version, build: 100, systemLanguages: ["en"] };
-    const core = await createCore(JSON.stringify({ ...config, isShared: true }));
+    const core = await createCore({ ...config, isShared: true });
     const service = new Service(core, options);
     await new Promise<void>((resolve, reject) => {
       service.#server.once("error", reject);

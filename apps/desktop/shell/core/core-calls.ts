@@ -1,25 +1,45 @@
 // What goes between the shell and the core's thread. Texts and bytes only: records
 // would be copied field by field on the thread that drives the windows.
 
+import type { LocalCore } from "@orvane/local-core/core";
+import type { CoreConfig } from "@orvane/local-core/core-base";
 import type { FunctionCall } from "@orvane/protocol/core-messages";
-import type { CrashReportConfig } from "./core-host.ts";
-import type { NativeCore, NativeCoreModule } from "./core-module.ts";
+import type { CrashReportConfig, LogLevel } from "./core-host.ts";
 
 export interface CoreStart {
-  readonly modulePath: string;
   readonly logsDir: string;
-  readonly dev: boolean;
   readonly crashReporting: CrashReportConfig | null;
-  /** The record for `createCore`, as JSON. */
-  readonly config: string;
+  readonly config: CoreConfig;
   /** One number, 1 once the core has closed its store. */
   readonly closed: SharedArrayBuffer;
 }
 
-type OwnSteps = "onEvent" | "removeEventListener" | "runStartupMigration";
-
-export type CoreFunctions = Omit<NativeCore, OwnSteps> &
-  Required<Pick<NativeCoreModule, "writeLog" | "setCrashUser">>;
+export type CoreFunctions = Pick<
+  LocalCore,
+  | "query"
+  | "command"
+  | "pushAudio"
+  | "readCardHtml"
+  | "handleAuthCallback"
+  | "windowClosed"
+  | "windowFocused"
+  | "networkChanged"
+  | "powerChanged"
+  | "appActive"
+  | "foregrounded"
+  | "notificationOpened"
+  | "setSystemLanguages"
+  | "fetchMedia"
+  | "readMedia"
+  | "closeMedia"
+  | "exportDiagnostics"
+  | "debugPanic"
+  | "flushAnalytics"
+  | "shutdown"
+> & {
+  writeLog(level: LogLevel, area: string, text: string): void;
+  setCrashUser(userId: string | null): void;
+};
 
 export type CoreCall<Name extends keyof CoreFunctions = keyof CoreFunctions> = FunctionCall<
   CoreFunctions,

@@ -1,4 +1,4 @@
-// The one object through which the shell talks to the core, whichever core it is.
+// The one object through which the shell talks to the core.
 
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { CallerContext, CoreResult } from "@orvane/protocol/core-protocol";
@@ -9,7 +9,6 @@ export interface CoreHostOptions {
   readonly logsDir: string;
   readonly stage: Stage;
   readonly version: string;
-  readonly packaged: boolean;
   /** Most preferred first. */
   readonly systemLanguages: readonly string[];
   readonly crashReporting: CrashReportConfig | null;

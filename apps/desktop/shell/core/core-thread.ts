@@ -1,16 +1,25 @@
 // Where the core runs, beside the thread that drives the windows.
 
-import { createRequire } from "node:module";
 import { parentPort, workerData } from "node:worker_threads";
+import {
+  createCore,
+  initCrashReporting,
+  initLogging,
+  setCrashUser,
+  writeLog,
+} from "@orvane/local-core";
 import { copyConsole } from "../reports/capture-console.ts";
 import type { CorePort, CoreStart } from "./core-calls.ts";
-import type { NativeCoreModule } from "./core-module.ts";
 import { serveCore } from "./serve-core.ts";
 
-const requireModule = createRequire(import.meta.url);
-
-void serveCore(parentPort as unknown as CorePort, workerData as CoreStart, (path) => {
-  const module = requireModule(path) as NativeCoreModule;
-  copyConsole((level, text) => module.writeLog?.(level, "main", text));
-  return module;
+const start = workerData as CoreStart;
+copyConsole((level, text) => writeLog(level, "main", text));
+void serveCore(parentPort as unknown as CorePort, start.closed, async () => {
+  try {
+    initLogging(start.logsDir);
+  } catch (error) {
+    console.warn("[Main] the log file could not be opened; logging to the console only:", error);
+  }
+  if (start.crashReporting) initCrashReporting();
+  return Object.assign(await createCore(start.config), { writeLog, setCrashUser });
 });

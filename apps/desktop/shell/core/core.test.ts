@@ -1,18 +1,16 @@
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import { afterEach, expect, test, vi } from "vitest";
-import { coreOptions, openTestCore } from "../test-core-module.ts";
-import { createFallbackCore } from "./fallback-core.ts";
-import { openCoreHost } from "./open-core-host.ts";
+import { openTestCore } from "../test-core.ts";
 
 afterEach(() => void vi.restoreAllMocks());
 
 const context = { windowId: "main", traceId: "t" };
 
-test("broken events and a failing listener cost no later event", async () => {
+test("a listener that fails costs no later event", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const heard: DomainEvent[] = [];
   let say = (_text: string) => {};
-  const queries: string[][] = [];
+  const queries: unknown[][] = [];
   const core = await openTestCore(
     {
       onEvent: (callback) => {
@@ -32,7 +30,7 @@ test("broken events and a failing listener cost no later event", async () => {
     },
   );
   const events = ['{"kind":"inbox_changed","rev":2}', '{"kind":"list_changed","rev":3}'];
-  for (const text of ["", "{", ...events]) say(text);
+  for (const text of events) say(text);
   expect(await core.query(context, "inbox.open")).toMatchObject({ ok: true });
   expect(heard).toEqual([{ kind: "list_changed", rev: 3 }]);
   expect(queries).toEqual([[JSON.stringify(context), "inbox.open", "{}"]]);
@@ -63,36 +61,4 @@ test("a core that dies is replaced once: pages ask again, and get newer answers"
   expect(languages).toEqual([["ja"], ["ja"]]);
   core.kill(new Error("out of memory"));
   expect(failures).toEqual([false, true]);
-});
-
-test("only without its module a development build takes the small core", async () => {
-  vi.spyOn(console, "warn").mockReturnValue();
-  const missing = { modulePath: null, developmentCoreWanted: false };
-  const core = await openCoreHost(coreOptions(), missing);
-  expect(await core.query(context, "auth.getBootstrap")).toMatchObject({ rev: 1 });
-  const packaged = coreOptions({ packaged: true });
-  await expect(openCoreHost(packaged, missing)).rejects.toThrow("desktop-napi binary not found");
-});
-
-test("the small core counts its revisions and resolves the language afresh", async () => {
-  const heard: DomainEvent[] = [];
-  const core = createFallbackCore(
-    coreOptions({ onDomainEvent: (event) => void heard.push(event) }),
-  );
-  const revs: unknown[] = [];
-  const run = async (name: string, args: object) => {
-    const result = await core.command(context, name, args);
-    revs.push(result.ok && result.rev);
-  };
-  await run("auth.setPendingInviteCode", { code: "x" });
-  await run("settings.setAppearance", { theme: "dark" });
-  await run("settings.setAppearance", { locale: "system" });
-  expect([revs, heard.map(({ rev }) => rev)]).toEqual([[2, 3, 5], [4]]);
-  core.setSystemLanguages(["ja-JP"]);
-  expect(await core.query(context, "settings.getLanguage")).toMatchObject({
-    data: { preference: "system", locale: "ja", launch_locale: "en" },
-  });
-  expect(await core.command(context, "conv.sendMessage")).toMatchObject({
-    error: { category: "internal", code: "NATIVE_CORE_REQUIRED" },
-  });
 });

@@ -1,34 +1,37 @@
-// The thread's side: creates the core, tells its events, and answers calls in the
-// order in which they come. What is sent before the core is there waits in the port.
+// The thread's side: opens the core, tells its events, and answers calls in the order
+// in which they come. What is sent before the core is there waits in the port.
 
+import type { LocalCore } from "@orvane/local-core/core";
 import type { CoreNews, ThrownError } from "@orvane/protocol/core-messages";
 import {
   type CoreCall,
+  type CoreFunctions,
   type CorePort,
-  type CoreStart,
   ownBuffers,
   START_ID,
 } from "./core-calls.ts";
-import type { NativeCore, NativeCoreModule } from "./core-module.ts";
 
+export type ServedCore = CoreFunctions &
+  Pick<LocalCore, "onEvent" | "removeEventListener" | "runStartupMigration">;
+
+/** `closed` holds one number, which becomes 1 once the core has shut down. */
 export async function serveCore(
   port: CorePort,
-  start: CoreStart,
-  load: (path: string) => NativeCoreModule,
+  closed: SharedArrayBuffer,
+  open: () => Promise<ServedCore>,
 ): Promise<void> {
   const tell = (news: CoreNews, bytes?: readonly ArrayBuffer[]) => port.postMessage(news, bytes);
   try {
-    const module = load(start.modulePath);
-    const core = await createCore(module, start);
+    const core = await open();
     const eventHandle = core.onEvent((text) => tell({ kind: "event", text }));
     core
-      .runStartupMigration?.()
+      .runStartupMigration()
       .catch((error) => console.error("[Core] the start-up migration failed:", error));
     port.on("message", async ({ id, name, args }: CoreCall) => {
       try {
-        if (name === "shutdown") core.removeEventListener?.(eventHandle);
-        const value = await run(core, module, name, args);
-        if (name === "shutdown") sayClosed(start.closed);
+        if (name === "shutdown") core.removeEventListener(eventHandle);
+        const value = await (core[name] as (...given: unknown[]) => unknown)(...args);
+        if (name === "shutdown") sayClosed(closed);
         if (id !== null) tell({ kind: "answer", id, value }, ownBuffers(value));
       } catch (error) {
         if (id !== null) tell({ kind: "failure", id, error: thrown(error) });
@@ -39,34 +42,6 @@ export async function serveCore(
   } catch (error) {
     tell({ kind: "failure", id: START_ID, error: thrown(error) });
   }
-}
-
-async function createCore(
-  module: NativeCoreModule,
-  { logsDir, dev, crashReporting, config, modulePath }: CoreStart,
-): Promise<NativeCore> {
-  try {
-    module.initLogging?.(logsDir, dev);
-  } catch (error) {
-    console.warn("[Main] the log file could not be opened; logging to the console only:", error);
-  }
-  if (crashReporting) {
-    const { dsn, release, environment } = crashReporting;
-    module.initCrashReporting?.(dsn, release, environment);
-  }
-  if (!module.createCore) throw new Error(`desktop-napi at ${modulePath} exports no createCore`);
-  return module.createCore(config);
-}
-
-function run(
-  core: NativeCore,
-  module: NativeCoreModule,
-  name: CoreCall["name"],
-  args: readonly unknown[],
-): unknown {
-  const owner = name === "writeLog" || name === "setCrashUser" ? module : core;
-  const called = (owner as Readonly<Record<string, unknown>>)[name];
-  return typeof called === "function" ? called.apply(owner, args) : undefined;
 }
 
 function sayClosed(closed: SharedArrayBuffer): void {

@@ -97,7 +97,7 @@ test("a packaged build without its core says so, in the system's language, and e
   const logs = join(appData, "app.orvane.desktop", "logs");
   const [name = ""] = readdirSync(logs);
   expect(readFileSync(join(logs, name), "utf8")).toMatch(
-    /ERROR main: fatal startup error: .*not found/,
+    /ERROR main: fatal startup error: .*core-thread/,
   );
 });
 

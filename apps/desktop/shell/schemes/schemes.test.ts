@@ -2,21 +2,25 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { APP_ORIGIN, CARD_ORIGIN } from "@orvane/protocol/origins";
 import { expect, test } from "vitest";
-import type { NativeCore } from "../core/core-module.ts";
-import { openTestCore } from "../test-core-module.ts";
+import type { ServedCore } from "../core/serve-core.ts";
+import { openTestCore } from "../test-core.ts";
 import { testFolder } from "../test-folder.ts";
 import { appSchemeHandler } from "./app-scheme.ts";
 import { cardSchemeHandler } from "./card-scheme.ts";
 import { normalizeMediaPath, TrustedUrls } from "./trusted-urls.ts";
 
-async function serving(media: Partial<NativeCore>) {
+async function serving(media: Partial<ServedCore>, pageServer?: string) {
   const folder = testFolder();
   const rendererDistDir = join(folder, "renderer");
   mkdirSync(rendererDistDir);
   writeFileSync(join(rendererDistDir, "index.html"), "<p>page");
   writeFileSync(join(folder, "secret.txt"), "secret");
   const { fetchMedia } = await openTestCore(media);
-  const answer = appSchemeHandler({ rendererDistDir, trusted: new TrustedUrls(), fetchMedia });
+  const answer = appSchemeHandler({
+    rendererDistDir,
+    trusted: new TrustedUrls(pageServer),
+    fetchMedia,
+  });
   return async (path: string, headers: Readonly<Record<string, string>> = {}) => {
     const url = APP_ORIGIN + path;
     const response = await answer({ url, method: "GET", headers: new Headers(headers) });
@@ -56,6 +60,19 @@ test("media streams chunk by chunk, and a dropped request closes the core's stre
   expect(closed).toEqual(["s"]);
 });
 
+test("the pages of a development server read media from their own origin, no others", async () => {
+  const media = { fetchMedia: async () => ({ status: 200, contentType: "image/png" }) };
+  const pageServer = "http://localhost:5173";
+  const fetch = await serving(media, pageServer);
+  const sharedWith = async (origin: string) => {
+    const { status, headers } = await fetch("/_media/files/1", { origin });
+    return [status, headers.get("access-control-allow-origin")];
+  };
+  expect(await sharedWith(pageServer)).toEqual([200, pageServer]);
+  expect(await sharedWith(APP_ORIGIN)).toEqual([200, null]);
+  expect(await sharedWith("https://example.com")).toEqual([403, null]);
+});
+
 test.each([
   ["text/javascript; charset=utf-8", "text/plain; charset=utf-8", false],
   ["text/javascript1.5", "text/plain; charset=utf-8", false],
@@ -67,10 +84,7 @@ test.each([
   ["image/svg+xml", "image/svg+xml", true],
   ["image/png", "image/png", false],
 ])("an attachment of type %s can't act as the application", async (type, sentType, sandboxed) => {
-  const body = new Uint8Array();
-  const fetch = await serving({
-    fetchMedia: async () => ({ status: 200, contentType: type, body }),
-  });
+  const fetch = await serving({ fetchMedia: async () => ({ status: 200, contentType: type }) });
   const { headers } = await fetch("/_media/files/1");
   expect(headers.get("content-type")).toBe(sentType);
   expect(headers.get("content-security-policy")?.startsWith("sandbox;") ?? false).toBe(sandboxed);

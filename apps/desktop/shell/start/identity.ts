@@ -25,7 +25,6 @@ export const RELEASE_BUNDLE_ID = "app.orvane.desktop";
 const devSwitches = {
   pageServer: "ORVANE_PAGE_SERVER",
   stage: "ORVANE_STAGE",
-  developmentCore: "ORVANE_DEVELOPMENT_CORE",
   origin: "ORVANE_ORIGIN",
   crashReports: "ORVANE_CRASH_REPORTS",
   analytics: "ORVANE_ANALYTICS",

@@ -1,11 +1,9 @@
 import { join } from "node:path";
 import type { WindowHost } from "../../platform/host.ts";
 import type { CoreHost, CoreHostOptions, CrashReportConfig } from "../core/core-host.ts";
-import { findNativeCoreModule } from "../core/core-module.ts";
 import { openCoreHost } from "../core/open-core-host.ts";
 import type { DomainEvents } from "./domain-events.ts";
 import { type AppIdentity, readDevSwitch } from "./identity.ts";
-import { shellDir } from "./places.ts";
 
 export function openCore(
   { app }: WindowHost,
@@ -15,26 +13,15 @@ export function openCore(
   onFailure: CoreHostOptions["onFailure"],
 ): Promise<CoreHost> {
   const analyticsInDevelopment = readDevSwitch(app, "analytics") === "1" ? "development" : null;
-  return openCoreHost(
-    {
-      businessDataDir: identity.businessDataDir,
-      logsDir: join(identity.userDataDir, "logs"),
-      stage: identity.stage,
-      version: app.version,
-      packaged: app.packaged,
-      systemLanguages: app.systemLanguages(),
-      crashReporting,
-      analytics: app.packaged ? "production" : analyticsInDevelopment,
-      onDomainEvent: events.handle,
-      onFailure,
-    },
-    {
-      modulePath: findNativeCoreModule({
-        packaged: app.packaged,
-        resourcesDir: app.paths.resources,
-        shellDir,
-      }),
-      developmentCoreWanted: readDevSwitch(app, "developmentCore") === "1",
-    },
-  );
+  return openCoreHost({
+    businessDataDir: identity.businessDataDir,
+    logsDir: join(identity.userDataDir, "logs"),
+    stage: identity.stage,
+    version: app.version,
+    systemLanguages: app.systemLanguages(),
+    crashReporting,
+    analytics: app.packaged ? "production" : analyticsInDevelopment,
+    onDomainEvent: events.handle,
+    onFailure,
+  });
 }

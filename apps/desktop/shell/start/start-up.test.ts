@@ -6,6 +6,11 @@ import { testFolder } from "../test-folder.ts";
 import { resolveStage } from "./identity.ts";
 import { startApplication } from "./start-up.ts";
 
+// A thread runs what was built, and here is only the source.
+vi.mock("../core/open-core-host.ts", () => ({
+  openCoreHost: async () => (await import("../test-core.ts")).silentCore,
+}));
+
 afterEach(() => {
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
@@ -32,7 +37,6 @@ test("a packaged build refuses an inspector from the environment, and knows one 
 });
 
 test("the application starts with a window, and follows links that later starts bring", async () => {
-  vi.stubEnv("ORVANE_DEVELOPMENT_CORE", "1");
   const appData = testFolder();
   const { paths } = new MemoryHost().app;
   const host = new MemoryHost({ paths: { ...paths, appData } });

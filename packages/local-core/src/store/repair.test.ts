@@ -166,7 +166,7 @@ test("damage that a start runs into is repaired by the same start", async () => 
   reader.close();
   writeFileSync(path, readFileSync(path).fill(7, (Number(page) - 1) * 4096, Number(page) * 4096));
   const config = { v2DataDir: folder, stage: "dev", version: "1", build: 100, systemLanguages: [] };
-  const core = await createCore(JSON.stringify(config));
+  const core = await createCore(config);
   expect(core.activeAccount?.name).toBe("Mo Berg");
   expect(core.state("store_loss")).toBeDefined();
   await core.shutdown();
