@@ -50,10 +50,17 @@ export class Caller {
     if (!this.isHere) this.#lists.add(`list:${path.split("?", 1)[0]}`);
   }
 
+  /** Others are told over a line that all of their news share. */
+  #shows(topic: CoreTopic, kind: CoreNews["kind"]): boolean {
+    if (topic.startsWith("list:")) return this.#lists.has(topic);
+    const isOfMessages = kind === "conversation_changed" || kind === "preview_snapshot";
+    return !isOfMessages || this.open.holds(topic.slice("conv:".length));
+  }
+
   /** Without hearers, the news are for everybody who may see their topic. */
   mayHear({ topic, kind }: CoreNews, audiences: Audiences, hearers?: Hearers): boolean {
     const me = this.accountId;
-    if (topic.startsWith("list:") && !this.isHere && !this.#lists.has(topic)) return false;
+    if (!this.isHere && !this.#shows(topic, kind)) return false;
     if (hearers !== undefined) return me !== undefined && audiences.of(hearers).has(me);
     if (everywhere.has(topic)) return true;
     if (!topic.includes(":")) return this.isHere;

@@ -1,6 +1,7 @@
 // What a transaction changed, told once the disk has it.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { ConversationNews, RenamedPerson } from "@orvane/protocol/conversation-news";
 import {
   type CoreEventKind,
   type CoreNews,
@@ -8,7 +9,9 @@ import {
   coreNews,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import type { Hearers } from "./audience.ts";
+import { avatarFrom } from "./conversation/messages.ts";
 import type { ConversationRow } from "./store/rows.ts";
 
 /** What is to be told. Without hearers it is for everybody who may see its topic. */
@@ -20,8 +23,12 @@ export interface ToldNews {
 export class Changes {
   readonly #told = new Map<string, ToldNews>();
   readonly #steps: (() => void)[] = [];
-  /** Names, pictures and memberships, which conversations show too. */
+  /** Accounts, names, pictures and memberships: what everything else hangs on. */
   concernsPeople = false;
+  /** All conversations that anybody shows may have changed with that. */
+  concernsConversations = false;
+  /** Those that these take part in have changed, and in nothing else. */
+  readonly people = new Map<string, RenamedPerson>();
   /** The workspaces that somebody belongs to, what they are called, or who else is there. */
   concernsWorkspaces = false;
 
@@ -44,16 +51,16 @@ export class Changes {
     this.#told.set(`${topic} ${kind} ${personId}`, { news, hearers: new Set([personId]) });
   }
 
-  /** What several people hear at once, and nobody else. */
-  tellPeople<Kind extends CoreEventKind>(
-    people: ReadonlySet<string>,
+  /** One of several news of a kind, each of which counts. */
+  tellAlso<Kind extends CoreEventKind>(
+    hearers: Hearers | undefined,
     topic: CoreTopic,
     kind: Kind,
     ...payload: PayloadOf<Kind>
   ): void {
-    if (people.size === 0) return;
+    if (typeof hearers === "object" && hearers.size === 0) return;
     const news = coreNews(topic, kind, payload);
-    this.#told.set(`${topic} ${kind} ${this.#told.size} of them`, { news, hearers: people });
+    this.#told.set(`${topic} ${kind} ${this.#told.size}`, { news, ...(hearers && { hearers }) });
   }
 
   /** A thread's messages show in its group too. */
@@ -61,6 +68,12 @@ export class Changes {
     for (const id of new Set([convStreamId, containingConversation(convStreamId)])) {
       this.tell(`conv:${id}`, "conversation_changed", { convStreamId: id });
     }
+  }
+
+  /** What is new there, for those who show it, and need ask for nothing then. */
+  conversationNews(convStreamId: string, news: ConversationNews, hearers?: Hearers): void {
+    const payload = { convStreamId, ...news };
+    this.tellAlso(hearers, `conv:${convStreamId}`, "conversation_changed", payload);
   }
 
   draft(personId: string, convStreamId: string, workspaceId: string): void {
@@ -76,11 +89,8 @@ export class Changes {
   /** Of those who see the conversation: a session is its owner's alone. */
   inboxWith({ id, kind, owner_id, peer_id, workspace_id }: ConversationRow): void {
     if (kind === "group") {
-      for (const news of [
-        coreNews(`inbox:${workspace_id}`, "inbox_changed", []),
-        coreNews("list:/api/app/activity", "list_changed", []),
-      ])
-        this.#told.set(`${news.topic} ${news.kind} ${id}`, { news, hearers: id });
+      this.tellAlso(id, `inbox:${workspace_id}`, "inbox_changed");
+      this.tellAlso(id, "list:/api/app/activity", "list_changed");
       return;
     }
     for (const personId of [owner_id, peer_id])
@@ -104,12 +114,33 @@ export class Changes {
 
   members(workspaceId: string): void {
     this.concernsPeople = true;
+    this.concernsConversations = true;
     this.concernsWorkspaces = true;
     this.tell(`members:${workspaceId}`, "members_changed");
   }
 
+  newcomer(workspaceId: string, member: MemberRecord): void {
+    this.concernsWorkspaces = true;
+    this.#person(workspaceId, member, null);
+  }
+
+  /** Somebody has another name or picture. */
+  renamed(workspaceId: string, member: MemberRecord, formerName: string): void {
+    this.tellAlso(undefined, `inbox:${workspaceId}`, "inbox_changed", { person: member });
+    this.lists("/api/app/activity");
+    this.#person(workspaceId, member, formerName);
+  }
+
+  #person(workspaceId: string, member: MemberRecord, formerName: string | null): void {
+    const { user_id: id, name, image } = member;
+    this.concernsPeople = true;
+    this.tellAlso(undefined, `members:${workspaceId}`, "members_changed", { member });
+    this.people.set(id, { id, name, avatar: avatarFrom(image, true), former_name: formerName });
+  }
+
   agents(workspaceId: string): void {
     this.concernsPeople = true;
+    this.concernsConversations = true;
     this.tell(`agents:${workspaceId}`, "agents_changed");
   }
 
@@ -146,10 +177,10 @@ export class Changes {
   }
 
   get events(): Iterable<ToldNews> {
-    // Whoever hears it with everybody needn't hear it alone.
-    return [...this.#told.values()].filter(
-      ({ news: { topic, kind }, hearers }) =>
-        hearers === undefined || !this.#told.has(`${topic} ${kind}`),
-    );
+    // Who is told that all has changed needs no other news of it.
+    return [...this.#told.values()].filter((told) => {
+      const { topic, kind } = told.news;
+      return [told, undefined].includes(this.#told.get(`${topic} ${kind}`));
+    });
   }
 }

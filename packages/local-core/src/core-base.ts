@@ -3,9 +3,11 @@
 
 import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import { accountById } from "./account/accounts.ts";
 import { Caller } from "./caller.ts";
 import { Changes } from "./changes.ts";
+import { takesPart } from "./conversation/access.ts";
 import { ShownPages } from "./conversation/shown-pages.ts";
 import { EventStream } from "./event-stream.ts";
 import { Arrivals } from "./files/arrivals.ts";
@@ -35,6 +37,7 @@ export type CoreWith<Needs> = CoreBase & Readonly<Needs>;
 
 /** Those at other computers are told this often of what changes with nearly everything. */
 const NEWS_MS = 500;
+const MOST_INFORMED = 50;
 
 export class CoreBase {
   readonly config: CoreConfig;
@@ -109,19 +112,28 @@ export class CoreBase {
     this.files.clearDiscarded();
     if (changes.concernsPeople) {
       this.store.keepSpare();
-      this.shownPages.forget();
-      for (const id of this.openIds()) changes.conversation(id);
+      this.shownPages.forgetAll();
+      this.#tellOfPeople(changes);
     }
     const account = this.activeAccount;
     if (!account && this.#isAtService()) this.here.news.forget();
     else this.here.news.add(account, changes);
     for (const { news } of changes.events)
       if (news.kind === "conversation_changed")
-        this.shownPages.forget(news.topic.slice("conv:".length));
+        this.shownPages.forget(news.payload.convStreamId, news.payload);
     const reached = this.events.tell(changes);
     this.informSoon((caller) => changes.concernsWorkspaces || reached.has(caller));
     changes.runSteps();
     return result;
+  }
+
+  #tellOfPeople(changes: Changes): void {
+    for (const id of this.openIds()) {
+      if (changes.concernsConversations) changes.conversation(id);
+      for (const person of changes.people.values())
+        if (takesPart(this.store, containingConversation(id), person.id))
+          changes.conversationNews(id, { person });
+    }
   }
 
   /** The pages show an account of a service, and hear its news from there. */
@@ -174,14 +186,17 @@ export class CoreBase {
       this.#newsTimer ??= setTimeout(() => this.#informThem(), NEWS_MS);
   }
 
+  /** Not all at once: others wait for their answers meanwhile. */
   #informThem(): void {
-    this.#newsTimer = undefined;
-    const uninformed = [...this.#uninformed];
-    this.#uninformed.clear();
+    const next = [...this.#uninformed].slice(0, MOST_INFORMED);
     this.announce((changes) => {
-      for (const caller of uninformed)
+      for (const caller of next) {
+        this.#uninformed.delete(caller);
         if (this.callers.has(caller)) caller.news.add(caller.account, changes);
+      }
     });
+    const isDone = this.#uninformed.size === 0 || this.isClosed;
+    this.#newsTimer = isDone ? undefined : setTimeout(() => this.#informThem());
   }
 
   /** Somebody at another computer, by the sign-in that the connection showed. */

@@ -3,11 +3,13 @@
 // query asks again when its topic tells of a kind that it knows nothing better to do with.
 
 import type { ConvStreamId } from "./conv-stream-id.ts";
+import type { ConversationNews } from "./conversation-news.ts";
 import type { LanguageState, NavigateToPayload } from "./core-protocol.ts";
+import type { InboxNews } from "./list-news.ts";
 import type { ComputerStatus, HostStatus } from "./records/computers.ts";
 import type { StreamingPreview } from "./records/messages.ts";
 import type { UpdateState } from "./records/updates.ts";
-import type { WorkspaceShell } from "./records/workspace.ts";
+import type { MemberRecord, WorkspaceShell } from "./records/workspace.ts";
 
 /** The part behind a colon names a workspace, a conversation or a path. */
 export type CoreTopic =
@@ -62,14 +64,14 @@ export interface CoreEvents {
   readonly badge_changed: { readonly count: number };
   readonly notification_due: NotificationDue;
 
-  readonly conversation_changed: InConversation;
+  readonly conversation_changed: InConversation & ConversationNews;
   readonly preview_snapshot: InConversation & { readonly preview: StreamingPreview | null };
   readonly draft_changed: InConversation;
   readonly outbox_changed: Nothing;
 
-  readonly inbox_changed: Nothing;
+  readonly inbox_changed: Nothing | InboxNews;
   readonly topics_changed: Nothing;
-  readonly members_changed: Nothing;
+  readonly members_changed: Nothing | { readonly member: MemberRecord };
   readonly agents_changed: Nothing;
   readonly billing_changed: Nothing;
   readonly speech_changed: Nothing;
@@ -96,7 +98,11 @@ export type DomainEvent = CoreNews & { readonly rev: number };
 
 /** What a teller adds to the kind: the payload, where there is something to say. */
 export type PayloadOf<Kind extends CoreEventKind> = {
-  [Each in Kind]: CoreEvents[Each] extends Nothing ? [] : [payload: CoreEvents[Each]];
+  [Each in Kind]: CoreEvents[Each] extends Nothing
+    ? []
+    : Nothing extends CoreEvents[Each]
+      ? [payload?: CoreEvents[Each]]
+      : [payload: CoreEvents[Each]];
 }[Kind];
 
 export function coreNews<Kind extends CoreEventKind>(

@@ -1,11 +1,14 @@
-// Lists change with every message, and are asked for whole each time. Those that change
+// Lists change with every message, and often have to be asked for whole. Those that change
 // many times a second are told of it a few times a second; conversations at once.
 
 const PAUSE_MS = 250;
-const LISTS = /^\{"rev":\d+,"topic":"((?:inbox|topics|list):[^"]*)"/;
+const LIST = /^\{"rev":\d+,"topic":"((?:inbox|topics|list):[^"]*)","kind":"\w+","payload":\{(.*)/;
+/** What an event says is new, as far as a later one about the same makes it old. */
+const MATTER = /^"convStreamId":"[^"]*"(?:,"mentioned":true)?|^"person":\{"user_id":"[^"]*"/;
 
 export class CalmEvents {
-  readonly #held = new Map<string, string>();
+  /** By topic and matter, oldest first. */
+  readonly #held = new Map<string, Map<string, string>>();
   #timer: NodeJS.Timeout | undefined;
 
   readonly #tell: (text: string) => void;
@@ -15,15 +18,24 @@ export class CalmEvents {
   }
 
   hear(text: string): void {
-    const [, topic] = LISTS.exec(text) ?? [];
+    const [, topic, payload = ""] = LIST.exec(text) ?? [];
     if (topic === undefined || !this.#timer) this.#tell(text);
-    else this.#held.set(topic, text);
+    else this.#hold(topic, MATTER.exec(payload)?.[0] ?? "", text);
     if (topic !== undefined) this.#timer ??= setTimeout(() => this.#tellHeld(), PAUSE_MS);
+  }
+
+  #hold(topic: string, matter: string, text: string): void {
+    const held = this.#held.get(topic) ?? new Map<string, string>();
+    this.#held.set(topic, held);
+    // Whoever is to ask for all of the list needs no earlier news of it.
+    if (matter === "") held.clear();
+    held.delete(matter);
+    held.set(matter, text);
   }
 
   #tellHeld(): void {
     this.#timer = undefined;
-    const texts = [...this.#held.values()];
+    const texts = [...this.#held.values()].flatMap((held) => [...held.values()]);
     this.#held.clear();
     for (const text of texts) this.#tell(text);
     if (texts.length > 0) this.#timer = setTimeout(() => this.#tellHeld(), PAUSE_MS);

@@ -1,3 +1,6 @@
+import type { DomainEvent } from "@orvane/protocol/core-events";
+import { withNews } from "@orvane/protocol/news";
+import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fillHouse, type House } from "./test-house.ts";
@@ -25,13 +28,16 @@ test("a message wakes those of its conversation, and a workspace's name everybod
   const team = people[1]?.groups[0] ?? "";
   expect(people[2]?.groups).toContain(team);
   expect(people[20]?.groups).not.toContain(team);
-  const [owner, writer, colleague, other] = await Promise.all([0, 1, 2, 20].map(come));
-  if (!owner || !writer || !colleague || !other) throw new Error("Somebody is missing");
+  const [owner, writer, colleague, other] = [
+    await come(0),
+    await come(1),
+    await come(2),
+    await come(20),
+  ];
   await writer.send(workspaceId, team, "Good morning");
   await vi.waitFor(() =>
     expect([...kindsOf(colleague)].sort()).toEqual([
       "badge_changed",
-      "conversation_changed",
       "inbox_changed",
       "notification_due",
       "shell_updated",
@@ -43,4 +49,74 @@ test("a message wakes those of its conversation, and a workspace's name everybod
   await vi.waitFor(() => expect(kindsOf(other)).toContain("shell_updated"));
   const shell = await other.ask<WorkspaceShell>("query", "workspace.getShell");
   expect(shell.workspaces[0]?.name).toBe("Ours");
+});
+
+type Question = readonly [topic: string, name: string, args: object];
+
+/** Answers that are kept current by what the events say, as pages keep them. */
+async function watch(visitor: TestVisitor, questions: readonly Question[]) {
+  const ask = () =>
+    Promise.all(questions.map(([, name, args]) => visitor.ask("query", name, args)));
+  let shown: readonly unknown[] = await ask();
+  const unsaid: string[] = [];
+  visitor.onEvent = (event: DomainEvent) => {
+    shown = shown.map((data, index) => {
+      const [topic, name = ""] = questions[index] ?? [];
+      const next = event.topic === topic ? withNews(name, data, event) : data;
+      if (next === undefined) unsaid.push(event.kind);
+      return next ?? data;
+    });
+  };
+  return async () => {
+    await vi.waitFor(async () => expect(shown).toEqual(await ask()));
+    expect(unsaid).toEqual([]);
+  };
+}
+
+test("what events say of a message, a reaction or a person is what an answer would", async () => {
+  const { workspaceId, everybody, people } = house;
+  const team = people[2]?.groups[0] ?? "";
+  const direct = "direct:2-1";
+  const [owner, writer, reader] = [await come(0), await come(9), await come(2)];
+  const shownIn = (convStreamId: string): Question => [
+    `conv:${convStreamId}`,
+    "conv.open",
+    { workspaceId, convStreamId },
+  ];
+  const place = { workspaceId, convStreamId: team };
+  const { messages } = await writer.ask<GroupSnapshot>("query", "conv.open", place);
+  const messageId = messages[0]?.id ?? "";
+  const thread = `thread:${team.slice("group:".length)}:${messageId}`;
+  const isRight = await watch(reader, [
+    shownIn(team),
+    shownIn(thread),
+    shownIn(everybody),
+    shownIn(direct),
+    [`inbox:${workspaceId}`, "inbox.open", { workspaceId }],
+    [`members:${workspaceId}`, "members.get", { workspaceId }],
+  ]);
+
+  await writer.send(workspaceId, team, "First");
+  await writer.send(workspaceId, everybody, "To all", { entities: [{ kind: "all" }] });
+  await writer.send(workspaceId, team, "Second");
+  await writer.send(workspaceId, direct, "To you");
+  await isRight();
+  await writer.request("PATCH", "/api/app/me", workspaceId, { name: "Another name" });
+  await isRight();
+  await writer.send(workspaceId, thread, "A reply");
+  for (const convStreamId of [team, thread]) {
+    const reaction = { workspaceId, convStreamId, messageId, emoji: "👍" };
+    await owner.ask("command", "conv.toggleReaction", reaction);
+    await isRight();
+  }
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const terms = { max_uses: 1, expires_in_hours: 1, group_id: team.slice("group:".length) };
+  const { invite } = await owner.request<{ invite: { code: string } }>(
+    "POST",
+    path,
+    workspaceId,
+    terms,
+  );
+  await service.enter("Newcomer", invite.code);
+  await isRight();
 });

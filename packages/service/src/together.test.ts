@@ -91,13 +91,16 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ann.send(place.workspaceId, place.convStreamId, "Welcome");
   await ben.until(() => ben.events.some(({ topic }) => topic === `conv:${place.convStreamId}`));
   expect(await contents(ben, place)).toEqual({ said: ["Welcome"], waiting: [] });
+  // Nobody asks for what an event has said.
+  await ann.send(place.workspaceId, place.convStreamId, "Come in");
+  await ben.until(() => JSON.stringify(ben.events).includes("Come in"));
 
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
-  expect((await contents(ben, place)).said).toEqual(["Welcome"]);
+  expect((await contents(ben, place)).said).toEqual(["Welcome", "Come in"]);
   await ben.send(place.workspaceId, place.convStreamId, "From the train");
   expect(await contents(ben, place)).toEqual({
-    said: ["Welcome"],
+    said: ["Welcome", "Come in"],
     waiting: ["From the train sending"],
   });
   // Also over an end of the application.
@@ -105,10 +108,14 @@ test("a guest joins by link, reads on without a connection, and what was written
   expect((await contents(ben, place)).waiting).toEqual(["From the train sending"]);
 
   await house.reopen();
-  await ann.until(async () => (await contents(ann, place)).said.length === 2);
+  await ann.until(async () => (await contents(ann, place)).said.length === 3);
   await ben.until(async () => (await contents(ben, place)).waiting.length === 0);
   for (const application of [ann, ben])
-    expect((await contents(application, place)).said).toEqual(["Welcome", "From the train"]);
+    expect((await contents(application, place)).said).toEqual([
+      "Welcome",
+      "Come in",
+      "From the train",
+    ]);
 });
 
 test("somebody has accounts at this computer and at a service, and goes between them", async () => {

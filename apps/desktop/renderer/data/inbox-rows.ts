@@ -1,21 +1,11 @@
 // What a row of the inbox says about itself.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { inboxRowKey } from "@orvane/protocol/list-news";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { avatarImageSrc } from "./avatar-image.ts";
 import { messagePreviewText } from "./text-preview.ts";
-
-export function inboxRowKey(row: InboxRow): string {
-  switch (row.kind) {
-    case "session":
-      return `agent:${row.agent.id}`;
-    case "direct":
-      return `direct:${row.direct_id}`;
-    case "group":
-      return `group:${row.group_id}`;
-  }
-}
 
 export function conversationIdOfRow(row: InboxRow): ConvStreamId {
   return row.kind === "session" ? `session:${row.session_id}` : inboxRowKey(row);

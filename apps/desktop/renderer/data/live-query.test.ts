@@ -97,6 +97,24 @@ test("previews patch their own conversation, drafts leave it alone", async () =>
   expect(answers).toHaveLength(0);
 });
 
+test("a message that an event brings is put in, and asked for when one before it was missed", async () => {
+  const query = start("conv.open");
+  const [first, second, fourth] = ["1", "2", "4"].map((id) => ({ id }));
+  const outbox = [{ local_id: "2" }, { local_id: "3" }];
+  const shown = { conv_stream_id: "group:a", meta: null, has_older: false, outbox };
+  await answer(success({ ...shown, messages: [first] }, 1));
+  const convStreamId = "group:a";
+  const message = { convStreamId, messages: [second], after: "1" };
+  for (const rev of [2, 3]) listener(event(rev, "conversation_changed", message));
+  expect(query.getSnapshot()).toMatchObject({
+    data: { messages: [first, second], outbox: [{ local_id: "3" }] },
+  });
+  expect(answers).toHaveLength(0);
+  listener(event(4, "conversation_changed", { convStreamId, messages: [fourth], after: "3" }));
+  await settle();
+  expect(answers).toHaveLength(1);
+});
+
 test("a disposed query lets go at once, also of an answer still on its way", async () => {
   const query = start();
   query.dispose();

@@ -10,6 +10,7 @@ import type {
 } from "@orvane/protocol/core-events";
 import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
+import { withNews } from "@orvane/protocol/news";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";
 
@@ -67,8 +68,9 @@ const refetchedBy: Readonly<Record<string, CoreEventKind>> = {
 export function defaultEventDecision(
   name: QueryName,
   data: unknown,
-  { kind, payload }: DomainEvent,
+  event: DomainEvent,
 ): LiveQueryDecision {
+  const { kind, payload } = event;
   if (patchedBy[name] === kind) return { kind: "patch", data: payload };
   if (name in refetchedBy) return { kind: refetchedBy[name] === kind ? "refetch" : "ignore" };
   if (name === "conv.open") {
@@ -79,7 +81,8 @@ export function defaultEventDecision(
     if (kind === "preview_snapshot" && isOf(payload))
       return { kind: "patch", data: { ...snapshot, streaming_preview: payload.preview ?? null } };
   }
-  return { kind: "refetch" };
+  const next = withNews(name, data, event);
+  return next === undefined ? { kind: "refetch" } : { kind: "patch", data: next };
 }
 
 export class LiveQuery {

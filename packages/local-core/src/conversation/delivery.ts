@@ -8,9 +8,9 @@ import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
 import type { Place } from "./access.ts";
 import { chatBody, groupBody, titleFrom } from "./message-bodies.ts";
+import { tellNewMessage } from "./message-news.ts";
 import { addMessage } from "./messages.ts";
 import { tellReaders } from "./notices.ts";
-import { markReadBy } from "./read-marks.ts";
 
 export interface Outgoing {
   /** Given by the sender. */
@@ -28,7 +28,7 @@ export function deliver(
   files: readonly FileRow[],
   changes: Changes,
 ): void {
-  const { conversation, streamId } = place;
+  const { conversation } = place;
   const author = { kind: "user", id: account.id, name: account.name } as const;
   const body = conversation.kind === "group" ? groupBody(message, files) : chatBody(message, files);
   const sent = addMessage(store, place, {
@@ -41,10 +41,8 @@ export function deliver(
     const title = titleFrom(message.content) || files[0]?.name;
     if (title) store.run("UPDATE conversations SET title = ? WHERE id = ?", title, conversation.id);
   }
-  markReadBy(store, new Set([account.id]), sent);
+  tellNewMessage(store, conversation, sent, changes);
   tellReaders(core, conversation, sent, changes);
-  changes.conversation(streamId);
-  changes.inboxWith(conversation);
   const firstName = firstNameOf(account);
   const heard = { ...message, messageId: sent.id, files, firstName, personId: account.id };
   core.teammates.hear(place, heard, changes);

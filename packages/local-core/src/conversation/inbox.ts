@@ -1,6 +1,12 @@
 // The list of conversations: groups and people, and one row for each agent.
 
-import type { InboxRow, InboxSnapshot, TopicSession } from "@orvane/protocol/records/inbox";
+import type {
+  DirectRow,
+  GroupRow,
+  InboxRow,
+  InboxSnapshot,
+  TopicSession,
+} from "@orvane/protocol/records/inbox";
 import type { Command, Query } from "../call.ts";
 import { flag, optionalText, text } from "../input.ts";
 import { parseStored } from "../store/rows.ts";
@@ -105,25 +111,40 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         peer: { user_id: row.peer ?? "", name: row.name, image: row.picture },
         notify_seq: row.last_seq,
       };
-    case "group": {
-      const body = parseStored<GroupBody>(row.preview_body);
-      const { preview_kind: kind, preview_author: author, preview_name: name } = row;
+    case "group":
       return {
         kind: "group",
         ...common,
         group_id: id,
         name: row.name,
         avatar: avatarFrom(row.picture, false),
-        preview_entities: body?.entities ?? [],
-        preview_sender:
-          author !== null && (kind === "user" || kind === "agent")
-            ? { kind, id: author, name: name ?? "" }
-            : null,
-        preview_error: body?.error ?? null,
+        ...groupPreview(row),
         mentioned: row.mentioned === 1,
       };
-    }
   }
+}
+
+function groupPreview(row: ListedConversation) {
+  const body = parseStored<GroupBody>(row.preview_body);
+  const { preview_kind: kind, preview_author: author, preview_name: name } = row;
+  return {
+    preview_entities: body?.entities ?? [],
+    preview_sender:
+      author !== null && (kind === "user" || kind === "agent")
+        ? { kind, id: author, name: name ?? "" }
+        : null,
+    preview_error: body?.error ?? null,
+  };
+}
+
+/** What a message changes in the rows of all who share the conversation. */
+export function sharedRow(store: Store, conversationId: string): Partial<DirectRow | GroupRow> {
+  const [row] = describe(store, "", [conversationId]);
+  if (!row) return {};
+  const common = { preview: row.preview ?? "", last_activity_at: row.last_activity_at };
+  return row.kind === "group"
+    ? { ...common, ...groupPreview(row) }
+    : { ...common, notify_seq: row.last_seq };
 }
 
 function unsentPreviews(store: Store, workspaceId: string, accountId: string) {

@@ -4,50 +4,84 @@
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { sharedRow } from "./inbox.ts";
 import { markReadBy } from "./read-marks.ts";
 
+/** Also tells all of them what their inbox shows of it. */
 export function tellReaders(
   { store, callers }: CoreBase,
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
 ): void {
-  const { id, workspace_id: workspaceId, kind, agent_id } = conversation;
-  const people = store.all<{ id: string; isMuted: number; isMentioned: number }>(
-    `SELECT p.account_id AS id, coalesce(r.muted, 0) AS isMuted, n.seq IS NOT NULL AS isMentioned
-     FROM participants p
-     LEFT JOIN row_preferences r ON r.account_id = p.account_id AND r.workspace_id = @workspaceId
-       AND r.row_key = @rowKey
-     LEFT JOIN mentions n ON n.seq = @seq AND n.account_id = p.account_id
-     WHERE p.conversation_id = @id AND p.account_id <> coalesce(@author, '')`,
-    {
-      id,
-      workspaceId,
-      rowKey: kind === "session" ? `agent:${agent_id}` : id,
-      seq: message.seq,
-      author: message.author_id,
-    },
-  );
+  const { id, workspace_id: workspaceId } = conversation;
+  const people = peopleAround(store, conversation, message);
   const present = new Map<string, boolean>();
-  const others = new Set(people.map((person) => person.id));
   for (const { accountId, open } of callers)
-    if (accountId !== undefined && others.has(accountId))
+    if (accountId !== undefined && people.has(accountId))
       present.set(accountId, present.get(accountId) || open.isBeingRead(id));
-  const readers = people.filter((person) => present.get(person.id));
-  markReadBy(store, new Set(readers.map((person) => person.id)), message);
 
-  const told = people.filter((person) => present.get(person.id) === false && !person.isMuted);
-  for (const isMentioned of [0, 1]) {
-    const hearers = told.filter((person) => person.isMentioned === isMentioned);
-    changes.tellPeople(new Set(hearers.map((person) => person.id)), "notices", "notification_due", {
-      kind: isMentioned ? "mention" : "message",
+  const have = {
+    read: new Set<string>(),
+    message: new Set<string>(),
+    mention: new Set<string>(),
+  };
+  const notified = { message: new Set<string>(), mention: new Set<string>() };
+  for (const [personId, { isMuted, isMentioned }] of people) {
+    const kind = isMentioned ? "mention" : "message";
+    const isReading = present.get(personId) || personId === message.author_id;
+    have[isReading ? "read" : kind].add(personId);
+    if (!isReading && present.has(personId) && !isMuted) notified[kind].add(personId);
+  }
+  markReadBy(store, have.read, message);
+  for (const kind of ["message", "mention"] as const)
+    changes.tellAlso(notified[kind], "notices", "notification_due", {
+      kind,
       count: 1,
       name: message.author_name,
       preview: message.plain_text.slice(0, 300),
       workspaceId,
       convStreamId: id,
     });
+
+  if (conversation.kind === "session") {
+    changes.inboxWith(conversation);
+    return;
   }
+  const row = sharedRow(store, id);
+  const inRows = (hearers: ReadonlySet<string>, news: object, own: object) =>
+    changes.tellAlso(hearers, `inbox:${workspaceId}`, "inbox_changed", {
+      convStreamId: id,
+      ...news,
+      row: { ...row, ...own },
+    });
+  inRows(
+    have.read,
+    {},
+    { unread: false, ...(conversation.kind === "group" && { mentioned: false }) },
+  );
+  inRows(have.message, {}, { unread: true });
+  inRows(have.mention, { mentioned: true }, { unread: true });
+  changes.tellAlso(id, "list:/api/app/activity", "list_changed");
+}
+
+/** Those who take part, and what the message is to them. */
+function peopleAround(
+  store: Store,
+  { id, workspace_id: workspaceId, kind, agent_id }: ConversationRow,
+  { seq }: MessageRow,
+) {
+  const people = store.all<{ id: string; isMuted: number; isMentioned: number }>(
+    `SELECT p.account_id AS id, coalesce(r.muted, 0) AS isMuted, n.seq IS NOT NULL AS isMentioned
+     FROM participants p
+     LEFT JOIN row_preferences r ON r.account_id = p.account_id AND r.workspace_id = @workspaceId
+       AND r.row_key = @rowKey
+     LEFT JOIN mentions n ON n.seq = @seq AND n.account_id = p.account_id
+     WHERE p.conversation_id = @id`,
+    { id, workspaceId, seq, rowKey: kind === "session" ? `agent:${agent_id}` : id },
+  );
+  return new Map(people.map((person) => [person.id, person]));
 }
 
 /** Of a question to one person in a group, which no message tells. */

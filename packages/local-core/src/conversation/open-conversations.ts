@@ -2,8 +2,7 @@
 // them. A conversation counts as read while a window that holds it has the focus.
 
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
-
-const FIRST_LENGTH = 50;
+import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 
 interface Held {
   readonly length: number;
@@ -16,7 +15,7 @@ export class OpenConversations {
   #focusedWindow: string | null = null;
 
   /** How many of the latest entries the window shows. */
-  open(windowId: string, id: string, firstLength = FIRST_LENGTH): number {
+  open(windowId: string, id: string, firstLength = FIRST_MESSAGES): number {
     const window = this.#held.get(windowId) ?? new Map<string, Held>();
     this.#held.set(windowId, window);
     const held = window.get(id) ?? { length: firstLength };
@@ -50,6 +49,10 @@ export class OpenConversations {
 
   close(windowId: string, id: string): void {
     this.#held.get(windowId)?.delete(id);
+  }
+
+  holds(id: string): boolean {
+    return [...this.#held.values()].some((window) => window.has(id));
   }
 
   /** In every window. Tells whether any held it. */

@@ -2,6 +2,7 @@ import type { Command } from "../call.ts";
 import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import { findPlace, holdsMessage } from "./access.ts";
+import { tellChangedMessage } from "./message-news.ts";
 
 /** The longest emoji are families joined by invisible characters. */
 const EMOJI_LENGTH = 32;
@@ -32,5 +33,5 @@ export const toggleReaction: Command<"conv.toggleReaction"> = (
       Date.now(),
     );
   }
-  changes.conversation(streamId);
+  tellChangedMessage(store, conversation, messageId, changes);
 };

@@ -2,6 +2,7 @@
 // ask for the same at the same moment, when it has changed.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { ConversationNews } from "@orvane/protocol/conversation-news";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import type { GroupRow } from "../store/rows.ts";
@@ -45,12 +46,16 @@ export class ShownPages {
     return people;
   }
 
-  /** With all its threads. Without a conversation, everything. */
-  forget(streamId?: string): void {
-    const id = streamId && containingConversation(streamId);
-    if (id) this.#people.delete(id);
-    else this.#people.clear();
+  forgetAll(): void {
+    this.#people.clear();
+    this.#pages.clear();
+  }
+
+  /** Of the conversation and all its threads. Its people stay when only messages are new. */
+  forget(streamId: string, { messages }: ConversationNews): void {
+    const id = containingConversation(streamId);
+    if (!messages) this.#people.delete(id);
     for (const key of this.#pages.keys())
-      if (!id || containingConversation(key.split(" ", 1)[0] ?? "") === id) this.#pages.delete(key);
+      if (containingConversation(key.split(" ", 1)[0] ?? "") === id) this.#pages.delete(key);
   }
 }

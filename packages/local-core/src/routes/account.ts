@@ -6,6 +6,7 @@ import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { memberOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -54,8 +55,7 @@ export const accountRoutes = {
       "SELECT workspace_id FROM members WHERE account_id = ?",
       account.id,
     )) {
-      changes.members(id);
-      changes.inbox(id);
+      changes.renamed(id, memberOf(store, id, account.id), account.name);
     }
     changes.lists(`/api/app/views/member/${account.id}`);
     return {};

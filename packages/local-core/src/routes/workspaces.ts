@@ -12,7 +12,7 @@ import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { leaveGroups } from "../workspace/groups.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
-import { membersOf } from "../workspace/members.ts";
+import { memberOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -157,9 +157,7 @@ export const workspaceRoutes = {
   },
   "GET /api/app/views/member/{userId}": ({ call, workspaceId, params }): MemberView => {
     const role = requireRole(call.store, workspaceId, call.account.id);
-    const member =
-      membersOf(call.store, workspaceId).find(({ user_id }) => user_id === params.userId) ??
-      notFound("The member");
+    const member = memberOf(call.store, workspaceId, params.userId);
     return {
       member,
       agents: agentsOf(call.store, workspaceId)

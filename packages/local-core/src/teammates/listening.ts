@@ -3,7 +3,8 @@
 // speak up.
 
 import type { Place } from "../conversation/access.ts";
-import { groupPeople, mutedAgents } from "../conversation/group-people.ts";
+import { mutedAgents } from "../conversation/group-people.ts";
+import type { CoreBase } from "../core-base.ts";
 import { record } from "../input.ts";
 import type { AgentRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -20,13 +21,17 @@ export interface Heard {
   readonly personId: string;
 }
 
-export function agentsAsked(store: Store, place: Place, heard: Heard): AgentRow[] {
+export function agentsAsked(
+  { store, shownPages }: CoreBase,
+  place: Place,
+  heard: Heard,
+): AgentRow[] {
   const { conversation } = place;
   if (conversation.kind === "direct") return [];
   if (conversation.kind === "session") return agentsById(store, [conversation.agent_id ?? ""]);
 
   const group = groupById(store, conversation.group_id ?? "");
-  const present = groupPeople(store, group).filter(({ kind }) => kind === "agent");
+  const present = shownPages.peopleOf(group).filter(({ kind }) => kind === "agent");
   const mentions = heard.entities.map(record);
   const everybody = mentions.some(({ kind }) => kind === "all");
   const named = present.filter(

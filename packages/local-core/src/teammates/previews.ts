@@ -2,10 +2,12 @@
 // a group, who reads and who writes.
 
 import type { PendingAgentWork, StreamingPreview } from "@orvane/protocol/records/messages";
-import type { CoreBase } from "../core-base.ts";
+import type { Changes } from "../changes.ts";
+import type { Place } from "../conversation/access.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Draft } from "./minds/mind.ts";
 import { keepDraft } from "./stored-turns.ts";
-import type { Turn } from "./turns.ts";
+import type { Turn, Turns } from "./turns.ts";
 
 /** A preview is sent whole each time, and so less often the longer it is. */
 const PREVIEW_MS = 30;
@@ -41,14 +43,22 @@ export function groupWork(turns: readonly Turn[]): {
   };
 }
 
-export function showDraft(core: CoreBase, turn: Turn, draft: Draft): void {
+/** Everybody in a group sees which teammates read and write, in threads as around them. */
+export function tellWork(turns: Turns, { conversation, streamId }: Place, changes: Changes): void {
+  const work = groupWork(turns.in(conversation.id));
+  for (const id of new Set([streamId, conversation.id])) changes.conversationNews(id, { work });
+}
+
+type PreviewCore = CoreWith<{ turns: Turns }>;
+
+export function showDraft(core: PreviewCore, turn: Turn, draft: Draft): void {
   const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
   const isNewStage = turn.draft?.stage !== draft.stage;
   turn.draft = draft;
   if (turn.place.conversation.kind === "group") {
     if (!turn.isWriting && draft.stage === "responding") {
       turn.isWriting = true;
-      core.announce((changes) => changes.conversation(turn.place.streamId));
+      core.announce((changes) => tellWork(core.turns, turn.place, changes));
     }
   } else if (isFirstWord || isNewStage) tellPreview(core, turn);
   else
@@ -61,7 +71,7 @@ export function showDraft(core: CoreBase, turn: Turn, draft: Draft): void {
 }
 
 /** Nothing is said yet: pages see what the teammate is doing. Groups see less than that. */
-export function showStage(core: CoreBase, turn: Turn, stage: string): void {
+export function showStage(core: PreviewCore, turn: Turn, stage: string): void {
   if (turn.place.conversation.kind === "group") return;
   turn.keptAt = 0;
   showDraft(core, turn, { reply: { text: "" }, stage });

@@ -12,6 +12,7 @@ import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
 import { linkOf } from "../computer/links.ts";
 import { conversationById, type Place, placeIn, threadOf } from "../conversation/access.ts";
+import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AccountRow, AgentRow, MessageRow } from "../store/rows.ts";
@@ -33,10 +34,10 @@ import { scriptMind } from "./minds/script.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
 import type { Script } from "./personas.ts";
-import { cutOffPreview, showDraft, showStage } from "./previews.ts";
+import { cutOffPreview, showDraft, showStage, tellWork } from "./previews.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
-import type { NewTurn, Turn } from "./turns.ts";
+import type { NewTurn, Turn, Turns } from "./turns.ts";
 
 /** Programs of this computer answer at once, or not at all. */
 const LOOKING_MS = 400;
@@ -58,7 +59,7 @@ export class Teammates implements Answering {
 
   hear(place: Place, heard: Heard, changes: Changes): void {
     const core = this.#core;
-    const asked = agentsAsked(core.store, place, heard);
+    const asked = agentsAsked(core, place, heard);
     const answerPlace = this.#placeOfAnswer(place, heard);
     const { messageId, personId } = heard;
     const [thinking, scripted] = [true, false].map((wanted) =>
@@ -131,8 +132,10 @@ export class Teammates implements Answering {
   #add(turn: NewTurn, changes: Changes): void {
     const { place } = turn;
     keepTurn(this.#core.store, turn);
-    changes.conversation(place.streamId);
-    changes.inboxWith(place.conversation);
+    if (place.conversation.kind !== "group") {
+      changes.conversation(place.streamId);
+      changes.inboxWith(place.conversation);
+    }
     changes.afterwards(() => this.#begin(turn));
   }
 
@@ -148,6 +151,8 @@ export class Teammates implements Answering {
     const { conversation } = wanted.place;
     const isFirst = !turns.isAnswering(conversation.id);
     const turn = turns.add(wanted);
+    if (conversation.kind === "group")
+      this.#core.announce((changes) => tellWork(turns, turn.place, changes));
     // One at a time where two people talk; all at once where many do.
     if (conversation.kind === "group" || isFirst) void this.#run(turn);
   }
@@ -208,7 +213,7 @@ export class Teammates implements Answering {
     const [next] = core.turns.in(conversation.id);
     const isKept = core.attempt(() => core.change((changes) => this.#leave(turn, reply, changes)));
     // The next start takes it up again.
-    if (!isKept) core.announce((changes) => tellEnd(turn, changes));
+    if (!isKept) core.announce((changes) => tellEnd(core.turns, turn, changes));
     if (next && conversation.kind !== "group") void this.#run(next);
   }
 
@@ -221,8 +226,10 @@ export class Teammates implements Answering {
     const message = isSilent ? undefined : leaveAnswer(core, turn, reply, changes);
     const runId = turn.note?.runId;
     if (runId !== undefined) core.tasks.ended(runId, errorOf(reply), changes);
-    tellEnd(turn, changes);
-    if (message) tellReaders(core, conversation, message, changes);
+    tellEnd(core.turns, turn, changes);
+    if (!message) return;
+    tellNewMessage(core.store, conversation, message, changes);
+    tellReaders(core, conversation, message, changes);
   }
 
   stop(): void {
@@ -235,7 +242,12 @@ export class Teammates implements Answering {
   }
 }
 
-function tellEnd({ place: { conversation, streamId } }: Turn, changes: Changes): void {
+function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
+  const { conversation, streamId } = place;
+  if (conversation.kind === "group") {
+    tellWork(turns, place, changes);
+    return;
+  }
   changes.conversation(streamId);
   changes.tell(`conv:${conversation.id}`, "preview_snapshot", {
     convStreamId: conversation.id,

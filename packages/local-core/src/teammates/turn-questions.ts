@@ -84,7 +84,6 @@ function leaveQuestion(
   turn.id = randomUUID();
   turn.draft = null;
   changes.conversation(streamId);
-  changes.inboxWith(conversation);
   return id;
 }
 

@@ -3,14 +3,20 @@
 
 import { rmSync } from "node:fs";
 import { join } from "node:path";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import Database from "better-sqlite3";
 
 const MOST_KEPT = 5000;
 const PAUSE_MS = 1000;
 
+type Success = Extract<CoreResult, { readonly ok: true }>;
+type NewsStep = (answer: Success) => Success;
+
 export class SeenAnswers {
   readonly #database: Database.Database;
   readonly #fresh = new Map<string, readonly [account: string, question: string, answer: string]>();
+  /** News of answers, which are put in once somebody reads the answer or it is written. */
+  readonly #news = new Map<string, [account: string, question: string, steps: NewsStep[]]>();
   #timer: NodeJS.Timeout | undefined;
 
   constructor(folder: string) {
@@ -18,8 +24,12 @@ export class SeenAnswers {
   }
 
   get(account: string, question: string): string | undefined {
+    this.#putIn(`${account} ${question}`);
     const fresh = this.#fresh.get(`${account} ${question}`);
-    if (fresh) return fresh[2];
+    return fresh ? fresh[2] : this.#read(account, question);
+  }
+
+  #read(account: string, question: string): string | undefined {
     return this.#attempt(
       () =>
         this.#database
@@ -30,7 +40,30 @@ export class SeenAnswers {
   }
 
   keep(account: string, question: string, answer: string): void {
+    this.#news.delete(`${account} ${question}`);
     this.#fresh.set(`${account} ${question}`, [account, question, answer]);
+    this.#writeSoon();
+  }
+
+  /** The answer would be another one by now. */
+  change(account: string, question: string, step: NewsStep): void {
+    const key = `${account} ${question}`;
+    const news = this.#news.get(key);
+    if (news) news[2].push(step);
+    else this.#news.set(key, [account, question, [step]]);
+    this.#writeSoon();
+  }
+
+  #putIn(key: string): void {
+    const [account = "", question = "", steps = []] = this.#news.get(key) ?? [];
+    this.#news.delete(key);
+    const answer = steps.length > 0 && (this.#fresh.get(key)?.[2] ?? this.#read(account, question));
+    if (!answer) return;
+    const next = steps.reduce((result, step) => step(result), JSON.parse(answer) as Success);
+    this.#fresh.set(key, [account, question, JSON.stringify(next)]);
+  }
+
+  #writeSoon(): void {
     this.#timer ??= setTimeout(() => this.#write(), PAUSE_MS).unref();
   }
 
@@ -49,6 +82,7 @@ export class SeenAnswers {
   #write(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
+    for (const key of [...this.#news.keys()]) this.#putIn(key);
     const fresh = [...this.#fresh.values()];
     this.#fresh.clear();
     if (fresh.length === 0) return;

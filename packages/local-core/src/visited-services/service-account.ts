@@ -12,6 +12,7 @@ import {
   type PayloadOf,
 } from "@orvane/protocol/core-events";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { withNews } from "@orvane/protocol/news";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { deferred } from "../deferred.ts";
@@ -64,6 +65,11 @@ const sharedNews: ReadonlySet<string> = new Set<CoreEventKind>([
   "speech_changed",
   "topics_changed",
 ]);
+const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | undefined>> = {
+  "conv.open": ({ convStreamId }) => `conv:${convStreamId}`,
+  "inbox.open": ({ workspaceId }) => `inbox:${workspaceId}`,
+  "members.get": ({ workspaceId }) => `members:${workspaceId}`,
+};
 const SUCCESS = /^\{"ok":true,"rev":(\d+)/;
 
 export class ServiceAccount {
@@ -76,6 +82,8 @@ export class ServiceAccount {
   #untoldZone: string | undefined;
   readonly #stagedFrom = new Map<string, Arguments>();
   readonly #connected = deferred<void>();
+  /** What has been asked, by the topic whose events say how the answer goes on. */
+  readonly #asked = new Map<string, Set<string>>();
 
   readonly row: ServiceAccountRow;
   readonly #watch: ServiceAccountWatch;
@@ -151,7 +159,8 @@ export class ServiceAccount {
     this.#scale.note(this.#scale.latest, this.#watch.tell(this, coreNews(topic, kind, payload)));
   }
 
-  #hear({ rev, ...news }: DomainEvent): void {
+  #hear(event: DomainEvent): void {
+    const { rev, ...news } = event;
     if (news.kind === "work_changed") this.#watch.follow(this);
     if (!sharedNews.has(news.kind)) return;
     let told: CoreNews = news;
@@ -160,6 +169,12 @@ export class ServiceAccount {
       told = { ...news, payload: this.#withState(news.payload) };
     }
     if (news.kind === "badge_changed") this.#badge = Number(news.payload.count);
+    for (const question of this.#asked.get(news.topic) ?? [])
+      this.#watch.seen.change(this.row.key, question, (answer) => {
+        const [name = ""] = question.split(" ", 1);
+        const data = rev > answer.rev ? withNews(name, answer.data, event) : undefined;
+        return data === undefined ? answer : { ok: true, rev, data };
+      });
     this.#scale.note(rev, this.#watch.tell(this, told));
   }
 
@@ -186,7 +201,10 @@ export class ServiceAccount {
       if (this.link.state === "connecting" && seen.get(key, question) === undefined)
         await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
       const told = await this.link.call("query", context, name, argsText);
-      if (SUCCESS.test(told)) seen.keep(key, question, told);
+      if (SUCCESS.test(told)) {
+        seen.keep(key, question, told);
+        this.#follow(name, argsText, question);
+      }
       answer = this.#withOurRevision(told);
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error;
@@ -195,6 +213,15 @@ export class ServiceAccount {
         ?.replace(SUCCESS, `{"ok":true,"rev":${this.#watch.revision()}`);
     }
     return answer === undefined ? offline : this.#complete(name, argsText, answer);
+  }
+
+  /** Pages ask but once for what events tell, and it is to be there without a connection. */
+  #follow(name: string, argsText: string, question: string): void {
+    const topicOf = newsTopics[name];
+    const topic = topicOf?.(record(JSON.parse(argsText)));
+    if (!topic) return;
+    const questions = this.#asked.get(topic) ?? new Set();
+    this.#asked.set(topic, questions.add(question));
   }
 
   #withOurRevision(answer: string): string {

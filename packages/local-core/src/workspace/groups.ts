@@ -73,18 +73,19 @@ export function addGroup(store: Store, group: NewGroupRow): GroupRow {
   return row;
 }
 
+/** Gives what names the membership, unless there was one. */
 export function addGroupMember(
   store: Store,
   groupId: string,
   kind: "agent" | "user",
   personId: string,
-): boolean {
-  const added = store.run(
-    "INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id) VALUES (?, ?, ?, ?)",
+): string | undefined {
+  return store.value<string>(
+    `INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id)
+     VALUES (?, ?, ?, ?) RETURNING member_id`,
     randomUUID(),
     groupId,
     kind,
     personId,
   );
-  return added > 0;
 }

@@ -4,6 +4,8 @@ import { randomBytes, randomUUID } from "node:crypto";
 import type { InviteJoin, InviteRefusal, WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Changes } from "../changes.ts";
 import type { Store } from "../store/store.ts";
+import { addGroupMember } from "./groups.ts";
+import { memberOf } from "./members.ts";
 
 export interface OpenInvite {
   readonly id: string;
@@ -51,15 +53,15 @@ export function joinByCode(
     accountId,
     now,
   );
-  if (groupId !== null) {
-    store.run(
-      `INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id)
-       VALUES (?, ?, 'user', ?)`,
-      randomUUID(),
-      groupId,
-      accountId,
-    );
-    changes.conversation(`group:${groupId}`);
+  if (joined > 0) changes.newcomer(workspaceId, memberOf(store, workspaceId, accountId));
+  const memberId = groupId === null ? undefined : addGroupMember(store, groupId, "user", accountId);
+  if (memberId !== undefined) {
+    const convStreamId = `group:${groupId}`;
+    const newcomer = changes.people.get(accountId);
+    if (newcomer)
+      changes.conversationNews(convStreamId, { person: { ...newcomer, member_id: memberId } });
+    else changes.conversation(convStreamId);
+    changes.ownInbox(accountId, workspaceId, "group");
   }
   // Those who belong already don't use it up.
   if (joined > 0) {
@@ -71,7 +73,6 @@ export function joinByCode(
       now,
     );
   }
-  changes.members(workspaceId);
   changes.lists(
     `/api/app/workspaces/${workspaceId}/invites`,
     `/api/app/workspaces/${workspaceId}/invite-joins`,

@@ -1,15 +1,21 @@
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import type { Query } from "../call.ts";
+import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { requireRole } from "./access.ts";
 
+const MEMBERS = `SELECT a.id AS user_id, a.name, a.email, a.avatar_url AS image, m.role, m.created_at
+  FROM members m JOIN accounts a ON a.id = m.account_id WHERE m.workspace_id = ?`;
+
 export function membersOf(store: Store, workspaceId: string): MemberRecord[] {
-  return store.all<MemberRecord>(
-    `SELECT a.id AS user_id, a.name, a.email, a.avatar_url AS image, m.role, m.created_at
-     FROM members m JOIN accounts a ON a.id = m.account_id
-     WHERE m.workspace_id = ? ORDER BY m.created_at`,
-    workspaceId,
+  return store.all<MemberRecord>(`${MEMBERS} ORDER BY m.created_at`, workspaceId);
+}
+
+export function memberOf(store: Store, workspaceId: string, accountId: string): MemberRecord {
+  return (
+    store.get<MemberRecord>(`${MEMBERS} AND m.account_id = ?`, workspaceId, accountId) ??
+    notFound("The member")
   );
 }
 

@@ -1,9 +1,10 @@
 // One row of the list. It is drawn again only when something of its own changed, so
 // that a message in one of thousands of conversations costs one row.
 
+import { inboxRowKey } from "@orvane/protocol/list-news";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { memo } from "react";
-import { inboxRowKey, type RowStatus } from "../../data/inbox-rows.ts";
+import type { RowStatus } from "../../data/inbox-rows.ts";
 import { DirectRow, GroupRow, SessionRow } from "./rows.tsx";
 
 interface ConversationRowProps {

@@ -1,10 +1,10 @@
 // The right-click menu of the rows. One for the whole list: a menu of its own for each
 // of thousands of rows would cost more than the rows.
 
+import { inboxRowKey } from "@orvane/protocol/list-news";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { AppWindow, Bell, BellOff, Pin, PinOff } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
-import { inboxRowKey } from "../../data/inbox-rows.ts";
 import {
   ContextMenu,
   ContextMenuContent,

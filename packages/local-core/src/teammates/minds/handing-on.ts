@@ -9,6 +9,7 @@ import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { conversationById, placeIn, takesPart } from "../../conversation/access.ts";
 import { addSession } from "../../conversation/beginnings.ts";
 import { groupBody, titleFrom } from "../../conversation/message-bodies.ts";
+import { tellNewMessage } from "../../conversation/message-news.ts";
 import { addMessage } from "../../conversation/messages.ts";
 import { tellReaders } from "../../conversation/notices.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
@@ -204,9 +205,8 @@ function postIn(core: CoreBase, { agent }: Task, { id }: GroupRow, message: stri
       body: groupBody({ content: message, entities: [], replyTo: null }, []),
       now: Date.now(),
     });
+    tellNewMessage(core.store, conversation, posted, changes);
     tellReaders(core, conversation, posted, changes);
-    changes.conversation(conversation.id);
-    changes.inboxWith(conversation);
     return posted.seq;
   });
 }
