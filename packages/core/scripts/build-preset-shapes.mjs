@@ -107,6 +107,8 @@ const shapes = parse(readFileSync(source, "utf8")).children.map((shape) => {
     text: textRect ? values(textRect, "l", "t", "r", "b").join(" ") : "l t r b",
     paths: childrenOf(shape, "pathLst").map((path) => pathRecord(shape.name, path)),
   };
+  // The annex draws the signs of charts first, and hides their lines under the fill.
+  if (shape.name.startsWith("chart")) record.paths.reverse();
   return [shape.name, record];
 });
 writeFileSync(target, `${JSON.stringify(Object.fromEntries(shapes), null, 2)}\n`);

@@ -3,7 +3,7 @@
 // and with --compare also lets LibreOffice draw the same shapes and tells where the
 // filled areas differ (Debian: libreoffice-impress-nogui and poppler-utils).
 
-import { mkdtempSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
@@ -27,6 +27,7 @@ const { values, positionals } = parseArgs({
   options: { compare: { type: "boolean" } },
 });
 const folder = positionals[0] ?? mkdtempSync(join(tmpdir(), "shape-sheets-"));
+mkdirSync(folder, { recursive: true });
 
 await withPage(await servePage("/scripts/sheets/index.html"), {}, async (page) => {
   await page.waitForFunction(() => window.sheets);

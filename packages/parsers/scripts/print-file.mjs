@@ -1,7 +1,8 @@
 // Prints what the parsers make of a .docx, .pptx or .xlsx:
-//   node packages/parsers/scripts/print-file.mjs deck.pptx [--from 3] [--markdown]
+//   node packages/parsers/scripts/print-file.mjs deck.pptx [--from 3]
 // First comes what a viewer needs at once, then the rest piece by piece: slides from the one
-// that is named, or the rows of that sheet. Both count from 1.
+// that is named, or the rows of that sheet. Both count from 1. With --markdown, it prints the
+// words of a document or of slides, as teammates read them.
 
 import { readFileSync } from "node:fs";
 import { extname } from "node:path";
@@ -15,8 +16,9 @@ const { values, positionals } = parseArgs({
 });
 const [file = ""] = positionals;
 const format = extname(file).slice(1).toLowerCase();
-if (!["docx", "pptx", "xlsx"].includes(format)) {
-  console.error("usage: print-file.mjs FILE.docx|pptx|xlsx [--from NUMBER] [--markdown]");
+if (!["docx", "pptx", ...(values.markdown ? [] : ["xlsx"])].includes(format)) {
+  console.error("usage: print-file.mjs FILE.docx|pptx|xlsx [--from NUMBER]");
+  console.error("       print-file.mjs FILE.docx|pptx --markdown");
   process.exit(1);
 }
 
@@ -33,8 +35,9 @@ const limits = {
 };
 const source = new Source(new OfficePackage(readFileSync(file), limits), limits);
 
-if (values.markdown) console.log(source.writeMarkdown());
-else {
+if (values.markdown) {
+  for (const piece of source.writeMarkdown()) console.log(`${piece}\n`);
+} else {
   /** @param {unknown} record */
   const print = (record) => console.log(JSON.stringify(record, null, 2));
   print(source.readFrame());
