@@ -3,6 +3,7 @@ import { fileURLToPath } from "node:url";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
 import { tellOfFailure } from "./reports/fatal-start.ts";
+import { readPageServer } from "./start/identity.ts";
 import { type BuildSettings, startApplication } from "./start/start-up.ts";
 
 declare const __APP_VERSION__: string;
@@ -19,7 +20,7 @@ const host = createChromiumHost({
   spellingScript: join(here, "spelling-thread.js"),
   resources: join(here, "..", "..", "resources"),
   argv: process.argv.slice(2),
-  pageServer: __PACKAGED__ ? undefined : process.env.ORVANE_PAGE_SERVER,
+  pageServer: readPageServer({ packaged: __PACKAGED__ }),
 });
 
 startApplication(host, __BUILD_SETTINGS__).catch((error: unknown) => {

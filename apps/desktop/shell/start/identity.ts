@@ -38,6 +38,12 @@ export function readDevSwitch(
   return app.packaged ? undefined : process.env[devSwitches[name]] || undefined;
 }
 
+/** The origin from which pages come while somebody works on them. */
+export function readPageServer(app: Pick<App, "packaged">): string | undefined {
+  const address = readDevSwitch(app, "pageServer");
+  return address && new URL(address).origin;
+}
+
 /** Neither the core nor any process that a packaged build starts shall see them. */
 export function removeDevEnvironment(): void {
   for (const name of Object.values(devSwitches)) delete process.env[name];

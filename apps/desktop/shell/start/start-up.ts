@@ -32,6 +32,7 @@ import {
   type AppIdentity,
   loadAppIdentity,
   readDevSwitch,
+  readPageServer,
   removeDevEnvironment,
 } from "./identity.ts";
 import { joinDesktop } from "./join-desktop.ts";
@@ -83,7 +84,7 @@ export async function startApplication(
     deepLinkScheme: identity.deepLinkScheme,
   });
 
-  const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
+  const pageServer = readPageServer(app);
   const windowManager = new WindowManager({
     app,
     windows: host.windows,
