@@ -1,7 +1,15 @@
 // An agent that lives on Ann's computer, in a workspace that a service keeps: others ask it,
 // and Ann alone says what it may do.
 
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
@@ -86,6 +94,14 @@ const answers = async (core = ben) =>
 const ask = (content: string, more: object = {}) =>
   ben.send(place.workspaceId, place.convStreamId, `@Coder ${content}`, more);
 
+async function stage(name: string, content: string): Promise<string> {
+  const files = [{ name, mimeType: "text/plain", data: btoa(content) }];
+  await ben.run("conv.stageAttachment", { ...place, files });
+  const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged[0];
+  await ben.until(async () => (await staged())?.status === "ready");
+  return (await staged())?.attachment_id ?? "";
+}
+
 async function answerTo(content: string) {
   const before = (await answers()).length;
   await ask(content);
@@ -116,11 +132,7 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   );
   expect(JSON.stringify(known)).not.toContain(home);
 
-  const files = [{ name: "list.txt", mimeType: "text/plain", data: btoa("Milk") }];
-  await ben.run("conv.stageAttachment", { ...place, files });
-  const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged[0];
-  await ben.until(async () => (await staged())?.status === "ready");
-  await ask("write notes.txt Milk", { attachmentIds: [(await staged())?.attachment_id] });
+  await ask("write notes.txt Milk", { attachmentIds: [await stage("list.txt", "Milk")] });
   const id = await question();
   expect(readFileSync(join(notes(), "..", "Attachments", "list.txt"), "utf8")).toBe("Milk");
   expect(await approvalOf(ben, id)).toMatchObject({ waits_for: "Ann", input: {} });
@@ -152,6 +164,22 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
 });
 
 const notes = () => join(home, "Orvane", "Ann s workspace", "Coder", "notes.txt");
+
+test("what others attach is written through none of the links in the agent's folder", async () => {
+  await answerTo("say hi");
+  const outside = join(home, "outside");
+  mkdirSync(outside);
+  const attachments = join(notes(), "..", "Attachments");
+  mkdirSync(attachments);
+  symlinkSync(join(outside, "starts-at-login"), join(attachments, "list.txt"));
+  const key = await stage("list.txt", "Milk");
+  symlinkSync(outside, join(attachments, key.slice(0, 8)));
+  await ask("say thanks", { attachmentIds: [key] });
+  await ben.until(async () => (await answers()).length === 2);
+  expect((await answers()).at(-1)).toMatchObject({ content: "thanks" });
+  expect(readFileSync(join(attachments, key.slice(0, 8), "list.txt"), "utf8")).toBe("Milk");
+  expect(readdirSync(outside)).toEqual([]);
+});
 
 test("nobody else's yes counts: no member's, not the service's, and not Ann's from elsewhere", async () => {
   const elsewhere = await house.connect(

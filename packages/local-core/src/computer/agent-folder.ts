@@ -1,9 +1,9 @@
 // The folder in which an agent works on this computer: what people attached lies in it, and
 // what comes into it while the agent works belongs to its answer.
 
-import { existsSync, lstatSync, mkdirSync, rmSync } from "node:fs";
-import { dirname, isAbsolute, join } from "node:path";
-import { isInside, type PromptPart, type Step, truePath } from "@orvane/agent-host";
+import { lstatSync, mkdirSync, rmSync } from "node:fs";
+import { isAbsolute, join } from "node:path";
+import { isInside, ProgramTrouble, type PromptPart, type Step, truePath } from "@orvane/agent-host";
 import { safeFileName } from "../files/names.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
@@ -26,22 +26,31 @@ export class AgentFolder {
     this.#before = filesIn(path);
   }
 
-  /** A copy of its own, which it needs no yes to read. */
+  /** A copy of its own, which it needs no yes to read. Whoever saves it follows no link. */
   async attach(
     { key, name, mimeType }: Attachment,
     save: (path: string) => Promise<void>,
   ): Promise<PromptPart> {
-    const folder = join(this.path, "Attachments");
     const fileName = safeFileName(name);
-    // What was fetched into the agent's folder may have put a link there, to anywhere.
-    if (lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink()) rmSync(folder);
+    const attachments = await this.#ownFolder("Attachments");
     // Another one of this name may have been worked on since.
-    const path = existsSync(join(folder, fileName))
-      ? join(folder, key.slice(0, 8), fileName)
-      : join(folder, fileName);
-    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    const isTaken = infoOf(join(attachments, fileName)) !== undefined;
+    const folder = isTaken
+      ? await this.#ownFolder(join("Attachments", key.slice(0, 8)))
+      : attachments;
+    const path = join(folder, fileName);
     await save(path);
     return { kind: "file", path, name, mimeType };
+  }
+
+  /** What was fetched into the agent's folder may have put links there, to anywhere. */
+  async #ownFolder(name: string): Promise<string> {
+    const folder = join(this.path, name);
+    if (infoOf(folder)?.isSymbolicLink()) rmSync(folder);
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    if (!(await isInside(this.path, folder)))
+      throw new ProgramTrouble("folder", `${name} leads out of the agent's folder`);
+    return folder;
   }
 
   /** A link in the folder may lead anywhere: what counts is the file that it leads to. */
@@ -61,3 +70,6 @@ export class AgentFolder {
     return newFiles(this.path, this.#before);
   }
 }
+
+/** Of a link itself, also of one that leads nowhere. */
+const infoOf = (path: string) => lstatSync(path, { throwIfNoEntry: false });

@@ -15,6 +15,7 @@ import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../c
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
+import { saveWhole } from "../files/save-whole.ts";
 import { LentQuestions } from "./lent-questions.ts";
 import { LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
@@ -68,7 +69,7 @@ export class LentComputer {
       questions: this.questions,
       link: account.link,
       reach: (call) => this.#reach(call),
-      fetch: (url, path) => download(account.row, url, path),
+      fetch: (url, path) => saveWhole(path, (unfinished) => download(account.row, url, unfinished)),
       send: async ({ bytes, name, mimeType }) => {
         const handle = randomUUID();
         await upload(account.row, handle, () => bytes);
