@@ -11,7 +11,7 @@ export async function say(app: Application, text: string): Promise<void> {
   await pressEnter(app);
 }
 
-export async function pressEnter(app: Application): Promise<void> {
+async function pressEnter(app: Application): Promise<void> {
   const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
   await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
 }

@@ -139,7 +139,7 @@ export interface TitleBar {
   readonly overlay?: boolean;
 }
 
-export interface PageOptions {
+interface PageOptions {
   /** Path of the script that runs in each document's main frame before the page's own. */
   readonly bridgeScript: string;
 }

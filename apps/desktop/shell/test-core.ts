@@ -8,7 +8,7 @@ import type { CoreHost, CoreHostOptions } from "./core/core-host.ts";
 import { openCoreHost } from "./core/open-core-host.ts";
 import { type ServedCore, serveCore } from "./core/serve-core.ts";
 
-export function coreOptions(change: Partial<CoreHostOptions> = {}): CoreHostOptions {
+function coreOptions(change: Partial<CoreHostOptions> = {}): CoreHostOptions {
   return {
     businessDataDir: "/data",
     logsDir: "/logs",

@@ -5,7 +5,7 @@ import type { DesktopTextKey, DesktopTextValues } from "@orvane/protocol/i18n/de
 import { defaultLocale } from "@orvane/protocol/i18n/locales";
 import { translate } from "@orvane/protocol/i18n/messages";
 
-export const shellCatalogs = desktopCatalogs;
+const shellCatalogs = desktopCatalogs;
 
 let shellLocale = defaultLocale;
 

@@ -21,7 +21,7 @@ import {
   troubleFrom,
 } from "./talk.ts";
 
-export const ADAPTER_PROTOCOL = "fleet-local-agent-v1";
+const ADAPTER_PROTOCOL = "fleet-local-agent-v1";
 
 type Told = Readonly<Record<string, unknown>>;
 

@@ -13,7 +13,7 @@ export interface ProgramStart {
   readonly surroundings: Surroundings;
 }
 
-export interface ProgramEnd {
+interface ProgramEnd {
   readonly code: number | null;
   readonly signal: NodeJS.Signals | null;
 }

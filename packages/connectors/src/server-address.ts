@@ -33,7 +33,7 @@ function refuse(): never {
   );
 }
 
-export function isOnThisComputer({ hostname }: URL): boolean {
+function isOnThisComputer({ hostname }: URL): boolean {
   return hostname === "localhost" || isLoopbackAddress(hostname.replace(/^\[|\]$/g, ""));
 }
 

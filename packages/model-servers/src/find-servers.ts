@@ -11,7 +11,7 @@ const DISTANT_MS = 10_000;
 const MOST_LIST_BYTES = 4 * 1024 * 1024;
 const MOST_MODELS = 500;
 
-export interface ListedModel {
+interface ListedModel {
   readonly name: string;
   readonly thinks: boolean;
   /** In tokens, where it is told. */

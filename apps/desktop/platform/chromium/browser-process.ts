@@ -107,7 +107,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
 }
 
 /** On a Mac the system chooses the language of each program, unless it is told there. */
-export function languageSwitch(tag: string | undefined, platform = process.platform): string[] {
+function languageSwitch(tag: string | undefined, platform = process.platform): string[] {
   if (!tag) return [];
   return platform === "darwin" ? ["-AppleLanguages", `(${tag})`] : [`--lang=${tag}`];
 }

@@ -35,7 +35,7 @@ export class Screens {
   }
 }
 
-export function overlaps(area: Rect, window: Rect): boolean {
+function overlaps(area: Rect, window: Rect): boolean {
   const shared = (start: number, size: number, otherStart: number, otherSize: number) =>
     Math.min(start + size, otherStart + otherSize) - Math.max(start, otherStart);
   return (

@@ -31,7 +31,7 @@ async function registerInLinux(handler: LinkHandler): Promise<void> {
   await run("xdg-mime", ["default", name, `x-scheme-handler/${handler.scheme}`]);
 }
 
-export function desktopEntry({ scheme, applicationName, command, env }: LinkHandler): string {
+function desktopEntry({ scheme, applicationName, command, env }: LinkHandler): string {
   const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`);
   const words = variables.length > 0 ? ["env", ...variables, ...command] : command;
   return `[Desktop Entry]

@@ -17,7 +17,7 @@ import {
 } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
 
-export interface UiInputInfo {
+interface UiInputInfo {
   /** Not filled yet. */
   readonly label: string;
   readonly options?: readonly UiOption[];
@@ -40,7 +40,7 @@ export function collectUiInputs(nodes: readonly UiNode[]): UiInputs {
   return inputs;
 }
 
-export function uiInputDisplayValue(value: ExpressionValue, info?: UiInputInfo): string {
+function uiInputDisplayValue(value: ExpressionValue, info?: UiInputInfo): string {
   if (typeof value === "boolean") return value ? "✓" : "✗";
   if (typeof value === "number") return formatUiNumber(value);
   const text = toUiText(value);

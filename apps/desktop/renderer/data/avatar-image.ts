@@ -46,7 +46,7 @@ const personaPictures = new Map([
   ["zaza", { shape: "arch", color: "blue" }],
 ]);
 
-export function fnv1a32(text: string): number {
+function fnv1a32(text: string): number {
   let hash = 2_166_136_261;
   for (let at = 0; at < text.length; at += 1)
     hash = Math.imul(hash ^ text.charCodeAt(at), 16_777_619);

@@ -297,12 +297,12 @@ type ActionErrors<Name extends ActionName> = Name extends WebRouteName
       : never
     : never;
 
-export interface ActionFailure extends CoreFailure {
+interface ActionFailure extends CoreFailure {
   /** What a person should read of it; null when there is nothing to say. */
   readonly problem: string | null;
 }
 
-export type ActionResult<Name extends ActionName> = CoreSuccess<ActionAnswer<Name>> | ActionFailure;
+type ActionResult<Name extends ActionName> = CoreSuccess<ActionAnswer<Name>> | ActionFailure;
 
 export interface CoreCommand<Name extends ActionName> {
   /** By the time this resolves a failure has been told: callers only decide what comes next. */

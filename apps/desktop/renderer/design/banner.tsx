@@ -24,7 +24,7 @@ const icons = {
 
 export type BannerTone = keyof typeof tones;
 
-export function BannerToneIcon({ tone }: { readonly tone: BannerTone }) {
+function BannerToneIcon({ tone }: { readonly tone: BannerTone }) {
   const Icon = icons[tone];
   return <Icon className="size-4 shrink-0" aria-hidden="true" />;
 }

@@ -18,7 +18,7 @@ function startOfCharacter(text: string, at: number): number {
 }
 
 /** Marks what was looked for; a late first match is brought to the front. */
-export function SnippetHighlight({ text, query }: SnippetHighlightProps) {
+function SnippetHighlight({ text, query }: SnippetHighlightProps) {
   const lower = text.toLowerCase();
   const wanted = query.toLowerCase();
   const first = wanted && lower.length === text.length ? lower.indexOf(wanted) : -1;

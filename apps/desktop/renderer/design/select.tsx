@@ -105,7 +105,7 @@ function Aside({ text }: { readonly text: string | undefined }) {
   return text && <span className="shrink-0 text-muted-foreground text-xs">{text}</span>;
 }
 
-export function SelectItem({ className, children, ...props }: KitProps<typeof Kit.Item>) {
+function SelectItem({ className, children, ...props }: KitProps<typeof Kit.Item>) {
   return (
     <Kit.Item
       data-slot="select-item"

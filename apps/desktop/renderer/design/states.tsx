@@ -58,7 +58,7 @@ interface StateIllustrationProps extends ComponentProps<"svg"> {
   readonly size?: number;
 }
 
-export function StateIllustration({ kind, size = 104, ...props }: StateIllustrationProps) {
+function StateIllustration({ kind, size = 104, ...props }: StateIllustrationProps) {
   const gradient = `orvane-state-grad-${kind}-${useId().replaceAll(":", "")}`;
   const [from, to] = gradients[kind];
   return (

@@ -13,7 +13,7 @@ import {
 } from "react";
 
 export type Theme = "light" | "dark" | "system";
-export type ResolvedTheme = "light" | "dark";
+type ResolvedTheme = "light" | "dark";
 
 interface ThemeValue {
   readonly theme: Theme;

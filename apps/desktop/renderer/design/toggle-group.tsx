@@ -20,7 +20,7 @@ interface ToggleLook {
   readonly size?: keyof typeof sizes;
 }
 
-export function toggleVariants({ variant = "default", size = "default" }: ToggleLook): string {
+function toggleVariants({ variant = "default", size = "default" }: ToggleLook): string {
   return mergeClassNames(
     "inline-flex select-none items-center justify-center gap-1.5 whitespace-nowrap rounded-lg font-medium text-ui transition-colors duration-fast hover:bg-muted data-disabled:pointer-events-none aria-invalid:border-destructive data-pressed:bg-accent data-disabled:opacity-50 aria-invalid:ring-2 aria-invalid:ring-destructive/30 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0",
     variants[variant],

@@ -51,7 +51,7 @@ export const bootstrap = {
   pending_invite_code: null,
 };
 
-export const fern = { id: "g1", name: "Fern", avatar: null };
+const fern = { id: "g1", name: "Fern", avatar: null };
 
 export function sessionRow(id: string, fields: Partial<SessionRow> = {}): SessionRow {
   return {

@@ -64,7 +64,7 @@ const windowsCharacters = "€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\
 const REPLACEMENT = "\ufffd";
 
 /** What stands between "&" and ";" as the character that it means. */
-export function decodeNumericReference(body: string): string | undefined {
+function decodeNumericReference(body: string): string | undefined {
   const code = /^#x/i.test(body)
     ? Number.parseInt(body.slice(2), 16)
     : Number.parseInt(body.slice(1), 10);

@@ -29,12 +29,7 @@ interface MessageLinkProps {
   readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
 }
 
-export function MessageLink({
-  href,
-  children,
-  currentWorkspaceId,
-  onNavigateLink,
-}: MessageLinkProps) {
+function MessageLink({ href, children, currentWorkspaceId, onNavigateLink }: MessageLinkProps) {
   const target = resolveLink(href, currentWorkspaceId);
   if (target.kind === "unsupported") return <OutsideLink address={href}>{children}</OutsideLink>;
   if (target.kind === "external_browser") {

@@ -51,7 +51,7 @@ export function findMapsDestination(text: string): string | null {
 const LONGEST_LINK = 2048;
 
 /** A link as a reader would end it: without the punctuation of its sentence. */
-export function urlAtPosition(text: string, position: number): string | null {
+function urlAtPosition(text: string, position: number): string | null {
   const start = text.slice(position, position + LONGEST_LINK);
   return text.slice(position - 2, position) === "]("
     ? linkTarget(start)

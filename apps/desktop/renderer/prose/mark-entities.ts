@@ -82,7 +82,7 @@ function netOpenedTags(html: string, seesOnlySkipped: boolean): number {
 }
 
 /** Some steps make text without saying where it came from; its neighbours tell. */
-export function textNodeSourceRange(
+function textNodeSourceRange(
   parent: Parent,
   index: number,
   source: string,

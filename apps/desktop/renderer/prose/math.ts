@@ -83,7 +83,7 @@ function subscribe(notify: () => void): () => void {
 }
 
 /** It needs no more than a look: formulas are told from prices when the text is read. */
-export function needsMath(text: string): boolean {
+function needsMath(text: string): boolean {
   return /\$\$|\\\(|\\\[|\$[^\s$][^$\n]*\$|```math/.test(text);
 }
 

@@ -12,7 +12,7 @@ interface MentionTarget {
   readonly resolved: ResolvedLink;
 }
 
-export function mentionTarget(
+function mentionTarget(
   kind: MentionKind,
   id: string,
   workspaceId: string | null = null,

@@ -17,7 +17,7 @@ export interface Passage {
   readonly defines?: Defined;
 }
 
-export interface Defined {
+interface Defined {
   readonly name: string;
   /** A note is told below the text; any other name is that of a link. */
   readonly isNote: boolean;

@@ -11,13 +11,13 @@ export interface LinkNavigation {
   readonly openDetached: boolean;
 }
 
-export interface ProseImage {
+interface ProseImage {
   readonly url: string;
   readonly name: string;
   readonly kind: "image";
 }
 
-export interface AgentProfile {
+interface AgentProfile {
   readonly lookupAgent: (id?: string | null, name?: string | null) => WorkspaceAgent | null;
   readonly onMessageAgent?: ((agentId: string) => void) | undefined;
   readonly onOpenAgentProfile?: ((agentId: string) => void) | undefined;

@@ -33,7 +33,7 @@ export interface ProseNote {
 
 export type NoteNumbers = ReadonlyMap<string, number>;
 
-export const noNumbers: NoteNumbers = new Map();
+const noNumbers: NoteNumbers = new Map();
 const noteMark = /\[\^([^\s[\]^]{1,60})\]/g;
 const linkName = /\[((?:[^[\]\\]|\\.){1,200})\]/g;
 const nothingButMarks = /^[\s*_#>=~`|+-]+$/;

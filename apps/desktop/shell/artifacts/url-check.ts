@@ -45,7 +45,7 @@ function allowed(address: string, family: number): UrlCheckResult {
   return { allowed: true, pinned: { address, family: family === 6 ? 6 : 4 } };
 }
 
-export function isForbiddenHostname(hostname: string): boolean {
+function isForbiddenHostname(hostname: string): boolean {
   const name = hostname.trim().toLowerCase().replace(/\.$/, "");
   if (/^(?:localhost)?$|\.(?:localhost|local|internal|lan|home\.arpa)$/.test(name)) return true;
   const literal = withoutBrackets(name);

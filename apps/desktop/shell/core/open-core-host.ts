@@ -12,7 +12,7 @@ import { CoreThreadLink } from "./core-thread-link.ts";
 /** Long enough for a slow question before it, and for the store to settle. */
 const CLOSING_MS = 3000;
 
-export type StartCoreThread = (start: CoreStart, onDeath: (error: Error) => void) => CorePort;
+type StartCoreThread = (start: CoreStart, onDeath: (error: Error) => void) => CorePort;
 
 const startWorker: StartCoreThread = (start, onDeath) => {
   const worker = new Worker(coreThread, { workerData: start });

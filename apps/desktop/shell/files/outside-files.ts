@@ -20,10 +20,7 @@ export function isOutside(url: unknown): url is string {
 }
 
 /** Every step is checked anew: a redirect may lead anywhere. */
-export async function fetchOutside(
-  url: string,
-  fetch: Fetch = fetchElsewhere,
-): Promise<HostResponse> {
+async function fetchOutside(url: string, fetch: Fetch = fetchElsewhere): Promise<HostResponse> {
   let address = url;
   for (let step = 0; step <= MOST_REDIRECTS; step += 1) {
     address = address.replace(/^http:/i, "https:");
@@ -37,7 +34,7 @@ export async function fetchOutside(
   return { status: 502, headers: [], body: null };
 }
 
-export function headerOf({ headers }: HostResponse, name: string): string | undefined {
+function headerOf({ headers }: HostResponse, name: string): string | undefined {
   return headers.find(([known]) => known.toLowerCase() === name)?.[1];
 }
 

@@ -16,7 +16,7 @@ export interface OldInstallReport {
 }
 
 /** Runs a tool of the system and answers what it prints. */
-export type RunTool = (command: string, args: readonly string[]) => Promise<string>;
+type RunTool = (command: string, args: readonly string[]) => Promise<string>;
 
 export interface OldInstallParts {
   readonly app: Pick<App, "os" | "packaged" | "paths" | "registerLinkScheme">;

@@ -11,7 +11,7 @@ import type { TrustedUrls } from "./trusted-urls.ts";
 export const MAP_EMBED = "https://www.google.com/maps/embed/";
 
 const own = `'self' ${APP_ORIGIN}`;
-export const APP_PAGE_CSP = [
+const APP_PAGE_CSP = [
   `default-src ${own}`,
   `script-src ${own}`,
   `style-src ${own} 'unsafe-inline'`,
@@ -52,7 +52,7 @@ const APP_MIME_TYPES = new Map([
   [".pdf", "application/pdf"],
 ]);
 
-export function mimeTypeOf(path: string): string {
+function mimeTypeOf(path: string): string {
   return APP_MIME_TYPES.get(extname(path).toLowerCase()) ?? "application/octet-stream";
 }
 

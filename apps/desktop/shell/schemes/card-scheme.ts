@@ -56,7 +56,7 @@ function parseCardAddress(url: string): CardAddress | undefined {
   }
 }
 
-export function wrapCardHtml(html: string, dark: boolean): string {
+function wrapCardHtml(html: string, dark: boolean): string {
   const head = `<meta name="viewport" content="width=device-width, initial-scale=1"><style>:root{color-scheme:${
     dark ? "dark" : "light"
   }}html,body{margin:0;font:14px/1.5 system-ui,sans-serif;background:transparent;color:${

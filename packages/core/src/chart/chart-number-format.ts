@@ -28,7 +28,7 @@ function shortDateFormatter(locale: string): Intl.DateTimeFormat {
   return made;
 }
 
-export function formatShortDate(
+function formatShortDate(
   serial: number,
   date1904 = false,
   locale = resolveRegionalFormat(),
@@ -49,7 +49,7 @@ export function formatBuiltinDate(
   return `${date} ${formatDateWithCode(serial, "h:mm", date1904, locale)}`;
 }
 
-export function shortDatePaintTexts(locale = resolveRegionalFormat()): PaintTextSet {
+function shortDatePaintTexts(locale = resolveRegionalFormat()): PaintTextSet {
   const formatter = shortDateFormatter(locale);
   if (!writesPlainDates(formatter)) {
     const moments = sampledYears((year) => [Date.UTC(year, 0, 28), Date.UTC(year, 11, 28)], 28);

@@ -10,12 +10,12 @@ import { strokeTrimmedPath, trimPathEnds } from "./trim-path.ts";
 const callout = /^(accent)?(border)?callout[1-3]$/;
 const curvedConnector = /^curvedconnector[2-5]$/;
 
-export function isLineLikePreset(name: string): boolean {
+function isLineLikePreset(name: string): boolean {
   return isStraightOrBentConnector(name) || curvedConnector.test(name.toLowerCase());
 }
 
 /** Its line runs straight from corner to corner. */
-export function isStraightOrBentConnector(name: string): boolean {
+function isStraightOrBentConnector(name: string): boolean {
   const preset = name.toLowerCase();
   return (
     preset === "line" ||

@@ -115,7 +115,7 @@ function findTrimParameter(
   return undefined;
 }
 
-export function segmentRetainedPath(operations: RetainedPath): Subpath[] {
+function segmentRetainedPath(operations: RetainedPath): Subpath[] {
   const subpaths: Subpath[] = [];
   let current: Subpath | undefined;
   let pen: Point | undefined;

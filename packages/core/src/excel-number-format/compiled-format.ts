@@ -13,13 +13,13 @@ import {
   textSectionIndex,
 } from "./sections.ts";
 
-export type SectionProgram =
+type SectionProgram =
   | { readonly kind: "empty" }
   | { readonly kind: "general"; readonly general: GeneralSection }
   | { readonly kind: "date"; readonly date: DateProgram }
   | { readonly kind: "number"; readonly number: NumberProgram };
 
-export interface CompiledSection {
+interface CompiledSection {
   readonly section: FormatSection;
   /** Commas behind the last digit place show thousands, millions and so on. */
   readonly divisor: number;

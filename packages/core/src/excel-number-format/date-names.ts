@@ -31,7 +31,7 @@ const englishNames: DateNames = {
 const NAMES_LIMIT = 64;
 const names = new Map<string, DateNames>();
 
-export function localizedDateNames(tag: string): DateNames {
+function localizedDateNames(tag: string): DateNames {
   const known = names.get(tag);
   if (known) return known;
   const found = /^en(-|$)/i.test(tag) ? englishNames : platformNames(tag);

@@ -47,10 +47,7 @@ export function localeTagInfo(section: string): LocaleTagInfo | undefined {
   return { ...(tag !== undefined && { tag }), japaneseEra, legacyJapaneseNames };
 }
 
-export function systemFormatKind(
-  written: string,
-  id: number | undefined,
-): SystemFormat | undefined {
+function systemFormatKind(written: string, id: number | undefined): SystemFormat | undefined {
   const word = written.toLowerCase();
   if (id === 0xf800 || word === "x-sysdate") return "longDate";
   return id === 0xf400 || word === "x-systime" ? "time" : undefined;
@@ -60,7 +57,7 @@ const CACHE_LIMIT = 64;
 const supported = new Map<string, string | undefined>();
 
 /** The tag in its canonical form when dates can be written in it. */
-export function supportedDateLocale(tag: string): string | undefined {
+function supportedDateLocale(tag: string): string | undefined {
   if (supported.has(tag)) return supported.get(tag);
   let found: string | undefined;
   try {

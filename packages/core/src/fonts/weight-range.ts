@@ -1,7 +1,7 @@
 // The weight descriptor of a font face: a keyword, one weight, or the two ends
 // of the range that a variable face covers.
 
-export function readWeightRange(descriptor: string): readonly [number, number] | undefined {
+function readWeightRange(descriptor: string): readonly [number, number] | undefined {
   const text = descriptor.trim().toLowerCase();
   if (text === "normal") return [400, 400];
   if (text === "bold") return [700, 700];

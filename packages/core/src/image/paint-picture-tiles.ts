@@ -12,7 +12,7 @@ import { checkRetainedSize, type Size } from "./image-limits.ts";
 import type { PictureTiles, TilePadding } from "./picture-tiles.ts";
 import { isCropped, visibleFraction } from "./source-crop.ts";
 
-export interface TileCell {
+interface TileCell {
   readonly surface: Surface;
   /** Pixels of the cell to one tile. */
   readonly tileWidth: number;
@@ -53,7 +53,7 @@ export function paintPictureTiles(
 }
 
 /** One tile, or two along an axis that mirrors them, at the picture's own resolution. */
-export function renderTileCell(
+function renderTileCell(
   image: DrawableImage,
   srcRect: Crop | undefined,
   { flipX, flipY }: Pick<PictureTiles, "flipX" | "flipY">,

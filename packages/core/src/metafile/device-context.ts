@@ -77,7 +77,7 @@ export interface CollectedPath {
 }
 
 /** Pixels that the blanks of a text share: the first ones get what is left over. */
-export interface Justification {
+interface Justification {
   readonly each: number;
   readonly leftOver: number;
 }

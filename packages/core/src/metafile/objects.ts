@@ -30,7 +30,7 @@ export interface Region {
 }
 
 /** It only takes its place in the table. */
-export interface OtherObject {
+interface OtherObject {
   readonly kind: "other";
 }
 

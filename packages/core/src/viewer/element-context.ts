@@ -6,7 +6,7 @@ import type { DocumentFormat, FormatTypes } from "./document-format.ts";
 import { paintElementOutline } from "./element-layer.ts";
 import type { UnitSlot } from "./page-slot.ts";
 
-export interface ContextMenuRequest<Context> {
+interface ContextMenuRequest<Context> {
   readonly originalEvent: MouseEvent;
   /** What was selected at the pointer. */
   readonly getContext: () => Promise<Context | undefined>;

@@ -19,8 +19,8 @@ import { measureTextSlice, percentOf } from "./layer-measures.ts";
 import type { UnitSlot } from "./page-slot.ts";
 import { UnitListViewer, type UnitListViewerOptions } from "./unit-list-viewer.ts";
 
-export const unitWidth = 960;
-export const unitHeight = 540;
+const unitWidth = 960;
+const unitHeight = 540;
 
 export class PaintedDocument implements ShownDocument {
   readonly publications = new LayoutPublications();
@@ -51,7 +51,7 @@ export class PaintedDocument implements ShownDocument {
   }
 }
 
-export interface PaintedRun {
+interface PaintedRun {
   readonly text: string;
   readonly font: string;
 }
@@ -67,7 +67,7 @@ interface PaintedTypes extends FormatTypes {
   readonly context: { readonly kind: "element"; readonly unit: number };
 }
 
-export function unitText(unit: number): string {
+function unitText(unit: number): string {
   return `Unit ${unit + 1}`;
 }
 

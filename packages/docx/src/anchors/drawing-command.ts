@@ -12,7 +12,7 @@ import type { FontRoute } from "../text/shaping/shaping-records.ts";
 
 export type DrawingCommand = ResourceCommand | ShapeCommand | WatermarkTextCommand;
 
-export interface ResourceCommand {
+interface ResourceCommand {
   readonly kind: "resource";
   readonly resourceKind: "image" | "chart";
   readonly resourceKey: string;

@@ -58,7 +58,7 @@ export interface ContinuationEnds {
   readonly continuesFromPrevious: boolean;
   readonly continuesOnNext: boolean;
 }
-export interface ParagraphMark {
+interface ParagraphMark {
   readonly bounds: Rect;
   readonly hidden: boolean;
   readonly wrapBounds?: Rect;

@@ -6,7 +6,7 @@ import type { StorySource } from "../blocks/story-source.ts";
 import type { NoteNumberingSettings } from "./note-numbers.ts";
 
 export type NoteKind = "footnote" | "endnote";
-export type FootnotePosition = NonNullable<NoteLayoutSettings["footnotePosition"]>;
+type FootnotePosition = NonNullable<NoteLayoutSettings["footnotePosition"]>;
 export type SeparatorRole = "separator" | "continuationSeparator" | "continuationNotice";
 
 export interface NoteLayoutSettingsInput {

@@ -8,7 +8,7 @@ import type { NoteArea, PageDraft } from "./page-draft.ts";
 type Span = Pick<SectionColumn, "xPt" | "wPt">;
 
 /** The top of each area; one that is planned replaces the area of the same place. */
-export function noteTops(page: PageDraft, planned?: NoteArea): Map<NoteArea, number> {
+function noteTops(page: PageDraft, planned?: NoteArea): Map<NoteArea, number> {
   const tops = new Map<NoteArea, number>();
   const areas = withPlanned(page, planned);
   let bottomPt = page.contentBottomPt;

@@ -91,7 +91,7 @@ function nextRoomPt(session: LayoutSession, position: FlowPosition, bands: PageB
   return contentBottomPt - contentTopPt;
 }
 
-export function pageNumberAt(position: FlowPosition): PageNumber {
+function pageNumberAt(position: FlowPosition): PageNumber {
   const { section, previousDisplayNumber = 0, sectionHasPages } = position;
   const { start, format = "decimal" } = section.pageNumbering;
   const counted = sectionHasPages || start === undefined ? previousDisplayNumber + 1 : start;

@@ -41,7 +41,7 @@ export interface PageVisitor {
     frame: PaintFrame,
   ): void;
 }
-export interface LineContext {
+interface LineContext {
   readonly paragraph: ParagraphNode;
   readonly line: RetainedLine;
   /** Of the paragraph on its page: text is read in this order, not in that of painting. */

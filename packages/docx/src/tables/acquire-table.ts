@@ -23,8 +23,8 @@ import { ruleAbovePt } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
 /** From a place in the cell on, what its room holds; counted from the content's corner. */
-export type FillCell = (start: FlowCursor, room: CellRoom) => FlowPart;
-export interface CellRoom extends FlowRoom {
+type FillCell = (start: FlowCursor, room: CellRoom) => FlowPart;
+interface CellRoom extends FlowRoom {
   /** Of the cell, where that counts and its row is known. */
   readonly cellHeightPt?: number | undefined;
 }
@@ -56,7 +56,7 @@ export interface AcquiredCell extends GridCell {
   /** The content is as high as the cell is wide, and stands on its side. */
   readonly vertical?: VerticalText;
 }
-export interface VerticalText {
+interface VerticalText {
   readonly mode: VerticalMode;
   readonly lineLengthPt: number;
   layoutAt(lineLengthPt: number): FlowPart;

@@ -43,7 +43,7 @@ export function createCommentRuntime(document: () => DocxDocument | undefined): 
 const MARKER_GAP = 4;
 
 /** Where everything lies, in CSS pixels from the page's corner. */
-export function buildDocxCommentMargin(
+function buildDocxCommentMargin(
   { unit, wrapper, comments: { markerLayer, margin } }: UnitSlot,
   document: DocxDocument,
   { showsMarkers, cardWidth, includeResolved, ...look }: CommentLook,

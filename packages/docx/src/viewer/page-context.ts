@@ -19,7 +19,7 @@ export interface PageElementContext extends Pick<ElementArea, "elementType" | "b
   readonly text: string;
 }
 
-export interface TextPlace {
+interface TextPlace {
   readonly pageIndex: number;
   readonly paragraphId?: string | undefined;
   readonly source: StorySource;
@@ -32,7 +32,7 @@ export interface PageTextContext {
   readonly places: readonly TextPlace[];
 }
 
-export interface PageCommentContext {
+interface PageCommentContext {
   readonly kind: "comment";
   readonly pageIndex: number;
   readonly commentId: string;

@@ -44,7 +44,7 @@ export type WorkNews =
   | { readonly kind: "end"; readonly isStopped: boolean; readonly files: readonly SentFile[] }
   | { readonly kind: "trouble"; readonly trouble: TroubleKind; readonly message: string };
 
-export interface ComputerOffer {
+interface ComputerOffer {
   readonly id: string;
   readonly about: ComputerAbout;
 }

@@ -17,7 +17,7 @@ export function textWidth(text: string): number {
 }
 
 /** A line ends only between words, or between signs that need none; short texts stay whole. */
-export function widestWord(text: string): number {
+function widestWord(text: string): number {
   let widest = 0;
   for (const word of text.split(/[\s\u2010-\u2014/-]+/)) {
     const width = textWidth(word);
@@ -27,7 +27,7 @@ export function widestWord(text: string): number {
   return widest;
 }
 
-export const widestLine = (text: string): number =>
+const widestLine = (text: string): number =>
   text.split("\n").reduce((widest, line) => Math.max(widest, textWidth(line)), 0);
 
 /** Words that are longer than this may be broken, as addresses are. */

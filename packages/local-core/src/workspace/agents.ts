@@ -62,7 +62,7 @@ export const mayTalkTo = (agent: AgentRow, accountId: string) =>
   !isDistant(agent) || agent.created_by === accountId;
 
 /** Where an agent works whose thinking a program does. */
-export interface AgentPlace {
+interface AgentPlace {
   readonly computerId: string;
   readonly program: string;
   /** Null on a member's own computer, which keeps that to itself. */

@@ -123,7 +123,7 @@ function readRotation(element: XmlElement): { readonly rotWithShape?: false } {
 }
 
 /** Nothing when no side is inset. */
-export function readEdges(element: XmlElement | undefined): Edges | undefined {
+function readEdges(element: XmlElement | undefined): Edges | undefined {
   const { l, t, r, b } = readSides(element);
   return l || t || r || b ? { l, t, r, b } : undefined;
 }

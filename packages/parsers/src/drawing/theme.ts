@@ -6,7 +6,7 @@ import type { Rgba } from "@orvane/core/drawingml/colours";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { type ColorContext, colorOfHex, readColor } from "./colours.ts";
 
-export interface ThemeFont {
+interface ThemeFont {
   readonly latin?: string;
   readonly ea?: string;
   readonly cs?: string;

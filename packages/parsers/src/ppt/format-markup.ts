@@ -29,7 +29,7 @@ export interface Numbering {
 const FROM_SCHEME = 8;
 
 /** Red, green and blue from the lowest byte on, then the place in the scheme. */
-export function storedColor(value: number, { schemeColor }: FormatSources): string | undefined {
+function storedColor(value: number, { schemeColor }: FormatSources): string | undefined {
   const index = value >>> 24;
   if (index < FROM_SCHEME) return schemeColor(index);
   const rgb = ((value & 0xff) << 16) | (value & 0xff00) | ((value >> 16) & 0xff);

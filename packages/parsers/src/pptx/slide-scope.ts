@@ -17,7 +17,7 @@ export interface SheetView extends Sheet {
 /** Which of the master's text styles a shape starts from; "free" ones start from the deck's. */
 export type TextKind = "title" | "body" | "other" | "free";
 
-export interface PartFailure {
+interface PartFailure {
   readonly partPath?: string;
   readonly message: string;
 }

@@ -8,7 +8,7 @@ import { viewOf } from "../compound/byte-view.ts";
 import { littleEndian, unsupportedEncryption, utf16, wrongPassword } from "./package-key.ts";
 
 /** Changes the bytes that are given, which come one after the other, into their own. */
-export type MixBytes = (bytes: Uint8Array) => void;
+type MixBytes = (bytes: Uint8Array) => void;
 export type OpenBlock = (block: number) => MixBytes;
 
 const SALT_BYTES = 16;

@@ -28,7 +28,7 @@ export interface ChartCells {
   readonly art: ArtSurroundings;
 }
 
-export interface NamedSheet {
+interface NamedSheet {
   readonly cells: XlsCells;
   readonly frame: SheetFrame;
 }

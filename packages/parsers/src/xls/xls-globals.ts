@@ -33,7 +33,7 @@ export interface XlsGlobals {
 
 const NEWER_EDITION = 0x0600;
 
-export function editionOf(stream: Uint8Array): number {
+function editionOf(stream: Uint8Array): number {
   const [beginning] = xlsRecords(stream);
   const isWorkbook = beginning?.type === recordType.beginning && beginning.data.length >= 4;
   return isWorkbook ? viewOf(beginning.data).getUint16(0, true) : 0;

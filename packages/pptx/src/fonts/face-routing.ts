@@ -64,7 +64,7 @@ export function routeSlideFace(
 }
 
 /** The fonts that come along for some of them are cut alike. */
-export function isOfficeInstalledFamily(family: string, context: SlidePaintContext): boolean {
+function isOfficeInstalledFamily(family: string, context: SlidePaintContext): boolean {
   const { officeInstalledFamilies: installed } = context;
   if (!installed) return false;
   return installed.has(normalizeFamilyKey(family)) || standInFamilies(family).length > 0;

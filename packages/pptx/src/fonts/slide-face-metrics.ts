@@ -19,7 +19,7 @@ export interface SlideFaceMetrics {
 }
 
 /** Per em, downwards from the baseline. */
-export interface FaceDecoration {
+interface FaceDecoration {
   readonly underlineTopEm: number;
   readonly underlineThicknessEm: number;
   readonly strikeTopEm: number;

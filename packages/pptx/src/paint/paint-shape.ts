@@ -69,10 +69,7 @@ function sharesEffects({ fill, shadow, glow, reflection, softEdge }: ShapeElemen
 }
 
 /** Text is never mirrored: in a shape that stands on its head it does so too. */
-export function textRotationOf({
-  rotation,
-  flipV,
-}: Pick<ShapeElement, "rotation" | "flipV">): number {
+function textRotationOf({ rotation, flipV }: Pick<ShapeElement, "rotation" | "flipV">): number {
   return flipV ? rotation + 180 : rotation;
 }
 

@@ -26,7 +26,7 @@ interface SizedFill {
 }
 
 /** The pictures that fill a shape, or a table and its cells. */
-export function elementImageFills(element: SlideElement): SizedFill[] {
+function elementImageFills(element: SlideElement): SizedFill[] {
   if (element.type === "shape") {
     const { fill, width, height } = element;
     return fill?.fillType === "image" ? [{ fill, width, height }] : [];

@@ -26,7 +26,7 @@ export interface BodyLine extends LineHeights {
   readonly linePx: number;
 }
 
-export interface FramedBullet {
+interface FramedBullet {
   readonly look: ResolvedBullet;
   readonly width: number;
   /** Its left edge; in text from right to left its right one. */

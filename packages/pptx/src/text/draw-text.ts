@@ -49,13 +49,7 @@ export const uprightLetters: LetterDrawing = {
   mask: { always: false, roomOf: roomInLine },
 };
 
-export function drawText(
-  context: Context2d,
-  text: string,
-  x: number,
-  y: number,
-  mode: DrawMode,
-): void {
+function drawText(context: Context2d, text: string, x: number, y: number, mode: DrawMode): void {
   if (mode === "fill") context.fillText(text, x, y);
   else context.strokeText(text, x, y);
 }

@@ -12,7 +12,7 @@ import type { EquationBox } from "./slide-equations.ts";
 import type { ParagraphLook, TextSetting } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 
-export type RunLayoutItem = TextBodyRun<TextStyle, EquationBox>;
+type RunLayoutItem = TextBodyRun<TextStyle, EquationBox>;
 
 export interface RunLayoutInput {
   readonly items: readonly RunLayoutItem[];

@@ -19,7 +19,7 @@ export interface StackedTextGlyph extends StackedGlyph, OrientedGlyph {
 }
 
 /** The room of an upright character in one style. */
-export interface StackedCell {
+interface StackedCell {
   readonly height: number;
   readonly thickness: number;
   /** Of the face, per em. */

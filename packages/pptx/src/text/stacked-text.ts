@@ -20,7 +20,7 @@ import { emuPerPoint, paragraphLook, type TextSetting } from "./text-setting.ts"
 import { sameTextStyle, type TextStyle } from "./text-style.ts";
 
 /** One paragraph, with what is painted beside its glyphs. */
-export interface PreparedParagraph extends StackedParagraph<TextStyle, EquationBox> {
+interface PreparedParagraph extends StackedParagraph<TextStyle, EquationBox> {
   readonly marker: StackedMarker | undefined;
 }
 

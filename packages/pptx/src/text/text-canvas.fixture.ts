@@ -4,7 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { SlideParagraph, SlideTextRun, TextBody } from "@orvane/core/models/slide";
 
-export interface DrawnText {
+interface DrawnText {
   readonly text: string;
   readonly x: number;
   readonly y: number;

@@ -38,7 +38,7 @@ export function createCommentRuntime(deck: () => PptxPresentation | undefined): 
 }
 
 /** Where everything lies, in CSS pixels from the slide's corner. */
-export function buildPptxCommentMargin(
+function buildPptxCommentMargin(
   { unit, wrapper, comments: { markerLayer, margin } }: UnitSlot,
   deck: PptxPresentation,
   { showsMarkers, cardWidth, includeResolved, ...look }: CommentLook,

@@ -14,7 +14,7 @@ export interface ShapeBox {
 }
 
 /** Empty for a box that stands upright. */
-export function shapeBoxTransform(run: SlideTextRunReport): string {
+function shapeBoxTransform(run: SlideTextRunReport): string {
   const degrees = run.rotation + (run.textBodyRotation ?? 0);
   const turn = degrees === 0 ? "" : `rotate(${degrees}deg)`;
   return run.seen ? `${seenTransform(run.seen, run)} ${turn}`.trimEnd() : turn;

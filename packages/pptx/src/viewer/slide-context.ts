@@ -11,7 +11,7 @@ import type { TableExtent } from "../paint/paint-table.ts";
 import { elementTextBodies } from "../text/slide-equations.ts";
 import type { SlideCommentContext } from "./comment-places.ts";
 
-export interface SlideElementPlace {
+interface SlideElementPlace {
   readonly slideIndex: number;
   readonly elementIndex?: number | undefined;
   readonly elementId?: string | undefined;

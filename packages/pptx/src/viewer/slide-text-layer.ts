@@ -7,7 +7,7 @@ import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
 
-export type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
+type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
 
 type TextLayer = readonly [
   layer: HTMLElement,

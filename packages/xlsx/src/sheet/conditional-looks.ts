@@ -22,12 +22,12 @@ export interface ShownLook extends CellLook {
   /** The bar or the icon stands for it. */
   readonly hidesValue?: boolean;
 }
-export interface ConditionIcon {
+interface ConditionIcon {
   readonly set: string;
   /** In its set, from the lowest value on. */
   readonly place: number;
 }
-export interface DataBar {
+interface DataBar {
   readonly share: number;
   readonly color: string;
 }

@@ -71,7 +71,7 @@ interface ComputersPageProps {
   readonly waiting?: boolean;
 }
 
-export function ComputersPage({ thisComputer, header, waiting = false }: ComputersPageProps) {
+function ComputersPage({ thisComputer, header, waiting = false }: ComputersPageProps) {
   const [chosen, setChosen] = useState<string | null>(null);
   const container = useRef<HTMLDivElement>(null);
   const shown = useRef(chosen);
@@ -107,11 +107,7 @@ interface ThisComputerLinkPanelProps {
   readonly onLinkChanged: () => void;
 }
 
-export function ThisComputerLinkPanel({
-  host,
-  workspaceId,
-  onLinkChanged,
-}: ThisComputerLinkPanelProps) {
+function ThisComputerLinkPanel({ host, workspaceId, onLinkChanged }: ThisComputerLinkPanelProps) {
   const { t } = useI18n();
   const { execute, pending } = useCoreCommand("host.connectSpace");
   const { active_computer_use: use, state } = host.workspace_link ?? {};

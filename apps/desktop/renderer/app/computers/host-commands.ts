@@ -4,8 +4,8 @@
 
 import type { PairingDetails } from "@orvane/protocol/records/computers";
 
-export const HOST_INSTALL_SCRIPT_PATH = "/api/scripts/orvane-host/install.sh";
-export const HOST_SKILL_PATH = "/api/skills/orvane-host/SKILL.md";
+const HOST_INSTALL_SCRIPT_PATH = "/api/scripts/orvane-host/install.sh";
+const HOST_SKILL_PATH = "/api/skills/orvane-host/SKILL.md";
 
 const PAIRING_CODE = /^fr_[\w-]{43}$/;
 // URL parsers let characters into hosts that shells act on, such as "$(…)" and "`".

@@ -24,7 +24,7 @@ export function isHostVersionOutdated(
 }
 
 /** The connection program that came before: it can't bring a computer back by itself. */
-export function isOrvaneHostVersion(version: string | null | undefined): boolean {
+function isOrvaneHostVersion(version: string | null | undefined): boolean {
   return Boolean(version) && !version?.startsWith("vyn ");
 }
 

@@ -40,7 +40,7 @@ const NAME_ID = "group-name";
 const RULES_ID = "group-rules";
 const FACES_SHOWN = 4;
 
-export type GroupSettingsView = "settings" | "members" | "add";
+type GroupSettingsView = "settings" | "members" | "add";
 
 /** For the group that is open. */
 export function GroupSettingsDialog() {

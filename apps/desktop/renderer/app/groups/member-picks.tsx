@@ -9,7 +9,7 @@ import { SectionsInSight } from "../../design/sections-in-sight.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
-export interface PickRow {
+interface PickRow {
   /** The kind and the id, as in "agent:a1" and "user:u1". */
   readonly key: string;
   readonly id: string;

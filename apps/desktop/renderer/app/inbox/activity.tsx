@@ -8,7 +8,7 @@ import { useShortTimeLabel } from "../../i18n/short-time.ts";
 import { MentionText } from "../../prose/mentions/mention-text.tsx";
 import { InboxListSkeleton } from "./foot.tsx";
 
-export function activityConversationId({ kind, id, group_id }: ActivityEntry): string {
+function activityConversationId({ kind, id, group_id }: ActivityEntry): string {
   return kind === "group-thread" ? `thread:${group_id ?? ""}:${id}` : `${kind}:${id}`;
 }
 

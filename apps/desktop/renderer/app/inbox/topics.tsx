@@ -18,7 +18,7 @@ interface TopicGroup {
   readonly topics: readonly TopicSession[];
 }
 
-export function groupTopics(topics: readonly TopicSession[]): TopicGroup[] {
+function groupTopics(topics: readonly TopicSession[]): TopicGroup[] {
   const byAgent = Map.groupBy(topics, ({ agent }) => agent.id);
   return [...byAgent.values()].flatMap((group) =>
     group[0] ? [{ agent: group[0].agent, topics: group }] : [],

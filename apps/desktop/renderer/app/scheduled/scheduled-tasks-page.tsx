@@ -21,7 +21,7 @@ interface TaskGroup {
 }
 
 /** In the order of the agents; those that the workspace no longer knows come last. */
-export function groupByAgent(
+function groupByAgent(
   tasks: readonly ScheduledTask[],
   agents: readonly Pick<AgentRecord, "id" | "callsign" | "avatar">[],
 ): readonly TaskGroup[] {

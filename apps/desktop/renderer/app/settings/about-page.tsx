@@ -97,7 +97,7 @@ function UpdateButton({ state, onCheck }: UpdateButtonProps) {
 }
 
 /** The built-in entries, and before them a newer version that they don't know. */
-export function changelogWith(state: UpdateState | undefined): readonly ReleaseNote[] {
+function changelogWith(state: UpdateState | undefined): readonly ReleaseNote[] {
   const { available_version: version, release_notes: notes } = state ?? {};
   if (!version || !notes || changelog.some((entry) => entry.version === version)) return changelog;
   return [{ version, notes }, ...changelog];

@@ -33,7 +33,7 @@ function deviceOf(record: AuthSessionRecord): SignedInDevice {
 }
 
 /** In minutes, then hours, then days, each to the nearest one. */
-export function lastActiveText(locale: string, time: number, now = Date.now()): string {
+function lastActiveText(locale: string, time: number, now = Date.now()): string {
   const minutes = Math.round((time - now) / 60_000);
   const size = Math.abs(minutes);
   if (size < 60) return formatLocaleRelative(locale, minutes, "minute", { numeric: "auto" });

@@ -116,7 +116,7 @@ const legalPages = [
   ["refunds", "refund-cancellation-policy"],
 ] as const;
 
-export function LegalLinks() {
+function LegalLinks() {
   const { t } = useI18n();
   return (
     <nav

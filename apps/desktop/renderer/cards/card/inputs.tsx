@@ -25,7 +25,7 @@ interface FieldProps {
   readonly children: ReactNode;
 }
 
-export function UiFieldLabel({ label, children }: FieldProps) {
+function UiFieldLabel({ label, children }: FieldProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control comes as a child
     <label className="flex min-w-0 flex-col gap-1">

@@ -57,7 +57,7 @@ interface NodeProps<Node extends UiNode = UiNode> {
   readonly env: UiNodeEnv;
 }
 
-export function UiNodeRenderer({ node, env }: NodeProps) {
+function UiNodeRenderer({ node, env }: NodeProps) {
   const text = uiTemplateText(env);
   switch (node.type) {
     case "stack":

@@ -3,7 +3,7 @@ import { Disclosure } from "../actions/disclosure.tsx";
 import { shortenHomePath } from "./path-text.ts";
 import type { ToolInput } from "./tool-input.ts";
 
-export function CommandBox({ children }: { readonly children: string }) {
+function CommandBox({ children }: { readonly children: string }) {
   return (
     <pre className="max-h-48 overflow-y-auto whitespace-pre-wrap break-words rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem] leading-relaxed">
       {children}

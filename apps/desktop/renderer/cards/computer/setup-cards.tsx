@@ -146,7 +146,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   );
 }
 
-export function ConnectedLabel({ name }: { readonly name: string }) {
+function ConnectedLabel({ name }: { readonly name: string }) {
   const { t } = useI18n();
   return (
     <p className="flex items-center gap-1.5 text-success">

@@ -17,7 +17,7 @@ export interface ParsedDate {
 const dateTime =
   /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)(?::(\d\d)(?:\.(\d{1,9}))?)?(Z|[+-]\d\d:?\d\d)?$/i;
 
-export function parseDateTimeText(value: string, zone?: string): ParsedDate | undefined {
+function parseDateTimeText(value: string, zone?: string): ParsedDate | undefined {
   const match = dateTime.exec(value.trim());
   if (!match) return undefined;
   const timeZone = zone && isValidTimeZone(zone) ? { timeZone: zone.trim() } : {};

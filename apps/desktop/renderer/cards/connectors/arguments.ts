@@ -19,7 +19,7 @@ export type ArgumentValue =
   | { readonly kind: "text"; readonly text: string }
   | { readonly kind: "data"; readonly json: string };
 
-export interface ArgumentRow {
+interface ArgumentRow {
   readonly name: string;
   readonly canonicalKey: string | null;
   readonly value: ArgumentValue;
@@ -237,7 +237,7 @@ function rangeOf(
   return { startsAt, endsAt, start, end: last };
 }
 
-export function argumentValueOf(value: unknown): ArgumentValue {
+function argumentValueOf(value: unknown): ArgumentValue {
   if (value === null || value === undefined) return { kind: "empty" };
   if (typeof value === "boolean") return { kind: "flag", on: value };
   if (typeof value === "number") return { kind: "text", text: String(value) };

@@ -60,7 +60,7 @@ const isUrlLike = (text: string) => /^https?:\/\/\S+$/i.test(text) || text.start
 
 const uploads = /(?:^|\/)(uploads\/(?:ws|group|dm)\/.+)/;
 
-export function looksLikeFileUrl(value: string): boolean {
+function looksLikeFileUrl(value: string): boolean {
   const text = value.trim();
   if (!isUrlLike(text)) return false;
   if (text.startsWith(OWN_FILES)) return true;
@@ -126,7 +126,7 @@ export function parseFileLink(
 }
 
 /** On a host of ours, over a safe connection, and with nobody's name in it. */
-export function isTrustedFileUrl(value: string): boolean {
+function isTrustedFileUrl(value: string): boolean {
   const text = value.trim();
   if (/^\/(?!\/)/.test(text)) return true;
   if (!URL.canParse(text)) return false;
@@ -139,7 +139,7 @@ export function isTrustedFileUrl(value: string): boolean {
 }
 
 /** When the address stops working, for those that say so. */
-export function presignedUrlExpiry(query: URLSearchParams): number | undefined {
+function presignedUrlExpiry(query: URLSearchParams): number | undefined {
   const date = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/i.exec(
     valuesOf(query, "x-amz-date").at(-1) ?? "",
   );

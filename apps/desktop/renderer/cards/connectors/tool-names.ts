@@ -95,7 +95,7 @@ const toolActions = byTool({
   list_prs: "list_pull_requests search_pull_requests",
 });
 
-export function splitWords(text: string): string[] {
+function splitWords(text: string): string[] {
   return text
     .replace(/([a-z\d])([A-Z])/g, "$1 $2")
     .split(/[^A-Za-z\d]+/)

@@ -3,7 +3,7 @@
 
 import { CARD_PAGE_HEIGHT, insertAfterDoctype } from "@orvane/protocol/card-html";
 
-export const UI_HTML_CSP =
+const UI_HTML_CSP =
   "default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data:; form-action 'none'; base-uri 'none'";
 
 const heightScript = `<script>(() => {

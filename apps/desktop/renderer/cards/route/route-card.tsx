@@ -112,7 +112,7 @@ interface Words {
   readonly locale: string;
 }
 
-export function RouteSummary({ route, text, locale }: Words & { readonly route: UiRoute }) {
+function RouteSummary({ route, text, locale }: Words & { readonly route: UiRoute }) {
   const { minutes, freeFlowMinutes, km, fare, via, notes, steps } = route;
   const facts = [
     text("route_card.km", { n: formatLocaleNumber(locale, km) }),
@@ -152,7 +152,7 @@ export function RouteSummary({ route, text, locale }: Words & { readonly route: 
   );
 }
 
-export function RouteStepsTimeline({
+function RouteStepsTimeline({
   steps,
   text,
   locale,
@@ -223,7 +223,7 @@ function RideStep({ step, text, locale }: Words & { readonly step: UiRouteStep }
   );
 }
 
-export function RouteTurns({ route, text, locale }: Words & { readonly route: UiRoute }) {
+function RouteTurns({ route, text, locale }: Words & { readonly route: UiRoute }) {
   const [open, setOpen] = useState(false);
   const listId = useId();
   const { steps, omitted = 0 } = route;

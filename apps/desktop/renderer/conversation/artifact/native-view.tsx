@@ -26,7 +26,7 @@ interface NativeArtifactViewProps extends NativeArtifactPreviewProps {
   readonly stopped: (rerun: () => void) => ReactNode;
 }
 
-export function NativeArtifactView({
+function NativeArtifactView({
   content,
   hidden = false,
   unavailable,

@@ -18,7 +18,7 @@ interface PanelHeaderButtonProps {
   readonly onClick: () => void;
 }
 
-export function PanelHeaderButton({ icon, label, shortcut, onClick }: PanelHeaderButtonProps) {
+function PanelHeaderButton({ icon, label, shortcut, onClick }: PanelHeaderButtonProps) {
   return (
     <TooltipHint content={label} shortcut={shortcut}>
       <button type="button" aria-label={label} onClick={onClick} className={headerButton}>

@@ -61,7 +61,7 @@ interface TextPreviewOptions {
   readonly onText: (text: string | null) => void;
 }
 
-export function useTextPreview(
+function useTextPreview(
   url: string,
   { enabled, showsStart, onText }: TextPreviewOptions,
 ): TextPreview {

@@ -138,7 +138,7 @@ interface MessageBlockProps extends BlockContext {
   readonly htmlSrc: (number: number) => string;
 }
 
-export function MessageBlockView({
+function MessageBlockView({
   block,
   variant,
   rows,

@@ -34,7 +34,7 @@ export function MiniBarChart({ data, color, labels }: BarsProps) {
   );
 }
 
-export function sparklinePath(data: readonly number[], height: number): string {
+function sparklinePath(data: readonly number[], height: number): string {
   const least = Math.min(...data);
   const range = Math.max(...data) - least || 1;
   return data

@@ -5,7 +5,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import { onePerTransport } from "../../data/transport.ts";
 
-export interface LocalPreview {
+interface LocalPreview {
   /** A picture's own bytes. */
   readonly blobUrl: string | null;
   /** The beginning of a long pasted text. */

@@ -7,7 +7,7 @@ import type { ComposerDraft } from "./draft-content.ts";
 
 const placeOf = (id: ConvStreamId) => `composer ${id}`;
 
-export class DraftKeeper {
+class DraftKeeper {
   readonly #savedRevs = new Map<ConvStreamId, number>();
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;

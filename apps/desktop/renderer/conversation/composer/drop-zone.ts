@@ -1,6 +1,6 @@
 import { type DragEvent, useEffect, useState } from "react";
 
-export function isFileDrag({ dataTransfer }: Pick<DragEvent, "dataTransfer">): boolean {
+function isFileDrag({ dataTransfer }: Pick<DragEvent, "dataTransfer">): boolean {
   return dataTransfer.types.includes("Files");
 }
 

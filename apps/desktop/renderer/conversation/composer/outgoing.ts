@@ -27,7 +27,7 @@ import { composeOutgoingMessage } from "./quotes.ts";
 
 type MessageParams = PageCommands["conv.sendMessage"]["params"];
 
-export interface WrittenMessage extends DraftPlace {
+interface WrittenMessage extends DraftPlace {
   readonly threadRootId: string | null;
   readonly hasVoiceInput: boolean;
   readonly content: DraftContent;
@@ -52,7 +52,7 @@ interface HeldDraft {
 /** The conversation shows a message moments after the core has it; then there is no need for ours. */
 const SHOWN_AFTER_MS = 10_000;
 
-export class OutgoingMessages {
+class OutgoingMessages {
   #messages: readonly Outgoing[] = [];
   readonly #listeners = new Set<() => void>();
   readonly #composers = new Map<ConvStreamId, (returned: DraftContent) => void>();

@@ -3,11 +3,7 @@
 
 const LONG_TEXT_BYTES = 4096;
 
-export function screenshotFileName(
-  taken: ReadonlySet<string>,
-  now: Date,
-  extension: string,
-): string {
+function screenshotFileName(taken: ReadonlySet<string>, now: Date, extension: string): string {
   const two = (number: number) => String(number).padStart(2, "0");
   const day = `${String(now.getFullYear()).padStart(4, "0")}${two(now.getMonth() + 1)}${two(now.getDate())}`;
   const stamp = `${day}-${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;

@@ -11,20 +11,20 @@ export interface QuoteItem {
 
 let quotesMade = 0;
 
-export function newQuoteId(): string {
+function newQuoteId(): string {
   quotesMade += 1;
   return `q-${Date.now()}-${quotesMade}`;
 }
 
-export function normalizeNewlines(text: string): string {
+function normalizeNewlines(text: string): string {
   return text.replaceAll("\r\n", "\n").trim();
 }
 
-export function stripQuoteMarks(text: string): string {
+function stripQuoteMarks(text: string): string {
   return normalizeNewlines(text.replaceAll("\r\n", "\n").replace(/^[^\S\n]*>[^\S\n]?/gm, ""));
 }
 
-export function quoteBlockText(text: string): string {
+function quoteBlockText(text: string): string {
   const normal = normalizeNewlines(text);
   if (!normal) return "";
   return normal.replace(/^.*$/gm, (line) => (line.trim() ? `> ${line}` : ">"));

@@ -37,7 +37,7 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFileFailures } from "./file-failures.ts";
 
-export interface ForwardEntry {
+interface ForwardEntry {
   readonly key: string;
   readonly label: string;
   /** Whom or what the avatar stands for. */
@@ -56,7 +56,7 @@ interface Workspace {
 }
 
 /** Every conversation there is, then whoever has none yet. */
-export function forwardEntries({ rows, agents, members, viewerId }: Workspace): ForwardEntry[] {
+function forwardEntries({ rows, agents, members, viewerId }: Workspace): ForwardEntry[] {
   const met = new Set(rows.map(counterpartOf));
   const newAgents = agents.filter(({ id, can_talk }) => can_talk && !met.has(id));
   const newPeers = members.filter(({ user_id: id }) => id !== viewerId && !met.has(id)).map(peerOf);

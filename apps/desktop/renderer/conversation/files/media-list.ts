@@ -20,7 +20,7 @@ type Report = (item: MediaItem) => void;
 const imageAddress = /\(([^)\s]+)/y;
 const imageEnd = /(?:\s+"[^"]*")?\)/y;
 
-export function collectMarkdownImages(text: string, report: Report): void {
+function collectMarkdownImages(text: string, report: Report): void {
   if (!text.includes("![")) return;
   let isCode = false;
   for (const line of text.split("\n")) {

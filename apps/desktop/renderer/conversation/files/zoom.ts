@@ -22,7 +22,7 @@ interface Sizes {
   readonly container: Point;
 }
 
-export function clampOffset({ x, y }: Point, scale: number, { image, container }: Sizes): Point {
+function clampOffset({ x, y }: Point, scale: number, { image, container }: Sizes): Point {
   const clamp = (value: number, size: number, room: number) => {
     const most = Math.max(0, (size * scale - room) / 2);
     return Math.min(most, Math.max(-most, value));
@@ -31,7 +31,7 @@ export function clampOffset({ x, y }: Point, scale: number, { image, container }
 }
 
 /** What is under the point stays there. */
-export function zoomAt({ scale, offset }: Zoom, wanted: number, point: Point, sizes: Sizes): Zoom {
+function zoomAt({ scale, offset }: Zoom, wanted: number, point: Point, sizes: Sizes): Zoom {
   const next = Math.min(MOST_ZOOM, Math.max(1, wanted));
   if (next === 1) return { scale: 1, offset: middle };
   const moved = (at: number, from: number) => at - ((at - from) / scale) * next;

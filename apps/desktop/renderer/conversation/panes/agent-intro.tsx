@@ -8,7 +8,7 @@ import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 /** Without a name its place goes, with the comma that led to it. */
-export function applyGreetingName(greeting: string, name: string): string {
+function applyGreetingName(greeting: string, name: string): string {
   const known = name.trim();
   if (known) return greeting.replace(/\{(?:userName|name)\}/g, () => known);
   return greeting

@@ -7,7 +7,7 @@ import { useCoreSelection } from "../../data/hooks.ts";
 import type { AnswerProgress } from "../rows/progress-rows.tsx";
 
 /** A conversation without the words that are being written, which change many times a second. */
-export interface ChatState extends Omit<ChatSnapshot, "streaming_preview"> {
+interface ChatState extends Omit<ChatSnapshot, "streaming_preview"> {
   readonly isStreaming: boolean;
   /** The message that they will be, once there are any. */
   readonly arriving: Arriving | null;
@@ -108,7 +108,7 @@ export function chatIdentity(
 const hasWords = ({ content, ui }: StreamingPreview) => content !== "" || Boolean(ui);
 
 /** Whether the answer that is being written is already in the list as a message. */
-export function hasArrived(preview: StreamingPreview, messages: readonly ChatMessage[]): boolean {
+function hasArrived(preview: StreamingPreview, messages: readonly ChatMessage[]): boolean {
   const { message_id: id, content } = preview;
   if (!id) return false;
   if (messages.some((message) => message.id === id)) return true;

@@ -37,7 +37,7 @@ interface QuotaCase {
   readonly place?: string;
 }
 
-export function quotaCase(status: BillingStatus): QuotaCase {
+function quotaCase(status: BillingStatus): QuotaCase {
   const reason = creditsBlockReason(status);
   if (reason === "member_paused" || reason === "member_limit") {
     return {
@@ -62,7 +62,7 @@ export function quotaCase(status: BillingStatus): QuotaCase {
   };
 }
 
-export function CreditsQuotaHint({ status }: { readonly status: BillingStatus }) {
+function CreditsQuotaHint({ status }: { readonly status: BillingStatus }) {
   const { t, formatDateTime } = useI18n();
   const openPricing = usePricingPageOpener();
   const { title, hint, button, source = "", place } = quotaCase(status);

@@ -1,7 +1,7 @@
 // Emoji with the words that find them. The words come from five languages, so that
 // a search works whatever language the interface has.
 
-export interface EmojiRecord {
+interface EmojiRecord {
   readonly hexcode: string;
   readonly label: string;
   readonly tags?: readonly string[];
@@ -49,7 +49,7 @@ const categoryOfGroup: Readonly<Record<number, EmojiCategoryId>> = {
 
 type Words = Pick<EmojiRecord, "hexcode" | "label" | "tags">;
 
-export function mergeEmojiData(
+function mergeEmojiData(
   english: readonly EmojiRecord[],
   ...extras: readonly (readonly Words[])[]
 ): readonly EmojiCategory[] {

@@ -28,7 +28,7 @@ interface OutboxProps {
   readonly onDeleteOutbox?: (localId: string) => void;
 }
 
-export function OutboxStatus({
+function OutboxStatus({
   outboxItem,
   onRetryOutbox,
   onDeleteOutbox,
@@ -47,7 +47,7 @@ export function OutboxStatus({
   );
 }
 
-export function ReplyToLine({ replyTo }: { readonly replyTo: ReplyTarget }) {
+function ReplyToLine({ replyTo }: { readonly replyTo: ReplyTarget }) {
   return (
     <p className="flex items-center gap-1.5 text-muted-foreground text-ui">
       <Reply className="size-3.5 shrink-0" />
@@ -118,7 +118,7 @@ interface GroupOutboxRowProps extends OutboxProps {
   readonly rightRail: "wide" | "narrow";
 }
 
-export function GroupOutboxRow({
+function GroupOutboxRow({
   outboxItem,
   rows,
   viewerName,

@@ -50,7 +50,7 @@ function AgentColumn({
   return <div className="w-8 shrink-0">{shown}</div>;
 }
 
-export function TypingDots() {
+function TypingDots() {
   return (
     <span
       aria-hidden="true"

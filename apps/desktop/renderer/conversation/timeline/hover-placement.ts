@@ -22,7 +22,7 @@ export function hoverBarOffset(placement: HoverPlacement): number {
   return Math.max(railTop, Math.min(railBottom - barHeight, centred)) - railTop;
 }
 
-export function nearestScroller(element: Element): Element | null {
+function nearestScroller(element: Element): Element | null {
   let above = element.parentElement;
   while (above && !/auto|scroll|overlay/.test(getComputedStyle(above).overflowY))
     above = above.parentElement;

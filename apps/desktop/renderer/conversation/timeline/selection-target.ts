@@ -22,7 +22,7 @@ function elementOf(node: Node): Element | null {
 }
 
 /** A triple click ends the range where the next block begins; its text ends before. */
-export function normalizeSelectionEnd(range: Range): Range | undefined {
+function normalizeSelectionEnd(range: Range): Range | undefined {
   if (range.endOffset !== 0 || range.endContainer.nodeType === Node.TEXT_NODE) return range;
   const walker = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
   let last: Text | undefined;

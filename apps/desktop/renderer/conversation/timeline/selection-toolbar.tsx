@@ -30,7 +30,7 @@ interface Size {
   readonly height: number;
 }
 
-export function toolbarPlace(
+function toolbarPlace(
   target: SelectionTarget,
   { width, height }: Size,
 ): { readonly left: number; readonly top: number } {

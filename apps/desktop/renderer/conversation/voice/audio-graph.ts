@@ -5,7 +5,7 @@ import captureScript from "../../worklets/pcm-capture.ts?worker&url";
 
 const SAMPLE_RATE = 16_000;
 
-export interface AudioListeners {
+interface AudioListeners {
   /** 16-bit samples; null after the last frame. */
   readonly onFrame: (bytes: ArrayBuffer | null) => void;
   /** The microphone went away. */

@@ -73,7 +73,7 @@ interface RecordingBarProps extends WaveformProps {
 const roundButton =
   "flex size-8 shrink-0 items-center justify-center rounded-full [&_svg]:size-4.5";
 
-export function RecordingBar({
+function RecordingBar({
   elapsedSec,
   maxDurationSec = 60,
   levels,

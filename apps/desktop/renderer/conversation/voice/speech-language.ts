@@ -15,7 +15,7 @@ function isSpeechLanguage(code: string | null): code is SpeechLanguage {
   return speechLanguages.some((known) => known === code);
 }
 
-export function speechLanguageForLocale(locale: string): SpeechLanguage {
+function speechLanguageForLocale(locale: string): SpeechLanguage {
   if (locale === "zh-CN") return "cmn";
   if (locale === "zh-HK") return "yue";
   return isSpeechLanguage(locale) ? locale : "auto";

@@ -25,7 +25,7 @@ const sizes = {
   xl: { box: 80, radius: 20, icon: 40, text: 34, emoji: 46, glyph: 40 },
 } as const;
 
-export type AvatarSize = keyof typeof sizes;
+type AvatarSize = keyof typeof sizes;
 export type AvatarFallback = "initial" | "agent" | "person" | "room";
 
 export interface AvatarProps {
@@ -238,7 +238,7 @@ function Figure(props: ComponentProps<"img">) {
 }
 
 /** The picture that a name always gets. */
-export function GeneratedAvatarImage({ name }: { readonly name: string }) {
+function GeneratedAvatarImage({ name }: { readonly name: string }) {
   const { src, shapeId, colorId } = generatedAvatar(name);
   return <Figure src={src} data-orvane-avatar={`${shapeId}-${colorId}`} />;
 }

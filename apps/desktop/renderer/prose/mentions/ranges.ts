@@ -3,7 +3,7 @@
 
 export type MentionKind = "user" | "agent" | "all";
 
-export interface MentionEntity {
+interface MentionEntity {
   readonly start: number;
   readonly end: number;
   readonly kind: MentionKind;
@@ -34,7 +34,7 @@ function isFields(value: unknown): value is Fields {
   return typeof value === "object" && value !== null;
 }
 
-export function readMentionEntity(value: unknown): MentionEntity | undefined {
+function readMentionEntity(value: unknown): MentionEntity | undefined {
   if (!isFields(value) || value.type !== "mention") return undefined;
   return isFields(value.data) ? storedEntity(value, value.data) : composedEntity(value);
 }
@@ -83,7 +83,7 @@ export function isMentionText(
   );
 }
 
-export function isPillMention(
+function isPillMention(
   kind: MentionKind,
   id: string,
   { viewerUserId, isOwnMessage = false }: MentionViewer,

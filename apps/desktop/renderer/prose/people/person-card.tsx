@@ -66,7 +66,7 @@ function useProfile(userId: string, { lookupPerson, loadPersonProfile }: PersonA
 
 const roles = ["owner", "admin", "member"] as const;
 
-export function PersonProfileCard({ userId, name, image, actions, onNavigate }: PersonCardProps) {
+function PersonProfileCard({ userId, name, image, actions, onNavigate }: PersonCardProps) {
   const { t, formatDateTime, formatList } = useI18n();
   const { profile, loading } = useProfile(userId, actions);
   if (!profile && loading) return <PersonSkeleton />;

@@ -5,7 +5,7 @@ import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
-export interface ViewerNotices {
+interface ViewerNotices {
   readonly onVisibleUnit: (top: number, count: number, isComplete: boolean) => void;
   readonly onScaleChange: (scale: number) => void;
 }
@@ -43,7 +43,7 @@ function pageColors() {
   };
 }
 
-export interface ViewerRequest {
+interface ViewerRequest {
   /** By the names that the page's address gives them. */
   readonly texts: URLSearchParams;
   readonly password: string | undefined;

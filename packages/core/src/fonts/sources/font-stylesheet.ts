@@ -27,7 +27,7 @@ export async function fetchFontStylesheet(
 }
 
 /** Rules without an address that can be used are left out. */
-export function parseFontFaceStylesheet(text: string, url: string): FontFaceDeclaration[] {
+function parseFontFaceStylesheet(text: string, url: string): FontFaceDeclaration[] {
   const sheet = new CSSStyleSheet({ disabled: true });
   sheet.replaceSync(text);
   const declarations: FontFaceDeclaration[] = [];

@@ -141,7 +141,7 @@ export function fillOf(effect: PictureEffect) {
   return effect.fill;
 }
 
-export function containersOf(effect: PictureEffect): readonly EffectContainer[] {
+function containersOf(effect: PictureEffect): readonly EffectContainer[] {
   switch (effect.type) {
     case "definitions":
       return checkedContainers(effect.containers);

@@ -91,10 +91,7 @@ export function measureFace(
     : undefined;
 }
 
-export function estimateAverageCharWidth(
-  context: Context2d,
-  fontAt: (sizePx: number) => string,
-): number {
+function estimateAverageCharWidth(context: Context2d, fontAt: (sizePx: number) => string): number {
   context.font = fontAt(PROBE_SIZE);
   let sum = 0;
   for (const [letter, weight] of letterWeights) sum += context.measureText(letter).width * weight;

@@ -38,7 +38,7 @@ function isSamePlace(stop: SourceBoundary | undefined, next: SourceBoundary): bo
   return stop?.segIndex === next.segIndex && stop.charOffset === next.charOffset;
 }
 
-export function dispatchSegment(breaker: Breaker, segment: MeasuredSegment): void {
+function dispatchSegment(breaker: Breaker, segment: MeasuredSegment): void {
   const { state } = breaker;
   state.trailingBreak = undefined;
   switch (segment.kind) {

@@ -98,7 +98,7 @@ export interface ItemBox {
 }
 
 /** Neighbours that share whole cells of a character grid. */
-export interface SnapBlock {
+interface SnapBlock {
   readonly kind: "latin" | "complexScript";
   readonly naturalWidthPt: number;
   readonly allocatedWidthPt: number;
@@ -106,7 +106,7 @@ export interface SnapBlock {
   readonly last: TextSegment;
 }
 
-export interface FragmentCursor {
+interface FragmentCursor {
   readonly topY: number;
   readonly left: number;
   readonly right: number;
@@ -128,7 +128,7 @@ export interface GapTransaction {
   readonly snapshot?: GapSnapshot;
   readonly stopBefore?: SourceBoundary;
 }
-export interface GapSnapshot {
+interface GapSnapshot {
   readonly state: Omit<BreakerState, "lines" | "queue" | "gapTransaction" | "inHand">;
   readonly linesLength: number;
   readonly cursor: QueueCursor;
@@ -139,7 +139,7 @@ export interface QueueCursor {
   readonly index: number;
   readonly front?: QueuedSegment;
 }
-export interface QueuedSegment {
+interface QueuedSegment {
   readonly segment: MeasuredSegment;
   readonly next?: QueuedSegment;
 }

@@ -111,7 +111,7 @@ function markFinalIdeographicSpaces(segments: readonly MeasuredSegment[]): void 
 }
 
 /** A text and its guide stand on one line, and so does all that a fitted region adds to it. */
-export function groupPlacedUnits(segments: readonly MeasuredSegment[]): void {
+function groupPlacedUnits(segments: readonly MeasuredSegment[]): void {
   const groups = new Map<RubyGroup, RubyGroup>();
   let unit: TextSegment[] = [];
   const closeUnit = () => {

@@ -216,7 +216,7 @@ function isTopLevelBodyParagraph({ source, ordinaryFlow, cell }: ParagraphLayout
   return story === "body" && storyInstance === "body" && path.length === 1 && ordinaryFlow && !cell;
 }
 
-export function isPlainBodyParagraph(request: ParagraphLayoutRequest): boolean {
+function isPlainBodyParagraph(request: ParagraphLayoutRequest): boolean {
   const { grid } = request.context;
   const hasCharacterGrid = grid.type === "linesAndChars" || grid.type === "snapToChars";
   return isTopLevelBodyParagraph(request) && !grid.linePitchPt && !hasCharacterGrid;

@@ -63,7 +63,7 @@ export interface ResourcePlacement extends PlacementBase, ClippedObject {
   readonly advancePt: number;
 }
 /** A shape in the line, or the place of something that could not be had. */
-export interface DrawingPlacement extends PlacementBase, ClippedObject {
+interface DrawingPlacement extends PlacementBase, ClippedObject {
   readonly kind: "drawing";
   readonly drawingId: string;
   readonly unavailableResourceKind?: "image" | "chart";
@@ -75,7 +75,7 @@ interface ClippedObject {
   readonly escapesCellClip?: true;
 }
 
-export interface AnchorHostPlacement extends PlacementBase {
+interface AnchorHostPlacement extends PlacementBase {
   readonly kind: "anchor-host";
   readonly baselinePt: number;
   readonly anchorOccurrenceId?: string;

@@ -95,7 +95,7 @@ function strikeOf({ strikethrough, doubleStrikethrough, trackChangesMarkup }: Se
 
 type EmphasisMark = NonNullable<SegmentStyle["emphasisMark"]>;
 
-export function emphasisMarkGlyph(mark: EmphasisMark): string {
+function emphasisMarkGlyph(mark: EmphasisMark): string {
   switch (mark) {
     case "circle":
       return "○";

@@ -56,7 +56,7 @@ export interface ShownPage {
   readonly format: string;
 }
 
-export interface NoteNumberings {
+interface NoteNumberings {
   readonly footnote: NoteNumbering;
   readonly endnote: NoteNumbering;
   /** By kind and id, for notes whose section counts differently. */

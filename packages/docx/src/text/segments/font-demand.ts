@@ -19,7 +19,7 @@ export interface FontDemandEntry {
 
 type FontDemand = Generator<FontDemandEntry, void>;
 
-export function* textFontDemand(text: string, facts: FontFacts): FontDemand {
+function* textFontDemand(text: string, facts: FontFacts): FontDemand {
   const { bold = false, italic = false, boldCs = false, italicCs = false, fontSlots } = facts;
   const selection = { ...runFonts(facts), weight: 400, style: "normal" } as const;
   const ascii = slotFontFamily(selection, "ascii");
@@ -42,7 +42,7 @@ export function* textFontDemand(text: string, facts: FontFacts): FontDemand {
 }
 
 /** What stands inside a shape is the business of whoever walks the document. */
-export function* runFontDemand(run: Run): FontDemand {
+function* runFontDemand(run: Run): FontDemand {
   if ("__inlineObjectFontFacts" in run && run.__inlineObjectFontFacts) {
     yield* textFontDemand("", run.__inlineObjectFontFacts);
   }

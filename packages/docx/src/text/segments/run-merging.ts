@@ -11,7 +11,7 @@ import { hasSymbolFont, isComplexScriptRun, trackChangesMarkup } from "./run-for
 import type { RunSpan, SourcePiece } from "./segment-records.ts";
 
 /** Fields have become the text that they show. */
-export type SettledRun = Exclude<ParagraphRun, ParagraphFieldRun>;
+type SettledRun = Exclude<ParagraphRun, ParagraphFieldRun>;
 
 export interface MergedRun {
   readonly run: SettledRun;

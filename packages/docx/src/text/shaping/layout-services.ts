@@ -9,7 +9,7 @@ export interface LayoutServices {
   readonly verticalGlyphMeasurement: VerticalGlyphMeasurement;
 }
 
-export interface MathMetricsService {
+interface MathMetricsService {
   readonly fingerprint: string;
   resolve(resourceKey: string): MathMetrics | undefined;
 }

@@ -103,7 +103,7 @@ export interface ShapeRequest extends FontSelection {
   readonly joinsNext?: boolean;
 }
 
-export interface CanvasLanguagePin {
+interface CanvasLanguagePin {
   readonly group: "latin" | "eastAsia" | "complexScript";
   /** The fingerprint of the route without a language. */
   readonly route: string;

@@ -5,7 +5,7 @@ import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
 import { type JoiningType, joiningTypeOf } from "@orvane/core/text/unicode/character-properties";
 
 /** Blocks whose characters the layout sets as East Asian text, their punctuation included. */
-export const eastAsianCharPattern =
+const eastAsianCharPattern =
   /[\u1100-\u11ff\u2e80-\u2fdf\u3000-\u30ff\u3130-\u318f\u3400-\u4dbf\u4e00-\u9fff\ua960-\ua97f\uac00-\ud7ff\uf900-\ufaff\uff00-\uffef]/;
 
 export function hasEastAsianCharacter(text: string): boolean {

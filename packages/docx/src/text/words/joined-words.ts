@@ -29,7 +29,7 @@ export interface JoinedWordMeasure {
   readonly next?: MeasuredSegment;
   readonly pieces: readonly WordPiece[];
 }
-export interface WordPiece {
+interface WordPiece {
   readonly segment: TextSegment;
   readonly text: string;
 }

@@ -19,7 +19,7 @@ export interface TableContent {
   readonly isRightToLeft: boolean;
 }
 
-export interface TableCellContent {
+interface TableCellContent {
   readonly text: string;
   runs(look: { readonly bold?: boolean; readonly size?: number }): ParagraphChild[];
 }

@@ -101,7 +101,7 @@ function largestWhole(cells: readonly (Draft | undefined)[]): number {
 }
 
 /** Names of sheets have fewer letters than those of files. */
-export const sheetName = (title: string): string =>
+const sheetName = (title: string): string =>
   writable(
     writable(title)
       .replace(/[[\]:*?/\\'\s]+/g, " ")

@@ -94,7 +94,7 @@ function readAmount(words: string, habits: NumberHabits): ReadValue | undefined 
 }
 
 /** In decimal digits, as 0.07 * 100 is a bit more than 7. */
-export const shifted = (number: number, places: number): number =>
+const shifted = (number: number, places: number): number =>
   Number(`${number}e${places}`) || number * 10 ** places;
 
 /** Whole thousands may stand in groups; a single group after the decimal sign is none. */

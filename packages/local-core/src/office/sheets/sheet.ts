@@ -16,7 +16,7 @@ export interface Sheet {
   readonly isRightToLeft?: boolean;
 }
 
-export interface Column {
+interface Column {
   readonly title: string;
   /** Of its numbers. */
   readonly look?: NumberLook;

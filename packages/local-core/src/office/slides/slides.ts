@@ -28,7 +28,7 @@ export interface Deck {
   readonly personLanguages: readonly string[];
 }
 
-export interface Slide {
+interface Slide {
   readonly title: string;
   readonly lines: readonly SlideLine[];
   readonly notes?: string;

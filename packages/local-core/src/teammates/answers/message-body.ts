@@ -84,7 +84,7 @@ export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody 
   };
 }
 
-export function figureBlocks({ metrics, chart, table }: Figures): MessageBlock[] {
+function figureBlocks({ metrics, chart, table }: Figures): MessageBlock[] {
   return [
     { type: "metric", items: metrics },
     {

@@ -53,7 +53,7 @@ export interface Reply {
   readonly task?: PlannedTask;
 }
 
-export type PlannedTask = When & {
+type PlannedTask = When & {
   readonly title: string;
   readonly prompt: string;
   /** The language in which it was asked for. */
@@ -63,7 +63,7 @@ export type PlannedTask = When & {
 };
 
 /** A text document, in Markdown. */
-export interface DocumentDraft {
+interface DocumentDraft {
   readonly name: string;
   readonly title: string;
   readonly subtitle: string;

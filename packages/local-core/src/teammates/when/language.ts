@@ -45,7 +45,7 @@ export interface LanguageWords {
   readonly asides?: string;
 }
 
-export interface Values {
+interface Values {
   /** All that the pattern found. */
   readonly text: string;
   readonly n: number;
@@ -59,10 +59,10 @@ export interface Values {
   readonly part: DayPart;
 }
 
-export type Rule = readonly [pattern: string, read: (values: Values) => Piece | readonly Piece[]];
+type Rule = readonly [pattern: string, read: (values: Values) => Piece | readonly Piece[]];
 
 /** A piece, and where it stands. */
-export interface Found {
+interface Found {
   readonly start: number;
   readonly end: number;
   readonly pieces: readonly Piece[];

@@ -81,7 +81,7 @@ export function readAnchor(
   };
 }
 
-export function statusOf(value: unknown): Status {
+function statusOf(value: unknown): Status {
   return value === undefined ? "missing" : "valid";
 }
 

@@ -167,7 +167,7 @@ const alignments = [
   "thaiDistribute",
 ] as const;
 
-export function readAlignment(value: string | undefined): Paragraph["alignment"] {
+function readAlignment(value: string | undefined): Paragraph["alignment"] {
   return oneOf(value, alignments);
 }
 

@@ -25,7 +25,7 @@ export interface FontChoice {
   readonly theme?: string;
 }
 
-export interface Toggles {
+interface Toggles {
   bold?: boolean;
   boldCs?: boolean;
   italic?: boolean;

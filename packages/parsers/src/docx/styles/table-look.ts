@@ -10,7 +10,7 @@ import { readSides } from "./borders.ts";
 import { readTextDirection } from "./text-direction.ts";
 import { readShading, type Shading } from "./word-colours.ts";
 
-export type BorderSide = "top" | "right" | "bottom" | "left" | "insideH" | "insideV";
+type BorderSide = "top" | "right" | "bottom" | "left" | "insideH" | "insideV";
 export type Borders = Partial<Record<BorderSide, Border>>;
 
 /** In the units of the file: twentieths of a point, or fiftieths of a per cent. */

@@ -35,7 +35,7 @@ export interface TableStyle {
   readonly parts: ReadonlyMap<string, TableStylePart>;
 }
 
-export const plainPart: TableStylePart = {
+const plainPart: TableStylePart = {
   run: plainRun,
   paragraph: plainParagraph,
   table: {},

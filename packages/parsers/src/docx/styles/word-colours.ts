@@ -26,7 +26,7 @@ const attributesOf = (value: string, theme: string): ColorAttributes => ({
 export const textColor = attributesOf("w:val", "w:themeColor");
 /** Of borders, underlines and the pattern of a shading. */
 export const lineColor = attributesOf("w:color", "w:themeColor");
-export const fillColor = attributesOf("w:fill", "w:themeFill");
+const fillColor = attributesOf("w:fill", "w:themeFill");
 
 const roles: ReadonlyMap<string, string> = new Map([
   ["text1", "tx1"],

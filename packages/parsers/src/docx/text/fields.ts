@@ -57,7 +57,7 @@ const fieldNames: ReadonlyMap<string, string> = new Map(
 );
 
 /** The words of an instruction; what stands in quotation marks is one. */
-export function instructionWords(instruction: string): string[] {
+function instructionWords(instruction: string): string[] {
   return Array.from(instruction.matchAll(/"((?:[^"\\]|\\.)*)"|\S+/g), ([word, quoted]) =>
     quoted === undefined ? word : quoted.replace(/\\(.)/g, "$1"),
   );

@@ -7,7 +7,7 @@ import { child } from "../../xml/xml-element.ts";
 import { type ParagraphLook, readParagraphLook } from "./paragraph-look.ts";
 import { readTextLook, type TextLook } from "./text-look.ts";
 
-export interface ListLevel {
+interface ListLevel {
   readonly paragraph: ParagraphLook;
   readonly text: TextLook;
 }

@@ -17,14 +17,14 @@ export interface Camera extends SceneCamera {
 
 /** Row by row. */
 // biome-ignore format: three rows
-export type Rotation = readonly [
+type Rotation = readonly [
   number, number, number,
   number, number, number,
   number, number, number,
 ];
 
 /** `rot` stands in for all the angles of the preset. */
-export function cameraRotation(preset: CameraPreset, rot?: Rot3): Rotation {
+function cameraRotation(preset: CameraPreset, rot?: Rot3): Rotation {
   const { lat, lon, rev } = rot ?? {
     lat: preset.baseLat,
     lon: preset.baseLon,
@@ -64,7 +64,7 @@ export function cameraFacing({ prst, rot }: Camera): CameraFacing {
 }
 
 /** From the reader to the middle of the face. It is never within the solid. */
-export function perspectiveDistance(
+function perspectiveDistance(
   { fov, unitsPerInch = 96, sceneDepth = 0 }: Camera,
   { fovDeg, sceneInches }: CameraPreset,
   rotation: Rotation,

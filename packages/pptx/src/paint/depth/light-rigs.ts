@@ -34,7 +34,7 @@ function light(rgb: number | Rgb, direction: Vector, terms: Terms = "both"): Pre
   };
 }
 
-export const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
+const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
   [
     "threePt",
     {
@@ -201,7 +201,7 @@ const legacyRigs: ReadonlyMap<string, LightRig> = new Map(
 
 const directions = { t: 0, tr: 45, r: 90, br: 135, b: 180, bl: 225, l: 270, tl: 315 };
 
-export interface Light extends Omit<PresetLight, "direction"> {
+interface Light extends Omit<PresetLight, "direction"> {
   /** Of length 1: to the right, down, and towards the reader. */
   readonly towards: Vector;
   /** Halfway between the light and the reader. */

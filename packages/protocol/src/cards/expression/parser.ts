@@ -5,9 +5,9 @@
 import { EXPRESSION_FUNCTIONS } from "./functions.ts";
 import type { UiValue } from "./values.ts";
 
-export const EXPRESSION_MAX_LENGTH = 500;
+const EXPRESSION_MAX_LENGTH = 500;
 
-export type ExpressionToken =
+type ExpressionToken =
   | { readonly t: "num"; readonly v: number }
   | { readonly t: "str" | "id" | "op"; readonly v: string };
 
@@ -46,7 +46,7 @@ const whiteSpace = /\s*/y;
 const number = /(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/y;
 const identifier = /(?:[A-Za-z_]|(?!\s)[\u00c0-\uffff])(?:\w|(?!\s)[\u00c0-\uffff])*/y;
 
-export function tokenizeExpression(source: string): ExpressionToken[] {
+function tokenizeExpression(source: string): ExpressionToken[] {
   const tokens: ExpressionToken[] = [];
   let at = 0;
   const take = (pattern: RegExp): string | undefined => {

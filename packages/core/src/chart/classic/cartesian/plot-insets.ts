@@ -23,7 +23,7 @@ import { measureTitleBand } from "../texts/chart-title.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 
 /** A title and the band that it takes. */
-export interface TitleInset {
+interface TitleInset {
   readonly title: AxisTitle | undefined;
   readonly band: number;
 }

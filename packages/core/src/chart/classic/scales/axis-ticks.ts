@@ -4,7 +4,7 @@
 const MOST_TICKS = 512;
 
 /** May be more than are ever drawn; 0 when there is none. */
-export function tickCount(start: number, end: number, step: number): number {
+function tickCount(start: number, end: number, step: number): number {
   const count = Math.floor((end - start) / step + 1e-9) + 1;
   return step > 0 && count > 0 ? count : 0;
 }

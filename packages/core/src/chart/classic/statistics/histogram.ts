@@ -195,7 +195,7 @@ function firstAtLeast(edges: readonly number[], value: number, isBeyond = false)
 const FALLBACK_WIDTH = 5;
 
 /** By Scott's rule, which suits data around one peak. */
-export function histogramBinWidth(values: readonly number[]): number {
+function histogramBinWidth(values: readonly number[]): number {
   let [count, mean, squares] = [0, 0, 0];
   for (const value of values) {
     if (!Number.isFinite(value)) continue;

@@ -4,7 +4,7 @@
 import type { ChartSeries } from "../../series-model.ts";
 import { isNumericCategory, pickCategories, setCategorySideData } from "./category-side-data.ts";
 
-export interface ParetoPoint {
+interface ParetoPoint {
   readonly sourceIndex: number;
   readonly category: string;
   readonly value: number;

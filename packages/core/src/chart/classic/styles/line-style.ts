@@ -164,7 +164,7 @@ export function applyLineStyle(
 }
 
 /** Dashes, caps and joins for the width that the context has. */
-export function applyLineGeometry(context: Context2d, style: LineGeometry): void {
+function applyLineGeometry(context: Context2d, style: LineGeometry): void {
   context.setLineDash(dashPattern(style, context.lineWidth));
   context.lineCap = lineCaps[style.cap ?? "flat"];
   context.lineJoin = style.join ?? "miter";

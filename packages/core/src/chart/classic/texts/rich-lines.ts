@@ -12,7 +12,7 @@ import { textWidth } from "./text-width.ts";
 export const LINE_HEIGHT_RATIO = 1.2;
 export const BASELINE_RATIO = 0.9;
 
-export interface RichPiece {
+interface RichPiece {
   readonly text: string;
   readonly font: string;
   readonly color: string;
