@@ -29,6 +29,8 @@ export async function check() {
   const results = await Promise.all([
     run("biome", ["check", "--error-on-warnings", "."]),
     ...projects.map((project) => run("tsc", ["-p", project])),
+    // Exports, files and packages that nobody needs.
+    run("knip", ["--cache"]),
     checkLayers(),
     checkNames(),
   ]);
