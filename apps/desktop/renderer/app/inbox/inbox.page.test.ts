@@ -1,6 +1,6 @@
 import type { DirectRow, GroupRow } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { takeDrawn } from "../../dev/drawn.ts";
 import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";
@@ -50,6 +50,27 @@ const group: GroupRow = {
   preview_error: null,
   mentioned: true,
 };
+
+test("The spaces are one stop for Tab and so are the conversations, with arrow keys inside", async () => {
+  core.answers["inbox.open"] = inboxOf(
+    Array.from({ length: 60 }, (_, at) => agentRow(at === 0 ? "Fern" : `Tree${at}`)),
+  );
+  await open();
+  const stops: string[] = [];
+  page.getByRole("button", { name: "Orchard", exact: true }).element().focus();
+  for (let at = 0; at < 15 && !document.activeElement?.matches("[data-message-list]"); at += 1) {
+    stops.push(document.activeElement?.closest("ul, [data-scroller]")?.localName ?? "");
+    await userEvent.keyboard("{Tab}");
+  }
+  expect(stops.filter((list) => list === "ul")).toHaveLength(2);
+
+  (row("Fern").element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowDown}".repeat(30));
+  await expect.element(row("Tree30")).toHaveFocus();
+  await expect.element(row("Tree30")).toBeInViewport();
+  await userEvent.keyboard("{ArrowUp}{Enter}");
+  await expect.element(page.getByText("Tree29 was here")).toBeVisible();
+});
 
 test("Rows say what is pinned, muted, unread, a draft, unsent or archived", async () => {
   const agents = (core.answers["agents.get"] as { agents: object[] }).agents;

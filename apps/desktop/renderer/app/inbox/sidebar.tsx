@@ -27,6 +27,7 @@ import {
   useWorkspaceIdentity,
   useWorkspaceRecord,
 } from "../../data/workspace.ts";
+import { asOneStop } from "../../design/arrow-keys.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { usePanelHotkey } from "../../design/panel-hotkey.ts";
@@ -114,6 +115,7 @@ export function InboxSidebar() {
         onReadAll={feed.data?.entries.some((entry) => entry.has_unread) ? readAll : undefined}
       />
       <div
+        ref={asOneStop}
         data-scroller=""
         className={mergeClassNames(
           // The list keeps its place itself.
@@ -124,7 +126,7 @@ export function InboxSidebar() {
         <InboxList byTopic={mode === "topics"} />
       </div>
       {mode === "activity" && (
-        <div className="min-h-0 grow overflow-y-auto px-2 pb-2">
+        <div ref={asOneStop} className="min-h-0 grow overflow-y-auto px-2 pb-2">
           {filter === "unread" && feed.data?.entries.length === 0 ? (
             <EmptyState kind="done" compact />
           ) : (

@@ -2,6 +2,7 @@ import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { ChevronsDownUp, ChevronsUpDown, Plus } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { readStoredFlag, writeStoredFlag } from "../../data/stored.ts";
+import { asOneStop } from "../../design/arrow-keys.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -34,6 +35,7 @@ export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
         )}
       />
       <ul
+        ref={asOneStop}
         className="flex min-h-0 w-full flex-col items-center gap-1 overflow-y-auto py-0.75 [scrollbar-width:none]"
         {...listProps}
       >
