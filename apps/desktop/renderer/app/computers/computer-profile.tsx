@@ -10,6 +10,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  useUnsaved,
 } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -75,6 +76,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   );
   const [name, setName] = useState(shownName);
   const [description, setDescription] = useState(computer.description);
+  useUnsaved(name !== shownName || description !== computer.description);
   const [logo, setLogo] = useState(computer.logo_url);
   const [previews] = useState(() => (computer.logo_url ? [computer.logo_url] : []));
   const [upload, setUpload] = useState<LogoUpload>(null);

@@ -8,6 +8,7 @@ import {
   DialogDescription,
   DialogFooter,
   DialogTitle,
+  useUnsaved,
 } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { Facts } from "../../design/settings.tsx";
@@ -77,6 +78,7 @@ function AddForm({
   const text = useNamespacedT("agent-marketplace");
   const fieldId = useId();
   const [typed, setTyped] = useState(suggestedName);
+  useUnsaved(typed !== suggestedName);
   const name = typed.trim();
   const isReady = name !== "" && !busy && !blockedBecause;
   const submit = (event: FormEvent) => {

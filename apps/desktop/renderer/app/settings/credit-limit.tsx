@@ -15,6 +15,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  useUnsaved,
 } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
@@ -110,6 +111,8 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const [amount, setAmount] = useState(
     member.limit === null ? "" : String(readAmount(member.limit) / 1_000_000n),
   );
+  const [amountBefore] = useState(amount);
+  useUnsaved(amount !== amountBefore);
   const text = amount.trim();
   const isValid = /^\d+$/.test(text) && Number.isSafeInteger(Number(text));
   const canSave = !pending && (!isLimited || isValid);
