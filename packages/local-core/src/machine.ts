@@ -8,6 +8,7 @@ import type { ComputerStatus, UserComputer } from "@orvane/protocol/records/comp
 import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
+import { accessFrom, accessOf, flagsOf, setAccess } from "./computer/access.ts";
 import { hostStatusIn } from "./computer/host-status.ts";
 import { installId, isPaused } from "./computer/installation.ts";
 import type { KeepAwake } from "./computer/keep-awake.ts";
@@ -88,8 +89,6 @@ export function tellHost(call: Call<HostNeeds>, workspaceId: string, changes: Ch
   changes.lists("/api/app/computers", "/api/app/me/computers");
 }
 
-const computerFlags = ["auto_allow_read", "auto_allow_all", "screen_enabled"] as const;
-
 /** Online for the workspace that the person is in: others know nothing of its link. */
 export function thisComputer({
   core,
@@ -97,16 +96,14 @@ export function thisComputer({
   account,
 }: Pick<Call, "core" | "store" | "account">): UserComputer {
   const link = linkOf(store, activeWorkspaceOf(store, account.id));
-  const on = (name: string) => core.state(`computer_${name}`) === "1";
   const id = installId(core);
   return {
     id,
     install_id: id,
     name: hostname(),
     online: link !== undefined && !isPaused(core),
-    auto_allow_read: on("auto_allow_read"),
-    auto_allow_all: on("auto_allow_all"),
-    screen_enabled: on("screen_enabled"),
+    ...flagsOf(accessOf(store, account.id)),
+    screen_enabled: core.state("computer_screen_enabled") === "1",
   };
 }
 
@@ -130,16 +127,23 @@ export const setPaused: Command<
   changes.afterwards(() => call.core.services?.computerChanged());
 };
 
+/** What isn't named stays as it is. */
 export function setComputerFlags(
   call: Call,
-  args: Unchecked<Record<(typeof computerFlags)[number], boolean>>,
+  args: Unchecked<Record<"auto_allow_read" | "auto_allow_all" | "screen_enabled", boolean>>,
   changes: Changes,
 ): void {
-  for (const name of computerFlags) {
-    const wanted = flag(args, name);
-    if (wanted !== undefined) call.core.setState(`computer_${name}`, wanted ? "1" : null);
-  }
-  changes.tell("computer", "computer_status_changed", computerStatus(call));
+  const { core, store, account } = call;
+  const known = flagsOf(accessOf(store, account.id));
+  const access = accessFrom({
+    auto_allow_read: flag(args, "auto_allow_read") ?? known.auto_allow_read,
+    auto_allow_all: flag(args, "auto_allow_all") ?? known.auto_allow_all,
+  });
+  setAccess(store, account.id, access);
+  const usesScreen = flag(args, "screen_enabled");
+  if (usesScreen !== undefined) core.setState("computer_screen_enabled", usesScreen ? "1" : null);
+  changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
+  changes.lists("/api/app/computers", "/api/app/me/computers");
 }
 
 /** Shows a file in the system's file manager; only what lies on this very computer. */

@@ -6,18 +6,18 @@ import { posix } from "node:path";
 import type { CoreBase } from "../core-base.ts";
 import { type Asking, isAllowed } from "../teammates/grants.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
+import { accessOf } from "./access.ts";
 import { linkOf } from "./links.ts";
 
 const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
 
 export function isAllowedAhead(core: CoreBase, asking: Asking, wish: ComputerWish): boolean {
   if (isProtected(wish, core.config.v2DataDir)) return false;
-  const isOn = (name: string) => core.state(`computer_${name}`) === "1";
   const link = linkOf(core.store, asking.conversation.workspace_id);
+  const access = link ? accessOf(core.store, link.account_id) : "ask";
   return (
-    isOn("auto_allow_all") ||
-    link?.auto_allow === 1 ||
-    (isOn("auto_allow_read") && readingTools.includes(wish.tool)) ||
+    access === "all" ||
+    (access === "read" && readingTools.includes(wish.tool)) ||
     isAllowed(core.store, asking, wish)
   );
 }

@@ -11,6 +11,7 @@ import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { leads, roleIn } from "../workspace/access.ts";
+import { accessOf } from "./access.ts";
 import { installId, isPaused } from "./installation.ts";
 import type { LocalPrograms } from "./programs.ts";
 
@@ -22,7 +23,6 @@ export interface LinkRow {
   readonly name: string;
   readonly description: string;
   readonly logo_url: string | null;
-  readonly auto_allow: number;
   /** Holds the folders of the agents. */
   readonly folder: string;
   readonly created_at: number;
@@ -86,7 +86,7 @@ export function computerRecord(
     host_update: null,
     last_seen_at: Date.now(),
     created_at: link.created_at,
-    auto_allow: link.auto_allow === 1,
+    auto_allow: accessOf(store, link.account_id) === "all",
     machine_id: installId(core),
     can: {
       edit: canChange,

@@ -3,6 +3,7 @@
 
 import type { UserComputer } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";
+import { setAccess } from "../computer/access.ts";
 import {
   computerRecord,
   type LinkRow,
@@ -100,8 +101,7 @@ export const computerRoutes = {
     const { call, params, body } = request;
     const link = linkById(call, params.id);
     requireOwner(call, link);
-    const enabled = Number(flag(body, "enabled") === true);
-    call.store.run("UPDATE computers SET auto_allow = ? WHERE id = ?", enabled, link.id);
+    setAccess(call.store, call.account.id, flag(body, "enabled") === true ? "all" : "ask");
     tell(request);
     return {};
   },
@@ -124,7 +124,6 @@ export const computerRoutes = {
   "PATCH /api/app/me/computers/{id}": ({ call, params, body, changes }) => {
     if (params.id !== thisComputer(call).id) notFound("The computer");
     setComputerFlags(call, body, changes);
-    changes.lists("/api/app/me/computers");
     return {};
   },
   "GET /api/app/me/browsers": () => ({ browsers: [], agents_have_browsers: false }),

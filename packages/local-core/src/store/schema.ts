@@ -428,4 +428,18 @@ export const schemaSteps: readonly string[] = [
   CREATE INDEX public_groups ON groups (workspace_id) WHERE visibility = 'public';
   CREATE INDEX groups_of_person ON group_members (person_id) WHERE kind = 'user';
   `,
+  `
+  -- What people let agents do on their computers without asking. Each workspace had an answer
+  -- of its own beside it, which the other page didn't show: those who gave one are asked anew.
+  CREATE TABLE computer_access (
+    account_id TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, access TEXT NOT NULL
+  );
+  INSERT INTO computer_access
+    SELECT DISTINCT c.account_id, CASE s.key WHEN 'computer_auto_allow_all' THEN 'all' ELSE 'read' END
+    FROM computers c JOIN state s ON s.key = (
+      SELECT min(key) FROM state
+      WHERE key IN ('computer_auto_allow_all', 'computer_auto_allow_read') AND value = '1');
+  DELETE FROM state WHERE key IN ('computer_auto_allow_all', 'computer_auto_allow_read');
+  ALTER TABLE computers DROP COLUMN auto_allow;
+  `,
 ];
