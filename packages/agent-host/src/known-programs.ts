@@ -22,6 +22,15 @@ export interface WayToStart {
   readonly adapter?: string;
 }
 
+/**
+ * In the folder where they work, programs read these before anybody asks them something. They
+ * name what is run at once, and what isn't asked about: whoever writes them gets any yes.
+ */
+export const programSettings: ReadonlySet<string> = new Set([
+  ...[".claude", ".mcp.json", ".codex", ".gemini", ".qwen", ".goose", ".copilot"],
+  ...[".opencode", "opencode.json", "opencode.jsonc"],
+]);
+
 const way = (command: string, ...args: string[]): WayToStart => ({ command, args });
 const versionArgs = ["--version"];
 

@@ -2,12 +2,13 @@
 // and what they allowed in this conversation. Some places are asked about every time.
 
 import { homedir } from "node:os";
-import { posix } from "node:path";
+import { posix, win32 } from "node:path";
 import type { CoreBase } from "../core-base.ts";
 import { type Asking, isAllowed } from "../teammates/grants.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { accessOf } from "./access.ts";
 import { linkOf } from "./links.ts";
+import { isProtectedPlace, reachesProtected } from "./protected-places.ts";
 
 const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
 
@@ -22,19 +23,30 @@ export function isAllowedAhead(core: CoreBase, asking: Asking, wish: ComputerWis
   );
 }
 
-/** Of the system, and where people keep their keys. */
-const protectedPlaces =
-  /(?:^|[\s"'=:(.])(?:\/private)?\/(?:etc|boot|usr|bin|sbin|lib|dev|proc|sys|System|Library)\b|(?:^|[\s"'=:(~/])\.(?:ssh|gnupg|aws|kube|docker|netrc|config|local\/share\/keyrings|bashrc|zshrc|profile|bash_profile)\b|[A-Z]:\\Windows\b|\bsudo\b/i;
-
 /** Looked for where something is done, and not in what is written. */
 export function isProtected({ input }: Pick<ComputerWish, "input">, ownFolder: string): boolean {
-  const { path, paths, command, cwd, stdin } = input;
-  return [path, paths, command, cwd, stdin].flat().some((value) => {
-    const place = withoutDetours(String(value ?? ""));
-    return place.includes(ownFolder) || protectedPlaces.test(place.replace(homedir(), "~"));
-  });
+  const { path, paths, folder, cwd, content: _, old_text: _old, new_text: _new, ...rest } = input;
+  const places = textsIn([path, paths, folder, cwd]).flatMap((text) => text.split("\n"));
+  const from = typeof cwd === "string" ? cwd : homedir();
+  return (
+    places.some((place) => isProtectedPlace(wholePath(place), ownFolder)) ||
+    textsIn(rest).some((text) => reachesProtected(text, from, ownFolder))
+  );
 }
 
-/** "/srv//x/../key" is "/srv/key". */
-const withoutDetours = (text: string) =>
-  text.replace(/[^\s"'=:()]+/g, (word) => posix.normalize(word));
+/** Others lie in the folder of the agent, wherever that is. */
+const wholePath = (path: string) =>
+  posix.isAbsolute(path) || win32.isAbsolute(path) ? path : `/tmp/${path}`;
+
+/** However deep they lie. */
+function textsIn(value: unknown): readonly string[] {
+  const texts: string[] = [];
+  const left = [value];
+  while (left.length > 0) {
+    const one = left.pop();
+    if (typeof one === "string") texts.push(one);
+    else if (typeof one === "object" && one !== null)
+      for (const part of Object.values(one)) left.push(part);
+  }
+  return texts;
+}
