@@ -43,7 +43,7 @@ export function MarketplaceApprovalCard({
         approval={question}
         unavailable={text("unavailable")}
         running={text("running")}
-        outcomeText={(end) => text(end)}
+        outcomeText={(end) => text(end === "stopped" ? "failed" : end)}
         decisions={
           <DecisionButtons
             choices={[

@@ -1,7 +1,8 @@
 // What a card in a message asks for, and how its question stands. The notice in the
 // message only names the record; the record is read by its id.
 
-export type ApprovalStatus = "pending" | "running" | "done" | "failed" | "rejected" | "expired";
+export type ApprovalStatus =
+  "pending" | "running" | "done" | "failed" | "stopped" | "rejected" | "expired";
 
 export interface ComputerApprovalNotice {
   readonly id: string;
@@ -13,6 +14,7 @@ export interface ComputerApprovalNotice {
 export interface ComputerApproval {
   readonly tool: string;
   readonly computer_name: string;
+  readonly agent_name?: string;
   readonly status: ApprovalStatus;
   /** What a command does, in plain words. */
   readonly summary?: string | null;
@@ -63,6 +65,8 @@ export interface ConnectorApproval {
     readonly allowed: boolean;
     readonly creator_name?: string;
   } | null;
+  /** Each is asked about for itself. */
+  readonly reach?: "once";
 }
 
 export interface ConnectorRequestNotice {

@@ -99,7 +99,7 @@ export type MessageBlock =
       readonly type: "steps";
       readonly title?: string;
       readonly items: readonly {
-        readonly status: "done" | "running" | "pending";
+        readonly status: "done" | "running" | "pending" | "failed" | "stopped";
         readonly text: string;
         readonly durationMs?: number;
       }[];
@@ -263,6 +263,8 @@ export interface PendingAgentWork {
   readonly reply_to_id?: string | null;
   readonly reading?: boolean;
   readonly waiting?: boolean;
+  /** Somebody has to decide before it goes on. */
+  readonly asking?: boolean;
 }
 
 /** The answer that somebody gave to a card in a message. */

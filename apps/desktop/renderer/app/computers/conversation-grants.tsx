@@ -2,6 +2,7 @@
 // agents may reach.
 
 import type { ComputerGrant } from "@orvane/protocol/records/computers";
+import { showControls } from "../../cards/visible-controls.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
@@ -26,7 +27,7 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
     await refetch();
   };
   const subject = ({ kind, name }: ComputerGrant) =>
-    kind === "computer" ? t("desktop.my_computer.grant_all") : name;
+    kind === "computer" ? t("desktop.my_computer.grant_all") : showControls(name);
   return (
     <section className="flex flex-col gap-2">
       <h2 className="font-medium text-muted-foreground text-xs">

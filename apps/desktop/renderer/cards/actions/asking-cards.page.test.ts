@@ -110,6 +110,45 @@ test("A command can't read differently from what runs", async () => {
   await expect.element(page.getByText("in /srv/[U+2066]a")).toBeVisible();
 });
 
+/** A question about a computer, with this for its tool. */
+const askFor = (tool: string, input: object, more: object = {}) =>
+  ask({ key: "computer_approval", approval: { id: "1", tool, computer: "Oak" } }, () => ({
+    ...{ tool, computer_name: "Oak", status: "pending", input },
+    ...more,
+  }));
+
+test("What stands behind a gap, or below the end of its box, is told of", async () => {
+  const lines = Array.from({ length: 40 }, (_, index) => `# ${index}`).join("\n");
+  askFor("exec", { command: `ls -l${"\n".repeat(61)}touch x${"\u00a0".repeat(900)}; id` });
+  await expect.element(page.getByText("[60 empty lines]")).toBeVisible();
+  await expect.element(page.getByText("touch x [900 blanks] ; id")).toBeVisible();
+  remove();
+  askFor("exec", { command: `ls -l\n${lines}\ntouch x` });
+  const below = page.getByText(/… \(\d+ more lines\)/);
+  await expect.element(below).toBeVisible();
+  const box = [...document.querySelectorAll("pre")].at(-1)?.closest(".overflow-y-auto");
+  box?.scrollTo(0, box.scrollHeight);
+  await expect.element(below).not.toBeInTheDocument();
+});
+
+test.each([
+  ["read", { path: "/srv/a.txt", run: "touch x" }, "run: touch x"],
+  ["exec", { command: "ls", argv: ["touch", "x"] }, "argv: touch\n  x"],
+  ["edit", { path: "a", old_text: "", new_text: ["touch x"] }, "new_text: touch x"],
+  ["site", { origin: "https://a.example", more: { next: "touch x" } }, "next: touch x"],
+  ["other", { more: { title: "Tidy up", url: "https://a.example/x" } }, "url: https://a.example/x"],
+])("The card of %s leaves out nothing that it has no place for", async (tool, input, shown) => {
+  askFor(tool, input, { agent_name: "Coder" });
+  await expect.element(page.getByText("Input", { exact: true })).toBeVisible();
+  const boxes = [...document.querySelectorAll("section pre")].map((box) => box.textContent);
+  expect(boxes.at(-1)).toContain(shown);
+});
+
+test("A file that is there and can't be shown is known to be replaced", async () => {
+  askFor("write", { path: "/srv/list.db", content: "x", overwrite: true });
+  await expect.element(page.getByText(/"list.db" already exists here/)).toBeVisible();
+});
+
 test("A new file of 50,000 lines opens at once", async () => {
   const content = Array.from({ length: 50_000 }, (_, index) => `${index}`).join("\n");
   ask({ key: "computer_approval", approval: { id: "1", tool: "write", computer: "Oak" } }, () => ({
@@ -136,6 +175,7 @@ test("A long argument is drawn as far as it shows, and whole when that is asked 
   }));
   await expect.element(button("Show full text")).toBeVisible();
   expect(document.body.textContent?.length).toBeLessThan(20_000);
+  await expect.element(page.getByText(/… \([\d,]{5,} more lines\)/)).toBeVisible();
   await button("Show full text").click();
   expect(document.body.textContent).toContain("the end");
 });

@@ -2,7 +2,7 @@
 // question ends.
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
-import { Check, X } from "lucide-react";
+import { Check, CircleStop, X } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
@@ -42,12 +42,15 @@ export function Waiting({ text }: { readonly text?: string }) {
 export type Outcome = Exclude<ApprovalStatus, "pending" | "running">;
 
 export function outcomeOf(status: string | undefined): Outcome | undefined {
-  return (["done", "failed", "rejected", "expired"] as const).find((known) => known === status);
+  return (["done", "failed", "stopped", "rejected", "expired"] as const).find(
+    (known) => known === status,
+  );
 }
 
 const outcomeTones: Readonly<Record<Outcome, string>> = {
   done: "text-success",
   failed: "text-destructive",
+  stopped: "text-muted-foreground",
   rejected: "text-muted-foreground",
   expired: "text-muted-foreground",
 };
@@ -59,7 +62,7 @@ export function OutcomeLine({
   readonly outcome: Outcome;
   readonly text: string;
 }) {
-  const Icon = outcome === "done" ? Check : X;
+  const Icon = outcome === "done" ? Check : outcome === "stopped" ? CircleStop : X;
   return (
     <p className={mergeClassNames("flex items-center gap-1.5", outcomeTones[outcome])}>
       {outcome !== "expired" && <Icon className="size-4 shrink-0" />}

@@ -5,8 +5,10 @@ import type { ComputerApproval, ComputerApprovalNotice } from "@orvane/protocol/
 import {
   AppWindow,
   File,
+  Files,
   Folder,
   Globe,
+  Hand,
   type LucideIcon,
   PencilLine,
   Save,
@@ -28,8 +30,8 @@ import { UnsupportedCard } from "../unsupported-card.tsx";
 import { showControls } from "../visible-controls.ts";
 import { computerApprovalPreview } from "./change-preview.ts";
 import { ApprovalPreview, approvalSubtitle } from "./change-view.tsx";
-import { CommandDetails, CommandLines } from "./command-details.tsx";
-import { isRiskyCommand, splitDisplayPath } from "./path-text.ts";
+import { CommandDetails, CommandLines, InOrder, InputBox } from "./command-details.tsx";
+import { isRiskyCommand, shortenHomePath, splitDisplayPath } from "./path-text.ts";
 import { SavedFileTile, SaveFolderLine } from "./saved-file.tsx";
 import { type ToolInput, toolInput } from "./tool-input.ts";
 import { Warning } from "./warning.tsx";
@@ -39,12 +41,15 @@ const icons = {
   read: File,
   list_dir: Folder,
   search_files: Search,
+  use_files: Files,
   write: PencilLine,
   edit: PencilLine,
   exec: Terminal,
   save_file: Save,
   app: AppWindow,
   site: Globe,
+  /** Whatever a program asks for that is none of these. */
+  other: Hand,
 } as const satisfies Readonly<Record<string, LucideIcon>>;
 
 type ToolName = keyof typeof icons;
@@ -75,7 +80,8 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
     text,
     tool,
     computer: showControls(data?.computer_name ?? approval.computer),
-    input: toolInput(data?.input),
+    agent: showControls(data?.agent_name ?? "") || "…",
+    input: toolInput(tool, data?.input),
     ...(summary && { summary }),
   };
   return (
@@ -102,7 +108,12 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
           )
         }
       >
-        {isTold && <Body {...asked} isOpen={!outcome} />}
+        {isTold && (
+          <>
+            <Body {...asked} isOpen={!outcome} />
+            <InputBox text={text}>{asked.input.others}</InputBox>
+          </>
+        )}
       </ApprovalState>
     </CardFrame>
   );
@@ -112,6 +123,7 @@ interface Question {
   readonly text: NamespacedText<"settings.computers.approval">;
   readonly tool: ToolName;
   readonly computer: string;
+  readonly agent: string;
   readonly input: ToolInput;
   /** What a command does, in plain words. */
   readonly summary?: string;
@@ -129,12 +141,14 @@ function outcomeText(
 const siteOf = ({ origin }: ToolInput) =>
   (URL.canParse(origin) && new URL(origin).host) || origin || "…";
 
-function titleOf({ text, tool, computer, input }: Question): string {
+function titleOf({ text, tool, computer, agent, input }: Question): string {
   const file = splitDisplayPath(input.path).fileName;
   const isNamed = (tool === "edit" || tool === "write") && file !== "";
   return text(isNamed ? `title_${tool}_file` : `title_${tool}`, {
     computer,
+    agent,
     browser: computer,
+    folder: shortenHomePath(input.folder) || "…",
     file,
     site: siteOf(input),
     app: input.name || input.bundleId || "…",
@@ -180,7 +194,11 @@ function Facts({ text, tool, input, summary, isOpen }: PartProps) {
       const search = tool === "search_files" ? wanted.filter(Boolean).join(" · ") : "";
       return (
         <>
-          {input.path && <p className={mono}>{input.path}</p>}
+          {input.path && (
+            <p className={`whitespace-pre-wrap ${mono}`}>
+              <InOrder>{input.path}</InOrder>
+            </p>
+          )}
           {search && <p className={mono}>{search}</p>}
         </>
       );
@@ -200,7 +218,14 @@ function Body({ text, tool, input, summary, isOpen }: PartProps) {
     case "write": {
       const changes = <FileChange tool={tool} input={input} text={text} />;
       return isOpen ? (
-        changes
+        <>
+          {changes}
+          {input.overwrites && (
+            <Warning>
+              {text("overwrite_warning_named", { name: splitDisplayPath(input.path).fileName })}
+            </Warning>
+          )}
+        </>
       ) : (
         <Disclosure show={text("show_changes")} hide={text("hide_changes")}>
           {changes}

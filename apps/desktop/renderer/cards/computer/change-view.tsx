@@ -1,6 +1,8 @@
 import { mergeClassNames } from "../../design/class-names.ts";
 import type { NamespacedText } from "../../i18n/provider.tsx";
+import { showGaps } from "../visible-gaps.ts";
 import type { ApprovalPreviewModel, DiffItem } from "./change-preview.ts";
+import { gapWords, LongBox } from "./long-box.tsx";
 import type { DisplayPath } from "./path-text.ts";
 
 /** Where the file is, and how much of it changes. */
@@ -43,9 +45,9 @@ export function ApprovalPreview({ preview, expanded, fullPath, text }: ApprovalP
     : "whitespace-pre-line";
   return (
     <div className={mergeClassNames("overflow-hidden rounded-lg border bg-muted/40", face)}>
-      <div className="max-h-72 overflow-y-auto break-words py-1.5">
+      <LongBox text={text} className="max-h-72 break-words py-1.5">
         <Lines preview={preview} expanded={expanded} text={text} />
-      </div>
+      </LongBox>
       {expanded && fullPath && (
         <p className="break-all border-t px-3 py-1.5 font-sans text-muted-foreground text-xs">
           {text("full_path", { path: fullPath })}
@@ -85,10 +87,8 @@ interface FirstLinesProps {
 function FirstLines({ lines, shown, text, type }: FirstLinesProps) {
   const hidden = Math.max(0, lines.length - shown);
   const { mark, look } = type ? rows[type] : { mark: "", look: "" };
-  const box = lines
-    .slice(0, shown)
-    .map((line) => mark + line)
-    .join("\n");
+  const gaps = gapWords(text);
+  const box = showGaps(lines.slice(0, shown).join("\n"), gaps).replace(/^/gm, mark);
   return (
     <>
       {lines.length > 0 && <div className={mergeClassNames("min-h-[1lh] px-3", look)}>{box}</div>}
@@ -113,6 +113,7 @@ interface DiffRowProps {
 }
 
 function DiffRow({ item, text }: DiffRowProps) {
+  const gaps = gapWords(text);
   if ("count" in item) {
     const key = item.type === "fold" ? "diff_omitted_lines" : "diff_more_lines";
     return (
@@ -125,7 +126,7 @@ function DiffRow({ item, text }: DiffRowProps) {
   return (
     <div className={mergeClassNames("min-h-[1lh] px-3", look)}>
       {mark}
-      {item.text}
+      {showGaps(item.text, gaps)}
     </div>
   );
 }

@@ -1,19 +1,44 @@
 import type { NamespacedText } from "../../i18n/provider.tsx";
 import { Disclosure } from "../actions/disclosure.tsx";
+import { showGaps } from "../visible-gaps.ts";
+import { gapWords, LongBox } from "./long-box.tsx";
 import { shortenHomePath } from "./path-text.ts";
 import type { ToolInput } from "./tool-input.ts";
 
-function CommandBox({ children }: { readonly children: string }) {
+type ApprovalText = NamespacedText<"settings.computers.approval">;
+
+interface CommandBoxProps {
+  readonly text: ApprovalText;
+  readonly children: string;
+}
+
+function CommandBox({ text, children }: CommandBoxProps) {
   return (
-    <pre className="max-h-48 overflow-y-auto whitespace-pre-wrap break-words rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem] leading-relaxed">
-      {children}
-    </pre>
+    <div>
+      <LongBox
+        text={text}
+        className="max-h-48 rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem] leading-relaxed"
+      >
+        <pre className="whitespace-pre-wrap break-words">
+          <InOrder>{showGaps(children, gapWords(text))}</InOrder>
+        </pre>
+      </LongBox>
+    </div>
   );
+}
+
+const rightToLeft = /([\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]+)/;
+
+/** Letters that run to the left would take the signs around them along: `rm א 1` isn't `rm 1 א`. */
+export function InOrder({ children }: { readonly children: string }) {
+  const parts = children.split(rightToLeft);
+  // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place
+  return parts.map((part, index) => (index % 2 === 0 ? part : <bdi key={index}>{part}</bdi>));
 }
 
 interface CommandProps {
   readonly input: ToolInput;
-  readonly text: NamespacedText<"settings.computers.approval">;
+  readonly text: ApprovalText;
 }
 
 /** What a command does, or else where it runs. */
@@ -40,14 +65,9 @@ export function CommandDetails({
       {hasSummary && cwd && (
         <p className="break-all text-muted-foreground text-xs">{text("cwd", { cwd })}</p>
       )}
-      <CommandBox>{commandText}</CommandBox>
-      {environment && <CommandBox>{environment}</CommandBox>}
-      {stdin && (
-        <>
-          <p className="text-muted-foreground text-xs">{text("stdin")}</p>
-          <CommandBox>{stdin}</CommandBox>
-        </>
-      )}
+      <CommandBox text={text}>{commandText}</CommandBox>
+      {environment && <CommandBox text={text}>{environment}</CommandBox>}
+      <InputBox text={text}>{stdin}</InputBox>
     </div>
   );
   return hasSummary ? (
@@ -56,5 +76,15 @@ export function CommandDetails({
     </Disclosure>
   ) : (
     boxes
+  );
+}
+
+/** What a tool is given beside what its card has a place for. */
+export function InputBox({ text, children }: CommandBoxProps) {
+  return children === "" ? null : (
+    <div className="flex flex-col gap-1.5">
+      <p className="text-muted-foreground text-xs">{text("stdin")}</p>
+      <CommandBox text={text}>{children}</CommandBox>
+    </div>
   );
 }

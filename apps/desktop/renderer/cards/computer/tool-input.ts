@@ -1,10 +1,14 @@
 // The arguments of a tool that wants to run on somebody's computer. They come from an
-// agent, so nothing about their form is certain, and what has no face is made visible.
+// agent, so nothing about their form is certain, and what has no face is made visible. What
+// the card of a tool has no place for is never left out: it stands in a box of its own.
 
 import { showControls } from "../visible-controls.ts";
 
+type Fields = Readonly<Record<string, unknown>>;
+
 export interface ToolInput {
   readonly path: string;
+  readonly folder: string;
   readonly pattern: string;
   readonly query: string;
   readonly content: string;
@@ -24,14 +28,45 @@ export interface ToolInput {
   readonly stdin: string;
   readonly bundleId: string;
   readonly origin: string;
+  /** All else, a field a line. */
+  readonly others: string;
 }
 
-export function toolInput(input: Readonly<Record<string, unknown>> = {}): ToolInput {
+/** What the card of each tool shows; that of any other shows nothing but the box. */
+const places: Readonly<Record<string, readonly string[]>> = {
+  read: ["path"],
+  list_dir: ["path"],
+  use_files: ["path", "folder"],
+  search_files: ["path", "pattern", "query"],
+  write: ["path", "content", "overwrite"],
+  edit: ["path", "old_text", "new_text"],
+  exec: ["command", "env", "cwd", "stdin"],
+  save_file: ["path", "name", "size", "file_url", "mime_type", "overwrite"],
+  app: ["name", "bundle_id"],
+  site: ["origin"],
+};
+/** Of all others, the card reads texts. */
+const types: Readonly<Record<string, string>> = {
+  size: "number",
+  overwrite: "boolean",
+  env: "object",
+};
+
+export function toolInput(tool: string, input: Fields = {}): ToolInput {
   const given = (name: string) => (typeof input[name] === "string" ? (input[name] as string) : "");
   const text = (name: string) => showControls(given(name));
   const { argv, env, size } = input;
+  const isList = Array.isArray(argv) && given("command") === "";
+  const isShown = (name: string, value: unknown) =>
+    name === "argv"
+      ? tool === "exec" && isList
+      : places[tool]?.includes(name) && typeof value === (types[name] ?? "string");
+  const { more, ...others } = Object.fromEntries(
+    Object.entries(input).filter(([name, value]) => !isShown(name, value)),
+  );
   return {
     path: text("path"),
+    folder: text("folder"),
     pattern: text("pattern"),
     query: text("query"),
     content: text("content"),
@@ -42,20 +77,30 @@ export function toolInput(input: Readonly<Record<string, unknown>> = {}): ToolIn
     fileUrl: given("file_url"),
     mimeType: text("mime_type"),
     overwrites: input.overwrite === true,
-    commandText:
-      text("command") || (Array.isArray(argv) ? showControls(argv.map(String).join(" ")) : ""),
+    commandText: isList ? showControls(argv.map(String).join(" ")) : text("command"),
     argv,
-    environment:
-      typeof env === "object" && env !== null
-        ? showControls(
-            Object.entries(env)
-              .map(([name, value]) => `${name}=${String(value)}`)
-              .join("\n"),
-          )
-        : "",
+    environment: fieldLines(env, "="),
     cwd: text("cwd"),
     stdin: text("stdin"),
     bundleId: text("bundle_id"),
     origin: text("origin"),
+    others: [fieldLines(others, ": "), fieldLines(more, ": ")].filter(Boolean).join("\n"),
   };
+}
+
+/** Only a new field begins at a line's very beginning. */
+function fieldLines(fields: unknown, sign: string): string {
+  if (typeof fields !== "object" || fields === null) return fields ? wordsOf(fields) : "";
+  const lines = Object.entries(fields).flatMap(([name, value]) =>
+    value === null || value === ""
+      ? []
+      : [`${name}${sign}${wordsOf(value)}`.replaceAll("\n", "\n  ")],
+  );
+  return showControls(lines.join("\n"));
+}
+
+function wordsOf(value: unknown): string {
+  if (typeof value === "string") return value;
+  const isList = Array.isArray(value) && value.every((one) => typeof one === "string");
+  return isList ? value.join("\n") : JSON.stringify(value, null, 2);
 }

@@ -50,6 +50,7 @@ export function ConnectorApprovalCard({
     { reasons: (failure) => (failure.code === "already_decided" ? null : errorText(failure)) },
   );
   const { data, error, outcome, busy } = question;
+  const title = showControls(approval.title);
   const decide = async (decision: Decision) => {
     const decided = await question.decide(decision);
     if (decided && decision === "tool")
@@ -65,8 +66,8 @@ export function ConnectorApprovalCard({
   const restricted = data?.place?.allowed === false ? data.place : undefined;
   return (
     <CardFrame
-      icon={<ConnectorLogo name={approval.connector} title={approval.title} />}
-      title={titleOf(text, approval.title, restricted, actionLabel)}
+      icon={<ConnectorLogo name={approval.connector} title={title} />}
+      title={titleOf(text, title, restricted, actionLabel)}
       hint={
         data && (restricted || !actionLabel)
           ? connectorToolLabel(data.tool, approval.connector, labelOf)
@@ -81,6 +82,7 @@ export function ConnectorApprovalCard({
         decisions={
           <Decisions
             restricted={restricted}
+            reach={data?.reach}
             busy={busy}
             onDecide={(decision) => void decide(decision)}
           />
@@ -108,8 +110,9 @@ function titleOf(
   place: Place | undefined,
   action: string | undefined,
 ): string {
-  if (place?.kind === "group") return text("group_title", { title, group: place.name });
-  if (place) return text("agent_title", { title, agent: place.name });
+  const name = showControls(place?.name ?? "");
+  if (place?.kind === "group") return text("group_title", { title, group: name });
+  if (place) return text("agent_title", { title, agent: name });
   return action ? text("title_action", { title, action }) : text("title", { title });
 }
 
@@ -176,11 +179,12 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
 
 interface DecisionsProps {
   readonly restricted: Place | undefined;
+  readonly reach: ConnectorApproval["reach"];
   readonly busy: Decision | undefined;
   readonly onDecide: (decision: Decision) => void;
 }
 
-function Decisions({ restricted, busy, onDecide }: DecisionsProps) {
+function Decisions({ restricted, reach, busy, onDecide }: DecisionsProps) {
   const text = useNamespacedT("settings.connectors.approval");
   const choice = (
     decision: Decision,
@@ -194,7 +198,7 @@ function Decisions({ restricted, busy, onDecide }: DecisionsProps) {
     return buttons(
       choice("once", "approve", "default"),
       choice("reject", "reject", "ghost"),
-      choice("tool", "allow_tool", "link"),
+      ...(reach ? [] : [choice("tool", "allow_tool", "link")]),
     );
   const { kind, name: agent, creator_name: creator } = restricted;
   const isGroup = kind === "group";

@@ -1,9 +1,14 @@
 // Text of any length: the page only lays out the pieces that are in sight.
 
+import { useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useLinesBelow } from "../lines-below.ts";
 import { showControls } from "../visible-controls.ts";
 
 const PIECE_LENGTH = 4000;
+
+const look = "whitespace-pre-wrap [overflow-wrap:anywhere]";
 
 interface LongTextProps {
   readonly text: string;
@@ -12,13 +17,8 @@ interface LongTextProps {
 }
 
 export function LongText({ text, isCut = false }: LongTextProps) {
-  const look = "whitespace-pre-wrap [overflow-wrap:anywhere]";
-  if (isCut || text.length <= PIECE_LENGTH)
-    return (
-      <p className={mergeClassNames(look, isCut && "line-clamp-4")}>
-        {showControls(text.slice(0, PIECE_LENGTH))}
-      </p>
-    );
+  if (isCut) return <CutText text={text} />;
+  if (text.length <= PIECE_LENGTH) return <p className={look}>{showControls(text)}</p>;
   return (
     <div className={look}>
       {piecesOf(text).map(({ start, piece }) => (
@@ -27,6 +27,26 @@ export function LongText({ text, isCut = false }: LongTextProps) {
         </p>
       ))}
     </div>
+  );
+}
+
+/** Says how much more there is; of what isn't even drawn, as far as that can be judged. */
+function CutText({ text }: Pick<LongTextProps, "text">) {
+  const { t } = useI18n();
+  const box = useRef<HTMLParagraphElement>(null);
+  const { lines } = useLinesBelow(box);
+  const count = Math.ceil(lines * Math.max(1, text.length / PIECE_LENGTH));
+  return (
+    <>
+      <p ref={box} className={mergeClassNames(look, "line-clamp-4")}>
+        {showControls(text.slice(0, PIECE_LENGTH))}
+      </p>
+      {count > 0 && (
+        <p className="text-warning text-xs">
+          {t("settings.computers.approval.write_more_lines", { count })}
+        </p>
+      )}
+    </>
   );
 }
 

@@ -9,6 +9,8 @@ import {
   Circle,
   CircleAlert,
   CircleCheck,
+  CircleStop,
+  CircleX,
   Image,
   LoaderCircle,
   X,
@@ -175,9 +177,12 @@ const stepMarks = {
   done: <CircleCheck className="size-4 text-link" />,
   running: <LoaderCircle className="size-4 animate-spin text-link" />,
   pending: <Circle className="size-4 text-faint-foreground opacity-60" />,
+  failed: <CircleX className="size-4 text-destructive" />,
+  stopped: <CircleStop className="size-4 text-muted-foreground" />,
 };
 
 export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) {
+  const { t } = useI18n();
   return (
     <div className={frame}>
       {block.title && (
@@ -196,6 +201,11 @@ export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) 
           >
             {stepMarks[status]}
             <span className="min-w-0 grow truncate">{renderInlineMarkdown(text)}</span>
+            {(status === "failed" || status === "stopped") && (
+              <span className="shrink-0 text-muted-foreground text-xs">
+                {t(`desktop.conversation.step_${status}`)}
+              </span>
+            )}
             {typeof durationMs === "number" && (
               <span className="font-mono text-muted-foreground text-xs">
                 {(durationMs / 1000).toFixed(2)}s

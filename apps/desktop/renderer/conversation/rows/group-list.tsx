@@ -42,16 +42,18 @@ function PendingAgentRows({
 }: PendingAgentRowsProps) {
   return pending
     .filter(({ thread_root_id: root }) => root === threadRootId)
-    .map(({ agent_id: agentId, reply_to_id: replyTo, reading, waiting }) => {
+    .map(({ agent_id: agentId, reply_to_id: replyTo, reading, waiting, asking }) => {
       const member = members.find(({ kind, id }) => kind === "agent" && id === agentId);
       if (!member) return null;
       const stage = writing.includes(agentId)
         ? "responding"
-        : reading
-          ? "reading"
-          : waiting
-            ? "waiting"
-            : "working";
+        : asking
+          ? "asking"
+          : reading
+            ? "reading"
+            : waiting
+              ? "waiting"
+              : "working";
       return (
         <AgentProgressRow
           key={`${agentId} ${replyTo}`}

@@ -120,7 +120,7 @@ export function AgentProgressRow({
         <div aria-live="polite" className="flex h-8 items-center gap-2.5">
           <TypingDots />
           {stage === ASKING
-            ? t("desktop.conversation.waiting_for_answer")
+            ? t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`)
             : t(hasText(key) ? key : "settings.threads.progress_working")}
           {onStop && (
             <Button size="sm" variant="outline" onClick={onStop}>

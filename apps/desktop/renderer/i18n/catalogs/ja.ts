@@ -1496,6 +1496,12 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.rejected": "拒否しました。何も実行されていません。",
   "settings.computers.approval.expired":
     "決定がないまま期限切れになりました。何も実行されていません。",
+  "settings.computers.approval.stopped": "終わる前に停止しました。",
+  "settings.computers.approval.title_use_files":
+    "{computer} の {folder} にあるファイルを使いますか？",
+  "settings.computers.approval.title_other": "{agent} に続行を許可しますか？",
+  "settings.computers.approval.empty_lines": "空行 {count} 行",
+  "settings.computers.approval.blanks": "空白 {count} 個",
   "settings.computers.approval.unavailable": "このリクエストは利用できなくなりました。",
   "settings.computers.approval.error": "決定を送れませんでした。もう一度お試しください。",
   "settings.computers.approval.title_edit_file": "{computer} の「{file}」を編集しますか？",
@@ -2305,6 +2311,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.rejected": "拒否しました。何も変更されていません。",
   "settings.connectors.approval.expired":
     "決定がないまま期限切れになりました。何も変更されていません。",
+  "settings.connectors.approval.stopped": "停止しました。それでも実行された可能性があります。",
   "settings.connectors.approval.group_title":
     "「{group}」であなたの {title} アカウントを使いますか？",
   "settings.connectors.approval.allow_always": "このグループで常に許可",

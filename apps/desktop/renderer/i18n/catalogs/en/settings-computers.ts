@@ -300,6 +300,12 @@ export const settingsComputers = {
   "settings.computers.approval.failed": "It didn't complete. The agent was told.",
   "settings.computers.approval.rejected": "Declined. Nothing ran.",
   "settings.computers.approval.expired": "Expired without a decision. Nothing ran.",
+  "settings.computers.approval.stopped": "Stopped before it had finished.",
+  "settings.computers.approval.title_use_files": "Use files in {folder} on {computer}?",
+  "settings.computers.approval.title_other": "Allow {agent} to go on?",
+  "settings.computers.approval.empty_lines":
+    "{count, plural, one {# empty line} other {# empty lines}}",
+  "settings.computers.approval.blanks": "{count, plural, one {# blank} other {# blanks}}",
   "settings.computers.approval.unavailable": "This request is no longer available.",
   "settings.computers.approval.error": "Couldn't send your decision. Try again.",
   "settings.computers.approval.title_edit_file": "Edit “{file}” on {computer}?",

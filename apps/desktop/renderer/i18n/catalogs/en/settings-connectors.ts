@@ -116,6 +116,7 @@ export const settingsConnectors = {
   "settings.connectors.approval.failed": "It didn't complete. The agent was told.",
   "settings.connectors.approval.rejected": "Declined. Nothing was changed.",
   "settings.connectors.approval.expired": "Expired without a decision. Nothing was changed.",
+  "settings.connectors.approval.stopped": "Stopped. It may have been done all the same.",
   "settings.connectors.approval.group_title": "Use your {title} account in {group}?",
   "settings.connectors.approval.allow_always": "Always allow in this group",
   "settings.connectors.approval.allow_once": "Allow once",
