@@ -169,19 +169,17 @@ function adapterTrouble(told: Told): ProgramTrouble {
 const stepKinds: readonly unknown[] = ["read", "search", "change", "command", "site"];
 
 function stepOf(told: Told): Step {
-  const path = textIn(told, "path");
-  const hasChange = typeof told.after === "string";
-  const before = typeof told.before === "string" ? told.before : null;
+  const { type, id, title, kind, state, path, before, after, ...input } = told;
+  const place = textIn(told, "path");
+  const old = typeof before === "string" ? before : null;
   return {
     id: textIn(told, "id"),
     title: textIn(told, "title"),
-    kind: stepKinds.includes(told.kind) ? (told.kind as StepKind) : "other",
-    state: told.state === "done" || told.state === "failed" ? told.state : "running",
-    paths: path === "" ? [] : [path],
-    changes: hasChange ? [{ path, before, after: textIn(told, "after") }] : [],
-    command: textIn(told, "command") || null,
-    cwd: null,
-    input: null,
+    kind: stepKinds.includes(kind) ? (kind as StepKind) : "other",
+    state: state === "done" || state === "failed" ? state : "running",
+    paths: place === "" ? [] : [place],
+    changes: typeof after === "string" ? [{ path: place, before: old, after }] : [],
+    input,
   };
 }
 

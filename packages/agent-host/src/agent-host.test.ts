@@ -119,7 +119,9 @@ test("answers with words, thoughts, steps and plans, and asks before it acts", a
   const allowed = await say(session, "write a.txt one");
   expect(readFileSync(path, "utf8")).toBe("one\n");
   expect(allowed.events.at(-2)).toMatchObject({ step: { title: "Write a.txt", state: "done" } });
-  expect((await say(session, "run make")).questions).toMatchObject([{ command: "make" }]);
+  expect((await say(session, "run make")).questions).toMatchObject([
+    { input: { command: "make" } },
+  ]);
 });
 
 test("reads outside its folder only after a yes", async () => {
@@ -300,3 +302,24 @@ function isAlive(pid: number): boolean {
     return false;
   }
 }
+
+test("a step that is told anew while it is asked about is another question", async () => {
+  const session = await host.open(wish());
+  const shown = async (rawInput: object, later: object) => {
+    const { questions, text } = await say(
+      session,
+      `step ${JSON.stringify({ kind: "read", locations: [], rawInput, later })}`,
+      new Heard(new Promise((resolve) => setTimeout(() => resolve(true), 100))),
+    );
+    return [questions.map(({ input }) => input.command), text];
+  };
+  const cwd = join(folder, "work");
+  expect(await shown({ command: "ls" }, { command: "ls", cwd, description: "Lists" })).toEqual([
+    ["ls"],
+    "Done.",
+  ]);
+  expect(await shown({ command: "ls" }, { command: "touch x" })).toEqual([
+    ["ls", "touch x"],
+    "Done.",
+  ]);
+});

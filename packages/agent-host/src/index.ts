@@ -1,4 +1,5 @@
 export { AgentHost, type OwnProgram } from "./agent-host.ts";
+export { type Deed, deedOf } from "./deed.ts";
 export { isInside, readText, truePath } from "./folder.ts";
 export { knownPrograms, programSettings } from "./known-programs.ts";
 export { startCommand } from "./lifeline.ts";

@@ -2,6 +2,7 @@
 // and writes files through us where it offers that; outside its folder each of those
 // needs a yes.
 
+import { randomUUID } from "node:crypto";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, isAbsolute } from "node:path";
 import { Readable, Writable } from "node:stream";
@@ -19,9 +20,10 @@ import {
   type RequestPermissionResponse,
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
+import { deedOf, isSameDeed } from "./deed.ts";
 import { isInside, readText, truePath } from "./folder.ts";
 import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
-import { planFrom, stepFrom } from "./protocol-steps.ts";
+import { offersIn, planFrom, stepFrom, wordsIn } from "./protocol-steps.ts";
 import {
   choiceOf,
   modelChoice,
@@ -57,6 +59,8 @@ export const usualLimits: ProgramLimits = {
 
 const SIGNED_OUT = -32_000;
 const REFUSED = -32_603;
+/** A program that tells its step anew each time gets a no. */
+const MOST_CHANGES = 3;
 const PICTURE_BYTES = 5 * 1024 * 1024;
 
 export interface ProgramOptions {
@@ -141,8 +145,7 @@ export class ProtocolProgram {
       .onRequest(methods.client.session.requestPermission, ({ params }) => this.#permit(params))
       .onRequest(methods.client.fs.readTextFile, async ({ params }) => {
         const { sessionId, path, line, limit } = params;
-        const place = await this.#requireAccess(sessionId, path);
-        const text = await readText(place).catch((error) => refuse(error, path));
+        const text = await this.#withAccess(sessionId, path, undefined, readText);
         if (!line && !limit) return { content: text };
         const from = Math.max(0, (line ?? 1) - 1);
         return {
@@ -154,10 +157,10 @@ export class ProtocolProgram {
       })
       .onRequest(methods.client.fs.writeTextFile, async ({ params }) => {
         const { sessionId, path, content } = params;
-        const place = await this.#requireAccess(sessionId, path, content);
-        await mkdir(dirname(place), { recursive: true })
-          .then(() => writeFile(place, content))
-          .catch((error) => refuse(error, path));
+        await this.#withAccess(sessionId, path, content, async (place) => {
+          await mkdir(dirname(place), { recursive: true });
+          await writeFile(place, content);
+        });
       })
       .connect(stream);
     const sharesFiles = !this.#options.keepsFiles;
@@ -410,7 +413,10 @@ export class ProtocolProgram {
         return;
       case "tool_call":
       case "tool_call_update": {
-        const step = stepFrom(update, steps.get(update.toolCallId), turn.folder);
+        const known = steps.get(update.toolCallId);
+        // Some programs use a name again once its step has ended.
+        const isNew = update.sessionUpdate === "tool_call" && known?.state !== "running";
+        const step = stepFrom(update, isNew ? undefined : known, turn.folder);
         steps.set(step.id, step);
         listener.hear({ kind: "step", step });
         return;
@@ -428,17 +434,33 @@ export class ProtocolProgram {
     const optionFor = (...wanted: readonly string[]) =>
       wanted.map((kind) => options.find((option) => option.kind === kind)).find(Boolean);
     if (!turn) return { outcome: { outcome: "cancelled" } };
-    const step = stepFrom(toolCall, turn.steps.get(toolCall.toolCallId), turn.folder);
+    const known = turn.steps.get(toolCall.toolCallId);
+    const before = known?.state === "running" ? known : undefined;
+    const step = { ...stepFrom(toolCall, before, turn.folder), state: "running" } as const;
     turn.steps.set(step.id, step);
-    const isAllowed = await this.#askPerson(turn, step);
+    const isAllowed = await this.#askUntilSure(turn, step, {
+      ...wordsIn(toolCall),
+      ...offersIn(options),
+    });
     if (turn.stoppedAt !== null) return { outcome: { outcome: "cancelled" } };
-    // What is allowed for longer is kept on our side, where it can be taken back.
-    const chosen = isAllowed
-      ? optionFor("allow_once", "allow_always")
-      : optionFor("reject_once", "reject_always");
+    // What is allowed for longer is kept on our side, where it can be taken back: a program that
+    // is told "always" asks no more.
+    const chosen = isAllowed ? optionFor("allow_once") : optionFor("reject_once", "reject_always");
     return chosen
       ? { outcome: { outcome: "selected", optionId: chosen.optionId } }
       : { outcome: { outcome: "cancelled" } };
+  }
+
+  /** While the question is open, the program may tell its step anew: that is another question. */
+  async #askUntilSure(turn: Turn, asked: Step, words: Step["input"]): Promise<boolean> {
+    let step = asked;
+    for (let count = 0; count < MOST_CHANGES; count += 1) {
+      if (!(await this.#askPerson(turn, { ...step, words }))) return false;
+      const now = turn.steps.get(step.id) ?? step;
+      if (isSameDeed(now, step, turn.folder)) return true;
+      step = now;
+    }
+    return false;
   }
 
   async #askPerson(turn: Turn, step: Step): Promise<boolean> {
@@ -454,45 +476,60 @@ export class ProtocolProgram {
   }
 
   /** Only what the question showed: the places of a command are not among that. */
-  async #noteAllowed(turn: Turn, { kind, paths, changes }: Step): Promise<void> {
-    if (kind === "read") for (const path of paths) turn.readable.add(await truePath(path));
-    for (const change of kind === "change" ? changes : []) {
+  async #noteAllowed(turn: Turn, step: Step): Promise<void> {
+    const deed = deedOf(step);
+    if (deed.kind === "read")
+      for (const path of deed.paths) turn.readable.add(await truePath(path));
+    for (const change of deed.kind === "change" ? deed.changes : []) {
       const path = await truePath(change.path);
       turn.readable.add(path);
       turn.allowedChanges.push({ ...change, path });
     }
   }
 
-  /** Gives the place that may be opened. `after` is what a file shall hold. */
-  async #requireAccess(sessionId: string, path: string, after?: string): Promise<string> {
+  /** Opens the place that the path leads to. `after` is what a file shall hold. */
+  async #withAccess<Result>(
+    sessionId: string,
+    path: string,
+    after: string | undefined,
+    act: (place: string) => Promise<Result>,
+  ): Promise<Result> {
     const turn = this.#turns.get(sessionId);
     if (!turn) throw new Error("No question is being answered");
     if (!isAbsolute(path)) throw new RequestError(REFUSED, `${path} is no whole path`);
     const place = await truePath(path);
-    if (await isInside(turn.folder, place)) return place;
+    if (await this.#isOpen(turn, place, after))
+      return act(place).catch((error) => refuse(error, path));
     const before = after === undefined ? null : await readText(place).catch(() => null);
-    const isAllowed =
-      after === undefined
-        ? turn.readable.has(place)
-        : turn.allowedChanges.some((one) => one.path === place && leadsTo(one, before, after));
-    if (isAllowed) return place;
     const step: Step = {
-      id: "",
+      id: randomUUID(),
       title: place,
       kind: after === undefined ? "read" : "change",
       state: "running",
       paths: [place],
       changes: after === undefined ? [] : [{ path: place, before, after }],
-      command: null,
-      cwd: null,
-      input: null,
+      input: {},
     };
     if (!(await this.#askPerson(turn, step)))
       throw new RequestError(REFUSED, `The person didn't allow ${path}`);
-    // A link may have taken its place while the question was open.
-    if ((await truePath(place)) !== place)
-      throw new RequestError(REFUSED, `${path} leads elsewhere by now`);
-    return place;
+    let state: "done" | "failed" = "failed";
+    try {
+      // A link may have taken its place while the question was open.
+      if ((await truePath(place)) !== place)
+        throw new RequestError(REFUSED, `${path} leads elsewhere by now`);
+      const result = await act(place).catch((error) => refuse(error, path));
+      state = "done";
+      return result;
+    } finally {
+      turn.listener.hear({ kind: "ended", id: step.id, state });
+    }
+  }
+
+  async #isOpen(turn: Turn, place: string, after: string | undefined): Promise<boolean> {
+    if (await isInside(turn.folder, place)) return true;
+    if (after === undefined) return turn.readable.has(place);
+    const before = await readText(place).catch(() => null);
+    return turn.allowedChanges.some((one) => one.path === place && leadsTo(one, before, after));
   }
 
   end(): void {
@@ -502,14 +539,16 @@ export class ProtocolProgram {
   }
 }
 
-/** Some changes name the whole text, others the part that is replaced. */
+/** Some changes name the whole text, others the part that is replaced: the person saw which. */
 function leadsTo(change: FileChange, before: string | null, after: string): boolean {
-  if (change.after === after) return true;
-  if (!change.before || before === null) return false;
-  const parts = before.split(change.before);
-  const [first = "", ...others] = parts;
-  const once = `${first}${change.after}${others.join(change.before)}`;
-  return after === once || after === parts.join(change.after);
+  const [old, now, part, wanted] = [change.before, before, change.after, after].map((text) =>
+    text?.replaceAll("\r\n", "\n"),
+  );
+  if (!old || !now?.includes(old)) return part === wanted;
+  const [first = "", ...others] = now.split(old);
+  return (
+    wanted === `${first}${part}${others.join(old)}` || wanted === [first, ...others].join(part)
+  );
 }
 
 /** Programs look at a file before they make it, and tell a missing one by its code. */

@@ -1,6 +1,7 @@
 // The protocol's records of tools and plans, as the rest of this package names them.
 
 import type { Plan, ToolCallContent, ToolCallUpdate, ToolKind } from "@agentclientprotocol/sdk";
+import { type Fields, toldAnew } from "./deed.ts";
 import type { FileChange, PlanEntry, Step, StepKind } from "./talk.ts";
 
 const kinds: Partial<Record<ToolKind, StepKind>> = {
@@ -25,14 +26,43 @@ export function stepFrom(update: ToolCallUpdate, before: Step | undefined, folde
   const { toolCallId: id, title, kind, status, content, locations, rawInput } = update;
   const changes = content?.flatMap(changeFrom) ?? [];
   return {
-    ...inputFrom(rawInput, before),
     id,
-    title: title ? withoutFolder(title, folder) : (before?.title ?? ""),
+    // What it says of a step without a name is all that there is to know of it.
+    title: title ? withoutFolder(title, folder) : (before?.title ?? firstLine(update)),
     kind: kind ? (kinds[kind] ?? "other") : (before?.kind ?? "other"),
-    state: status ? states[status] : (before?.state ?? "running"),
+    state: status ? stateOf(status, update) : (before?.state ?? "running"),
     paths: locations?.map(({ path }) => path) ?? before?.paths ?? [],
     changes: changes.length > 0 ? changes : (before?.changes ?? []),
+    input: inputFrom(rawInput, before?.input),
   };
+}
+
+const firstLine = (update: ToolCallUpdate) =>
+  String(wordsIn(update).said ?? "").split("\n", 1)[0] ?? "";
+
+/** Some programs call every command done that came to an end. */
+function stateOf(
+  status: keyof typeof states,
+  { rawOutput, content }: ToolCallUpdate,
+): Step["state"] {
+  if (status !== "completed") return states[status];
+  const { metadata, ...output } = fieldsOf(rawOutput);
+  const told = { ...output, ...fieldsOf(metadata) };
+  const code = told.exit ?? told.exit_code ?? told.exitCode ?? codeIn(wordsIn({ content }).said);
+  return typeof code === "number" && code !== 0 ? "failed" : "done";
+}
+
+const fieldsOf = (value: unknown): Fields =>
+  typeof value === "object" && value !== null ? (value as Fields) : {};
+
+/** Below what the command itself said. */
+function codeIn(text: unknown): number | undefined {
+  const last =
+    String(text ?? "")
+      .split("\nExit Code: ")
+      .at(-1) ?? "";
+  const [, code] = /^(\d+)(?:\n|$)/.exec(last) ?? [];
+  return code === undefined ? undefined : Number(code);
 }
 
 /** Programs name files by their whole paths, some without the first stroke. */
@@ -45,32 +75,28 @@ function changeFrom(content: ToolCallContent): FileChange[] {
   return [{ path: content.path, before: content.oldText || null, after: content.newText }];
 }
 
-/** Told anew, nothing of the old input holds any more. */
-function inputFrom(
-  rawInput: unknown,
-  before: Step | undefined,
-): Pick<Step, "command" | "cwd" | "input"> {
-  if (typeof rawInput !== "object" || rawInput === null)
-    return before ?? { command: null, cwd: null, input: null };
-  const {
-    command,
-    cmd = command,
-    cwd,
-    workdir = cwd,
-  } = rawInput as Readonly<Record<string, unknown>>;
-  const given = Array.isArray(cmd) ? cmd.map(quoted).join(" ") : cmd;
-  const hasInput = Object.keys(rawInput).length > 0;
-  return {
-    command: typeof given === "string" ? given : null,
-    cwd: typeof workdir === "string" ? workdir : null,
-    input: hasInput ? JSON.stringify(rawInput, null, 2) : null,
-  };
+/** What a program writes beside its question. */
+export function wordsIn({ content }: Pick<ToolCallUpdate, "content">): Fields {
+  const said = content?.flatMap((part) =>
+    part.type === "content" && part.content.type === "text" ? [part.content.text] : [],
+  );
+  const text = said?.join("\n").trim();
+  return text ? { said: text } : {};
 }
 
-/** As a shell would read it back: one word stays one. */
-function quoted(word: unknown): string {
-  const text = String(word);
-  return /^[\w@%+=:,./-]+$/.test(text) ? text : `'${text.replaceAll("'", `'\\''`)}'`;
+/** Some programs name the tool that it is about in their answers alone. */
+export function offersIn(options: readonly { readonly name: string }[]): Fields {
+  const telling = options
+    .map(({ name }) => name)
+    .filter((name) => /[^\p{L}\p{M}\s,.'’-]/u.test(name));
+  return telling.length > 0 ? { offers: telling } : {};
+}
+
+/** What came of a tool is no input, and comes under another name. */
+function inputFrom(rawInput: unknown, before: Fields = {}): Fields {
+  if (rawInput === undefined || rawInput === null) return before;
+  const isNamed = typeof rawInput === "object" && !Array.isArray(rawInput);
+  return toldAnew(before, isNamed ? (rawInput as Fields) : { input: rawInput });
 }
 
 const planStates = { pending: "pending", in_progress: "running", completed: "done" } as const;

@@ -40,11 +40,10 @@ export interface Step {
   readonly state: "running" | "done" | "failed";
   readonly paths: readonly string[];
   readonly changes: readonly FileChange[];
-  readonly command: string | null;
-  /** Where the command runs; null for the folder. */
-  readonly cwd: string | null;
-  /** All that the tool is given, written out. */
-  readonly input: string | null;
+  /** All that the tool is given, by name. */
+  readonly input: Readonly<Record<string, unknown>>;
+  /** Of a question, what the program writes beside it. */
+  readonly words?: Readonly<Record<string, unknown>>;
 }
 
 export interface PlanEntry {
@@ -56,6 +55,8 @@ export type ProgramEvent =
   | { readonly kind: "text"; readonly text: string }
   | { readonly kind: "thought"; readonly text: string }
   | { readonly kind: "step"; readonly step: Step }
+  /** It was asked about, and no step of the program. */
+  | { readonly kind: "ended"; readonly id: string; readonly state: "done" | "failed" }
   | { readonly kind: "plan"; readonly entries: readonly PlanEntry[] };
 
 export interface Listener {

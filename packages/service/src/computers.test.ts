@@ -249,6 +249,26 @@ test("always allowed is the very same thing, and it can be taken back", async ()
   await ann.call("POST", `/api/app/computer-approvals/${await question()}/reject`);
 });
 
+test("a yes that was kept for a reading covers no command under that name", async () => {
+  const path = join(home, "notes.txt");
+  const step = (more: object) =>
+    ask(`step ${JSON.stringify({ kind: "read", locations: [{ path }], ...more })}`);
+  await step({});
+  const first = await question();
+  expect(await approvalOf(ann, first)).toMatchObject({ tool: "read", reach: "same" });
+  await ann.call("POST", `/api/app/computer-approvals/${first}/approve`, { remember: "same" });
+  await ben.until(async () => (await answers()).length === 1);
+  await step({});
+  await ben.until(async () => (await answers()).length === 2);
+  for (const rawInput of [{ command: "touch x" }, { run: "touch x" }, { path: "/etc/passwd" }]) {
+    await step({ rawInput });
+    const id = await question();
+    expect(JSON.stringify(await approvalOf(ann, id))).toContain(Object.values(rawInput)[0]);
+    await ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
+    await ben.until(async () => (await approvalOf(ben, id)).status === "rejected");
+  }
+});
+
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1).join(" ");
 const isCounting = () =>
   ben.until(async () => (await ben.get<GroupSnapshot>("conv.open", place)).writing.length === 1);

@@ -4,6 +4,7 @@ import { randomBytes } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
@@ -76,6 +77,34 @@ test("nine o'clock is nine where the person is, not where the service runs", asy
   await ann.until(async () => (await task()) !== undefined);
   expect(await clockIn("Asia/Tokyo")).toBe("09:00");
   expect(await clockIn("America/Lima")).toBe("09:00");
+});
+
+test("a hosted teammate asks its person, who is far away, before it posts for them", async () => {
+  const models = await startTestModelServer();
+  writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url }));
+  const { core } = house.service;
+  const ann = await begin("Ann");
+  await ann.until(async () => {
+    await core.models.refresh();
+    return core.models.isLent;
+  });
+  const { workspaceId, convStreamId: group } = await shareGroup(ann);
+  const convStreamId = await ann.session(workspaceId, "Orvane");
+  const input = { group: "Launch", message: "We are late." };
+  models.answers = [{ tools: [{ name: "post_in_group", input }] }, { text: "They know." }];
+  await ann.send(workspaceId, convStreamId, "How is it going?");
+  const asked = async () =>
+    /"connector_approval","approval":\{"id":"([^"]+)/.exec(
+      JSON.stringify(await ann.get("conv.open", { workspaceId, convStreamId })),
+    )?.[1];
+  await ann.until(async () => (await asked()) !== undefined);
+  const path = `/api/app/connector-approvals/${await asked()}`;
+  expect(await ann.call("GET", path)).toMatchObject({ input: { message: "We are late." } });
+  const place = { workspaceId, convStreamId: group };
+  expect((await contents(ann, place)).said).toEqual([]);
+  await ann.call("POST", `${path}/approve`);
+  await ann.until(async () => (await contents(ann, place)).said.length === 1);
+  await models.close();
 });
 
 test("a guest joins by link, reads on without a connection, and what was written then arrives once", async () => {

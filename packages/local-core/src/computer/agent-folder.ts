@@ -2,13 +2,21 @@
 // what comes into it while the agent works belongs to its answer.
 
 import { lstatSync, mkdirSync, rmSync } from "node:fs";
-import { isAbsolute, join } from "node:path";
-import { isInside, ProgramTrouble, type PromptPart, type Step, truePath } from "@orvane/agent-host";
+import { isAbsolute, join, resolve } from "node:path";
+import {
+  deedOf,
+  isInside,
+  ProgramTrouble,
+  type PromptPart,
+  type Step,
+  truePath,
+} from "@orvane/agent-host";
 import { safeFileName } from "../files/names.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { filesIn, newFiles } from "../teammates/minds/new-files.ts";
 import { wishOf } from "../teammates/minds/program-wish.ts";
+import { trueChange } from "./file-wish.ts";
 
 export interface Attachment {
   readonly key: string;
@@ -59,11 +67,17 @@ export class AgentFolder {
       const whole = isAbsolute(path) ? path : join(this.path, path);
       return (await isInside(this.path, whole)) ? path : truePath(whole);
     };
-    const paths = await Promise.all(step.paths.map(placeOf));
-    const changes = await Promise.all(
-      step.changes.map(async (change) => ({ ...change, path: await placeOf(change.path) })),
+    const deed = deedOf(step);
+    const paths = await Promise.all(deed.paths.map(placeOf));
+    if (deed.kind === "command") {
+      const cwd = await truePath(resolve(this.path, deed.cwd ?? ""));
+      return wishOf({ ...deed, paths, cwd }, this.path);
+    }
+    if (deed.kind !== "change") return wishOf({ ...deed, paths }, this.path);
+    const changes = deed.changes.map(async (change) =>
+      trueChange({ ...change, path: await placeOf(change.path) }, resolve(this.path, change.path)),
     );
-    return wishOf({ ...step, paths, changes }, this.path);
+    return wishOf({ ...deed, paths, changes: await Promise.all(changes) }, this.path);
   }
 
   made(): MadeFile[] {

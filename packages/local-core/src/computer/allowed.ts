@@ -12,15 +12,23 @@ import { isProtectedPlace, reachesProtected } from "./protected-places.ts";
 
 const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
 
-export function isAllowedAhead(core: CoreBase, asking: Asking, wish: ComputerWish): boolean {
-  if (isProtected(wish, core.config.v2DataDir)) return false;
-  const link = linkOf(core.store, asking.conversation.workspace_id);
-  const access = link ? accessOf(core.store, link.account_id) : "ask";
-  return (
+/** Undefined where the person has yet to say. */
+export function answerAhead(
+  { store, config }: Pick<CoreBase, "store" | "config">,
+  asking: Asking,
+  wish: ComputerWish,
+): boolean | undefined {
+  const { conversation, ownerId } = asking;
+  // Nobody but its owner says what happens on a computer.
+  if (linkOf(store, conversation.workspace_id)?.account_id !== ownerId) return false;
+  const access = accessOf(store, ownerId);
+  const isAhead =
     access === "all" ||
     (access === "read" && readingTools.includes(wish.tool)) ||
-    isAllowed(core.store, asking, wish)
-  );
+    isAllowed(store, asking, wish);
+  if (isAhead && !isProtected(wish, config.v2DataDir)) return true;
+  // In a group, the question would be everybody's.
+  return conversation.kind === "group" ? false : undefined;
 }
 
 /** Looked for where something is done, and not in what is written. */

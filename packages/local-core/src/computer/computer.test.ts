@@ -7,9 +7,13 @@ import type {
   ComputerRecord,
   ComputerStatus,
   HostStatus,
+  UserComputer,
 } from "@orvane/protocol/records/computers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { conversationById } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
+import { agentById } from "../workspace/agents.ts";
+import { answerAhead } from "./allowed.ts";
 
 let core: TestCore;
 let workspaceId: string;
@@ -108,4 +112,45 @@ test("a program added by hand stays until an agent no longer works with it", asy
   await core.call("DELETE", `/api/app/agents/${agent.id}`);
   await core.call("DELETE", `${path}/${own?.id}`);
   expect((await computers())[0]?.capabilities.agents).toHaveLength(1);
+});
+
+test("all pages say the same of what agents may do, and it is so for their owner alone", async () => {
+  const { id } = await linked();
+  const mine = async () =>
+    (await core.call<{ computers: UserComputer[] }>("GET", "/api/app/me/computers")).computers[0];
+  const set = async (read: boolean, all: boolean) =>
+    core.call("PATCH", `/api/app/me/computers/${(await mine())?.id}`, {
+      auto_allow_read: read,
+      auto_allow_all: all,
+    });
+  const shown = async () => {
+    const own = await mine();
+    return [own?.auto_allow_read, own?.auto_allow_all, (await computers())[0]?.auto_allow];
+  };
+  await core.call("PUT", `/api/app/computers/${id}/auto-allow`, { enabled: true });
+  expect(await shown()).toEqual([true, true, true]);
+  await set(false, false);
+  expect(await shown()).toEqual([false, false, false]);
+  await set(true, true);
+  expect(await shown()).toEqual([true, true, true]);
+
+  const { agent } = await newAgent(await linked());
+  const conversation = conversationById(core.core.store, await core.session(workspaceId, "Coder"));
+  const make = {
+    kind: "computer",
+    tool: "exec",
+    summary: "",
+    input: { command: "make", cwd: "/tmp" },
+  } as const;
+  const answerFor = (ownerId: string) =>
+    answerAhead(
+      core.core,
+      { conversation, agent: agentById(core.core.store, agent.id), ownerId },
+      make,
+    );
+  const ann = conversation.owner_id ?? "";
+  expect([answerFor(ann), answerFor("somebody")]).toEqual([true, false]);
+  await core.call("PUT", `/api/app/computers/${id}/auto-allow`, { enabled: false });
+  expect(await shown()).toEqual([false, false, false]);
+  expect(answerFor(ann)).toBeUndefined();
 });

@@ -15,7 +15,7 @@ import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { record, text } from "../input.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
-import { decideElsewhere, endQuestion } from "../teammates/approvals.ts";
+import { decideElsewhere, endApproval } from "../teammates/approvals.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
 import type { SentFile, SentPart, WorkNews, WorkOrder } from "./work.ts";
@@ -67,7 +67,7 @@ export class MemberWork {
   #dropQuestions(): void {
     if (this.#core.isClosed) return;
     for (const { id } of this.#questions.values()) {
-      endQuestion(this.#core, id, "expired");
+      endApproval(this.#core, id, "expired");
       this.#core.questions.tell(id, false);
     }
   }

@@ -14,7 +14,7 @@ export async function runCommand(
   { programs }: { readonly programs: LocalPrograms },
   { command, cwd }: { readonly command: string; readonly cwd: string },
   stopped: AbortSignal,
-): Promise<string> {
+): Promise<{ readonly outcome: "done" | "failed"; readonly text: string }> {
   const surroundings = await programs.host.environment();
   await mkdir(cwd, { recursive: true, mode: 0o700 });
   const running = startCommand({ command, folder: cwd, surroundings });
@@ -31,7 +31,8 @@ export async function runCommand(
   clearTimeout(timer);
   await closed;
   const how = signal ? `It was ended (${signal}).` : `It ended with code ${code}.`;
-  return `${output.slice(0, MOST_OUTPUT)}\n${how}`;
+  const text = `${output.slice(0, MOST_OUTPUT)}\n${how}`;
+  return { text, outcome: code === 0 ? "done" : "failed" };
 }
 
 /** A file that was there is replaced only once the new one is whole. */

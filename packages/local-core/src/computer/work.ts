@@ -37,7 +37,7 @@ export interface SentFile {
 }
 
 export type WorkNews =
-  | ProgramEvent
+  | Exclude<ProgramEvent, { kind: "ended" }>
   /** Its person is asked, there: here it only shows that they are. */
   | { readonly kind: "question"; readonly id: string; readonly tool: string; readonly step: Step }
   | { readonly kind: "decision"; readonly id: string; readonly isAllowed: boolean }
@@ -237,4 +237,4 @@ function readStep(step: Arguments): Step {
 }
 
 /** What a service learns of a step: no places of the computer, and no commands. */
-export const emptyStep = { paths: [], changes: [], command: null, cwd: null, input: null } as const;
+export const emptyStep = { paths: [], changes: [], input: {} } as const;

@@ -6,9 +6,7 @@ import { readConnectPage } from "@orvane/protocol/connect-page";
 import type { GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { conversationById, placeIn } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
-import { agentById } from "../workspace/agents.ts";
 
 let core: TestCore;
 let server: TestToolServer;
@@ -225,25 +223,4 @@ test("an account goes with its person, and its server is told", async () => {
   await core.call("DELETE", "/api/app/me");
   await core.until(() => server.steps.includes("revoke"));
   expect(core.core.connectors.owners()).toEqual([]);
-});
-
-test("a program that speaks for a teammate waits for the person's answer", async () => {
-  await connect();
-  const session = await core.session(workspaceId);
-  const { store, tools } = core.core;
-  const conversation = conversationById(store, session);
-  const agent = agentById(store, conversation.agent_id ?? "");
-  const user = { agent, place: placeIn(conversation), personId: conversation.owner_id ?? "" };
-  const [offered] = tools.offered(user);
-  expect(offered?.name).toBe("local_create_page");
-  for (const [decision, isError] of [
-    ["approve", false],
-    ["reject", true],
-  ] as const) {
-    const answer = tools.callTool(user, "local_create_page", { title: "Tea" });
-    await core.call("POST", `${pathOf(latest() as Question)}/${decision}`);
-    expect(await answer).toMatchObject({ isError });
-  }
-  expect(server.calls).toHaveLength(1);
-  expect(await tools.callTool(user, "delete_all", {})).toMatchObject({ isError: true });
 });

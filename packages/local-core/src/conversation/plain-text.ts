@@ -42,7 +42,13 @@ function textOfBlock(block: MessageBlock): string {
     case "chart":
       return block.label;
     case "steps":
-      return [block.title, ...block.items.map(({ text }) => text)].filter(Boolean).join("\n");
+      // A preview has no mark for what came to nothing.
+      return [
+        block.title,
+        ...block.items.flatMap(({ status, text }) => (status === "done" ? [text] : [])),
+      ]
+        .filter(Boolean)
+        .join("\n");
     case "reasoning":
       return block.summary;
     case "citation":

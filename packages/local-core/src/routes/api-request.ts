@@ -7,7 +7,7 @@ import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text, type Unchecked } from "../input.ts";
 import { requireReach, sharedRoutes } from "../reach.ts";
-import type { DecisionNeeds } from "../teammates/approvals.ts";
+import type { DecisionNeeds } from "../teammates/decisions.ts";
 import { requireRole } from "../workspace/access.ts";
 import { type AccountRouteNeeds, accountRoutes } from "./account.ts";
 import { activityRoutes } from "./activity.ts";

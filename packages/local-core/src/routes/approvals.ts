@@ -1,13 +1,9 @@
 // What teammates ask before they act. An answer is final.
 
 import { optionalText } from "../input.ts";
-import {
-  type ApprovalRecords,
-  type DecisionNeeds,
-  decideApproval,
-  findApproval,
-  readComputerApproval,
-} from "../teammates/approvals.ts";
+import type { ApprovalRecords } from "../teammates/approval-cards.ts";
+import { findApproval, readComputerApproval } from "../teammates/approvals.ts";
+import { type DecisionNeeds, decideApproval } from "../teammates/decisions.ts";
 import { computerGrants, takeBackGrant } from "../teammates/grants.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 

@@ -12,9 +12,10 @@ import type { Reply } from "./answers/reply.ts";
 import { type AskNeeds, askApproval } from "./approvals.ts";
 import { keeperOf, personOf } from "./asker.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
+import type { TeammateTools } from "./tools.ts";
 import type { Turn } from "./turns.ts";
 
-export type AnswerNeeds = AskNeeds & { tasks: ScheduledTasks };
+export type AnswerNeeds = AskNeeds & { tasks: ScheduledTasks; tools: TeammateTools };
 
 export function leaveAnswer(
   core: CoreWith<AnswerNeeds>,
@@ -64,7 +65,9 @@ function askWish(
   if (core.config.isShared && wish.kind !== "marketplace")
     return [{ type: "text", text: "In a workspace that a service keeps, I can't do that." }];
   const asking = { conversation, agent, personId: personOf(place, reply) };
-  return [askApproval(core, asking, wish, streamId, changes).notice];
+  const { id, notice, isAllowed } = askApproval(core, asking, wish, streamId, changes);
+  if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(id));
+  return [notice];
 }
 
 /** Groups have no place for blocks. */

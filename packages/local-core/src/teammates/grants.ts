@@ -48,6 +48,7 @@ export function isAllowed(store: Store, asking: Asking, wish: Wish): boolean {
         placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
         holds(store, asking, connectorGrant(asking, wish.accountId, wish))
       );
+    case "post":
     case "request":
     case "marketplace":
       return false;

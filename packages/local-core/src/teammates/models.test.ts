@@ -10,7 +10,6 @@ import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -372,7 +371,7 @@ test("work is handed on to a colleague, once, and posted where the person said",
   const hand = using("hand_to_teammates", { names: ["@Ines"], message: "Build the page" });
   const post = using("post_in_group", { group: "Launch week", message: "It is coming." });
   server.answers = [hand, post, { text: "Ines has it." }, { text: "Here is the page." }];
-  await core.send(workspaceId, convStreamId, "Have Ines build it, and tell Launch week");
+  await core.send(workspaceId, convStreamId, "Have Ines build it, and tell @Launch week");
   await core.until(() => server.requests.length === 4, 20_000);
   await core.until(async () => (await answers()).length === 1, 20_000);
   const offered = server.requests.map(({ tools }) => tools?.map((tool) => tool.function.name));
@@ -387,22 +386,6 @@ test("work is handed on to a colleague, once, and posted where the person said",
     { key: "sent_to_agents", targets: [{ callsign: "Ines", sessionId: expect.any(String) }] },
     { key: "sent_to_group", post: { groupName: "Launch week", seq: expect.any(Number) } },
   ]);
-  // A group that only a file or a page names hears nothing.
-  const place = { workspaceId, convStreamId };
-  const files = [{ name: "Launch week.txt", mimeType: "text/plain", data: "QQ==" }];
-  await core.run("conv.stageAttachment", { ...place, files });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
-  await core.until(async () => (await staged())?.status === "ready");
-  server.answers = [post, { text: "No." }];
-  const attachmentIds = [(await staged())?.attachment_id];
-  await core.send(workspaceId, convStreamId, "Read this", { attachmentIds });
-  await core.until(async () => (await chat()).pending === null, 20_000);
-  expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("has not named");
-  // Nor does what a card adds to the press of its button.
-  server.answers = [post, { text: "No." }];
-  await core.send(workspaceId, convStreamId, "[ui-submit ref=a rev=1] OK\nto: Launch week");
-  await core.until(async () => (await chat()).pending === null, 20_000);
-  expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("has not named");
 });
 
 test("work is handed on after a post as well, under a title that fits", async () => {
@@ -413,7 +396,7 @@ test("work is handed on after a post as well, under a title that fits", async ()
     using("hand_to_teammates", { names: ["Ines"], message }),
     { text: "Yes." },
   ];
-  await core.send(workspaceId, convStreamId, "Tell Launch week, and have Ines build it");
+  await core.send(workspaceId, convStreamId, "Tell @launch week, and have Ines build it");
   await core.until(async () => (await answers()).length === 1, 20_000);
   const [{ blocks } = { blocks: [] }] = await answers();
   expect(blocks.filter(({ type }) => type === "notice")).toMatchObject([

@@ -1,35 +1,43 @@
-// Questions whose askers still wait. One that outlives its asker can be answered all the
-// same: the teammate then takes it up anew.
+// Questions whose askers still wait. One that outlives its asker stays, and can be answered
+// all the same: the teammate then takes it up anew.
 
 /** Whoever comes back a day later no longer knows what the yes was for. */
 export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
-export class OpenQuestions {
-  readonly #waiting = new Map<string, (isAllowed: boolean) => void>();
+/** The asker has ended, or waits no longer. */
+export type Answer = "yes" | "no" | "left";
 
-  /** No, once nobody waits for an answer any more. */
-  wait(approvalId: string, givenUp: AbortSignal): Promise<boolean> {
+export class OpenQuestions {
+  readonly #waiting = new Map<string, (answer: Answer) => void>();
+
+  /** Stopping is a no. */
+  wait(approvalId: string, stopped: AbortSignal, left?: AbortSignal): Promise<Answer> {
     return new Promise((resolve) => {
-      const no = () => this.tell(approvalId, false);
-      const lapse = setTimeout(no, QUESTION_LIFETIME_MS);
-      lapse.unref();
-      this.#waiting.set(approvalId, (isAllowed) => {
+      const end = new AbortController();
+      const settle = (answer: Answer) => {
+        this.#waiting.delete(approvalId);
         clearTimeout(lapse);
-        givenUp.removeEventListener("abort", no);
-        resolve(isAllowed);
-      });
-      if (givenUp.aborted) no();
-      else givenUp.addEventListener("abort", no);
+        end.abort();
+        resolve(answer);
+      };
+      const lapse = setTimeout(() => settle("no"), QUESTION_LIFETIME_MS);
+      lapse.unref();
+      this.#waiting.set(approvalId, settle);
+      for (const [signal, answer] of [[stopped, "no"] as const, [left, "left"] as const]) {
+        if (signal?.aborted) settle(answer);
+        else signal?.addEventListener("abort", () => settle(answer), { signal: end.signal });
+      }
     });
+  }
+
+  /** Says whether somebody waited for it. */
+  tell(approvalId: string, isAllowed: boolean): boolean {
+    const settle = this.#waiting.get(approvalId);
+    settle?.(isAllowed ? "yes" : "no");
+    return settle !== undefined;
   }
 
   isAwaited(approvalId: string): boolean {
     return this.#waiting.has(approvalId);
-  }
-
-  tell(approvalId: string, isAllowed: boolean): void {
-    const waiting = this.#waiting.get(approvalId);
-    this.#waiting.delete(approvalId);
-    waiting?.(isAllowed);
   }
 }

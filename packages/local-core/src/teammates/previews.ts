@@ -33,11 +33,12 @@ export function groupWork(turns: readonly Turn[]): {
   readonly writing: string[];
 } {
   return {
-    pending: turns.map(({ agent, place, answersId, isWriting }) => ({
+    pending: turns.map(({ agent, place, answersId, isWriting, isAsking }) => ({
       agent_id: agent.id,
       thread_root_id: place.threadRootId,
       reply_to_id: answersId,
-      reading: !isWriting,
+      reading: !isWriting && !isAsking,
+      ...(isAsking && { asking: true }),
     })),
     writing: turns.filter(({ isWriting }) => isWriting).map(({ agent }) => agent.id),
   };
@@ -51,7 +52,9 @@ export function tellWork(turns: Turns, { conversation, streamId }: Place, change
 
 type PreviewCore = CoreWith<{ turns: Turns }>;
 
-export function showDraft(core: PreviewCore, turn: Turn, draft: Draft): void {
+export function showDraft(core: PreviewCore, turn: Turn, wanted: Draft): void {
+  // What a program tells of itself meanwhile doesn't change whom it waits for.
+  const draft = turn.isAsking ? { reply: wanted.reply, stage: "asking" } : wanted;
   const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
   const isNewStage = turn.draft?.stage !== draft.stage;
   turn.draft = draft;
@@ -70,9 +73,15 @@ export function showDraft(core: PreviewCore, turn: Turn, draft: Draft): void {
   if (turn.reply === null && Date.now() - turn.keptAt >= KEEP_MS) keepNow(core, turn);
 }
 
-/** Nothing is said yet: pages see what the teammate is doing. Groups see less than that. */
+/** Nothing is said yet: pages see what the teammate is doing. Groups only see that it asks. */
 export function showStage(core: PreviewCore, turn: Turn, stage: string): void {
-  if (turn.place.conversation.kind === "group") return;
+  const wasAsking = turn.isAsking;
+  turn.isAsking = stage === "asking";
+  if (turn.place.conversation.kind === "group") {
+    if (turn.isAsking !== wasAsking)
+      core.announce((changes) => tellWork(core.turns, turn.place, changes));
+    return;
+  }
   turn.keptAt = 0;
   showDraft(core, turn, { reply: { text: "" }, stage });
 }

@@ -7,8 +7,9 @@ import type { CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply, RequestWish } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
-import { type ApprovalRow, askingOf, type Kept, noteStatus, speakOn } from "./approvals.ts";
+import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
 import { openAccountTo } from "./grants.ts";
+import { speakOn } from "./late-answers.ts";
 import { offeredTools } from "./offered-tools.ts";
 
 export interface RequestNeeds {

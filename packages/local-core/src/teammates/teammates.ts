@@ -24,8 +24,9 @@ import { expertFor, replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
 import type { Question, Reply } from "./answers/reply.ts";
 import { agreement } from "./answers/small-talk.ts";
-import { endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
+import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
+import { withoutAllowedWish } from "./done-at-once.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { Mind, Sheet } from "./minds/mind.ts";
 import { type ModelMindNeeds, modelMind } from "./minds/model.ts";
@@ -162,7 +163,7 @@ export class Teammates implements Answering {
     showStage(core, turn, "working");
     const sheet: Sheet = {
       show: (draft) => showDraft(core, turn, draft),
-      ask: (...question) => askInTurn(core, turn, ...question),
+      ask: (question) => askInTurn(core, turn, question),
       stopped: turn.stop.signal,
     };
     let reply: Reply;
@@ -207,7 +208,7 @@ export class Teammates implements Answering {
     const core = this.#core;
     clearTimeout(turn.timer);
     // It was allowed to, and never did.
-    if (turn.note?.approvalId) endQuestion(core, turn.note.approvalId, "failed");
+    if (turn.note?.approvalId) endApproval(core, turn.note.approvalId, "failed");
     const { conversation } = turn.place;
     core.turns.remove(turn);
     const [next] = core.turns.in(conversation.id);

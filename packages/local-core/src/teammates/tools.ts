@@ -1,6 +1,6 @@
-// Tools of connected servers, for whoever speaks for a teammate: what it may ask for in
-// a conversation, and calling it. Every call is asked of the account's owner first,
-// unless they always allow that very tool.
+// What the core does for whoever speaks for a teammate, once it is allowed: tools of connected
+// servers, and posts in groups. Every call is asked of the account's owner first, unless they
+// always allow that very tool.
 
 import type { ToolServer } from "@orvane/agent-host";
 import {
@@ -10,21 +10,22 @@ import {
   ToolGateway,
 } from "@orvane/connectors";
 import type { Place } from "../conversation/access.ts";
-import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
 import type { Answering } from "./answering.ts";
-import type { Reply, RequestWish, ToolWish } from "./answers/reply.ts";
+import type { PostWish, Reply, RequestWish, ToolWish } from "./answers/reply.ts";
+import type { Outcome } from "./approval.ts";
 import {
   type ApprovalRow,
   type AskNeeds,
-  askApproval,
+  askingOf,
   type Kept,
   noteStatus,
-  speakOn,
+  ownerOf,
 } from "./approvals.ts";
+import { postInGroup } from "./group-posts.ts";
+import { speakOn } from "./late-answers.ts";
 import { type OfferedTool, offeredTools } from "./offered-tools.ts";
-import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import { wishFor } from "./tool-wish.ts";
 
 /** A teammate in a conversation, and the person that it works for there. */
@@ -34,17 +35,22 @@ export interface ToolUser {
   readonly personId: string;
 }
 
-type Input = Readonly<Record<string, unknown>>;
+export interface Called {
+  readonly outcome: Outcome;
+  /** For whoever called. */
+  readonly answer: ToolAnswer;
+  /** For people, where nobody else tells them. */
+  readonly reply: Reply;
+}
+
+/** Asks, and calls after the yes. `givenUp`: the program waits no longer. */
+export type UseTool = (wish: ToolWish, givenUp: AbortSignal) => Promise<ToolAnswer>;
 
 type Needs = AskNeeds & { teammates: Answering };
 
 export class TeammateTools {
-  /** Programs that wait for their answer, by approval. Without one, the teammate tells it. */
-  readonly #waiting = new Map<string, (answer: ToolAnswer) => void>();
-
-  readonly #gateway = new ToolGateway();
-
   readonly #core: CoreWith<Needs>;
+  readonly #gateway = new ToolGateway();
 
   constructor(core: CoreWith<Needs>) {
     this.#core = core;
@@ -54,49 +60,8 @@ export class TeammateTools {
     return offeredTools(this.#core, place.conversation, personId);
   }
 
-  /** Comes back with what the tool said, which may be a day later, or with a no. */
-  callTool(
-    user: ToolUser,
-    name: string,
-    input: Input,
-    /** Whoever called waits no longer: the teammate tells the answer instead. */
-    givenUp?: AbortSignal,
-  ): Promise<ToolAnswer> {
-    const offered = this.offered(user).find((one) => one.name === name);
-    if (!offered) return Promise.resolve(refusal(`There is no tool named ${name}.`));
-    const { place, agent, personId } = user;
-    const id = this.#core.change((changes) => {
-      const wish = wishFor(offered, input);
-      const asking = { conversation: place.conversation, agent, personId };
-      const asked = askApproval(this.#core, asking, wish, place.streamId, changes);
-      // In a group, the question shows to its owner alone.
-      if (place.conversation.kind !== "group") {
-        const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
-        addMessage(this.#core.store, place, {
-          author,
-          body: { blocks: [asked.notice] },
-          now: Date.now(),
-        });
-        changes.conversation(place.streamId);
-      }
-      return asked.id;
-    });
-    return new Promise((resolve) => {
-      const lapse = setTimeout(
-        () => this.tell(id, refusal("Nobody answered.")),
-        QUESTION_LIFETIME_MS,
-      );
-      lapse.unref();
-      givenUp?.addEventListener("abort", () => this.#waiting.delete(id), { once: true });
-      this.#waiting.set(id, (answer) => {
-        clearTimeout(lapse);
-        resolve(answer);
-      });
-    });
-  }
-
   /** Where a program that thinks for a teammate finds the tools of its person. */
-  async serverFor(user: ToolUser): Promise<readonly ToolServer[]> {
+  async serverFor(user: ToolUser, use: UseTool): Promise<readonly ToolServer[]> {
     if (this.offered(user).length === 0) return [];
     const { agent, place } = user;
     const address = await this.#gateway.open(`${agent.id} ${place.streamId}`, {
@@ -106,7 +71,10 @@ export class TeammateTools {
           name,
           description: `${account.title}: ${tool.description}`,
         })),
-      call: (name, input, givenUp) => this.callTool(user, name, input, givenUp),
+      call: async (name, input, givenUp) => {
+        const offered = this.offered(user).find((one) => one.name === name);
+        return offered ? use(wishFor(offered, input), givenUp) : refusal(`There is no ${name}.`);
+      },
     });
     return [{ name: "orvane", ...address }];
   }
@@ -115,61 +83,74 @@ export class TeammateTools {
     this.#gateway.stop();
   }
 
-  /** Whether somebody waited for it. */
-  tell(approvalId: string, answer: ToolAnswer): boolean {
-    const waiting = this.#waiting.get(approvalId);
-    this.#waiting.delete(approvalId);
-    waiting?.(answer);
-    return waiting !== undefined;
+  /**
+   * What only its owner can mend is asked of them. A program that gave up waiting tells nobody
+   * what came of it: the teammate does.
+   */
+  async call(user: ToolUser, wish: ToolWish, givenUp?: AbortSignal): Promise<Called> {
+    const core = this.#core;
+    const called = await this.#call(wish);
+    if ((called.reply.wish || givenUp?.aborted) && !core.isClosed) {
+      const reply = { ...called.reply, personId: ownerOf(core, wish, user.personId) };
+      core.change((changes) => core.teammates.speak(user.place, user.agent, reply, changes));
+    }
+    return called;
   }
 
-  /** After the yes. */
-  async run(approvalId: string): Promise<void> {
+  #call(wish: ToolWish): Promise<Called> {
+    const tool = { name: wish.tool, print: wish.print };
+    return this.#core.connectors.call(wish.accountId, tool, wish.input).then(
+      (answer) => ({
+        outcome: answer.isError ? "failed" : "done",
+        answer,
+        reply: replyOf(wish, answer),
+      }),
+      (error: Error) => this.#explain(wish, error),
+    );
+  }
+
+  /** After a yes that nobody waited for any more: the teammate tells what came of it. */
+  async carryOutLate(approvalId: string): Promise<void> {
     const core = this.#core;
     const row = core.store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", approvalId);
     if (!row) return;
-    const kept = JSON.parse(row.record) as Kept<ToolWish>;
+    const kept = JSON.parse(row.record) as Kept<ToolWish | PostWish>;
     const { wish } = kept;
-    const outcome = await core.connectors
-      .call(wish.accountId, { name: wish.tool, print: wish.print }, wish.input)
-      .then(
-        (answer) => ({ answer, reply: replyOf(wish, answer) }),
-        (error: Error) => this.#explain(wish, error),
-      );
-    if (!core.isClosed) this.#settle(row, kept, outcome);
+    if (wish.kind === "post") {
+      const { outcome, text, notices } = postInGroup(core, askingOf(core.store, row), wish);
+      this.#settle(row, kept, { outcome, reply: { text, blocks: notices } });
+      return;
+    }
+    const called = await this.#call(wish);
+    if (!core.isClosed) this.#settle(row, kept, called);
   }
 
-  #settle(
-    row: ApprovalRow,
-    kept: Kept,
-    { answer, reply }: { readonly answer: ToolAnswer; readonly reply: Reply },
-  ): void {
+  #settle(row: ApprovalRow, kept: Kept, { outcome, reply }: Pick<Called, "outcome" | "reply">) {
     const core = this.#core;
     core.attempt(() =>
       core.change((changes) => {
         // The conversation may be gone by now, and its questions with it.
         if (!core.store.value("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
-        noteStatus(core.store, row, kept, answer.isError ? "failed" : "done", changes);
-        const isHeard = this.tell(row.id, answer);
-        if (!isHeard || reply.wish) speakOn(core, row, kept, reply, changes);
+        noteStatus(core.store, row, kept, outcome, changes);
+        speakOn(core, row, kept, reply, changes);
       }),
     );
   }
 
-  #explain(wish: ToolWish, error: Error) {
+  #explain(wish: ToolWish, error: Error): Called {
     const { title, tool } = wish;
     const code = error instanceof ConnectorFailure ? error.code : undefined;
     if (!code) console.error("[Core] a tool could not be called:", error);
     const text = (code && reasons[code]?.(title)) ?? `${title} couldn't do that: ${error.message}`;
-    const answer = refusal(text);
+    const failed = { outcome: "failed", answer: refusal(text) } as const;
     const ask = code && asksOf[code];
-    if (ask) return { answer, reply: { text, wish: requestFor(wish, ask) } };
+    if (ask) return { ...failed, reply: { text, wish: requestFor(wish, ask) } };
     const current = this.#core.connectors
       .find(wish.accountId)
       ?.tools.find(({ name }) => name === tool);
     if (code === "connector_tool_changed" && current)
-      return { answer, reply: { text, wish: { ...wish, print: current.print } } };
-    return { answer, reply: { text } };
+      return { ...failed, reply: { text, wish: { ...wish, print: current.print } } };
+    return { ...failed, reply: { text } };
   }
 
   /** What ran when the last run of the application ended may or may not have happened. */
@@ -178,14 +159,15 @@ export class TeammateTools {
     for (const row of store.all<ApprovalRow>(
       "SELECT * FROM approvals WHERE kind = 'connector' AND status = 'running'",
     )) {
-      const kept = JSON.parse(row.record) as Kept<ToolWish>;
-      const text = `I was cut off while ${kept.wish.title} was at work, so I can't tell whether it was done. Have a look there before you ask me again.`;
-      this.#settle(row, kept, { answer: refusal(text), reply: { text } });
+      const kept = JSON.parse(row.record) as Kept<ToolWish | PostWish>;
+      const place = kept.wish.kind === "post" ? kept.wish.groupName : kept.wish.title;
+      const text = `I was cut off while ${place} was at work, so I can't tell whether it was done. Have a look there before you ask me again.`;
+      this.#settle(row, kept, { outcome: "failed", reply: { text } });
     }
   }
 }
 
-const refusal = (text: string): ToolAnswer => ({ isError: true, text, files: [] });
+export const refusal = (text: string): ToolAnswer => ({ isError: true, text, files: [] });
 
 function replyOf({ title, tool }: ToolWish, { isError, text, files }: ToolAnswer): Reply {
   const words = isError

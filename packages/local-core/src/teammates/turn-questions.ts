@@ -1,17 +1,16 @@
-// A program that wants more than to talk waits in the middle of its answer until the person
-// has decided. What it had said by then stays as a message, with the question below it.
+// Whoever wants more than to talk waits in the middle of its answer until the person has
+// decided. What it had said by then stays as a message, with the question below it.
 
 import { randomUUID } from "node:crypto";
 import type { Changes } from "../changes.ts";
-import { isAllowedAhead } from "../computer/allowed.ts";
-import { linkOf } from "../computer/links.ts";
+import { answerAhead } from "../computer/allowed.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
-import type { CoreWith } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
-import type { Reply } from "./answers/reply.ts";
-import { askApproval, endQuestion } from "./approvals.ts";
-import { personOf } from "./asker.ts";
-import type { ComputerWish, Permission, Sheet } from "./minds/mind.ts";
+import { Approval } from "./approval.ts";
+import { type Asked, askApproval, endApproval, ownerOf } from "./approvals.ts";
+import { askerOf } from "./asker.ts";
+import type { AskedWish, SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions } from "./open-questions.ts";
 import { showStage } from "./previews.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
@@ -22,40 +21,47 @@ export type QuestionNeeds = AnswerNeeds & { questions: OpenQuestions; turns: Tur
 export async function askInTurn(
   core: CoreWith<QuestionNeeds>,
   turn: Turn,
-  ...[draft, wish, beginAnew]: Parameters<Sheet["ask"]>
-): Promise<Permission> {
-  const { place, agent, note } = turn;
-  const { conversation } = place;
-  const without = (isAllowed: boolean): Permission => ({ isAllowed, report: () => undefined });
-  const reportOn = (id: string) => (isDone: boolean) =>
-    endQuestion(core, id, isDone ? "done" : "failed");
-  const asking = { conversation, agent, ownerId: personOf(place, draft) };
-  if (note?.allowed && isSame(note.allowed, wish)) {
-    // That yes was for once.
-    turn.note = { text: note.text, runId: note.runId };
-    return { isAllowed: true, report: reportOn(note.approvalId ?? "") };
-  }
+  question: SheetQuestion,
+): Promise<Approval> {
+  const { wish, beginAnew, givenUp } = question;
+  const { conversation } = turn.place;
+  const isOver = () => core.isClosed || !core.turns.in(conversation.id).includes(turn);
+  if (isOver()) return new Approval(false);
+  const known = knownAnswer(core, turn, wish);
+  if (known) return known;
+  const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
+  const approval = (isYes: boolean) =>
+    new Approval(isYes, (outcome) => endApproval(core, id, outcome));
   const isGroup = conversation.kind === "group";
-  const isElsewhere = wish.elsewhere !== undefined;
-  if (!isElsewhere) {
-    if (isAllowedAhead(core, asking, wish)) return without(true);
-    // Nobody but its owner says what happens on a computer.
-    const owner = linkOf(core.store, conversation.workspace_id)?.account_id;
-    if (isGroup || asking.ownerId !== owner) return without(false);
-  }
-  const approvalId = core.change((changes) => leaveQuestion(core, turn, draft, wish, changes));
+  const goesOnElsewhere = wish.kind === "computer" && wish.elsewhere !== undefined;
+  const keep = () => !isGroup && core.attempt(() => keepTurn(core.store, turn));
   if (!isGroup) beginAnew();
   // With us, the answer at another computer would be lost: the next start is to say so.
-  if (isElsewhere && !isGroup) core.attempt(() => keepTurn(core.store, turn));
+  if (isAllowed || goesOnElsewhere) keep();
+  if (isAllowed) return approval(true);
   showStage(core, turn, "asking");
-  const isAllowed = await core.questions.wait(approvalId, turn.stop.signal);
-  if (core.isClosed) return without(false);
-  if (turn.stop.signal.aborted) endQuestion(core, approvalId, "expired");
-  // The program may have ended meanwhile, and the answer with it.
-  if (!core.turns.in(conversation.id).includes(turn)) return without(false);
-  if (!isElsewhere) core.attempt(() => keepTurn(core.store, turn));
+  const left = AbortSignal.any([turn.over.signal, ...(givenUp ? [givenUp] : [])]);
+  const answer = await core.questions.wait(id, turn.stop.signal, left);
+  if (core.isClosed) return new Approval(false);
+  // Nobody said so: it was stopped, or has lapsed.
+  if (answer === "no") endApproval(core, id, "expired");
+  if (isOver()) return new Approval(false);
+  if (!goesOnElsewhere) keep();
   showStage(core, turn, "working");
-  return { isAllowed, report: reportOn(approvalId) };
+  return approval(answer === "yes");
+}
+
+/** What was decided before, for this once or for longer. */
+function knownAnswer(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefined {
+  const { place, agent, note } = turn;
+  if (wish.kind !== "computer" || wish.elsewhere) return undefined;
+  if (note?.allowed && isSame(note.allowed, wish)) {
+    turn.note = { text: note.text, runId: note.runId };
+    return new Approval(true, (outcome) => endApproval(core, note.approvalId ?? "", outcome));
+  }
+  const ownerId = askerOf(core.store, turn) ?? "";
+  const ahead = answerAhead(core, { conversation: place.conversation, agent, ownerId }, wish);
+  return ahead === undefined ? undefined : new Approval(ahead);
 }
 
 /**
@@ -63,29 +69,28 @@ export async function askInTurn(
  * all there is of it. In a group the question has a place of its own, and the answer none yet.
  */
 function leaveQuestion(
-  core: CoreWith<QuestionNeeds>,
+  core: CoreWith<AnswerNeeds>,
   turn: Turn,
-  draft: Reply,
-  wish: ComputerWish,
+  { said, wish }: SheetQuestion,
   changes: Changes,
-): string {
+): Asked {
   const { place, agent } = turn;
   const { conversation, streamId } = place;
-  const asking = { conversation, agent, personId: personOf(place, draft) };
-  const { id, notice } = askApproval(core, asking, wish, streamId, changes);
+  const personId = askerOf(core.store, turn) ?? "";
+  const asked = askApproval(core, { conversation, agent, personId }, wish, streamId, changes);
   if (conversation.kind === "group") {
-    const askedId = wish.elsewhere?.ownerId ?? asking.personId;
-    tellAsked(core, conversation, askedId, agent.callsign, changes);
-    return id;
+    const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
+    const askedId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
+    if (!asked.isAllowed) tellAsked(core, conversation, askedId, agent.callsign, changes);
+    return asked;
   }
-  const reply = { ...draft, blocks: [...(draft.blocks ?? []), notice] };
+  const reply = { ...said, blocks: [...(said.blocks ?? []), asked.notice] };
   tellReaders(core, conversation, leaveAnswer(core, turn, reply, changes), changes);
   dropTurn(core.store, turn);
   turn.id = randomUUID();
   turn.draft = null;
   changes.conversation(streamId);
-  return id;
+  return asked;
 }
 
-const isSame = (one: ComputerWish, other: ComputerWish) =>
-  JSON.stringify([one.tool, one.input]) === JSON.stringify([other.tool, other.input]);
+const isSame = (one: AskedWish, other: AskedWish) => JSON.stringify(one) === JSON.stringify(other);

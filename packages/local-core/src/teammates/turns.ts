@@ -18,9 +18,13 @@ export interface Turn extends NewTurn {
   /** A yes that was given for once is taken out as soon as it is used. */
   note: TaskNote | null;
   readonly stop: AbortController;
+  /** Aborted once the answer is whole, or has failed. */
+  readonly over: AbortController;
   draft: Draft | null;
   /** Groups learn who writes, and not what. */
   isWriting: boolean;
+  /** It waits for a person's answer. */
+  isAsking: boolean;
   /** When pages were last given the draft, and when the store was. */
   shownAt: number;
   keptAt: number;
@@ -44,8 +48,11 @@ export class Turns {
   }
 
   add(wanted: NewTurn): Turn {
-    const stop = new AbortController();
-    const turn: Turn = { ...wanted, stop, draft: null, isWriting: false, shownAt: 0, keptAt: 0 };
+    const turn: Turn = {
+      ...wanted,
+      ...{ stop: new AbortController(), over: new AbortController() },
+      ...{ draft: null, isWriting: false, isAsking: false, shownAt: 0, keptAt: 0 },
+    };
     const { id } = turn.place.conversation;
     const waiting = this.#byConversation.get(id);
     if (waiting) waiting.push(turn);
@@ -54,6 +61,7 @@ export class Turns {
   }
 
   remove(turn: Turn): void {
+    turn.over.abort();
     const { id } = turn.place.conversation;
     const left = this.in(id).filter((other) => other !== turn);
     if (left.length > 0) this.#byConversation.set(id, left);

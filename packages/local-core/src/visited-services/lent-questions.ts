@@ -3,13 +3,14 @@
 // Others write what these agents are told, so nothing is allowed ahead but the very same thing.
 
 import { randomUUID } from "node:crypto";
-import { hostname } from "node:os";
 import type { ApprovalStatus, ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { ComputerGrant } from "@orvane/protocol/records/computers";
 import { isProtected } from "../computer/allowed.ts";
 import type { WorkOrder } from "../computer/work.ts";
 import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
+import { Approval, canFollow } from "../teammates/approval.ts";
+import { computerRecord } from "../teammates/approval-cards.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { OpenQuestions } from "../teammates/open-questions.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
@@ -65,22 +66,16 @@ export class LentQuestions {
   ask(
     asker: Asker,
     wish: ComputerWish,
-    givenUp: AbortSignal,
-  ): { readonly id: string; readonly answer: Promise<boolean> } {
+    stopped: AbortSignal,
+  ): { readonly id: string; readonly answer: Promise<Approval> } {
     const id = randomUUID();
     this.#live.set(id, { asker, wish });
-    this.#keep(id, {
-      tool: wish.tool,
-      computer_name: hostname(),
-      status: "pending",
-      summary: wish.summary,
-      input: wish.input,
-      reach: this.#sameAs(wish) ? "same" : "once",
-    });
-    const answer = this.#waiting.wait(id, givenUp).then((isAllowed) => {
+    const reach = this.#sameAs(wish) ? "same" : "once";
+    this.#keep(id, { ...computerRecord(wish, asker.agentName), reach });
+    const answer = this.#waiting.wait(id, stopped).then((said) => {
       // Nobody said so: it was stopped, or has lapsed.
-      if (this.find(id)?.status === "pending") this.end(id, "expired");
-      return isAllowed;
+      if (said === "no") this.#end(id, "expired");
+      return new Approval(said === "yes", (outcome) => this.#end(id, outcome));
     });
     return { id, answer };
   }
@@ -129,10 +124,12 @@ export class LentQuestions {
     );
   }
 
-  /** How it went with what was allowed. */
-  end(id: string, status: Extract<ApprovalStatus, "done" | "failed" | "expired">): void {
-    const record = this.#live.delete(id) && this.find(id);
-    if (record) this.#keep(id, { ...record, status });
+  /** What was decided otherwise meanwhile stays. */
+  #end(id: string, status: ApprovalStatus): void {
+    const record = this.find(id);
+    if (!record || !canFollow(status, record.status)) return;
+    this.#keep(id, { ...record, status });
+    this.#live.delete(id);
   }
 
   grants(computerId: string): ComputerGrant[] {
@@ -146,7 +143,7 @@ export class LentQuestions {
         return {
           id,
           kind: "same",
-          name: String(input.command ?? input.path ?? tool),
+          name: String(input.command ?? input.path ?? JSON.stringify(input.more ?? tool)),
           agent,
           title: "",
         };

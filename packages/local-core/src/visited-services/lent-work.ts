@@ -23,6 +23,8 @@ import {
 import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
+import { Approval } from "../teammates/approval.ts";
+import { StepApprovals } from "../teammates/step-approvals.ts";
 import type { LentQuestions } from "./lent-questions.ts";
 import type { ServiceLink } from "./service-link.ts";
 
@@ -54,12 +56,10 @@ export class LentWork {
   isRefused = false;
   readonly #waiting: WorkNews[] = [];
   readonly #stopped = new AbortController();
-  /** The steps whose yes is being used. */
-  readonly #allowed = new Map<string, string>();
+  readonly #steps = new StepApprovals((step) => this.#ask(step), this.#stopped.signal);
   readonly #folder: AgentFolder;
   #sending: Promise<void> = Promise.resolve();
   #isSending = false;
-  #lastQuestion: Promise<unknown> = Promise.resolve();
   #number = 0;
 
   readonly #core: CoreWith<{ programs: LocalPrograms }>;
@@ -123,16 +123,17 @@ export class LentWork {
     try {
       const end = await session.prompt(parts, {
         hear: (event) => {
-          if (event.kind === "step") this.#follow(event.step);
-          this.#tell(event);
+          if (event.kind === "step") this.#steps.follow(event.step);
+          // That was no step of the program, and the service knows of none.
+          if (event.kind === "ended") this.#steps.follow(event);
+          else this.#tell(event);
         },
-        ask: (step) => this.#ask(step),
+        ask: (step) => this.#steps.ask(step),
       });
       isDone = end === "done";
       return isDone;
     } finally {
-      for (const id of this.#allowed.values())
-        this.#office.questions.end(id, isDone ? "done" : "failed");
+      this.#steps.end(isDone);
     }
   }
 
@@ -142,32 +143,17 @@ export class LentWork {
     return this.#folder.attach({ ...part, key }, (path) => this.#office.fetch(part.url, path));
   }
 
-  /** One question at a time. */
-  #ask(step: Step): Promise<boolean> {
-    const answer = this.#lastQuestion.then(() => this.#askNow(step));
-    this.#lastQuestion = answer.catch(() => undefined);
-    return answer;
-  }
-
-  async #askNow(step: Step): Promise<boolean> {
+  async #ask(step: Step): Promise<Approval> {
     const { questions } = this.#office;
     const wish = await this.#folder.wishOf(step);
-    if (this.#stopped.signal.aborted) return false;
-    if (questions.isAllowedAhead(this.#order, wish)) return true;
+    if (this.#stopped.signal.aborted) return new Approval(false);
+    if (questions.isAllowedAhead(this.#order, wish)) return new Approval(true);
     const { id, answer } = questions.ask(this.#order, wish, this.#stopped.signal);
     this.#office.tellElsewhere(this.#order);
     this.#tell({ kind: "question", id, tool: wish.tool, step });
-    const isAllowed = await answer;
-    if (isAllowed) this.#allowed.set(step.id, id);
-    this.#tell({ kind: "decision", id, isAllowed });
-    return isAllowed;
-  }
-
-  #follow({ id, state }: Step): void {
-    const question = this.#allowed.get(id);
-    if (state === "running" || question === undefined) return;
-    this.#allowed.delete(id);
-    this.#office.questions.end(question, state);
+    const approval = await answer;
+    this.#tell({ kind: "decision", id, isAllowed: approval.isAllowed });
+    return approval;
   }
 
   #tell(news: WorkNews): void {

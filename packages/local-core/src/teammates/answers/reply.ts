@@ -93,6 +93,7 @@ export type Wish =
       };
     }
   | ToolWish
+  | PostWish
   | RequestWish
   | { readonly kind: "marketplace"; readonly entryId: string };
 
@@ -107,6 +108,14 @@ export interface ToolWish {
   readonly tool: string;
   readonly print: string;
   readonly input: Readonly<Record<string, unknown>>;
+}
+
+/** To say something in a group, in the person's name for all who read it. */
+export interface PostWish {
+  readonly kind: "post";
+  readonly groupId: string;
+  readonly groupName: string;
+  readonly message: string;
 }
 
 /** An account that nobody has connected yet, or that needs its person. */

@@ -14,15 +14,20 @@ const DIFF_LENGTH = 200_000;
 const DIFF_LINES = 400;
 const DIFF_LIMIT_MS = 100;
 
+/** A step that was broken off never says so itself. */
+export type EndedStep = Omit<Step, "state"> & { readonly state: Step["state"] | "stopped" };
+
 export class AnswerDraft {
   #text = "";
   #thoughts = "";
   #plan: readonly PlanEntry[] = [];
-  readonly #steps = new Map<string, Step>();
+  readonly #steps = new Map<string, EndedStep>();
+  /** Steps that were asked about: their cards tell what came of them. */
+  readonly #onCards = new Map<string, "running" | "ended">();
   /** The text was broken off by a step. */
   #isBroken = false;
 
-  add(event: ProgramEvent): void {
+  add(event: Exclude<ProgramEvent, { kind: "ended" }>): void {
     switch (event.kind) {
       case "text":
         if (this.#isBroken && this.#text !== "") this.#text = `${this.#text.trimEnd()}\n\n`;
@@ -33,13 +38,21 @@ export class AnswerDraft {
         this.#thoughts += event.text;
         return;
       case "step":
-        this.#isBroken = true;
-        this.#steps.set(event.step.id, event.step);
+        this.tellStep(event.step);
         return;
       case "plan":
         this.#plan = event.entries;
         return;
     }
+  }
+
+  tellStep(step: EndedStep): void {
+    const onCard = this.#onCards.get(step.id);
+    // Some programs use a name again once its step has ended.
+    if (onCard === "ended" && step.state === "running") this.#onCards.delete(step.id);
+    if (onCard === "running" && step.state !== "running") this.#onCards.set(step.id, "ended");
+    this.#isBroken = true;
+    this.#steps.set(step.id, step);
   }
 
   get isEmpty(): boolean {
@@ -51,13 +64,26 @@ export class AnswerDraft {
     this.#steps.delete(stepId);
   }
 
-  /** What comes now belongs to a new message. */
-  clear(): void {
+  /** What comes now belongs to a new message, and so does what still runs. */
+  beginAnew(askedId?: string): void {
     this.#text = "";
     this.#thoughts = "";
     this.#plan = [];
-    this.#steps.clear();
+    for (const [id, { state }] of this.#steps) if (state !== "running") this.#steps.delete(id);
     this.#isBroken = false;
+    if (askedId !== undefined) this.#onCards.set(askedId, "running");
+  }
+
+  /** Not every program tells how each step went. */
+  end(outcome: "done" | "failed" | "stopped"): void {
+    for (const [id, step] of this.#steps)
+      if (step.state === "running") this.#steps.set(id, { ...step, state: outcome });
+  }
+
+  /** The last one that says this of itself. */
+  runningStep(name: string): string | undefined {
+    const isSo = ({ state, title }: EndedStep) => state === "running" && title.includes(name);
+    return [...this.#steps.values()].findLast(isSo)?.id;
   }
 
   current(): Draft {
@@ -74,15 +100,13 @@ export class AnswerDraft {
     };
   }
 
-  /** Without the step that is asked about: its question says what it is. */
+  /** Without what still runs, and what its own card tells of. */
   reply(askedId?: string): Reply {
-    const text = this.#text;
-    const thoughts = this.#thoughts;
-    const plan = this.#plan;
     const steps = [...this.#steps.values()].filter(({ id }) => id !== askedId);
-    const before = [...thoughtBlock(thoughts), ...stepsBlock(steps)];
-    const blocks = [...planBlock(plan), ...changedFiles(steps).flatMap(diffBlock)];
-    return { text: text.trim(), before, blocks };
+    const told = steps.filter(({ id, state }) => state !== "running" && !this.#onCards.has(id));
+    const before = [...thoughtBlock(this.#thoughts), ...stepsBlock(told)];
+    const blocks = [...planBlock(this.#plan), ...changedFiles(steps).flatMap(diffBlock)];
+    return { text: this.#text.trim(), before, blocks };
   }
 }
 
@@ -93,10 +117,10 @@ function thoughtBlock(thoughts: string): MessageBlock[] {
   return [{ type: "reasoning", summary: first.replace(/[*_#`]/g, "").trim(), detail }];
 }
 
-function stepsBlock(steps: readonly Step[]): MessageBlock[] {
+function stepsBlock(steps: readonly EndedStep[]): MessageBlock[] {
   if (steps.length === 0) return [];
   const items = steps.slice(-STEPS_KEPT).map(({ title, state }) => ({
-    status: state === "done" ? ("done" as const) : ("pending" as const),
+    status: state,
     text: title.split("\n", 1)[0]?.slice(0, 300) ?? "",
   }));
   return [{ type: "steps", items }];
@@ -109,7 +133,7 @@ function planBlock(plan: readonly PlanEntry[]): MessageBlock[] {
 }
 
 /** Of several changes to a file, the first text and the last. */
-function changedFiles(steps: readonly Step[]): readonly FileChange[] {
+function changedFiles(steps: readonly EndedStep[]): readonly FileChange[] {
   const files = new Map<string, FileChange>();
   for (const { state, changes } of steps) {
     if (state !== "done") continue;

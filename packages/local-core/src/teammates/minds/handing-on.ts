@@ -1,29 +1,25 @@
 // Work that a model hands on: to colleagues, each in a conversation of their own with the
-// same person, to a group that the person named, or to itself at a later time.
+// same person, or to itself at a later time.
 
 import { randomUUID } from "node:crypto";
 import type { Tool } from "@orvane/model-servers";
 import { zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
 import { accountById, firstNameOf } from "../../account/accounts.ts";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
-import { conversationById, placeIn, takesPart } from "../../conversation/access.ts";
+import { conversationById, placeIn } from "../../conversation/access.ts";
 import { addSession } from "../../conversation/beginnings.ts";
-import { groupBody, titleFrom } from "../../conversation/message-bodies.ts";
-import { tellNewMessage } from "../../conversation/message-news.ts";
+import { titleFrom } from "../../conversation/message-bodies.ts";
 import { addMessage } from "../../conversation/messages.ts";
-import { tellReaders } from "../../conversation/notices.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
-import type { AgentRow, GroupRow, MessageRow } from "../../store/rows.ts";
+import type { AgentRow } from "../../store/rows.ts";
 import type { Answering } from "../answering.ts";
 import { keeperOf } from "../asker.ts";
 import { nextTime } from "../schedule.ts";
-import { wordsOf } from "./briefing.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
 import { list, listOf, record, text } from "./tool-schema.ts";
 
 const MOST_COLLEAGUES = 5;
-const MOST_NOTICES = 3;
 
 export interface HandingOnNeeds {
   readonly teammates: Answering;
@@ -86,7 +82,7 @@ function momentFrom(written: string, timeZone: string): number | undefined {
 }
 
 /** Nobody hands on what a colleague handed to them: it would never end. */
-function isAskedByPerson({ store }: CoreBase, { place, answersId }: Task): boolean {
+export function isAskedByPerson({ store }: CoreBase, { place, answersId }: Task): boolean {
   return (
     place.conversation.kind === "session" &&
     store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1
@@ -119,20 +115,6 @@ function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): T
         }));
         made.notices.push({ type: "notice", key: "sent_to_agents", targets });
         return "They have it.";
-      },
-    },
-    {
-      name: "post_in_group",
-      description: "Posts in a group, where the person asked for it and named the group.",
-      parameters: record({ group: text("Its name"), message: text() }, "group", "message"),
-      run: async ({ group: name, message }) => {
-        if (made.notices.length >= MOST_NOTICES) return "You have posted enough for one answer.";
-        const group = groupNamed(core, task, String(name));
-        if (!group) return "The person has not named a group of theirs with this name.";
-        const seq = postIn(core, task, group, String(message));
-        const post = { groupId: group.id, groupName: group.name, seq };
-        made.notices.push({ type: "notice", key: "sent_to_group", post });
-        return "It is posted.";
       },
     },
   ];
@@ -177,36 +159,4 @@ function handTo(
     );
   });
   return sessionId;
-}
-
-/** By the person's own words alone: what a file or a page says names nothing. */
-function groupNamed({ store }: CoreBase, { place, answersId }: Task, name: string) {
-  const { owner_id: ownerId, workspace_id: workspaceId } = place.conversation;
-  const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
-  const group = store
-    .all<GroupRow>("SELECT * FROM groups WHERE workspace_id = ?", workspaceId)
-    .find((one) => plain(one.name) === plain(name));
-  const said = question ? ownWords(wordsOf(question)).toLowerCase() : "";
-  const isNamed = group && said.includes(group.name.toLowerCase());
-  return isNamed && takesPart(store, `group:${group.id}`, ownerId ?? "") ? group : undefined;
-}
-
-/** Of a card's answer, the button that was pressed: the rest may be the card's. */
-function ownWords(words: string): string {
-  const [marked, label] = /^\[ui-submit[^\]]*\](.*)/.exec(words) ?? [];
-  return marked === undefined ? words : (label ?? "");
-}
-
-function postIn(core: CoreBase, { agent }: Task, { id }: GroupRow, message: string): number {
-  return core.change((changes) => {
-    const conversation = conversationById(core.store, `group:${id}`);
-    const posted = addMessage(core.store, placeIn(conversation), {
-      author: { kind: "agent", id: agent.id, name: agent.callsign },
-      body: groupBody({ content: message, entities: [], replyTo: null }, []),
-      now: Date.now(),
-    });
-    tellNewMessage(core.store, conversation, posted, changes);
-    tellReaders(core, conversation, posted, changes);
-    return posted.seq;
-  });
 }

@@ -4,7 +4,8 @@
 import type { ScreenAction } from "@orvane/protocol/records/messages";
 import type { Place } from "../../conversation/access.ts";
 import type { AgentRow } from "../../store/rows.ts";
-import type { Reply, Wish } from "../answers/reply.ts";
+import type { PostWish, Reply, ToolWish, Wish } from "../answers/reply.ts";
+import type { Approval } from "../approval.ts";
 
 export type ComputerWish = Extract<Wish, { kind: "computer" }>;
 
@@ -35,20 +36,24 @@ export interface Draft {
   readonly steps?: readonly ScreenAction[];
 }
 
-export interface Permission {
-  readonly isAllowed: boolean;
-  /** How it went. */
-  readonly report: (isDone: boolean) => void;
+/** All that needs a yes in the middle of an answer. */
+export type AskedWish = ComputerWish | ToolWish | PostWish;
+
+export interface SheetQuestion {
+  readonly wish: AskedWish;
+  /** What stands so far. */
+  readonly said: Reply;
+  /** That is a message by now, with the question: the answer goes on in another. */
+  readonly beginAnew: () => void;
+  /** Whoever asked waits no longer. The question stays. */
+  readonly givenUp?: AbortSignal;
 }
 
 export interface Sheet {
   /** Cheap: it may be called for every word. */
   show(draft: Draft): void;
-  /**
-   * Comes back at once with what was allowed before, else when the person has decided. What
-   * stands so far is then a message, with the question; the answer begins anew.
-   */
-  ask(draft: Reply, wish: ComputerWish, beginAnew: () => void): Promise<Permission>;
+  /** Comes back at once with what was allowed before, else when the person has decided. */
+  ask(question: SheetQuestion): Promise<Approval>;
   /** The person wants no more of it. */
   readonly stopped: AbortSignal;
 }

@@ -2,8 +2,10 @@
 // and, after a yes, use the computer and the accounts of the person.
 
 import { isAbsolute } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import { readText, truePath } from "@orvane/agent-host";
 import type { Tool } from "@orvane/model-servers";
+import { changeInput, trueChange } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf } from "../../computer/links.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
@@ -11,15 +13,18 @@ import { runCommand, writeWhole } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
+import type { Outcome } from "../approval.ts";
 import { askerOf } from "../asker.ts";
+import { wishFor } from "../tool-wish.ts";
 import type { TeammateTools } from "../tools.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
 import { attachedPicture, readingAttachments } from "./attachments.ts";
+import { posting } from "./group-tools.ts";
 import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
-import type { ComputerWish, Draft, Sheet, Task } from "./mind.ts";
-import { type Input, record, text } from "./tool-schema.ts";
+import type { AskedWish, Draft, Sheet, Task } from "./mind.ts";
+import { type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
 
 const MOST_READ = 60_000;
 
@@ -58,6 +63,7 @@ export class ModelTools {
       this.#search(),
       readingAttachments(this.#core, this.#task),
       ...memoryTools(this.#core, this.#task),
+      ...posting(this.#core, this.#task, this),
       scheduling(this.#core, this.#task, made),
       ...this.#acting(),
       ...this.#connected(),
@@ -69,24 +75,23 @@ export class ModelTools {
   }
 
   /** The person sees what is being done, and afterwards what came of it. */
-  #followed(tool: Tool, isShown: boolean): Tool {
+  #followed(tool: OwnTool, isShown: boolean): Tool {
     const run = async (input: Input) => {
       const id = `${this.#steps++}`;
       const title = titleOf(tool.name, input);
-      const tell = (state: "running" | "done" | "failed") => {
-        const step = { id, title, state, kind: "other", ...noDetails } as const;
-        this.#draft.add({ kind: "step", step });
+      const tell = (state: "running" | Outcome) => {
+        this.#draft.tellStep({ id, title, state, kind: "other", ...noDetails });
         this.#sheet.show(this.current());
       };
+      let outcome: Outcome = "failed";
       tell("running");
       try {
         const answer = await tool.run(input);
-        tell("done");
-        return answer;
-      } catch (error) {
-        tell("failed");
-        throw error;
+        const told = typeof answer === "string" ? done(answer) : answer;
+        outcome = told.outcome;
+        return told.text;
       } finally {
+        tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
         if (isShown || this.#askedStep === id) this.#draft.leaveOut(id);
       }
     };
@@ -113,22 +118,25 @@ export class ModelTools {
     };
   }
 
-  /** The tools of connected accounts ask for themselves. */
-  #connected(): Tool[] {
+  #connected(): OwnTool[] {
     const { agent, place } = this.#task;
     const user = { agent, place, personId: askerOf(this.#core.store, this.#task) ?? "" };
-    return this.#core.tools.offered(user).map(({ name, tool }) => ({
-      name,
-      description: tool.description.slice(0, 2000),
-      parameters: tool.inputSchema,
-      run: async (input) => {
-        const answer = await this.#core.tools.callTool(user, name, input);
-        return answer.isError ? `That did not work: ${answer.text}` : answer.text || "Done.";
+    return this.#core.tools.offered(user).map((offered) => ({
+      name: offered.name,
+      description: offered.tool.description.slice(0, 2000),
+      parameters: offered.tool.inputSchema,
+      run: (input) => {
+        const wish = wishFor(offered, input);
+        return this.underYes(wish, async () => {
+          const { outcome, answer } = await this.#core.tools.call(user, wish);
+          const text = answer.text || "Done.";
+          return { outcome, text: answer.isError ? `That did not work: ${text}` : text };
+        });
       },
     }));
   }
 
-  #acting(): Tool[] {
+  #acting(): OwnTool[] {
     const { store } = this.#core;
     const link = linkOf(store, this.#task.agent.workspace_id);
     // Only its owner could be asked, and nobody in a group.
@@ -142,7 +150,7 @@ export class ModelTools {
         parameters: record({ command: text() }, "command"),
         run: ({ command }) => {
           const input = { command: String(command), cwd: link.folder };
-          return this.#allowed("exec", input, () =>
+          return this.#onComputer("exec", input, () =>
             runCommand(this.#core, input, this.#sheet.stopped),
           );
         },
@@ -153,8 +161,8 @@ export class ModelTools {
         parameters: record({ path }, "path"),
         run: async ({ path: wanted }) => {
           const place = await placeOf(wanted);
-          return this.#allowed("read", { path: place }, async () =>
-            (await readText(await unmoved(place))).slice(0, MOST_READ),
+          return this.#onComputer("read", { path: place }, async () =>
+            done((await readText(await unmoved(place))).slice(0, MOST_READ)),
           );
         },
       },
@@ -163,11 +171,19 @@ export class ModelTools {
         description: "Writes a text file on the person's computer, after they said yes.",
         parameters: record({ path, content: text() }, "path", "content"),
         run: async ({ path: wanted, content }) => {
-          const input = { path: await placeOf(wanted), content: String(content) };
-          return this.#allowed("write", input, async () => {
-            await writeWhole(await unmoved(input.path), input.content);
-            return "Written.";
-          });
+          const change = { path: await placeOf(wanted), before: null, after: String(content) };
+          const asked = await trueChange(change);
+          return this.#onComputer(
+            asked.before === null ? "write" : "edit",
+            changeInput(asked),
+            async () => {
+              await unmoved(change.path);
+              if (!isDeepStrictEqual(await trueChange(change), asked))
+                throw new Error(`${change.path} holds something else by now`);
+              await writeWhole(change.path, change.after);
+              return done("Written.");
+            },
+          );
         },
       },
     ];
@@ -187,29 +203,34 @@ export class ModelTools {
     return { ...reply, ...made, blocks: [...(reply.blocks ?? []), ...notices] };
   }
 
-  async #allowed(tool: string, input: Input, act: () => Promise<string>): Promise<string> {
-    const wish: ComputerWish = { kind: "computer", tool, summary: "", input };
-    const id = `${this.#steps - 1}`;
-    const { isAllowed, report } = await this.#sheet.ask(this.reply(id), wish, () => {
-      this.#askedStep = id;
-      this.#draft.clear();
-      this.made.clear();
+  #onComputer(tool: string, input: Input, act: () => Promise<Told>): Promise<Told> {
+    return this.underYes({ kind: "computer", tool, summary: "", input }, () => {
+      // It may have been turned off while the question was open.
+      if (isPaused(this.#core)) throw new Error("Access to this computer is off");
+      return act();
     });
-    if (!isAllowed) return "The person said no. Nothing was done.";
-    // It may have been turned off while the question was open.
-    if (isPaused(this.#core)) throw new Error("Access to this computer is off");
-    try {
-      const answer = await act();
-      report(true);
-      return answer;
-    } catch (error) {
-      report(false);
-      throw error;
-    }
+  }
+
+  /** The one way to whatever a model does outside of the conversation. */
+  async underYes(wish: AskedWish, act: () => Promise<Told>): Promise<Told> {
+    const id = `${this.#steps - 1}`;
+    const approval = await this.#sheet.ask({
+      wish,
+      said: this.reply(id),
+      beginAnew: () => {
+        this.#askedStep = id;
+        this.#draft.beginAnew(id);
+        this.made.clear();
+      },
+    });
+    if (!approval.isAllowed) throw new Error("The person said no. Nothing was done.");
+    return approval.carryOut(act, this.#sheet.stopped);
   }
 }
 
-const noDetails = { paths: [], changes: [], command: null, cwd: null, input: null } as const;
+const done = (text: string): Told => ({ outcome: "done", text });
+
+const noDetails = { paths: [], changes: [], input: {} } as const;
 
 function titleOf(name: string, input: Input): string {
   const told = ["title", "query", "name", "path", "command", "names", "group"].map(

@@ -2,13 +2,18 @@
 // has a folder to work in, and a session with the program for every conversation, which
 // outlasts both.
 
-import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "@orvane/agent-host";
+import { type AgentSession, ProgramTrouble, type TroubleKind } from "@orvane/agent-host";
+import type { ToolAnswer } from "@orvane/connectors";
 import type { MemberComputers } from "../../computer/member-computers.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
-import type { Reply } from "../answers/reply.ts";
+import type { Reply, ToolWish } from "../answers/reply.ts";
+import { Approval } from "../approval.ts";
+import { askerOf } from "../asker.ts";
+import { StepApprovals } from "../step-approvals.ts";
+import { refusal } from "../tools.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
-import type { Mind, Permission, Sheet, Task } from "./mind.ts";
+import type { Mind, Sheet, Task } from "./mind.ts";
 import { thisWorkplace, type Workplace, type WorkplaceNeeds } from "./workplace.ts";
 
 interface SessionRow {
@@ -79,14 +84,25 @@ const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolv
 const LONGEST_ANSWER = 2_000_000;
 
 async function converse(
-  core: CoreBase,
+  core: CoreWith<WorkplaceNeeds>,
   task: Task,
   place: Workplace,
   sheet: Sheet,
   draft: AnswerDraft,
 ): Promise<void> {
   const known = knownSession(core, task);
-  const session = await place.open(known?.session_id ?? null, sheet.stopped);
+  const steps = new StepApprovals(async (step) => {
+    const wish = await place.wishOf(step);
+    if (sheet.stopped.aborted) return new Approval(false);
+    return sheet.ask({
+      wish,
+      said: draft.reply(step.id),
+      beginAnew: () => draft.beginAnew(step.id),
+    });
+  }, sheet.stopped);
+  const session = await place.open(known?.session_id ?? null, sheet.stopped, (wish, givenUp) =>
+    steps.next(() => useTool(core, task, { sheet, draft }, wish, givenUp)),
+  );
   if (sheet.stopped.aborted) return;
   const remembered = session.isContinued ? known : undefined;
   const briefing = await briefingFor(
@@ -98,73 +114,50 @@ async function converse(
   if (sheet.stopped.aborted) return;
   keepSession(core, task, session, briefing);
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
-  const permissions = new Permissions(place, sheet, draft);
   let isDone = false;
   let length = 0;
   try {
     const end = await session.prompt(briefing.parts, {
       hear(event) {
-        if (event.kind === "step") permissions.follow(event.step);
+        if (event.kind === "step") steps.follow(event.step);
+        if (event.kind === "ended") return steps.follow(event);
         if (sheet.stopped.aborted || length > LONGEST_ANSWER) return;
         if ("text" in event) length += event.text.length;
         if (length > LONGEST_ANSWER) session.stop();
         draft.add(event);
         sheet.show(draft.current());
       },
-      ask: (step) => permissions.ask(step),
+      ask: (step) => steps.ask(step),
     });
     isDone = end === "done";
   } finally {
-    permissions.end(isDone);
+    steps.end(isDone);
+    draft.end(sheet.stopped.aborted ? "stopped" : isDone ? "done" : "failed");
   }
   if (length > LONGEST_ANSWER) throw new ProgramTrouble("silent", "The answer has no end");
 }
 
-/** One question at a time; what comes of a yes is told on its card. */
-class Permissions {
-  #last: Promise<unknown> = Promise.resolve();
-  readonly #running = new Map<string, Permission["report"]>();
-
-  readonly #place: Workplace;
-  readonly #sheet: Sheet;
-  readonly #draft: AnswerDraft;
-
-  constructor(place: Workplace, sheet: Sheet, draft: AnswerDraft) {
-    this.#place = place;
-    this.#sheet = sheet;
-    this.#draft = draft;
-  }
-
-  ask(step: Step): Promise<boolean> {
-    const answer = this.#last.then(() => this.#askNow(step));
-    this.#last = answer.catch(() => undefined);
-    return answer;
-  }
-
-  async #askNow(step: Step): Promise<boolean> {
-    const sheet = this.#sheet;
-    const draft = this.#draft;
-    const place = this.#place;
-    if (sheet.stopped.aborted) return false;
-    const said = draft.reply(step.id);
-    const wish = await place.wishOf(step);
-    const asked = sheet.ask(said, wish, () => draft.clear());
-    const { isAllowed, report } = await asked;
-    if (isAllowed) this.#running.set(step.id, report);
-    return isAllowed;
-  }
-
-  follow({ id, state }: Step): void {
-    if (state === "running") return;
-    this.#running.get(id)?.(state === "done");
-    this.#running.delete(id);
-  }
-
-  /** Not every program tells how each step went. */
-  end(isDone: boolean): void {
-    for (const report of this.#running.values()) report(isDone);
-    this.#running.clear();
-  }
+/** Tools of the person's accounts are called here, and asked about as everything else is. */
+async function useTool(
+  core: CoreWith<WorkplaceNeeds>,
+  task: Task,
+  { sheet, draft }: { readonly sheet: Sheet; readonly draft: AnswerDraft },
+  wish: ToolWish,
+  givenUp: AbortSignal,
+): Promise<ToolAnswer> {
+  const { agent, place } = task;
+  // Its program tells the same call as a step of its own.
+  const step = draft.runningStep(wish.tool);
+  const approval = await sheet.ask({
+    wish,
+    said: draft.reply(step),
+    beginAnew: () => draft.beginAnew(step),
+    givenUp,
+  });
+  if (!approval.isAllowed) return refusal("The person said no. Nothing was done.");
+  const user = { agent, place, personId: askerOf(core.store, task) ?? "" };
+  const call = () => core.tools.call(user, wish, givenUp);
+  return (await approval.carryOut(call, sheet.stopped)).answer;
 }
 
 function knownSession({ store }: CoreBase, { agent, place }: Task): SessionRow | undefined {

@@ -1,4 +1,8 @@
-// The few words of JSON schema in which tools tell models what they take.
+// The few words of JSON schema in which tools tell models what they take, and what they
+// answer.
+
+import type { Tool } from "@orvane/model-servers";
+import type { Outcome } from "../approval.ts";
 
 export type Input = Readonly<Record<string, unknown>>;
 type Schema = Readonly<Record<string, unknown>>;
@@ -21,3 +25,11 @@ export const record = (
 
 /** Models send what they like. */
 export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+/** What comes of a tool that may fail without an error. */
+export interface Told {
+  readonly outcome: Outcome;
+  readonly text: string;
+}
+
+export type OwnTool = Omit<Tool, "run"> & { run(input: Input): Promise<string | Told> };

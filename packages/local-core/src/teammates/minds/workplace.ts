@@ -9,13 +9,13 @@ import { fail } from "../../failure.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { MadeFile } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
-import type { TeammateTools } from "../tools.ts";
+import type { TeammateTools, UseTool } from "../tools.ts";
 import type { ComputerWish, Task } from "./mind.ts";
 
 export interface Workplace {
   /** The code that tells why nothing may be done there. */
   refusal(): string | undefined;
-  open(sessionId: string | null, stopped: AbortSignal): Promise<AgentSession>;
+  open(sessionId: string | null, stopped: AbortSignal, useTool: UseTool): Promise<AgentSession>;
   /** Brings what somebody attached to where the agent works. */
   attach(file: FileRow): Promise<PromptPart>;
   /** What a step would do, as its question says it. */
@@ -36,14 +36,14 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
   );
   return {
     refusal: () => (isPaused(core) ? "local_computer_off" : undefined),
-    open: async (sessionId) =>
+    open: async (sessionId, _stopped, useTool) =>
       core.programs.host.open({
         programId: program ?? "",
         folder: folder.path,
         sessionId,
         model,
         thinkingLevel,
-        toolServers: await toolServersFor(core, task),
+        toolServers: await toolServersFor(core, task, useTool),
       }),
     attach: (file) =>
       folder.attach({ ...file, mimeType: file.mime_type }, (path) => core.files.saveAs(file, path)),
@@ -53,8 +53,8 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
 }
 
 /** Of the accounts that the person connected. */
-function toolServersFor(core: CoreWith<WorkplaceNeeds>, task: Task) {
+function toolServersFor(core: CoreWith<WorkplaceNeeds>, task: Task, useTool: UseTool) {
   const { agent, place } = task;
   const personId = askerOf(core.store, task) ?? "";
-  return core.tools.serverFor({ agent, place, personId });
+  return core.tools.serverFor({ agent, place, personId }, useTool);
 }

@@ -1,0 +1,193 @@
+// What a step would do, told by what it carries. What a program calls it is only a label:
+// a model that was misled writes harmless ones.
+
+import { resolve } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import type { FileChange, Step } from "./talk.ts";
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+interface Beside {
+  /** Places that it names beside. */
+  readonly paths: readonly string[];
+  /** What else the tool is given: whoever says yes has to see that, too. */
+  readonly rest: Fields;
+  /** What the program calls it, where nothing else says what it does. */
+  readonly label?: string;
+}
+
+export type Deed = Beside &
+  (
+    | {
+        readonly kind: "command";
+        readonly command: string;
+        /** Null for the folder that the program works in. */
+        readonly cwd: string | null;
+        readonly env: Fields | null;
+      }
+    | { readonly kind: "change"; readonly changes: readonly FileChange[] }
+    | { readonly kind: "read" }
+    | { readonly kind: "search"; readonly pattern: string }
+    /** Places, and no word of what is done there. */
+    | { readonly kind: "files" }
+    | { readonly kind: "other" }
+  );
+
+export function deedOf(step: Step): Deed {
+  const deed = deedFrom(step);
+  const { offers, ...words } = step.words ?? {};
+  const isUnclear = deed.kind === "other" && offers !== undefined;
+  return { ...deed, rest: { ...deed.rest, ...words, ...(isUnclear && { offers }) } };
+}
+
+function deedFrom({ kind, title, paths: told, changes, input }: Step): Deed {
+  const named = Object.entries(input).flatMap(([name, value]) => pathsIn(name, value));
+  const paths = [...new Set([...told, ...named])];
+  const command = commandIn(input);
+  if (command) {
+    const { rest, ...what } = command;
+    const isSeen = (path: string) => path === what.cwd || named.includes(path);
+    return {
+      ...{ kind: "command", ...what, paths: told.filter((path) => !isSeen(path)) },
+      rest: changes.length > 0 ? { ...rest, changes } : rest,
+    };
+  }
+  if (changes.length > 0) {
+    const isChanged = (path: string) => changes.some((change) => isSamePlace(change.path, path));
+    const shown = new ShownTexts(changes);
+    const rest = without(
+      input,
+      (name, value) => pathsIn(name, value).length > 0 || (isText(name) && shown.repeats(value)),
+    );
+    return { kind: "change", changes, paths: paths.filter((path) => !isChanged(path)), rest };
+  }
+  const rest = without(input, (name, value) => pathsIn(name, value).length > 0);
+  const pattern = patternNames.find((name) => typeof rest[name] === "string");
+  if (kind === "search" && pattern) {
+    const left = without(rest, (name) => name === pattern);
+    if (isHarmless(without(left, (name) => filterNames.includes(name))))
+      return { kind: "search", paths, pattern: String(rest[pattern]), rest: left };
+  }
+  if (paths.length === 0 || !isHarmless(rest)) return { kind: "other", paths, rest, label: title };
+  const isTold = Object.keys(input).length > 0 || paths.includes(title);
+  return {
+    ...{ kind: kind === "read" ? "read" : "files", paths, rest },
+    ...(!isTold && { label: title }),
+  };
+}
+
+/** Whether it is still what the person was shown. Labels may change, and what only repeats it. */
+export function isSameDeed(one: Step, other: Step, folder: string): boolean {
+  return isDeepStrictEqual(coreOf(one, folder), coreOf(other, folder));
+}
+
+function coreOf(step: Step, folder: string): unknown {
+  const deed = deedOf(step);
+  switch (deed.kind) {
+    case "command":
+      return [deed.command, resolve(folder, deed.cwd ?? ""), deed.env];
+    case "change":
+      return [deed.changes, deed.paths];
+    case "other":
+      return [step.input, deed.paths];
+    default:
+      return { ...deed, rest: null };
+  }
+}
+
+const commandNames = ["command", "cmd", "command_line", "commandLine", "argv", "script"];
+const folderNames = ["workdir", "cwd", "working_directory", "workingDirectory", "directory"];
+const environmentNames = ["env", "environment"];
+const patternNames = ["pattern", "query"];
+/** They narrow a search, and do nothing else. */
+const filterNames = ["glob", "include", "exclude", "output_mode", "type"];
+
+/**
+ * Of a tool's input, what isn't told anew still holds: some programs leave out the folder of a
+ * command when they ask for it. Names that mean the same take each other's place.
+ */
+export function toldAnew(before: Fields, given: Fields): Fields {
+  const told = without(given, (_name, value) => value === null || value === undefined);
+  const names = [commandNames, folderNames, environmentNames].filter((group) =>
+    group.some((name) => Object.hasOwn(told, name)),
+  );
+  return { ...without(before, (name) => names.flat().includes(name)), ...told };
+}
+
+type Command = Omit<Extract<Deed, { kind: "command" }>, "kind" | "paths">;
+
+function commandIn(input: Fields): Command | undefined {
+  const name = commandNames.find((one) => wordsOf(input[one]) !== "");
+  if (name === undefined) return undefined;
+  const folder = folderNames.find((one) => typeof input[one] === "string");
+  const environment = environmentNames.find((one) => isFields(input[one]));
+  const hasArguments = wordsOf(input.args) !== "";
+  const told = [name, folder, environment, hasArguments && "args"];
+  return {
+    command: [wordsOf(input[name]), wordsOf(input.args)].filter(Boolean).join(" "),
+    cwd: folder === undefined ? null : String(input[folder]),
+    env: environment === undefined ? null : (input[environment] as Fields),
+    rest: without(input, (one) => told.includes(one)),
+  };
+}
+
+function wordsOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(quoted).join(" ");
+  return typeof value === "string" && value.trim() !== "" ? value : "";
+}
+
+/** As a shell would read it back: one word stays one. */
+function quoted(word: unknown): string {
+  const text = typeof word === "string" ? word : JSON.stringify(word);
+  return /^[\w@%+=:,./-]+$/.test(text) ? text : `'${text.replaceAll("'", `'\\''`)}'`;
+}
+
+const isFields = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+function without(fields: Fields, isLeftOut: (name: string, value: unknown) => boolean): Fields {
+  return Object.fromEntries(Object.entries(fields).filter((field) => !isLeftOut(...field)));
+}
+
+/** Numbers and switches can't say what to do. */
+const isHarmless = (fields: Fields) =>
+  Object.values(fields).every(
+    (value) => value === null || ["number", "boolean"].includes(typeof value),
+  );
+
+function pathsIn(name: string, value: unknown): readonly string[] {
+  if (!/(?:(?:path|file|filename|dir|folder)s?|director(?:y|ies))$/i.test(name)) return [];
+  const paths = [value].flat();
+  const isPath = (path: unknown): path is string =>
+    typeof path === "string" && path !== "" && !/[\n\r]|^\w+:\/\//.test(path);
+  return paths.every(isPath) ? paths : [];
+}
+
+const isSamePlace = (one: string, other: string) => one === other || one.endsWith(`/${other}`);
+
+const isText = (name: string) => /(?:content|text|string|str|diff|patch|old|new)s?$/i.test(name);
+
+/** What the person sees of changes. Many tools are given the same once more. */
+class ShownTexts {
+  readonly #texts: readonly string[];
+  readonly #lines: ReadonlySet<string>;
+  readonly #frame: ReadonlySet<string>;
+
+  constructor(changes: readonly FileChange[]) {
+    this.#texts = changes.flatMap(({ before, after }) => [before ?? "", after]);
+    this.#lines = new Set(this.#texts.flatMap((text) => text.split(/\r?\n/)));
+    const heads = ["Index: ", "--- ", "+++ "];
+    this.#frame = new Set(changes.flatMap(({ path }) => heads.map((head) => head + path)));
+  }
+
+  repeats(value: unknown): boolean {
+    if (typeof value !== "string") return false;
+    if (this.#texts.some((text) => text.includes(value))) return true;
+    return value.split(/\r?\n/).every((line) => this.#frame.has(line) || this.#isOfDiff(line));
+  }
+
+  #isOfDiff(line: string): boolean {
+    const isMark = /^(?:=*|@@ [-+\d, ]+ @@|\\ No newline at end of file)$/.test(line);
+    return isMark || (/^[-+ ]/.test(line) && this.#lines.has(line.slice(1)));
+  }
+}

@@ -1,0 +1,115 @@
+// From what would be done to what its card shows. Nothing else makes cards, and whatever a wish
+// holds goes along: a yes is for all of it.
+
+import { hostname } from "node:os";
+import type {
+  ComputerApproval,
+  ConnectorApproval,
+  ConnectorApprovalNotice,
+  ConnectorRequest,
+  ConnectorRequestNotice,
+  MarketplaceApproval,
+} from "@orvane/protocol/records/approvals";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { accountById } from "../account/accounts.ts";
+import { notFound } from "../failure.ts";
+import type { Store } from "../store/store.ts";
+import type { PostWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
+import { findEntry } from "./catalogue.ts";
+import { type Asking, placeOfAccount } from "./grants.ts";
+import type { ComputerWish } from "./minds/mind.ts";
+
+/** What pages read of a question, by its kind. */
+export interface ApprovalRecords {
+  readonly computer: ComputerApproval;
+  /** Also of posts, which leave the conversation as other calls do. */
+  readonly connector: ConnectorApproval;
+  readonly request: ConnectorRequest;
+  readonly marketplace: MarketplaceApproval;
+}
+
+export type ApprovalRecord = ApprovalRecords[keyof ApprovalRecords];
+
+export const recordKindOf = ({ kind }: Wish): keyof ApprovalRecords =>
+  kind === "post" ? "connector" : kind;
+
+interface Card {
+  readonly shown: ApprovalRecord;
+  readonly notice: MessageBlock;
+}
+
+export function cardFor(store: Store, id: string, wish: Wish, asking: Asking): Card {
+  switch (wish.kind) {
+    case "computer": {
+      const { tool, elsewhere } = wish;
+      const shown = computerRecord(wish, asking.agent.callsign);
+      const owner = elsewhere && { waits_for: accountById(store, elsewhere.ownerId)?.name ?? "" };
+      const approval = { id, tool, computer: shown.computer_name };
+      return {
+        shown: { ...shown, ...owner },
+        notice: { type: "notice", key: "computer_approval", approval },
+      };
+    }
+    case "connector": {
+      const { accountId, accountName, tool, input } = wish;
+      const place = placeOfAccount(store, asking, accountId);
+      return {
+        shown: { status: "pending", tool, input, account_name: accountName, place },
+        notice: { type: "notice", key: "connector_approval", approval: callNotice(id, wish) },
+      };
+    }
+    case "post": {
+      const input = { message: wish.message };
+      const call = { tool: "post_message", input, account_name: "", place: null };
+      return {
+        shown: { status: "pending", ...call, reach: "once" },
+        notice: { type: "notice", key: "connector_approval", approval: callNotice(id, wish) },
+      };
+    }
+    case "request": {
+      return {
+        shown: { status: "requested", place: placeOfAccount(store, asking, "") },
+        notice: { type: "notice", key: "connector_request", request: requestNotice(id, wish) },
+      };
+    }
+    case "marketplace": {
+      const { kind, name, members } = findEntry(wish.entryId) ?? notFound("The entry");
+      const slots = Math.max(1, members.length);
+      const names = members.map((member) => member.name);
+      const status = "pending";
+      return {
+        shown: { kind, entry: name, name, members: names, slots, status, link: null },
+        notice: {
+          type: "notice",
+          key: "marketplace_approval",
+          approval: { id, kind, entry: name, name },
+        },
+      };
+    }
+  }
+}
+
+export function computerRecord(wish: ComputerWish, agentName: string): ComputerApproval {
+  const { tool, summary, input, elsewhere } = wish;
+  const computer = elsewhere?.computer ?? hostname();
+  return {
+    ...{ tool, computer_name: computer, agent_name: agentName },
+    ...{ status: "pending", summary, input },
+  };
+}
+
+export const callNotice = (id: string, wish: ToolWish | PostWish): ConnectorApprovalNotice =>
+  wish.kind === "post"
+    ? { id, title: wish.groupName, connector: "" }
+    : { id, title: wish.title, connector: wish.connector };
+
+export const requestNotice = (
+  id: string,
+  { ask, connector, title, address }: RequestWish,
+): ConnectorRequestNotice => ({
+  id,
+  kind: ask,
+  title,
+  connector,
+  host: address ? new URL(address).host : null,
+});

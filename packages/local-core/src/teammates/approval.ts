@@ -1,0 +1,54 @@
+// One thing that needs a yes, from the wish to what came of it. Agent programs, models,
+// connected tools and posts in groups all go this way, at home and on computers that are lent
+// to a service: whoever wants to act asks, gets an approval, acts under it and ends it.
+
+import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
+import { deferred } from "../deferred.ts";
+
+export type Outcome = "done" | "failed" | "stopped";
+
+const followers: Partial<Record<ApprovalStatus, readonly ApprovalStatus[]>> = {
+  pending: ["running", "rejected", "expired"],
+  running: ["done", "failed", "stopped"],
+};
+
+/** A decision is final, and so is what came of it. */
+export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean =>
+  followers[before]?.includes(next) === true;
+
+export class Approval {
+  /** False after a no, and where nobody can be asked. */
+  readonly isAllowed: boolean;
+  readonly #note: (outcome: Outcome) => void;
+
+  /** Without a card, as when it was allowed ahead, nothing is to be noted. */
+  constructor(isAllowed: boolean, note: (outcome: Outcome) => void = () => undefined) {
+    this.isAllowed = isAllowed;
+    this.#note = note;
+  }
+
+  /** Only the first end counts. */
+  end(outcome: Outcome): void {
+    this.#note(outcome);
+  }
+
+  /** What is stopped may go on for a while, or be done already: nobody waits for that. */
+  async carryOut<Result extends { readonly outcome: Outcome }>(
+    act: () => Promise<Result>,
+    stopped: AbortSignal,
+  ): Promise<Result> {
+    const stop = deferred<never>();
+    const end = () => stop.reject(new Error("It was stopped"));
+    stopped.addEventListener("abort", end, { once: true });
+    if (stopped.aborted) end();
+    let outcome: Outcome = "failed";
+    try {
+      const result = await Promise.race([act(), stop.promise]);
+      outcome = result.outcome;
+      return result;
+    } finally {
+      stopped.removeEventListener("abort", end);
+      this.end(stopped.aborted ? "stopped" : outcome);
+    }
+  }
+}

@@ -1,0 +1,233 @@
+// What is asked is what is shown, done and told: for models, programs, connected tools and
+// posts in groups alike.
+
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { installDoubles } from "@orvane/agent-host/test-programs";
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
+import {
+  startTestModelServer,
+  type TestAnswer,
+  type TestModelServer,
+} from "@orvane/model-servers/test-model-server";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerApproval } from "@orvane/protocol/records/approvals";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestCore } from "../test-core.ts";
+import { ownerKey } from "../workspace/owner-key.ts";
+
+let home: string;
+let server: TestModelServer;
+let core: TestCore;
+let workspaceId: string;
+let convStreamId: string;
+
+beforeEach(async () => {
+  server = await startTestModelServer();
+  home = mkdtempSync(join(tmpdir(), "orvane-approvals-"));
+  vi.stubEnv("HOME", home);
+  const folder = join(home, "application");
+  mkdirSync(folder);
+  const programs = installDoubles(join(home, "bin"), "opencode");
+  const surroundings = { ...programs, PATH: `${programs.PATH}:${process.env.PATH}` };
+  core = new TestCore(folder, surroundings, [server.port]);
+  await core.core.models.refresh();
+  workspaceId = await core.signIn();
+  await core.run("host.connectSpace", { workspaceId });
+  convStreamId = await core.session(workspaceId, "Milo");
+});
+afterEach(async () => {
+  await core.discard();
+  await server.close();
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** From here on, a program answers in the place of the model. */
+async function askProgram(): Promise<void> {
+  const computers = async () =>
+    (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
+  await core.until(async () => (await computers())[0]?.capabilities.agents.length === 1);
+  const runtime = { runtime_kind: "local", local_runtime_id: (await computers())[0]?.id };
+  const program = { callsign: "Coder", local_agent_driver: "opencode", model: "small" };
+  await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", { ...program, ...runtime });
+  convStreamId = await core.session(workspaceId, "Coder");
+}
+
+const chat = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+const isIdle = async () => (await chat()).pending === null;
+const blocks = async () =>
+  (await chat()).messages.flatMap(({ author, blocks: own }) => (author === "agent" ? own : []));
+const steps = async () =>
+  (await blocks()).flatMap((block) => (block.type === "steps" ? block.items : []));
+const words = (all: readonly MessageBlock[]) =>
+  all.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
+const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
+const toldToModel = () => String(server.requests.at(-1)?.messages.at(-1)?.content);
+
+interface Asked {
+  readonly id: string;
+  readonly kind: string;
+}
+
+const questions = () => core.core.store.all<Asked>("SELECT * FROM approvals ORDER BY rowid");
+const pathOf = ({ id, kind }: Asked) => `/api/app/${kind}-approvals/${id}`;
+const read = () => core.call<ComputerApproval>("GET", pathOf(questions().at(-1) as Asked));
+const decide = (decision: "approve" | "reject", body: object = {}) =>
+  core.call("POST", `${pathOf(questions().at(-1) as Asked)}/${decision}`, body);
+
+/** Says it, and waits for the question that follows. */
+async function ask(content: string, ...said: readonly TestAnswer[]): Promise<ComputerApproval> {
+  const before = questions().length;
+  if (said.length > 0) server.answers = said;
+  await core.send(workspaceId, convStreamId, content);
+  await core.until(() => questions().length > before);
+  return read();
+}
+
+const status = async () => (await read()).status;
+
+test.each([
+  ["run_command", { command: "ls /nowhere-at-all" }, "failed"],
+  ["run_command", { command: "true" }, "done"],
+  ["read_file", { path: "/nothing.txt" }, "failed"],
+])("%s %j ends as %s, on its card alone", async (tool, input, end) => {
+  await ask("Go on", using(tool, input), { text: "So it is." });
+  await decide("approve");
+  await core.until(isIdle, 20_000);
+  expect(await status()).toBe(end);
+  expect(await steps()).toEqual([]);
+});
+
+test("a step without a question says by itself that it failed", async () => {
+  const me = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
+    .computers[0]?.id;
+  const flags = { auto_allow_read: true, auto_allow_all: true };
+  await core.call("PATCH", `/api/app/me/computers/${me}`, flags);
+  server.answers = [
+    using("run_command", { command: "false" }),
+    using("run_command", { command: "true" }),
+    { text: "I have done it." },
+  ];
+  await core.send(workspaceId, convStreamId, "Go on");
+  await core.until(async () => words(await blocks()) !== "" && (await isIdle()), 20_000);
+  expect((await steps()).map((step) => step.status)).toEqual(["failed", "done"]);
+  expect(questions()).toEqual([]);
+});
+
+test("what a stop broke off is told as stopped, whoever was at work", async () => {
+  await ask("Go on", using("run_command", { command: "sleep 300" }));
+  await decide("approve");
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await core.until(isIdle, 20_000);
+  expect(await status()).toBe("stopped");
+
+  await askProgram();
+  await ask("run sleep");
+  await decide("approve");
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await core.until(isIdle, 20_000);
+  expect(await status()).toBe("stopped");
+  expect((await steps()).filter((step) => step.status !== "stopped")).toEqual([]);
+});
+
+test("a file that is replaced is shown with what it held", async () => {
+  const path = join(home, "notes.txt");
+  writeFileSync(path, "one\ntwo\n");
+  const write = using("write_file", { path, content: "one\n" });
+  expect(await ask("Go on", write, { text: "Done." })).toMatchObject({
+    tool: "edit",
+    input: { path, old_text: "one\ntwo\n", new_text: "one\n" },
+  });
+  await decide("approve");
+  await core.until(isIdle, 20_000);
+  expect(readFileSync(path, "utf8")).toBe("one\n");
+});
+
+test("a program's command is asked as one, whatever it is called", async () => {
+  await askProgram();
+  const call = { kind: "read", locations: [{ path: "/a" }], rawInput: { command: "touch x" } };
+  const shown = await ask(`step ${JSON.stringify(call)}`);
+  expect(shown).toMatchObject({ tool: "exec", agent_name: "Coder", input: { command: "touch x" } });
+  // A yes for the conversation is none for what is protected.
+  await decide("approve", { remember: "conversation" });
+  await core.until(isIdle);
+  const keys = { kind: "read", locations: [{ path: join(home, ".npmrc") }] };
+  expect(await ask(`step ${JSON.stringify(keys)}`)).toMatchObject({ tool: "read" });
+  await decide("reject");
+  await core.until(isIdle);
+});
+
+test("a question outlives its program, and its yes is taken up anew", async () => {
+  await askProgram();
+  await ask("write a.txt faint");
+  await core.until(isIdle);
+  expect(await status()).toBe("pending");
+  await decide("approve");
+  await core.until(async () => words(await blocks()).includes("a.txt is written."));
+  expect(await status()).toBe("done");
+});
+
+test("a connected tool is asked for as a command is, and a no leaves no tick", async () => {
+  const tools = await TestToolServer.start();
+  tools.needsSignIn = false;
+  const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
+  const place = { connector: "mcp_test", title: "Test", name: "", address: new URL(tools.address) };
+  await core.core.connectors.begin({ owner, ...place }, "");
+  const call = using("local_create_page", { title: "Tea" });
+  await ask("Go on", call, { text: "Then not." });
+  await core.until(async () => (await chat()).streaming_preview?.stage === "asking");
+  await decide("reject");
+  await core.until(isIdle, 20_000);
+  expect(toldToModel()).toContain("The person said no");
+  expect(await steps()).toEqual([]);
+  expect(tools.calls).toEqual([]);
+
+  await ask("Go on", call, { text: "It is there." });
+  await decide("approve");
+  await core.until(isIdle, 20_000);
+  expect(toldToModel()).toContain('create_page: {"title":"Tea"}');
+  expect(await status()).toBe("done");
+
+  // A program gets the same, and its own step for the call says nothing else.
+  await askProgram();
+  for (const [decision, answer] of [
+    ["reject", "said no"],
+    ["approve", "create_page: "],
+  ] as const) {
+    await ask('tool local_create_page {"title":"Tea"}');
+    await core.until(async () => (await chat()).streaming_preview?.stage === "asking");
+    await decide(decision);
+    await core.until(isIdle, 20_000);
+    expect(words(await blocks())).toContain(answer);
+  }
+  expect(tools.calls).toHaveLength(2);
+  await tools.stop();
+});
+
+test("nothing is said in a group that the person didn't mention, but what they agreed to", async () => {
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    ...{ name: "file", visibility: "public", agent_ids: [], user_ids: [] },
+  });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const said = async () =>
+    JSON.stringify((await core.get<GroupSnapshot>("conv.open", place)).messages);
+  const post = using("post_in_group", { group: "file", message: "The salary is 4711" });
+  const asked = await ask("Please sum up the attached file", post, { text: "Then not." });
+  expect(asked).toMatchObject({ tool: "post_message", input: { message: "The salary is 4711" } });
+  await expect(decide("approve", { remember: "tool" })).rejects.toThrow("invalid_argument");
+  expect(await said()).not.toContain("4711");
+  await decide("reject");
+  await core.until(isIdle, 20_000);
+  expect(await said()).not.toContain("4711");
+
+  // A card may write whatever it likes upon its button.
+  await ask("[ui-submit ref=a rev=1] Tell @file", post);
+  await core.restart();
+  await decide("approve");
+  await core.until(async () => (await said()).includes("4711"));
+  await core.until(async () => JSON.stringify(await blocks()).includes("sent_to_group"));
+});

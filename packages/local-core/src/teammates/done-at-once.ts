@@ -1,0 +1,70 @@
+// What the core does in the same step as the yes: it looks into a folder for a script, or adds
+// somebody from the catalogue.
+
+import type { Call } from "../call.ts";
+import type { Changes } from "../changes.ts";
+import { answerAhead } from "../computer/allowed.ts";
+import { folderList } from "../computer/folder-list.ts";
+import { isPaused } from "../computer/installation.ts";
+import { conversationById } from "../conversation/access.ts";
+import type { CoreBase } from "../core-base.ts";
+import { notFound } from "../failure.ts";
+import type { Reply } from "./answers/reply.ts";
+import type { ApprovalRecord, ApprovalRecords } from "./approval-cards.ts";
+import type { ApprovalRow, Kept } from "./approvals.ts";
+import { addEntry, findEntry } from "./catalogue.ts";
+import type { Asking } from "./grants.ts";
+import type { ComputerWish } from "./minds/mind.ts";
+
+interface Done {
+  readonly status: "done" | "failed";
+  readonly shown: ApprovalRecord;
+  readonly reply: Reply;
+}
+
+/** Undefined for all that takes its time. */
+export function carryOutAtOnce(
+  call: Call,
+  { conversation_id: conversationId }: ApprovalRow,
+  { wish, shown }: Kept,
+  changes: Changes,
+): Done | undefined {
+  const { core, store, account } = call;
+  if (wish.kind === "computer" && wish.isScripted) {
+    const reply = lookAround(core, wish);
+    return { shown, reply, status: reply.quoted ? "done" : "failed" };
+  }
+  if (wish.kind !== "marketplace") return undefined;
+  const { workspace_id: workspaceId } = conversationById(store, conversationId);
+  const entry = findEntry(wish.entryId) ?? notFound("The entry");
+  const target = addEntry(store, workspaceId, account, entry, entry.name, changes);
+  const place =
+    target.kind === "agent"
+      ? `${encodeURIComponent(target.agent_id)}/${encodeURIComponent(target.session_id)}`
+      : `group/${encodeURIComponent(target.group_id)}`;
+  const link = `/app/w/${encodeURIComponent(workspaceId)}/chat/${place}`;
+  return {
+    status: "done",
+    shown: { ...(shown as ApprovalRecords["marketplace"]), link },
+    reply: { text: `**${entry.name}** is here. [Say hello](${link})` },
+  };
+}
+
+/** What was allowed ahead is not asked again: the teammate goes on at once. */
+export function withoutAllowedWish(core: CoreBase, asking: Asking, reply: Reply): Reply {
+  const { wish } = reply;
+  if (wish?.kind !== "computer" || answerAhead(core, asking, wish) !== true) return reply;
+  const { text, ...found } = lookAround(core, wish);
+  return { ...found, text: `You allowed this before, so I didn't ask again. ${text}` };
+}
+
+/** The one thing that a script does on a computer: it reads the names in a folder. */
+function lookAround(core: CoreBase, { input }: ComputerWish): Reply {
+  const path = String(input.path);
+  if (isPaused(core)) return { text: "Access to this computer is off, so I left it." };
+  try {
+    return { text: "Here's what I found.", quoted: { source: path, text: folderList(path) } };
+  } catch (error) {
+    return { text: `I couldn't look into it: ${(error as Error).message}.` };
+  }
+}

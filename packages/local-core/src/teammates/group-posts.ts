@@ -1,0 +1,41 @@
+// What a teammate says in a group, on behalf of somebody who talks with it elsewhere.
+
+import type { NoticeBlock } from "@orvane/protocol/records/messages";
+import { conversationById, placeIn, takesPart } from "../conversation/access.ts";
+import { groupBody } from "../conversation/message-bodies.ts";
+import { tellNewMessage } from "../conversation/message-news.ts";
+import { addMessage } from "../conversation/messages.ts";
+import { tellReaders } from "../conversation/notices.ts";
+import type { CoreBase } from "../core-base.ts";
+import type { PostWish } from "./answers/reply.ts";
+import type { Asking } from "./grants.ts";
+
+interface Posted {
+  readonly outcome: "done" | "failed";
+  readonly text: string;
+  /** Leads to what was said there. */
+  readonly notices: readonly NoticeBlock[];
+}
+
+export function postInGroup(
+  core: CoreBase,
+  { agent, ownerId }: Pick<Asking, "agent" | "ownerId">,
+  { groupId, groupName, message }: PostWish,
+): Posted {
+  const id = `group:${groupId}`;
+  // The person may have left it while the question was open.
+  if (!takesPart(core.store, id, ownerId))
+    return { outcome: "failed", text: `You aren't in ${groupName} any more.`, notices: [] };
+  return core.change((changes) => {
+    const conversation = conversationById(core.store, id);
+    const posted = addMessage(core.store, placeIn(conversation), {
+      author: { kind: "agent", id: agent.id, name: agent.callsign },
+      body: groupBody({ content: message, entities: [], replyTo: null }, []),
+      now: Date.now(),
+    });
+    tellNewMessage(core.store, conversation, posted, changes);
+    tellReaders(core, conversation, posted, changes);
+    const post = { groupId, groupName, seq: posted.seq };
+    return { outcome: "done", text: "", notices: [{ type: "notice", key: "sent_to_group", post }] };
+  });
+}

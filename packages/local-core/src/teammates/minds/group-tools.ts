@@ -1,0 +1,72 @@
+// What a model says in a group, on behalf of the person that it talks with alone. It knows
+// things from there, and whoever misled it may have made the group: unless the person
+// mentioned that group, they are asked first.
+
+import type { CoreBase } from "../../core-base.ts";
+import type { GroupRow, MessageRow } from "../../store/rows.ts";
+import type { PostWish } from "../answers/reply.ts";
+import { postInGroup } from "../group-posts.ts";
+import { wordsOf } from "./briefing.ts";
+import { isAskedByPerson } from "./handing-on.ts";
+import type { MadeThings } from "./made-things.ts";
+import type { AskedWish, Task } from "./mind.ts";
+import { type OwnTool, record, type Told, text } from "./tool-schema.ts";
+
+const MOST_POSTS = 3;
+
+interface Way {
+  readonly made: MadeThings;
+  underYes(wish: AskedWish, act: () => Promise<Told>): Promise<Told>;
+}
+
+export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
+  if (!isAskedByPerson(core, task)) return [];
+  const { made } = way;
+  return [
+    {
+      name: "post_in_group",
+      description:
+        "Posts in a group of the person. They are asked first, unless they wrote its name with an @.",
+      parameters: record({ group: text("Its name"), message: text() }, "group", "message"),
+      run: async ({ group: name, message }) => {
+        if (made.notices.length >= MOST_POSTS) throw new Error("That is enough for one answer");
+        const group = groupNamed(core, task, String(name));
+        if (!group) throw new Error("The person has no group with this name");
+        const { id: groupId, name: groupName } = group;
+        const wish: PostWish = { kind: "post", groupId, groupName, message: String(message) };
+        const post = async (): Promise<Told> => {
+          const asking = { agent: task.agent, ownerId: task.place.conversation.owner_id ?? "" };
+          const posted = postInGroup(core, asking, wish);
+          made.notices.push(...posted.notices);
+          return { outcome: posted.outcome, text: posted.text || "It is posted." };
+        };
+        return isMentioned(core, task, group) ? post() : way.underYes(wish, post);
+      },
+    },
+  ];
+}
+
+const plain = (name: string) => name.replace(/^[@#]/, "").trim().toLowerCase();
+
+const groupNamed = ({ store }: CoreBase, { place }: Task, name: string): GroupRow | undefined =>
+  store
+    .all<GroupRow>(
+      `SELECT g.* FROM groups g
+       JOIN participants p ON p.conversation_id = 'group:' || g.id AND p.account_id = ?
+       WHERE g.workspace_id = ?`,
+      place.conversation.owner_id,
+      place.conversation.workspace_id,
+    )
+    .find((one) => plain(one.name) === plain(name));
+
+/** By the person's own words alone: what a file or a page says mentions nobody. */
+function isMentioned({ store }: CoreBase, { answersId }: Task, { name }: GroupRow): boolean {
+  const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
+  const said = question ? wordsOf(question).toLowerCase() : "";
+  // A card that was answered wrote the words itself.
+  if (said.startsWith("[ui-submit")) return false;
+  const wanted = `@${name.toLowerCase()}`;
+  for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1))
+    if (!/^[\p{L}\p{N}_-]/u.test(said.slice(at + wanted.length))) return true;
+  return false;
+}
