@@ -22,6 +22,10 @@ export const reminderAnswer: Answer = (question) => {
   const { locale, what } = request;
   if (request.isRefusal) return { text: reminderText(locale, "where") };
   const reader = { locale, timeZone: question.timeZone };
+  if (request.isSeveral) {
+    const example = requestText(tomorrow(now, reader), reminderText(locale, "sample"), reader, now);
+    return { text: reminderText(locale, "ask_each", { example: plainly(example) }) };
+  }
   const found = timesMeant(request, now, question.timeZone);
   const [when] = found;
   if (what === "") {

@@ -43,6 +43,10 @@ export interface LanguageWords {
   readonly goesOn?: string;
   /** "There is a meeting at three, so …": the time is the meeting's. */
   readonly asides?: string;
+  /** "That the train leaves at five", or "what we did on Monday": such times are told, not wished. */
+  readonly facts: string;
+  /** Before another time, they begin another wish: "at nine to call Ann, and at ten to rest". */
+  readonly joining: string;
 }
 
 interface Values {

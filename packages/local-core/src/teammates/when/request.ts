@@ -22,6 +22,8 @@ export interface ReminderRequest {
   readonly what: string;
   /** Words about time are left in it, and may be part of the matter or not. */
   readonly hasTimes: boolean;
+  /** Several reminders in one message: it isn't plain which words belong to which time. */
+  readonly isSeveral: boolean;
   /** Otherwise it may have been no wish at all. */
   readonly isSure: boolean;
   /** They want one reminder less, or to see those that there are. */
@@ -40,7 +42,8 @@ export function timesMeant(
 ): readonly When[] {
   const found = request.readings.map((pieces) => reckon(pieces, now, timeZone));
   // An hour that doesn't fit isn't that of the matter: it is none that we understood.
-  return found.some(({ length }) => length === 0) ? [] : found.flat();
+  if (found.some(({ length }) => length === 0)) return [];
+  return [...new Map(found.flat().map((when) => [JSON.stringify(when), when])).values()];
 }
 
 interface Speaker {
@@ -73,7 +76,7 @@ export function readRequest(content: string): ReminderRequest | undefined {
   if (refuses)
     return {
       ...{ locale: refuses.localeOf(text), readings: [], what: "", hasTimes: false },
-      ...{ isSure: true, isRefusal: true },
+      ...{ isSeveral: false, isSure: true, isRefusal: true },
     };
   const asks = possible.find(({ language }) => has(language, "request", text));
   for (const { language, localeOf } of asks ? [asks] : possible) {
@@ -128,15 +131,44 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
   const others = phrases.filter((phrase) => !chosen.includes(phrase));
   const isTorn = others.some((other) => chosen.some((phrase) => isNear(text, phrase, other)));
   const isAside = language.asides && language.pattern(language.asides, "iu").test(what);
+  const isFact = tellsFact(language, text.slice(asked.end), what);
+  if (isFact && weak) return undefined;
   // "Tomorrow", and further on "at 4": the hour may be that of the matter.
   const hours = hasHour(said) ? [] : others.filter(({ pieces }) => isHourAlone(pieces));
   return {
-    readings: isTorn || isAside ? [] : [said, ...hours.map(({ pieces }) => [...said, ...pieces])],
+    readings: isTorn || isAside || isFact ? [] : [said, ...hours.map(({ pieces }) => [...said, ...pieces])],
     what,
     hasTimes: others.length > 0,
-    // "Our team meets every Monday" may be no wish at all.
-    isSure: Boolean(isWish) || beside.length > 0,
+    isSeveral: areSeveral(language, text, chosen, others),
+    // "Every Monday at nine I have a meeting" may be no wish at all.
+    isSure: Boolean(isWish),
   };
+}
+
+/** Where words are set apart, a fact begins right after "remind me". */
+function tellsFact({ facts, hasBlanks, pattern }: Language, rest: string, what: string): boolean {
+  const fact = pattern(facts, "iu");
+  return hasBlanks
+    ? new RegExp(`^\\s*${fact.source}`, "iu").test(rest)
+    : fact.test(rest) || fact.test(what);
+}
+
+function areSeveral(
+  language: Language,
+  text: string,
+  chosen: readonly Phrase[],
+  others: readonly Phrase[],
+): boolean {
+  const isPlain = ({ pieces }: Phrase) => pieces.every(({ kind }) => kind !== "unclear");
+  const clocks = chosen.flatMap(({ pieces }) => pieces.filter(({ kind }) => kind === "clock"));
+  if (clocks.length > 1) return chosen.every(isPlain);
+  const [first] = chosen;
+  if (!first) return others.filter((other) => hasHour(other.pieces) && isPlain(other)).length > 1;
+  const { request, joining, glue, pattern } = language;
+  if (others.length > 0 && [...text.matchAll(pattern(request))].length > 1) return true;
+  const next = `[,;.!?。、！？]|${pattern(joining, "iu").source}`;
+  const beginsNext = new RegExp(`(?:${next})(?:[\\s,]|${pattern(glue, "iu").source})*$`, "iu");
+  return others.some(({ start }) => start > first.end && beginsNext.test(text.slice(0, start)));
 }
 
 /** Next to "remind me", or where the sentence begins. */

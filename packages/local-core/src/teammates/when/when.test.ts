@@ -46,6 +46,10 @@ const said: Readonly<Record<string, string>> = {
     Remind me on 1/2 to call Ines = ?
     Remind me on 24 January 2025 to call Ines = ?
     Remind me if it rains tomorrow = ?
+    remind me tues 9ish call Ines = 3-10 9:00
+    remind me at ten to five to call Ines = 3-4 16:50
+    Remind me that the train leaves at 17:05 = ?
+    Remind me what we decided on Monday = ?
     Remind me to call Ines = ?`,
   es: `
     Recuérdame dentro de hora y media llamar a Inés = 3-4 11:45
@@ -55,6 +59,8 @@ const said: Readonly<Record<string, string>> = {
     Recuérdame a la una llamar a Inés = 3-4 13:00
     Recuérdame el viernes que viene llamar a Inés = 3-6 9:00 | 3-13 9:00
     Recuérdame los lunes y los viernes llamar a Inés = 0 9 * * 1,5
+    Recuérdame a las ocho y media de la tarde llamar a Inés = 3-4 20:30
+    Recuérdame de lunes a jueves a las 8 llamar a Inés = ?
     Recuérdame cada dos semanas llamar a Inés = ?
     Recuérdame la reunión de mañana = ?
     Recuérdame más tarde llamar a Inés = ?`,
@@ -64,6 +70,7 @@ const said: Readonly<Record<string, string>> = {
     Lembra-me amanhã à noite às 7 de ligar à Inês = 3-5 19:00
     Lembra-me toda sexta às 16h de enviar o relatório = 0 16 * * 5
     Lembra-me todo dia 5 de pagar a renda = 0 9 5 * *
+    Lembra-me amanha as 10 de ligar à Inês = 3-5 10:00
     Lembra-me amanhã cedo de ligar à Inês = ?
     Lembra-me até sexta de ligar à Inês = ?`,
   "zh-CN": `
@@ -75,6 +82,7 @@ const said: Readonly<Record<string, string>> = {
     每周一、三、五晚上7点提醒我跑步 = 0 19 * * 1,3,5
     八点提醒我开会 = 3-4 20:00 | 3-5 8:00
     北京时间9点提醒我开会 = ?
+    晚点提醒我开会 = ?
     周五之前提醒我交报告 = ?
     提醒我明天的会议 = ?`,
   "zh-HK": `
@@ -90,6 +98,7 @@ const said: Readonly<Record<string, string>> = {
     10分後に教えて = 3-4 10:25
     会議の15分前にリマインドして = ?
     明日の10時と15時に薬をリマインドして = ?
+    毎週末に報告をリマインドして = ?
     隔週月曜日に報告をリマインドして = ?`,
   ko: `
     한 시간 반 뒤에 회의 알려줘 = 3-4 11:45
@@ -130,6 +139,7 @@ test.each(rows)("%s: %s", (locale, content, expected) => {
 test.each([
   "내일 날씨 알려줘",
   "来週の予定を教えて",
+  "月曜に何を決めたか教えて",
   "Avísame cuando llegue el correo",
   "Você lembra o que fizemos ontem?",
   "I do this every day, can you review my code?",
@@ -147,6 +157,21 @@ test.each([
   "พรุ่งนี้ไม่ต้องเตือน",
 ])("“%s” books nothing", (content) => {
   expect(readRequest(content)).toMatchObject({ isRefusal: true, readings: [] });
+});
+
+test.each([
+  ["Remind me at 9 and at 17 to rest", true],
+  ["Remind me tomorrow at 9 to call Ines and at 15 to call Bob", true],
+  ["Remind me tomorrow at 9 to call Ines. Remind me on Friday to rest", true],
+  ["明天9点提醒我给小李打电话，周五10点交房租", true],
+  ["明日9時に電話、15時に会議をリマインドして", true],
+  ["Remind me tomorrow at 9 to call Ines and Bob about the meeting at 15", false],
+])("“%s” wishes for several reminders: %s", (content, isSeveral) => {
+  expect(readRequest(content)).toMatchObject({ isSeveral });
+});
+
+test("what happens every week is no wish for a reminder yet", () => {
+  expect(readRequest("Every Monday at 9 I have a meeting")).toMatchObject({ isSure: false });
 });
 
 const matters = {

@@ -33,13 +33,13 @@ export const english = language({
     "years?": "year",
   },
   weekdays: [
-    "sunday",
+    "sun(?:day)?",
     "mon(?:day)?",
     "tue(?:s|sday)?",
-    "wednesday",
+    "wed(?:s|nesday)?|wensday",
     "thu(?:rs?|rsday)?",
     "fri(?:day)?",
-    "saturday",
+    "sat(?:urday)?",
   ],
   months: [
     "jan(?:uary)?",
@@ -74,6 +74,7 @@ export const english = language({
     ],
     ["in (?:about )?<n> ?<unit>(?:'? time)?", ({ n, unit }) => after(n, unit)],
     ["<n> ?<unit> from now", ({ n, unit }) => after(n, unit)],
+    ["in <n> fortnights?", ({ n }) => after(n * 14, "day")],
 
     ["the (?:end|last day)(?= of (?:\\w+ )?month)", () => monthEnd],
     ["(?:the|this) month", () => []],
@@ -90,7 +91,7 @@ export const english = language({
     ["<weekday> ?(?:to|through|-) ?<weekday2>", () => unclear],
     ["(?:every|each) <part>", ({ part: found }) => [every("day"), part(found)]],
     [
-      "(?:every|each) <weekday>|<weekday2>s",
+      "(?:every|each) <weekday>|<weekday2>(?<=day)s",
       ({ weekday: found }) => [every("week"), weekday(found)],
     ],
     ["every half(?: an)?[ -]hour", () => every("minute", 30)],
@@ -103,14 +104,23 @@ export const english = language({
     ["yearly|annually", () => every("year")],
 
     ["(?:the )?day after tomorrow", () => day(2)],
-    ["tomorrow|tmrw", () => day(1)],
+    ["tom+or+ow|tmrw?|tmw|2mor+ow?", () => day(1)],
     ["today", () => day(0)],
-    ["tonight", () => [day(0), part("night")]],
+    ["tonight|tonite", () => [day(0), part("night")]],
     ["this <part>", ({ part: found }) => [day(0), part(found)]],
     ["next week", () => week(1)],
     ["next <weekday>", ({ weekday: found }) => weekday(found, true)],
     ["(?:this |coming )*<weekday>", ({ weekday: found }) => weekday(found)],
 
+    [
+      "(?:at )?<m>(?: min(?:ute)?s?)? past <h>",
+      ({ h, m }) => clock(h, m),
+    ],
+    [
+      "at <m>(?: min(?:ute)?s?)? to <h>(?=[,.:;]|$| (?:to|on|today|tom|tmr))",
+      ({ h, m }) => (m % 5 === 0 && m < 30 ? clock(h === 1 ? 12 : h - 1, 60 - m) : unclear),
+    ],
+    ["at <m>(?: min(?:ute)?s?)? to <h>", () => unclear],
     ["at <h> <m>", ({ h, m }) => clock(h, m)],
     ["half past <h>", ({ h }) => clock(h, 30)],
     ["(?:a )?quarter past <h>", ({ h }) => clock(h, 15)],
@@ -119,17 +129,18 @@ export const english = language({
     ["<h>(?:[:.]<mm>)? ?p\\.?m\\.?", ({ h, mm }) => clock((h % 12) + 12, mm, true)],
     ["<h>:<mm>|at <h2>\\.<mm2>", ({ h, mm }) => clock(h, mm)],
     ["<h> ?h(?:<mm>)?", ({ h, mm }) => clock(h, mm, true)],
-    ["at <h>(?: o'?clock)?|<h2> o'?clock", ({ h }) => clock(h)],
+    ["at <h>(?:ish| o'?clock)?|<h2>(?:ish| o'?clock)", ({ h }) => clock(h)],
     ["<part>", ({ part: found }) => part(found)],
   ],
   others:
     "seconds?|min(?:ute)?s?|hours?|days?|weeks?|weekends?|fortnights?|months?|years?|o'?clock|[ap]\\.?m|soon|later|yesterday|lunch(?:time)?|dinner(?:time)?|breakfast|sunrise|sunset|every|each|once|twice|\\d{1,2}[:.]\\d\\d|\\d{1,2}/\\d{1,2}(?:/\\d{2,4})?",
   glue: "[\\s,]|at|on|in|of|the|and|for|around|sharp",
   request:
-    "(?:(?:please|hey|hi|hello|can|could|would|will|you|i|want|need|like|to|me|a|set|make),? )*(?:remind(?: me| us)?|be reminded|reminder)",
+    "(?:(?:please|pl[sz]|hey|hi|hello|can|could|would|will|you|u|i|want|need|like|to|me|a|set|make),? )*(?:remind(?: me| us)?|be reminded|reminder)",
+  weakRequest: "(?:ping|nudge|wake) me(?: up)?|(?:don['’]?t|do not) let me forget",
   refusal:
     "(?:don['’]?t|do not|stop|cancel|delete|remove|turn off|no)(?: (?:my|the|all|this|that|any))* remind\\p{L}*|(?:what|which|any|how many) reminders?",
-  polite: "again|please|thanks|thank you",
+  polite: "again|please|pl[sz]|thanks|thank you|thx",
   again: "every|each|hourly|daily|weekly|monthly|yearly|annually|\\p{L}+days",
   joints: "to|about|that|of|for",
   limitsBefore:
@@ -138,5 +149,8 @@ export const english = language({
   owning: "['’]s?",
   ownedBy: "of|for",
   asides: "^(?:if|when|whenever|unless|once|as soon as)",
-  goesOn: "to|about|that|of|for|please",
+  goesOn:
+    "to|about|that|of|for|please|ask|book|bring|buy|call|cancel|check|clean|do|email|feed|finish|get|go|leave|make|meet|order|pay|pick|print|read|renew|return|review|send|start|submit|take|text|turn|update|wash|water|write",
+  facts: "that|what|who|whose|where|which|why|how",
+  joining: "and|then|also|plus|&",
 });

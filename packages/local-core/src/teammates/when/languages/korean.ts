@@ -106,4 +106,6 @@ export const korean = language({
   limitsAfter: "까지|전|이후|부터|이나|또는",
   owning: "의|이랑",
   asides: "니까|는데|어서",
+  facts: "뭐|뭘|무엇|누가|누구|어디|언제|왜|어떻게|[는은]지",
+  joining: "그리고|하고|[와과]",
 });

@@ -8,6 +8,7 @@ import {
   monthEnd,
   nextMonth,
   part,
+  unclear,
   week,
   weekday,
 } from "../pieces.ts";
@@ -61,7 +62,7 @@ export const portuguese = language({
   ],
   parts: {
     madrugada: "dawn",
-    manhã: "morning",
+    "manh[aã]": "morning",
     "meio[- ]?dia": "noon",
     tarde: "afternoon",
     noite: "night",
@@ -88,7 +89,8 @@ export const portuguese = language({
       "de segunda a sexta(?:-feira)?|(?:todos os |nos )?dias [uú]teis|(?:cada|todo) dia [uú]til",
       () => every("weekday"),
     ],
-    ["(?:cada|toda|todas as) manhãs?", () => [every("day"), part("morning")]],
+    ["<weekday> a <weekday2>", () => unclear],
+    ["(?:cada|toda|todas as) manh[aã]s?", () => [every("day"), part("morning")]],
     ["(?:cada|toda|todas as) tardes?", () => [every("day"), part("afternoon")]],
     ["(?:cada|toda|todas as) noites?", () => [every("day"), part("night")]],
     [
@@ -102,8 +104,8 @@ export const portuguese = language({
     ["semanalmente", () => every("week")],
     ["mensalmente", () => every("month")],
 
-    ["depois de amanhã", () => day(2)],
-    ["amanhã", () => day(1)],
+    ["depois de amanh[aã]", () => day(2)],
+    ["amanh[aã]", () => day(1)],
     ["hoje", () => day(0)],
     ["est[ae] <part>", ({ part: found }) => [day(0), part(found)]],
     ["(?:de|da|pela|à|ao) <part>", ({ part: found }) => part(found)],
@@ -118,7 +120,7 @@ export const portuguese = language({
     ["(?:[àa]s? )?<h> ?h", ({ h }) => clock(h, 0, true)],
     ["[àa]s? <h>(?: horas)? e meia", ({ h }) => clock(h, 30)],
     ["[àa]s? <h>(?: horas)? e (?:quinze|um quarto)", ({ h }) => clock(h, 15)],
-    ["às? <h>(?: horas?| em ponto)?", ({ h }) => clock(h)],
+    ["(?:[àa]s|à) <h>(?: horas?| em ponto)?", ({ h }) => clock(h)],
   ],
   others:
     "segundos|min(?:uto)?s?|horas?|dias?|semanas?|m[eê]s(?:es)?|anos?|manhãs?|tardes?|noites?|madrugadas?|quinzenas?|ontem|logo|mais tarde|depois|em breve|cada|tod[oa]s? [oa]s|\\d{1,2}[:.h]\\d\\d",
@@ -135,6 +137,8 @@ export const portuguese = language({
   limitsAfter: "ou|at[eé]|antes|depois|se",
   owning: "(?!)",
   asides: "^(?:se|quando|assim que)",
+  facts: "que|o que|quem|onde|como|qual|quais|quant[oa]s?|por que",
+  joining: "e|depois|tamb[eé]m",
   ownedBy: "d[eao]s?",
   goesOn: "que|d[eao]s?|para|sobre|por favor|o|a|os|as|um|uma|\\p{L}+r(?:-\\p{L}+)?",
 });

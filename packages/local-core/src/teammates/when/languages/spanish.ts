@@ -8,6 +8,7 @@ import {
   monthEnd,
   nextMonth,
   part,
+  unclear,
   week,
   weekday,
 } from "../pieces.ts";
@@ -50,7 +51,7 @@ export const spanish = language({
   ],
   parts: {
     madrugada: "dawn",
-    mañana: "morning",
+    "ma[nñ]ana": "morning",
     "medio ?d[ií]a": "noon",
     tarde: "afternoon",
     noche: "night",
@@ -83,7 +84,8 @@ export const spanish = language({
       "de lunes a viernes|entre semana|(?:cada d[ií]a|(?:todos )?los d[ií]as) (?:laborables?|h[aá]bil(?:es)?)",
       () => every("weekday"),
     ],
-    ["(?:cada|todas las) (?:mañanas?)", () => [every("day"), part("morning")]],
+    ["<weekday> a <weekday2>", () => unclear],
+    ["(?:cada|todas las) (?:ma[nñ]anas?)", () => [every("day"), part("morning")]],
     ["(?:cada|todas las) (?:tardes?)", () => [every("day"), part("afternoon")]],
     ["(?:cada|todas las) (?:noches?)", () => [every("day"), part("night")]],
     ["(?:cada|todos los|los) <weekday>", ({ weekday: found }) => [every("week"), weekday(found)]],
@@ -94,9 +96,9 @@ export const spanish = language({
     ["semanalmente", () => every("week")],
     ["mensualmente", () => every("month")],
 
-    ["pasado mañana", () => day(2)],
-    ["(?:por|de|en) la <part>|al? (?:la )?<part2>", ({ part: found }) => part(found)],
-    ["mañana", () => day(1)],
+    ["pasado ma[nñ]ana", () => day(2)],
+    ["(?:por|x|de|en) la <part>|al? (?:la )?<part2>", ({ part: found }) => part(found)],
+    ["ma[nñ]ana", () => day(1)],
     ["hoy", () => day(0)],
     ["est[ae] <part>", ({ part: found }) => [day(0), part(found)]],
     ["(?:la )?(?:pr[oó]xima semana|semana que viene)", () => week(1)],
@@ -128,6 +130,8 @@ export const spanish = language({
   limitsAfter: "o|hasta|antes|despu[eé]s|si",
   owning: "(?!)",
   asides: "^(?:si|cuando|en cuanto)",
+  facts: "que|qué|quién(?:es)?|dónde|cómo|cuáles?|cuándo|cuánt[oa]s?|por qué",
+  joining: "y|e|luego|despu[eé]s|tambi[eé]n",
   ownedBy: "del?",
   goesOn:
     "que|de|para|sobre|por favor|el|la|los|las|mi|mis|un|una|\\p{L}+r(?:me|te|le|les|lo|la|los|las|se|nos)?",

@@ -95,7 +95,7 @@ export const thai = language({
     ["คืนนี้", () => [day(0), part("night")]],
     ["(?:ตอน)?<part>นี้", ({ part: found }) => [day(0), part(found)]],
     ["วัน<weekday>หน้า", ({ weekday: found }) => weekday(found, true)],
-    ["วัน<weekday>(?:นี้)?", ({ weekday: found }) => weekday(found)],
+    ["วัน<weekday>(?:นี้)?|(?!อาทิตย์)<weekday2>นี้", ({ weekday: found }) => weekday(found)],
     ["(?:สัปดาห์|อาทิตย์)หน้า", () => week(1)],
 
     [`บ่าย ?<h>(?: ?โมง)?${half}`, ({ h }) => clock(h + 12, 30)],
@@ -123,4 +123,6 @@ export const thai = language({
   limitsBefore: "ก่อน|หลัง|ภายใน|ตั้งแต่|ถึง|จนถึง|หรือ",
   limitsAfter: "หรือ|ถึง|ก่อน|เป็นต้นไป",
   owning: "(?!)",
+  facts: "^ว่า|อะไร|ใคร|ที่ไหน|เมื่อไ[หร]ร่?|อย่างไร|ทำไม",
+  joining: "และ|แล้ว|กับ",
 });
