@@ -73,12 +73,20 @@ const ofLaunchWeek: ReadonlySet<Answer> = new Set([
 const sampleNote =
   "(This one is about our launch week: my answers were written beforehand. It shows how I'd go about yours.)";
 
+/** Whoever pastes a long text says first what they want; some patterns cost its length squared. */
+const MOST_LOOKED_AT = 2000;
+
+const lineFor = (content: string) => {
+  const beginning = content.slice(0, MOST_LOOKED_AT);
+  return lines.find(([pattern]) => pattern.test(beginning));
+};
+
 export function replyTo(question: Question): Reply {
   const content = question.content.replace(/[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
   if (content === "" && question.files.length > 0) return fileAnswer(question);
   const tool = toolAnswer({ ...question, content }) ?? newServerAnswer({ ...question, content });
   if (tool) return tool;
-  const found = lines.find(([pattern]) => pattern.test(content));
+  const found = lineFor(content);
   if (!found) {
     if (question.files.length > 0) return fileAnswer(question);
     const isForAnybody = question.inGroup && !question.content.includes("@");
@@ -103,5 +111,5 @@ export function replyTo(question: Question): Reply {
 
 /** Who would know best, when anybody does. */
 export function expertFor(content: string): Script | undefined {
-  return lines.find(([pattern]) => pattern.test(content))?.[2];
+  return lineFor(content)?.[2];
 }
