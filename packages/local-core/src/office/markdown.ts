@@ -1,6 +1,8 @@
 // Markdown as models write it: with tables, and with their habits mended.
 
-import type { Nodes, Root } from "mdast";
+import { fromHtml } from "hast-util-from-html";
+import { toMdast } from "hast-util-to-mdast";
+import type { Nodes, Root, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
@@ -20,6 +22,7 @@ export function readMarkdown(markdown: string): ReadMarkdown {
     extensions: [gfm({ singleTilde: false }), cjkFriendlyExtension()],
     mdastExtensions: [gfmFromMarkdown()],
   });
+  tree.children = tree.children.flatMap(withoutHtml);
   const placeOf = ({ position }: Nodes) =>
     [position?.start.offset ?? 0, position?.end.offset ?? 0] as const;
   return {
@@ -30,6 +33,17 @@ export function readMarkdown(markdown: string): ReadMarkdown {
       return [text.slice(Math.max(0, start - 1), start), text.slice(end, end + 1)];
     },
   };
+}
+
+/** Some write their tables and lists in HTML. Tags that enclose nothing stay as they are. */
+function withoutHtml(block: RootContent): RootContent[] {
+  if (block.type !== "html") return [block];
+  if (htmlText(block.value) === "" && !/<img\b/i.test(block.value)) return [block];
+  const read = toMdast(fromHtml(block.value, { fragment: true }), { document: true });
+  // Its places are those within the block.
+  const placeless = JSON.stringify(read, (key, value) => (key === "position" ? undefined : value));
+  const { children } = JSON.parse(placeless) as Root;
+  return children;
 }
 
 /** Some write the ends of lines as signs, twice over. */

@@ -9,7 +9,8 @@ export function textWidth(text: string): number {
   let width = 0;
   for (const sign of text) {
     if (sign >= "\u1100" && wide.test(sign)) width += 2;
-    else if (/[\p{Lu}%@&—…]/u.test(sign)) width += 1.25;
+    else if (/[mwMW%@—…]/.test(sign)) width += 1.5;
+    else if (/[\p{Lu}&]/u.test(sign)) width += 1.25;
     else if (/[iljtfrI.,:;'|! ()]/.test(sign)) width += 0.6;
     else if (!/\p{M}/u.test(sign)) width += 1;
   }
@@ -19,7 +20,7 @@ export function textWidth(text: string): number {
 /** A line ends only between words, or between signs that need none; short texts stay whole. */
 function widestWord(text: string): number {
   let widest = 0;
-  for (const word of text.split(/[\s\u2010-\u2014/-]+/)) {
+  for (const word of text.split(/(?:\s|[\u2010-\u2014/-](?!\d))+/)) {
     const width = textWidth(word);
     // Some programs leave a gap between such signs and numbers.
     widest = Math.max(widest, wide.test(word) ? Math.min(16, width * 1.15) : width);
@@ -42,14 +43,19 @@ export interface ColumnNeed {
   readonly most: number;
 }
 
+/** Bold letters are wider. */
+const BOLD = 1.12;
+
+/** The first row is a bold header. */
 export function columnNeeds(rows: readonly (readonly string[])[]): readonly ColumnNeed[] {
   const needs: { least: number; most: number }[] = [];
-  for (const cells of rows) {
+  for (const [row, cells] of rows.entries()) {
+    const share = row === 0 ? BOLD : 1;
     for (const [column, text] of cells.entries()) {
       needs[column] ??= { least: 1, most: 1 };
       const need = needs[column];
-      need.least = Math.max(need.least, Math.min(MOST_FOR_A_WORD, widestWord(text)));
-      need.most = Math.max(need.most, Math.min(MOST_FOR_A_LINE, widestLine(text)));
+      need.least = Math.max(need.least, Math.min(MOST_FOR_A_WORD, widestWord(text) * share));
+      need.most = Math.max(need.most, Math.min(MOST_FOR_A_LINE, widestLine(text) * share));
     }
   }
   return needs.map(({ least, most }) => ({ least, most: Math.max(least, most) }));

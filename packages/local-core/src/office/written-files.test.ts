@@ -60,6 +60,26 @@ Area is x**2 + y**2, see [our **page**](https://example.com/?a=1&b=2).\uFFFE
   expect(xml).not.toContain("\uFFFE");
 });
 
+test("HTML becomes what it means, and wide tables go on below", async () => {
+  const cells = Array.from({ length: 40 }, (_, index) => `Column${index + 1}`).join("|");
+  const markdown = `<p>Tom &amp; <b>Ann</b></p>
+<table><tr><th>Name</th><th>Age</th></tr><tr><td>Ann</td><td>30</td></tr></table>
+
+<img src="http://127.0.0.1/a.png">
+
+|${cells}|
+|${"-|".repeat(40)}
+|${cells}|`;
+  const { bytes, leftOut } = await textDocument({ ...common, title: "T", markdown });
+  expect(leftOut).toEqual([expect.stringContaining("http://127.0.0.1/a.png is left out")]);
+  const text = await read("text", bytes);
+  expect(text).toContain("Tom & Ann");
+  expect(text).toContain("| Ann | 30 |");
+  const tables = text.match(/^\| Column1 \|.*$/gm) ?? [];
+  expect(tables.length).toBeGreaterThan(3);
+  expect(tables.join()).toContain("Column40");
+});
+
 /** Each word stands for itself: w1, w2 and so on. */
 test.each([
   "Title w1\n===\n\n1) w2\n   + w3\n\n     w4\n\n> - w5\n>   > w6",
@@ -106,6 +126,29 @@ test("what a sheet is given is of its kind, and its formulas have results", asyn
   ])
     expect(text).toContain(expected);
   expect(text).not.toContain("| Total |");
+});
+
+test("numbers, dates and truths look as a careful person writes them", async () => {
+  const { bytes, leftOut } = sheet({
+    ...{ title: "Plan", language: "es-ES" },
+    columns: ["Inicio", "Días", "Fin", "Precio", "%", "Version"].map((title) => ({ title })),
+    rows: [
+      ["3 de marzo de 2026", 14, "=A2+B2", "1.234,50 €", "=B2/B3", "1.10"],
+      ["2026-03-04", 28, "=A3-A2", "-5%", "=B3=B2", "1.9"],
+      ["=Plan!A2", "٣", "=Other!A1", 7, "=SUM(B2", "1.1"],
+    ],
+  });
+  expect(leftOut).toEqual([
+    "C4 is a text: its formula is broken, as there is no other sheet.",
+    'E4 is a text: its formula is broken, as ")" is missing.',
+  ]);
+  const text = await read("sheets", bytes);
+  for (const expected of [
+    "A2: 2026-03-03; B2: 14; C2: 2026-03-17 (=A2+B2); D2: 1,234.50 €; E2: 50% (=B2/B3); F2: 1.10",
+    "D3: -5%; E3: FALSE (=B3=B2)",
+    "A4: 2026-03-03 (=A2); B4: 3; C4: =Other!A1; D4: 7.00 €",
+  ])
+    expect(text).toContain(expected);
 });
 
 test("a model hears of what it can't have meant", () => {

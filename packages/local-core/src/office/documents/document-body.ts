@@ -22,7 +22,7 @@ import { htmlText, type ReadMarkdown } from "../markdown.ts";
 import { startsRightToLeft, type TextLanguage } from "../text-language.ts";
 import { bulletList, colors, LIST_INDENT, numberedList } from "./document-look.ts";
 import type { DocumentPicture } from "./document-pictures.ts";
-import { fittedTable } from "./document-table.ts";
+import { fittedTables } from "./document-table.ts";
 import { type Surroundings, textRuns } from "./document-text.ts";
 
 export interface DocumentPart {
@@ -272,7 +272,8 @@ export class DocumentBody {
       })),
     );
     const content = { rows, alignments: align ?? [], isRightToLeft: around.isRightToLeft };
-    const { table, needsWidePage } = fittedTable(content, this.#room, room);
-    return { isWide: needsWidePage, children: [table, new Paragraph({ style: "AfterTable" })] };
+    const { tables, needsWidePage } = fittedTables(content, this.#room, room);
+    const written = tables.flatMap((table) => [table, new Paragraph({ style: "AfterTable" })]);
+    return { isWide: needsWidePage, children: written };
   }
 }

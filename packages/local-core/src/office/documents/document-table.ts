@@ -28,14 +28,17 @@ interface TableCellContent {
 const sides = { left: "start", center: "center", right: "end" } as const;
 const CELL_MARGIN = 115;
 const USUAL_SIZE = 20;
+/** Nobody reads anything smaller. */
+const SMALLEST = 12;
 
-export interface FittedTable {
-  readonly table: Table;
+export interface FittedTables {
+  /** More than one where the columns don't fit beside each other. */
+  readonly tables: readonly Table[];
   readonly needsWidePage: boolean;
 }
 
 /** The widths are those of the text on a page, upright and on its side. */
-export function fittedTable(content: TableContent, room: number, wideRoom: number): FittedTable {
+export function fittedTables(content: TableContent, room: number, wideRoom: number): FittedTables {
   const rows = padded(content.rows);
   const needs = columnNeeds(rows.map((cells) => cells.map(({ text }) => text)));
   const least = needs.reduce((sum, need) => sum + need.least, 0);
@@ -48,12 +51,35 @@ export function fittedTable(content: TableContent, room: number, wideRoom: numbe
     [wideRoom, 17],
     [wideRoom, 14],
   ] as const;
-  const [width, size] = ways.find(([width, size]) => fits(width, size)) ?? [wideRoom, 12];
+  const [width, size] = ways.find(([width, size]) => fits(width, size)) ?? [wideRoom, SMALLEST];
+  if (!fits(width, size) && needs.length > 2) {
+    const halves = halvesOf({ ...content, rows }, needs.length);
+    return {
+      tables: halves.flatMap((half) => fittedTables(half, wideRoom, wideRoom).tables),
+      needsWidePage: width > room,
+    };
+  }
   const digits = (width - needs.length * 2 * CELL_MARGIN) / digitWidth(size);
   const widths = shareWidth(needs, digits).map((share) =>
     Math.floor(share * digitWidth(size) + 2 * CELL_MARGIN),
   );
-  return { table: tableOf({ ...content, rows }, widths, size), needsWidePage: width === wideRoom };
+  return {
+    tables: [tableOf({ ...content, rows }, widths, size)],
+    needsWidePage: width > room,
+  };
+}
+
+/** Both begin with the first column, which tells what the rows are about. */
+function halvesOf({ rows, alignments, ...content }: TableContent, width: number): TableContent[] {
+  const middle = Math.ceil((width + 1) / 2);
+  return [
+    [1, middle],
+    [middle, width],
+  ].map(([from, to]) => ({
+    ...content,
+    rows: rows.map((cells) => [...cells.slice(0, 1), ...cells.slice(from, to)]),
+    alignments: [alignments[0] ?? null, ...alignments.slice(from, to)],
+  }));
 }
 
 /**
@@ -120,7 +146,7 @@ function tableOf(content: TableContent, widths: readonly number[], size: number)
 
 const sign = String.raw`(?:\p{Sc}|[A-Z]{1,2}\p{Sc}|[A-Z]{3})?\s?`;
 const number = new RegExp(
-  String.raw`^(?:[-–—]|n/a|${sign}[-+−(]?\s?${sign}\d[\d.,'’\s]*\)?\s?(?:%|\p{Sc}|[A-Z]{3}|\p{Ll}{1,3})?)?$`,
+  String.raw`^(?:[-–—]|n/a|${sign}[-+−(△▲]?\s?${sign}\d[\d.,'’\s]*\)?\s?(?:%|\p{Sc}|[A-Z]{3}|\p{Ll}{1,3})?)?$`,
   "u",
 );
 

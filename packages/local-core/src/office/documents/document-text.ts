@@ -73,6 +73,8 @@ export function textRuns(
       }
       case "html":
         if (/^<br\s*\/?>$/i.test(node.value)) return [new TextRun({ break: 1 })];
+        if (/^<img\b/i.test(node.value))
+          around.leaveOut("Pictures are left out that aren't named as in ![Logo](logo.png).");
         current = lookInside(node.value, current, look);
         return [];
       default:

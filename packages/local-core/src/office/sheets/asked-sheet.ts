@@ -13,8 +13,14 @@ import {
   type ValueKind,
 } from "./cell-values.ts";
 import { Calculation } from "./formulas/calculation.ts";
-import { type CellPlace, columnNumber, FormulaTrouble } from "./formulas/formula-tree.ts";
-import { reachesOutside, writtenFormula } from "./formulas/stored-formula.ts";
+import {
+  BrokenFormula,
+  type CellPlace,
+  columnNumber,
+  FormulaTrouble,
+  readFormula,
+} from "./formulas/formula-tree.ts";
+import { reachesOutside, withoutSheetName, writtenFormula } from "./formulas/stored-formula.ts";
 import { type CellError, isError } from "./formulas/values.ts";
 import { lookOf, type NumberLook } from "./number-looks.ts";
 import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
@@ -43,6 +49,7 @@ interface Draft {
   /** Of a number; those that were given as numbers are what their column says. */
   readonly kind?: ValueKind;
   readonly currency?: string;
+  readonly decimals?: number;
   readonly formula?: string;
   readonly link?: string;
 }
@@ -111,13 +118,14 @@ const sheetName = (title: string): string =>
 const addressOf = (column: number, row: number) => `${columnName(column)}${row + 2}`;
 
 function readCells(
-  { columns, rows }: AskedSheet,
+  { title, columns, rows }: AskedSheet,
   habits: NumberHabits,
   leftOut: string[],
 ): readonly (readonly Draft[])[] {
   // Beside "12a", "12" is the number of a house; beside "n/a", it is a number.
-  const areNumbers = columns.map(({ format }, at) => {
+  const areNumbers = columns.map(({ title, format }, at) => {
     if (format !== undefined) return format !== "text";
+    if (ofVersions.test(title)) return false;
     const texts = rows.map((cells) => cells[at]).filter((value) => typeof value === "string");
     return texts.every((text) => !/\d/.test(text) || isFormula(text) || readValue(text, habits));
   });
@@ -126,16 +134,18 @@ function readCells(
       if (typeof value !== "string") return { value };
       const text = plainText(value);
       if (isFormula(text)) {
-        const formula = writtenFormula(text);
-        if (!reachesOutside(formula)) return { value: null, formula };
-        leftOut.push(`${addressOf(at, row)} is a text: its formula reaches outside the sheet.`);
+        const formula = withoutSheetName(writtenFormula(text), sheetName(title));
+        const trouble = troubleOf(formula);
+        if (trouble === undefined) return { value: null, formula };
+        leftOut.push(`${addressOf(at, row)} is a text: ${trouble}.`);
         return { value: writable(text) };
       }
       const read = columns[at]?.format === "text" ? undefined : readValue(text, habits);
       if (read && (read.kind !== "number" || areNumbers[at])) {
-        const { number, kind, currency } = read;
+        const { number, kind, currency, decimals } = read;
         return {
           value: number,
+          ...(decimals && { decimals }),
           ...((kind !== "number" || isGrouped.test(text)) && { kind }),
           ...(currency !== undefined && { currency }),
         };
@@ -149,13 +159,30 @@ function readCells(
   );
 }
 
+/** "1.10" comes after "1.9" there. */
+const ofVersions = /\bvers|\brelease|版本|バージョン|버전|เวอร์ชัน/i;
+
+/** Why a formula can't stand in a file. */
+function troubleOf(formula: string): string | undefined {
+  if (reachesOutside(formula)) return "its formula reaches outside the sheet";
+  try {
+    readFormula(formula);
+  } catch (error) {
+    if (error instanceof BrokenFormula) return `its formula is broken, as ${error.message}`;
+  }
+  return undefined;
+}
+
 const isGrouped = /\d[.,'’\s]\d{3}(?!\d)/;
 const isFormula = (text: string) => /^\s*=\s*[^\s=]/.test(text);
 
 /** Cells know no Markdown. */
 const plainText = (text: string) => {
-  const [, bold] = /^\s*\*\*([^*]+)\*\*\s*$/.exec(text) ?? [];
-  return (bold ?? text).replace(/<br\s*\/?>/gi, "\n");
+  if (isFormula(text)) return text;
+  return text
+    .replace(/(?<![\w*)])\*\*([^\s*](?:[^*]{0,300}[^\s*])?)\*\*(?![\w*(])/g, "$1")
+    .replace(/(?<!`)`([^`\n]{1,300})`(?!`)/g, "$1")
+    .replace(/<br\s*\/?>/gi, "\n");
 };
 
 function withResults(
@@ -218,7 +245,8 @@ function factsOf(
   const numbers = cells.filter(({ value }) => typeof value === "number");
   const given = numbers.filter(({ formula }) => formula === undefined);
   const formula = given.length === 0 ? (numbers[0]?.formula ?? "") : "";
-  const source = isChange.test(formula) ? share : reckonedFrom(formula, before);
+  const isShare = isChange.test(formula) || (title.includes("%") && /^[^*]+\/[^*]+$/.test(formula));
+  const source = isShare ? share : reckonedFrom(formula, before);
   const named = currencyOf(currency ?? /[([]([^)\]]{1,4})[)\]]/.exec(title)?.[1] ?? "");
   const kind =
     format && format !== "text"
@@ -235,19 +263,23 @@ function factsOf(
     currency: money,
     look: lookOf({
       ...{ kind, language, currency: money },
+      decimals: ofColumn.reduce((most, { decimals = 0 }) => Math.max(most, decimals), 0),
       numbers: ofColumn.map(({ value }) => Number(value)),
     }),
   };
 }
 
-/** Some write "12%" in one row, and 0.15 in the next. */
+/** That of most cells. Some write "12%" in one row and 0.15 in the next, or "-5%" below prices. */
 function commonKind(cells: readonly Draft[]): ValueKind | undefined {
-  const first = cells.find(({ kind }) => kind !== undefined)?.kind;
-  const fits = ({ kind, value }: Draft) =>
-    kind === first ||
-    (kind === undefined &&
-      (first === "number" || (first === "percent" && Math.abs(Number(value)) <= 1)));
-  return cells.every(fits) ? first : undefined;
+  const counts = new Map<ValueKind, number>();
+  for (const { kind } of cells) if (kind) counts.set(kind, (counts.get(kind) ?? 0) + 1);
+  const [[first, count] = [undefined, 0]] = [...counts].sort(([, one], [, other]) => other - one);
+  const plain = cells.filter(({ kind }) => kind === undefined);
+  const fits = ({ value }: Draft) =>
+    first === "number" ||
+    (first === "money" && plain.length <= count) ||
+    (first === "percent" && Math.abs(Number(value)) <= 1);
+  return plain.every(fits) ? first : undefined;
 }
 
 function writtenCell(
@@ -255,8 +287,9 @@ function writtenCell(
   column: ColumnFacts | undefined,
   language: string,
 ): Cell {
+  const isPrice = kind === "number" && column?.kind === "money";
   const isOther =
-    (kind !== undefined && kind !== column?.kind) ||
+    (kind !== undefined && kind !== column?.kind && !isPrice) ||
     (currency !== undefined && currency !== column?.currency);
   return {
     value,
@@ -275,15 +308,34 @@ function reckonedFrom(
   formula: string,
   columns: readonly ColumnFacts[],
 ): Pick<ColumnFacts, "kind" | "currency"> | undefined {
-  if (/[/]|COUNT|MATCH|RANK|DAYS|YEAR|MONTH/i.test(formula)) return undefined;
   const places = formula.matchAll(/\$?([A-Z]{1,3})\$?\d/gi);
   const named = [...places].map(
     ([, letters = ""]) => columns[columnNumber(letters.toUpperCase()) - 1],
   );
+  const dates = named.filter((column) => column?.kind === "date").length;
+  if (isDate(formula, dates)) return { kind: "date", currency: undefined };
+  if (/[/]|COUNT|MATCH|RANK|DAYS|YEAR|MONTH/i.test(formula)) return undefined;
   const money = named.find((column) => column?.kind === "money");
   const areTimes = named.length > 0 && named.every((column) => column?.kind === "time");
   return money ?? (areTimes && !formula.includes("*") ? named[0] : undefined);
 }
+
+/** As "A2+14" is; between two dates lie days. */
+function isDate(formula: string, dates: number): boolean {
+  const calls = [...formula.matchAll(/([A-Z.]+)\(/gi)].map(([, name = ""]) => name.toUpperCase());
+  const made = calls.filter((name) => dateFunctions.has(name)).length;
+  const isPlain = calls.every((name) => dateFunctions.has(name) || /^(?:MIN|MAX)$/.test(name));
+  if (!isPlain || dates + made === 0 || /[<>=*/&]/.test(formula)) return false;
+  return !formula.includes("-") || dates + made === 1;
+}
+
+const dateFunctions: ReadonlySet<string> = new Set([
+  "TODAY",
+  "DATE",
+  "EDATE",
+  "EOMONTH",
+  "WORKDAY",
+]);
 
 /** The last rows, from the first that sums up its columns. */
 function totalsIn(rows: readonly (readonly Draft[])[]): number {

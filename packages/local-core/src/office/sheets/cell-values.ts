@@ -11,6 +11,8 @@ export interface ReadValue {
   readonly number: number;
   /** As in "EUR". */
   readonly currency?: string;
+  /** How many digits stand after the decimal sign, as in "1,250.00". */
+  readonly decimals?: number;
 }
 
 const currencySigns: Readonly<Record<string, string>> = {
@@ -33,19 +35,40 @@ export interface NumberHabits {
   readonly decimal: string;
   /** As in 1/15/2026. */
   readonly isMonthFirst: boolean;
+  /** By their names and short names, in small letters. */
+  readonly months: ReadonlyMap<string, number>;
 }
 
 export const numberHabits = (language: string): NumberHabits => ({
   decimal: numberSeparators(language).decimal,
   isMonthFirst: /\b(?:US|PH)\b/.test(language),
+  months: new Map([...monthNames("en"), ...monthNames(language)]),
 });
+
+/** As they stand within a date, which some languages write in another case. */
+function monthNames(language: string): readonly (readonly [string, number])[] {
+  return (["long", "short"] as const).flatMap((month) => {
+    const format = new Intl.DateTimeFormat(language, { month, day: "numeric", timeZone: "UTC" });
+    return Array.from({ length: 12 }, (_, index) => {
+      const parts = format.formatToParts(Date.UTC(2026, index, 1));
+      const name = parts.find(({ type }) => type === "month")?.value ?? "";
+      return [name.toLowerCase().replace(/\.$/, ""), index + 1] as const;
+    });
+  });
+}
 
 /** Undefined for what is a text and nothing else. */
 export function readValue(text: string, habits: NumberHabits): ReadValue | undefined {
-  const words = text.trim();
+  const words = withPlainDigits(text.trim());
   if (words.length > 40 || !/\d/.test(words)) return undefined;
   return readTime(words) ?? readDate(words, habits) ?? readAmount(words, habits);
 }
+
+/** Arabic and Persian have their own. */
+const withPlainDigits = (text: string) =>
+  text
+    .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
+    .replace(/(?<=\d)[٫٬](?=\d)/g, (sign) => (sign === "٫" ? "." : ","));
 
 function readTime(words: string): ReadValue | undefined {
   const [, hours, minutes, seconds = 0] = /^(\d{1,3}):([0-5]\d)(?::([0-5]\d))?$/.exec(words) ?? [];
@@ -57,15 +80,21 @@ function readTime(words: string): ReadValue | undefined {
 /** The year first, as in "2026-01-15T10:30" and "2026/1/15". */
 const yearFirst = /^(\d{4})([-/.])(\d\d?)\2(\d\d?)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?Z?)?$/;
 const yearLast = /^(\d\d?)([./])(\d\d?)\2(\d{4})$/;
-/** As in "Jan 15, 2026" and "15 January 2026". */
-const named = /^(?:[A-Z][a-z]{2,8}\.? \d\d?, \d{4}|\d\d? [A-Z][a-z]{2,8}\.? \d{4})$/;
+/** As in "Jan 15, 2026", "15 January 2026", "3. März 2026" and "3 de marzo de 2026". */
+const monthBefore = /^([\p{L}\p{M}]{3,12})\.? (\d\d?)(?:st|nd|rd|th)?, (\d{4})$/u;
+const monthAfter =
+  /^(\d\d?)(?:\.|º|st|nd|rd|th)? (?:de )?([\p{L}\p{M}]{3,12})\.?,? (?:de )?(\d{4})$/u;
 
-function readDate(text: string, { isMonthFirst }: NumberHabits): ReadValue | undefined {
-  if (named.test(text)) {
-    const time = Date.parse(`${text.replace(".", "")} UTC`);
-    return Number.isNaN(time) ? undefined : { kind: "date", number: dateToSerial(new Date(time)) };
-  }
-  const words = text.replace(/^(\d{4})年(\d\d?)月(\d\d?)日$/, "$1/$2/$3");
+/** The year first, in digits. */
+function withoutMonthName(text: string, months: NumberHabits["months"]): string {
+  const [, first, day, year] = monthBefore.exec(text) ?? [];
+  const [, otherDay, second, otherYear] = monthAfter.exec(text) ?? [];
+  const month = months.get((first ?? second ?? "").toLowerCase());
+  return month === undefined ? text : `${year ?? otherYear}/${month}/${day ?? otherDay}`;
+}
+
+function readDate(text: string, { isMonthFirst, months }: NumberHabits): ReadValue | undefined {
+  const words = withoutMonthName(text, months).replace(/^(\d{4})年(\d\d?)月(\d\d?)日$/, "$1/$2/$3");
   const [, year, , month, day, ...time] = yearFirst.exec(words) ?? [];
   const [, first, sign, second, lastYear] = yearLast.exec(words) ?? [];
   const [monthAt, dayAt] = sign === "/" && isMonthFirst ? [first, second] : [second, first];
@@ -79,17 +108,18 @@ function readDate(text: string, { isMonthFirst }: NumberHabits): ReadValue | und
 }
 
 const amount =
-  /^(?<minus>[-−–(])?\s?(?<before>[^\d\s.,()+-]{1,4})?\s?(?<minus2>[-−])?(?<digits>\d[\d.,'’\s]*)(?<after>%|[^\d\s.,()%]{1,4})?\)?$/u;
+  /^(?<minus>[-−–(△▲])?\s?(?<before>[^\d\s.,()+-]{1,4})?\s?(?<minus2>[-−])?(?<digits>\d[\d.,'’\s]*)(?<after>%|[^\d\s.,()%]{1,4})?\)?$/u;
 
 function readAmount(words: string, habits: NumberHabits): ReadValue | undefined {
   const { minus, before, minus2, digits = "", after } = amount.exec(words)?.groups ?? {};
   if ((minus === "(") !== words.endsWith(")")) return undefined;
   const currency = before && after ? undefined : currencyOf(before ?? after ?? "");
-  const size = numberFrom(digits.trim(), habits.decimal, currency !== undefined);
-  if (size === undefined) return undefined;
+  const read = numberFrom(digits.trim(), habits.decimal, currency !== undefined);
+  if (read === undefined) return undefined;
+  const { size, decimals } = read;
   const number = minus || minus2 ? -size : size;
   if (after === "%" && !before) return { kind: "percent", number: shifted(number, -2) };
-  if (!before && !after) return { kind: "number", number };
+  if (!before && !after) return { kind: "number", number, decimals };
   return currency === undefined ? undefined : { kind: "money", number, currency };
 }
 
@@ -101,15 +131,19 @@ const shifted = (number: number, places: number): number =>
 const grouped =
   /^(?<whole>\d{1,3}(?<group>[.,'’\s])\d{3}(?:\k<group>\d{3})*|\d+)(?:(?<point>[.,])(?<tenths>\d+))?$/;
 
-function numberFrom(digits: string, decimal: string, isMoney: boolean): number | undefined {
+function numberFrom(
+  digits: string,
+  decimal: string,
+  isMoney: boolean,
+): { readonly size: number; readonly decimals: number } | undefined {
   // Numbers of houses, parts and people begin with zeros, or are too long to count with.
   if (/^0\d/.test(digits) || digits.replace(/\D/g, "").length > 15) return undefined;
   const { whole = "", group, point, tenths = "" } = grouped.exec(digits)?.groups ?? {};
   if (whole === "" || (group !== undefined && group === point)) return undefined;
   const isSingle = group !== undefined && point === undefined && whole.length < 8;
   if (isSingle && (whole.startsWith("0") || (group === decimal && !isMoney)))
-    return Number(whole.replace(group, "."));
-  return Number(`${whole.replace(/\D/g, "")}.${tenths}`);
+    return { size: Number(whole.replace(group, ".")), decimals: 3 };
+  return { size: Number(`${whole.replace(/\D/g, "")}.${tenths}`), decimals: tenths.length };
 }
 
 export interface WrittenLink {

@@ -21,6 +21,8 @@ export const codeOf = (look: NumberLook): string =>
 export interface LookedAt {
   readonly kind: ValueKind | undefined;
   readonly numbers: readonly number[];
+  /** As many as were written, zeros included. */
+  readonly decimals?: number;
   readonly currency: string | undefined;
   readonly language: string;
 }
@@ -37,7 +39,9 @@ function decimalsOf(numbers: readonly number[], most = MOST_DECIMALS): number {
 const withDecimals = (code: string, count: number) =>
   count === 0 ? code : `${code}.${"0".repeat(count)}`;
 
-export function lookOf({ kind, numbers, currency, language }: LookedAt): NumberLook {
+export function lookOf(looked: LookedAt): NumberLook {
+  const { kind, numbers, currency, language } = looked;
+  const decimals = Math.max(decimalsOf(numbers), Math.min(MOST_DECIMALS, looked.decimals ?? 0));
   switch (kind) {
     case "date":
       return DATE_LOOK;
@@ -57,12 +61,10 @@ export function lookOf({ kind, numbers, currency, language }: LookedAt): NumberL
       return moneyCode(currency, language);
     case "number": {
       const areYears = numbers.length > 0 && numbers.every((number) => isYear(number));
-      return withDecimals(areYears ? "0" : "#,##0", decimalsOf(numbers));
+      return withDecimals(areYears ? "0" : "#,##0", decimals);
     }
-    case undefined: {
-      const decimals = decimalsOf(numbers);
+    case undefined:
       return decimals === 0 ? PLAIN : withDecimals("#,##0", decimals);
-    }
   }
 }
 

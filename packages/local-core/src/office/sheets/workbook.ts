@@ -92,6 +92,8 @@ const WIDEST_TEXT = 48;
 /** More than these no cell and no sheet can hold. */
 export const MOST_IN_CELL = 32_767;
 const MOST_LINKS = 65_000;
+/** Some programs show truths as 1 and 0 otherwise. */
+const TRUTH_LOOK = '"TRUE";"TRUE";"FALSE"';
 
 /** In digits, with some room at the sides. */
 function columnWidths({ columns, rows }: Sheet): readonly number[] {
@@ -137,9 +139,8 @@ function rowsXml(
     if (link !== undefined && links.length < MOST_LINKS) links.push({ place, address: link });
     const isText = typeof value === "string";
     const style = styles.indexOf({
-      look: isText ? 0 : look,
+      look: isText ? 0 : typeof value === "boolean" ? TRUTH_LOOK : look,
       font: link === undefined ? (around.line === "row" ? "plain" : "bold") : "link",
-      // Beside numbers of the same style, some programs show truths as 1 and 0.
       side: typeof value === "boolean" ? "center" : (sides[column] ?? "left"),
       ...(isText && { isWrapped: true }),
       ...around,

@@ -171,7 +171,7 @@ function wordsFrom(value: unknown): string {
 
 function unknownParts(input: Input, known: readonly string[], where = "It"): string[] {
   const others = Object.keys(input).filter((key) => !known.includes(key) && input[key] !== null);
-  return others.length === 0 ? [] : [`${where} has no ${others.join(", no ")}.`];
+  return others.length === 0 ? [] : [`${where} takes no ${others.join(", no ")}: left out.`];
 }
 
 const formats = ["text", "number", "percent", "money", "date", "time"] as const;
@@ -191,17 +191,17 @@ function sheetFrom(
   const named = hasColumns ? list(input.columns) : list(first);
   const columns = named.map((column, index): AskedColumn => {
     if (typeof column !== "object" || column === null) return { title: wordsFrom(column) };
-    const { title, name: called, format, currency } = column as Input;
-    const name = typeof format === "string" ? format.toLowerCase() : "";
+    const { title, name, header, format, currency } = column as Input;
+    const wanted = typeof format === "string" ? format.toLowerCase() : "";
     const known =
-      formats.find((one) => one === name) ??
-      (Object.hasOwn(otherFormats, name) ? otherFormats[name] : undefined);
+      formats.find((one) => one === wanted) ??
+      (Object.hasOwn(otherFormats, wanted) ? otherFormats[wanted] : undefined);
     if (format !== undefined && format !== null && !known)
       remarks.push(
         `There is no format ${JSON.stringify(format)} for column ${index + 1}. There are: ${formats.join(", ")}.`,
       );
     return {
-      title: wordsFrom(title ?? called),
+      title: wordsFrom(title ?? name ?? header),
       ...(known && { format: known }),
       ...(typeof currency === "string" && { currency }),
     };
@@ -270,11 +270,16 @@ function slidesFrom(value: unknown, remarks: string[]): AskedSlides["slides"] {
   return list(value).map((slide, index) => {
     if (typeof slide !== "object" || slide === null)
       return { title: wordsFrom(slide), markdown: "", notes: "" };
-    const { title, points, notes } = slide as Input;
-    remarks.push(
-      ...unknownParts(slide as Input, ["title", "points", "notes"], `Slide ${index + 1}`),
-    );
-    return { title: wordsFrom(title), markdown: pointsFrom(points, ""), notes: wordsFrom(notes) };
+    const { title, points, notes, ...others } = slide as Input;
+    // Some names of theirs can only mean points.
+    const named = ["bullets", "content", "text", "body"].filter((name) => name in others);
+    remarks.push(...unknownParts(others, ["heading", ...named], `Slide ${index + 1}`));
+    const texts = [points, ...named.map((name) => others[name])].map((one) => pointsFrom(one, ""));
+    return {
+      title: wordsFrom(title ?? others.heading),
+      markdown: texts.filter((one) => one !== "").join("\n\n"),
+      notes: wordsFrom(notes),
+    };
   });
 }
 

@@ -136,7 +136,8 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
   // "Tomorrow", and further on "at 4": the hour may be that of the matter.
   const hours = hasHour(said) ? [] : others.filter(({ pieces }) => isHourAlone(pieces));
   return {
-    readings: isTorn || isAside || isFact ? [] : [said, ...hours.map(({ pieces }) => [...said, ...pieces])],
+    readings:
+      isTorn || isAside || isFact ? [] : [said, ...hours.map(({ pieces }) => [...said, ...pieces])],
     what,
     hasTimes: others.length > 0,
     isSeveral: areSeveral(language, text, chosen, others),

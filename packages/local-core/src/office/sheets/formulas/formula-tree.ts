@@ -26,6 +26,9 @@ export type FormulaNode =
 /** The formula can't be understood; its text says why. */
 export class FormulaTrouble extends Error {}
 
+/** Some programs call the whole file damaged when it holds such a formula. */
+export class BrokenFormula extends FormulaTrouble {}
+
 const token =
   /\s*(?:(?<text>"(?:[^"]|"")*")|(?<number>\d+\.?\d*(?:[eE][+-]?\d+)?|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(]))|(?<name>[A-Za-z_][\w.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/y;
 
@@ -52,7 +55,7 @@ export function readFormula(formula: string): FormulaNode {
     return taken;
   };
   const expect = (sign: string) => {
-    if (take().text !== sign) throw new FormulaTrouble(`"${sign}" is missing`);
+    if (take().text !== sign) throw new BrokenFormula(`"${sign}" is missing`);
   };
 
   const operation = (least: number): FormulaNode => {
@@ -97,7 +100,7 @@ export function readFormula(formula: string): FormulaNode {
         return { kind: "operation", sign: text, left: zero, right: single() };
       }
     }
-    throw new FormulaTrouble(text === "" ? "it ends too early" : `"${text}" is out of place`);
+    throw new BrokenFormula(text === "" ? "it ends too early" : `"${text}" is out of place`);
   };
 
   const named = (name: string): FormulaNode => {
@@ -118,7 +121,7 @@ export function readFormula(formula: string): FormulaNode {
   };
 
   const tree = operation(1);
-  if (at < tokens.length) throw new FormulaTrouble(`"${next().text}" is out of place`);
+  if (at < tokens.length) throw new BrokenFormula(`"${next().text}" is out of place`);
   return tree;
 }
 
@@ -129,13 +132,21 @@ function tokensOf(formula: string): readonly Token[] {
   while (token.lastIndex < text.length) {
     const start = token.lastIndex;
     const groups = token.exec(text)?.groups;
-    if (!groups) throw new FormulaTrouble(`"${text.slice(start, start + 12).trim()}" is not known`);
+    if (!groups) throw troubleWith(text.slice(start).trim());
     for (const kind of ["text", "number", "range", "name", "sign"] as const) {
       const found = groups[kind];
       if (found !== undefined) tokens.push({ kind, text: found });
     }
   }
   return tokens;
+}
+
+function troubleWith(rest: string): FormulaTrouble {
+  // Lists, errors and cells that spill over are sound, but too much for us.
+  if (/^[{}#@]/.test(rest)) return new FormulaTrouble(`"${rest.slice(0, 12)}" is not known here`);
+  return new BrokenFormula(
+    /^[!']/.test(rest) ? "there is no other sheet" : `"${rest.slice(0, 12)}" is not known`,
+  );
 }
 
 /** "B2", "B2:C9" and "B:B". */

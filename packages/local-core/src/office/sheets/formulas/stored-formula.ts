@@ -20,6 +20,18 @@ export function writtenFormula(text: string): string {
   );
 }
 
+/** Some write the name of the only sheet before its cells. */
+export const withoutSheetName = (formula: string, sheetName: string): string =>
+  outsideTexts(formula, (part) =>
+    part.replace(
+      /'([^']{1,99})'!|(?<![\p{L}\p{N}_])([\p{L}_][\p{L}\p{N}_]{0,40})!/gu,
+      (all, ...names) => {
+        const name = String(names[0] ?? names[1]).toLowerCase();
+        return name === sheetName.toLowerCase() || name === "sheet1" ? "" : all;
+      },
+    ),
+  );
+
 const outside =
   /\b(?:WEBSERVICE|IMAGE|RTD|CALL|REGISTER(?:\.ID)?|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*\(|[|[\]\\]/i;
 

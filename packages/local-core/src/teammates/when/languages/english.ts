@@ -112,10 +112,7 @@ export const english = language({
     ["next <weekday>", ({ weekday: found }) => weekday(found, true)],
     ["(?:this |coming )*<weekday>", ({ weekday: found }) => weekday(found)],
 
-    [
-      "(?:at )?<m>(?: min(?:ute)?s?)? past <h>",
-      ({ h, m }) => clock(h, m),
-    ],
+    ["(?:at )?<m>(?: min(?:ute)?s?)? past <h>", ({ h, m }) => clock(h, m)],
     [
       "at <m>(?: min(?:ute)?s?)? to <h>(?=[,.:;]|$| (?:to|on|today|tom|tmr))",
       ({ h, m }) => (m % 5 === 0 && m < 30 ? clock(h === 1 ? 12 : h - 1, 60 - m) : unclear),
