@@ -75,6 +75,21 @@ test("What fails comes back in front of what was written since, and the caret st
   await expect.element(composer()).toHaveValue("First\nthen! this");
 });
 
+test.each([
+  ["the window closes", () => dispatchEvent(new Event("pagehide"))],
+  ["its writer has left", () => remove()],
+])("What waits for a picture when %s is a draft again", async (_case, end) => {
+  const core = await open(new SlowCore(0));
+  core.hold("conv.stageAttachment");
+  paste(picture("late.png"));
+  await userEvent.keyboard("See here{Enter}and here");
+  await end();
+  dispatchEvent(new Event("pagehide"));
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft").at(-1)?.text).toBe("See here\nand here"),
+  );
+});
+
 test("A message whose picture can't be taken comes back with those behind it", async () => {
   const core = await open(new SlowCore(0));
   const release = core.hold("conv.stageAttachment");

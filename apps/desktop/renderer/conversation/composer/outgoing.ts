@@ -81,8 +81,12 @@ class OutgoingMessages {
   getSnapshot = (): readonly Outgoing[] => this.#messages;
 
   /** The last composer of a conversation takes back what fails, even when it is no longer shown. */
-  attach(convStreamId: ConvStreamId, takeBack: (returned: DraftContent) => void): void {
+  attach(convStreamId: ConvStreamId, takeBack: (returned: DraftContent) => void): () => void {
     this.#composers.set(convStreamId, takeBack);
+    return () => {
+      const isNeeded = this.#messages.some((one) => one.convStreamId === convStreamId);
+      if (!isNeeded) this.#composers.delete(convStreamId);
+    };
   }
 
   send(message: WrittenMessage): void {
