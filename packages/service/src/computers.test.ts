@@ -136,6 +136,8 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   const id = await question();
   expect(readFileSync(join(notes(), "..", "Attachments", "list.txt"), "utf8")).toBe("Milk");
   expect(await approvalOf(ben, id)).toMatchObject({ waits_for: "Ann", input: {} });
+  const { pending } = await ben.get<GroupSnapshot>("conv.open", place);
+  expect(pending).toMatchObject([{ asking: true, reading: false }]);
   expect(await approvalOf(ann, id)).toMatchObject({ tool: "write", input: { content: "Milk\n" } });
   await ann.call("POST", `/api/app/computer-approvals/${id}/approve`);
   await ben.until(async () => (await answers()).length === 2);

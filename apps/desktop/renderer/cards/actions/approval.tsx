@@ -7,7 +7,7 @@ import type {
   ConnectorApproval,
   MarketplaceApproval,
 } from "@orvane/protocol/records/approvals";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import type { FailureTexts } from "../../data/failures.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
@@ -121,7 +121,15 @@ interface DecisionButtonsProps {
   readonly onDecide: (decision: Decision) => void;
 }
 
+/** The second press of a double click is for what stood there before. */
+const FRESH_MS = 500;
+
 export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProps) {
+  const [isFresh, setFresh] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(() => setFresh(false), FRESH_MS);
+    return () => clearTimeout(timer);
+  }, []);
   return (
     <div className="flex flex-wrap gap-2">
       {choices.map(({ decision, label, look, disabled = false }) => (
@@ -130,7 +138,7 @@ export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProp
           variant={look}
           className={look === "link" ? "ml-auto px-0 text-xs" : undefined}
           loading={busy === decision}
-          disabled={busy !== undefined || disabled}
+          disabled={busy !== undefined || disabled || (isFresh && decision !== "reject")}
           onClick={() => onDecide(decision)}
         >
           {label}

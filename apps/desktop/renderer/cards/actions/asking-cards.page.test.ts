@@ -144,6 +144,20 @@ test.each([
   expect(boxes.at(-1)).toContain(shown);
 });
 
+test("A double click agrees to one question, and not to the next that takes its place", async () => {
+  const atFirst = new Promise<boolean>((resolve) => {
+    const watch = new MutationObserver(() => {
+      const all = [...document.querySelectorAll("button")];
+      const yes = all.find(({ textContent }) => textContent === "Allow once");
+      if (yes) resolve(yes.disabled);
+    });
+    watch.observe(document.body, { childList: true, subtree: true });
+  });
+  askFor("exec", { command: "make" });
+  expect(await atFirst).toBe(true);
+  await expect.element(button("Allow once")).toBeEnabled();
+});
+
 test("A file that is there and can't be shown is known to be replaced", async () => {
   askFor("write", { path: "/srv/list.db", content: "x", overwrite: true });
   await expect.element(page.getByText(/"list.db" already exists here/)).toBeVisible();
