@@ -44,7 +44,7 @@ export function reachesProtected(command: string, folder: string, ownFolder: str
     .replace(/["']/g, "")
     .replace(/(?:\$HOME|\$\{HOME\}|%USERPROFILE%|\$env:USERPROFILE)(?=[\\/\s;&|]|$)/gi, "~");
   // A part of the path is known to the shell alone.
-  if (/\$[\w{(][^\s/]{0,200}\/|\/[^\s/]{0,200}\$/.test(text)) return true;
+  if (/\$[\w{(][^\s/]{0,200}\/|\/[^\s/]{0,200}\$|[)`]\//.test(text)) return true;
   const first = text.split(/[\n;&|(`{]/).map((part) => part.trim().split(/\s/, 1)[0] ?? "");
   if (first.some((word) => farReachingFirst.test(nameOf(word)))) return true;
   // A stroke to the left parts folders on some systems, and on others means nothing.
@@ -76,7 +76,10 @@ function leadsOut(words: readonly string[], folder: string, ownFolder: string): 
     const drive = /(?:^|:)([a-z]:\/.*)$/i.exec(word)?.[1];
     if (drive && isProtected(drive)) return true;
     for (const part of drive ? [] : word.split(":")) {
-      const path = part.replace(/^~(?=\/|$)/, home);
+      // An option may hold its path without a blank between.
+      const path = part.replace(/^~(?=\/|$)/, home).replace(/^-[^/]*(?=\/)/, "");
+      // The home of somebody else.
+      if (path.startsWith("~")) return true;
       ups += path.split("/").filter((step) => step === "..").length;
       if (
         path.startsWith("/")

@@ -28,6 +28,8 @@ interface GrantRow {
   readonly wish: string;
 }
 
+const repeatable: readonly string[] = ["exec", "read", "list_dir", "search_files"];
+
 export class LentQuestions {
   readonly #waiting = new OpenQuestions();
   /** Nobody has answered yet, or it runs. */
@@ -56,10 +58,13 @@ export class LentQuestions {
     return found === 1;
   }
 
-  /** Undefined for what is asked about every time: protected places, and changes of files. */
+  /**
+   * Undefined for what is asked about every time: protected places, changes of files, and steps
+   * that don't tell all that they do. Another one could look the same.
+   */
   #sameAs(wish: ComputerWish): string | undefined {
-    const isChange = wish.tool === "write" || wish.tool === "edit";
-    if (isChange || isProtected(wish, this.#core.config.v2DataDir)) return undefined;
+    if (!repeatable.includes(wish.tool) || isProtected(wish, this.#core.config.v2DataDir))
+      return undefined;
     return JSON.stringify([wish.tool, wish.input]);
   }
 
