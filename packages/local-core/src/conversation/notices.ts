@@ -14,6 +14,8 @@ export function tellReaders(
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
+  /** It goes on only once its reader has decided something. */
+  isQuestion = false,
 ): void {
   const { id, workspace_id: workspaceId } = conversation;
   const people = peopleAround(store, conversation, message);
@@ -37,7 +39,7 @@ export function tellReaders(
   markReadBy(store, have.read, message);
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
-      kind,
+      kind: isQuestion ? "question" : kind,
       count: 1,
       name: message.author_name,
       preview: message.plain_text.slice(0, 300),

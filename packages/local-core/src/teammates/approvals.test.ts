@@ -124,6 +124,8 @@ test("what a stop broke off is told as stopped, whoever was at work", async () =
   await core.run("conv.stopAnswers", { workspaceId, convStreamId });
   await core.until(isIdle, 20_000);
   expect(await status()).toBe("stopped");
+  const notices = core.events.filter(({ kind }) => kind === "notification_due");
+  expect(notices.at(-1)).toMatchObject({ payload: { kind: "question", name: "Milo" } });
 
   await askProgram();
   await ask("run sleep");

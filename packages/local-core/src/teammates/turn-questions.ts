@@ -85,7 +85,8 @@ function leaveQuestion(
     return asked;
   }
   const reply = { ...said, blocks: [...(said.blocks ?? []), asked.notice] };
-  tellReaders(core, conversation, leaveAnswer(core, turn, reply, changes), changes);
+  const message = leaveAnswer(core, turn, reply, changes);
+  tellReaders(core, conversation, message, changes, !asked.isAllowed);
   dropTurn(core.store, turn);
   turn.id = randomUUID();
   turn.draft = null;
