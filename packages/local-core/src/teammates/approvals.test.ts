@@ -12,7 +12,7 @@ import {
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ComputerApproval } from "@orvane/protocol/records/approvals";
+import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
@@ -173,12 +173,17 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   expect(await status()).toBe("done");
 });
 
-test("a connected tool is asked for as a command is, and a no leaves no tick", async () => {
+async function connectTools(): Promise<TestToolServer> {
   const tools = await TestToolServer.start();
   tools.needsSignIn = false;
   const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
   const place = { connector: "mcp_test", title: "Test", name: "", address: new URL(tools.address) };
   await core.core.connectors.begin({ owner, ...place }, "");
+  return tools;
+}
+
+test("a connected tool is asked for as a command is, and a no leaves no tick", async () => {
+  const tools = await connectTools();
   const call = using("local_create_page", { title: "Tea" });
   await ask("Go on", call, { text: "Then not." });
   await core.until(async () => (await chat()).streaming_preview?.stage === "asking");
@@ -207,6 +212,28 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
     expect(words(await blocks())).toContain(answer);
   }
   expect(tools.calls).toHaveLength(2);
+  await tools.stop();
+});
+
+test("in a group, an account's owner is asked alone, and all see that somebody is", async () => {
+  const tools = await connectTools();
+  const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    ...{ name: "Builders", visibility: "public", agent_ids: [milo], user_ids: [] },
+  });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const inGroup = () => core.get<GroupSnapshot>("conv.open", place);
+  server.answers = [using("local_create_page", { title: "Tea" }), { text: "It is there." }];
+  await core.send(workspaceId, place.convStreamId, "@Milo make the page");
+  await core.until(async () => (await inGroup()).pending[0]?.asking === true);
+  const { approvals } = await core.call<GroupConnectorCards>(
+    "GET",
+    `/api/app/groups/${group.id}/connector-cards`,
+  );
+  expect(approvals).toMatchObject([{ title: "Test" }]);
+  await decide("approve");
+  await core.until(async () => (await inGroup()).messages.at(-1)?.content === "It is there.");
+  expect(tools.calls).toHaveLength(1);
   await tools.stop();
 });
 
