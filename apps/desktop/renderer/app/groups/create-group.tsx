@@ -16,6 +16,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
+import { useTyped } from "../../data/unsaved.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -74,16 +75,21 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   });
   const { agents, people } = usePickable();
   const viewer = useWorkspaceIdentity();
-  const [name, setName] = useState("");
+  const { typed, type, forget } = useTyped<"name">("new-group");
+  const { name = "" } = typed;
   const [touched, setTouched] = useState(false);
   const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
   const isPrivate = visibility === "private";
   const isNameless = name.trim() === "";
-  useUnsaved(!isNameless || picks.size > 0);
+  useUnsaved(!isNameless || picks.size > 0, forget);
   const pickedAgents = agents.filter(({ key }) => picks.has(key));
   const pickedPeople = people.filter(({ key, id }) => picks.has(key) && id !== viewer?.user_id);
   const names = [...pickedAgents, ...pickedPeople].map((one) => one.name);
 
+  const end = () => {
+    forget();
+    onClose();
+  };
   const create = async (event: FormEvent) => {
     event.preventDefault();
     setTouched(true);
@@ -98,7 +104,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
       },
     });
     if (!result.ok) return;
-    onClose();
+    end();
     goTo({ convStreamId: `group:${result.data.group.id}` });
   };
   const nameHint =
@@ -128,7 +134,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
             value={name}
             placeholder={t("settings.chat.group_name_placeholder")}
             aria-invalid={(touched && isNameless) || undefined}
-            onChange={(event) => setName(event.target.value)}
+            onChange={(event) => type({ name: event.target.value })}
             onBlur={() => name !== "" && setTouched(true)}
           />
           <p
@@ -173,7 +179,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
         <span title={formatList(names)} className="mr-auto min-w-0 truncate text-muted-foreground">
           {isPrivate && formatList(names)}
         </span>
-        <Button variant="outline" onClick={onClose}>
+        <Button variant="outline" onClick={end}>
           {t("settings.chat.group_cancel")}
         </Button>
         <Button type="submit" loading={pending}>
