@@ -44,6 +44,14 @@ test.each([
   await expect.element(composer()).toHaveValue("so do I, and more");
 });
 
+test("Where words are composed of several keys, a click on a message leads to the composer", async () => {
+  const core = await open();
+  core.emit("settings", "language_changed", { locale: "ja" });
+  await expect.element(page.getByRole("grid", { name: "メッセージ" })).toBeVisible();
+  await page.getByText("Hello there").click();
+  expect(document.activeElement).toBe(document.querySelector("textarea[data-composer]"));
+});
+
 async function closeMenu(): Promise<void> {
   await page.getByRole("button", { name: "New", exact: true }).click();
   await expect.element(page.getByRole("menu")).toBeVisible();

@@ -53,6 +53,8 @@ function selectedText(): string {
 const ownMenu =
   "a[href], img, input, textarea, select, [contenteditable]:not([contenteditable=false])";
 
+const composedLanguages = /^(?:ja|ko|zh)/;
+
 const controls =
   "a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, summary";
 
@@ -71,7 +73,7 @@ function controlAfter(list: Element | null): HTMLElement | undefined {
 
 export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const { listRef, ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = options;
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const listId = useId();
   const { copy } = useCopied();
   const [chosen, setChosen] = useState<string | null>(null);
@@ -240,6 +242,15 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     goingUpFrom.current = null;
   };
 
+  /**
+   * Where words are composed from several keys, the composer must have the focus before the
+   * first of them: a letter that brings it there would already be typed.
+   */
+  const onClick = ({ target }: MouseEvent) => {
+    const isIdle = !(target as Element).closest(`${controls}, img, video`) && selectedText() === "";
+    if (isIdle && composedLanguages.test(locale)) composerNear(listRef.current)?.focus();
+  };
+
   const onContextMenu = (event: MouseEvent) => {
     const target = event.target as Element;
     const id = target.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
@@ -291,6 +302,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       "data-key-active": chosen === null ? undefined : "",
       onFocus,
       onBlur,
+      onClick,
     },
     onKeyDown,
     onPointerDown,
