@@ -120,7 +120,6 @@ export class Changes {
   }
 
   newcomer(workspaceId: string, member: MemberRecord): void {
-    this.concernsWorkspaces = true;
     this.#person(workspaceId, member, null);
   }
 

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import { accountById } from "./account/accounts.ts";
+import { NewsForOthers } from "./account/news-for-others.ts";
 import { Caller } from "./caller.ts";
 import { Changes } from "./changes.ts";
 import { takesPart } from "./conversation/access.ts";
@@ -35,10 +36,6 @@ export interface CoreConfig {
 /** The ground and some of the services on it: a function's type names those that it touches. */
 export type CoreWith<Needs> = CoreBase & Readonly<Needs>;
 
-/** Those at other computers are told this often of what changes with nearly everything. */
-const NEWS_MS = 500;
-const MOST_INFORMED = 50;
-
 export class CoreBase {
   readonly config: CoreConfig;
   readonly store: Store;
@@ -50,9 +47,7 @@ export class CoreBase {
   /** The person at this computer. */
   readonly here: Caller;
   readonly callers = new Set<Caller>();
-  /** Those at other computers whose workspaces, rights or unread marks may have changed. */
-  readonly #uninformed = new Set<Caller>();
-  #newsTimer: NodeJS.Timeout | undefined;
+  readonly newsForOthers = new NewsForOthers(this);
   #isClosed = false;
   readonly #unfinished = new Set<Promise<void>>();
 
@@ -86,7 +81,7 @@ export class CoreBase {
   /** Nothing more is told. The store stays open for what the services still have to write. */
   protected close(): void {
     this.#isClosed = true;
-    clearTimeout(this.#newsTimer);
+    this.newsForOthers.stop();
   }
 
   /** Nobody is signed in, or the account in use is one at a service. */
@@ -122,7 +117,13 @@ export class CoreBase {
       if (news.kind === "conversation_changed")
         this.shownPages.forget(news.payload.convStreamId, news.payload);
     const reached = this.events.tell(changes);
-    this.informSoon((caller) => changes.concernsWorkspaces || reached.has(caller));
+    this.newsForOthers.soon(
+      (caller) =>
+        changes.concernsWorkspaces ||
+        reached.has(caller) ||
+        changes.people.has(caller.accountId ?? ""),
+    );
+    if (changes.people.size > 0) this.newsForOthers.later();
     changes.runSteps();
     return result;
   }
@@ -176,27 +177,6 @@ export class CoreBase {
     const changes = new Changes();
     step(changes);
     this.events.tell(changes);
-  }
-
-  /** Of workspaces, rights and unread marks: those at other computers whom it may concern. */
-  informSoon(mayConcern: (caller: Caller) => boolean): void {
-    for (const caller of this.callers)
-      if (!caller.isHere && mayConcern(caller)) this.#uninformed.add(caller);
-    if (this.#uninformed.size > 0)
-      this.#newsTimer ??= setTimeout(() => this.#informThem(), NEWS_MS);
-  }
-
-  /** Not all at once: others wait for their answers meanwhile. */
-  #informThem(): void {
-    const next = [...this.#uninformed].slice(0, MOST_INFORMED);
-    this.announce((changes) => {
-      for (const caller of next) {
-        this.#uninformed.delete(caller);
-        if (this.callers.has(caller)) caller.news.add(caller.account, changes);
-      }
-    });
-    const isDone = this.#uninformed.size === 0 || this.isClosed;
-    this.#newsTimer = isDone ? undefined : setTimeout(() => this.#informThem());
   }
 
   /** Somebody at another computer, by the sign-in that the connection showed. */

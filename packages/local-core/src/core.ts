@@ -41,6 +41,9 @@ import { isSharedCommand, isSharedQuery } from "./visited-services/shared-work.t
 import { withdrawOrphans } from "./workspace/orphans.ts";
 import { readOwnerKey } from "./workspace/owner-key.ts";
 
+/** What a service said, or everybody is given alike, is a text already. */
+type Answer = CoreResult | string;
+
 export class LocalCore extends CoreBase {
   readonly turns = new Turns();
   readonly questions = new OpenQuestions();
@@ -160,7 +163,10 @@ export class LocalCore extends CoreBase {
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
       requireReach(caller, sharedQueries, name);
-      return { ok: true, rev: this.events.rev, data: run(call, parsed) };
+      const data = run(call, parsed);
+      const { rev } = this.events;
+      const text = this.shownPages.textOf(data);
+      return text ? `{"ok":true,"rev":${rev},"data":${text}}` : { ok: true, rev, data };
     });
   }
 
@@ -178,7 +184,7 @@ export class LocalCore extends CoreBase {
       const data = lasting
         ? await lasting(call, parsed)
         : this.change((changes) => run?.(call, parsed, changes));
-      this.informSoon(({ accountId }) => accountId === caller.accountId);
+      this.newsForOthers.soon(({ accountId }) => accountId === caller.accountId);
       return { ok: true, rev: this.events.rev, data: data ?? {} };
     });
   }
@@ -187,8 +193,7 @@ export class LocalCore extends CoreBase {
     caller: Caller,
     contextText: string,
     argsText: string,
-    /** A service's answer is a text already. */
-    run: (call: Call<OperationNeeds>, args: Arguments) => CoreResult | Promise<CoreResult | string>,
+    run: (call: Call<OperationNeeds>, args: Arguments) => Answer | Promise<Answer>,
   ): Promise<string> {
     const { windowId } = JSON.parse(contextText) as { windowId: string };
     try {

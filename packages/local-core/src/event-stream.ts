@@ -36,7 +36,7 @@ export class EventStream {
     return this.rev;
   }
 
-  /** Gives those who heard anything. */
+  /** Gives those whose inbox has changed, and with it what they haven't read. */
   tell(changes: Changes): ReadonlySet<Caller> {
     const reached = new Set<Caller>();
     const audiences = new Audiences(this.#store);
@@ -44,9 +44,10 @@ export class EventStream {
       this.rev += 1;
       const told: DomainEvent = { rev: this.rev, ...news };
       const text = JSON.stringify(told);
+      const isUnread = news.kind === "inbox_changed" && !("person" in news.payload);
       for (const [listener, caller] of [...this.#listeners]) {
         if (!caller.mayHear(news, audiences, hearers)) continue;
-        reached.add(caller);
+        if (isUnread) reached.add(caller);
         listener(text);
       }
     }

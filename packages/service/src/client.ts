@@ -4,6 +4,7 @@
 import type { Socket } from "node:net";
 import type { LocalCore } from "@orvane/local-core/core";
 import { notFound } from "@orvane/local-core/failure";
+import { unlessKnown } from "@orvane/local-core/visited-services/known-answers";
 import type { CoreNews, FunctionCall, ServiceFunctions } from "@orvane/protocol/core-messages";
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { WebSocket } from "ws";
@@ -40,11 +41,12 @@ export function serveClient(
   });
   const events = core.onEvent((text) => calm.hear(text), caller);
 
-  core.informSoon((other) => other === caller);
+  core.newsForOthers.soon((other) => other === caller);
   const computers = core.memberComputers ?? notFound("Computers of members");
 
   const functions: ServiceFunctions = {
-    query: (context, name, args) => core.query(context, name, args, caller),
+    query: async (context, name, args) =>
+      unlessKnown(context, await core.query(context, name, args, caller)),
     command: (context, name, args) => core.command(context, name, args, caller),
     join: async (code) => joinAgain(core, caller, code),
     readCardHtml: (convStreamId, messageId, blockIdx) =>

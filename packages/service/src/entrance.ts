@@ -10,6 +10,7 @@ import { inviteRefusal, openInvite } from "@orvane/local-core/workspace/invites"
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 
 const GRANT_MS = 5 * 60_000;
+const PAUSE_MS = 1000;
 const LINK_MS = 7 * 24 * 60 * 60_000;
 
 export const hashOf = (secret: string) => createHash("sha256").update(secret).digest("base64url");
@@ -43,6 +44,9 @@ export interface Token {
 
 export class Entrance {
   readonly #grants = new Map<string, Grant>();
+  /** When and from where sign-ins were used last. Nobody waits for the disk to have that. */
+  readonly #uses = new Map<string, { readonly address: string; readonly at: number }>();
+  #timer: NodeJS.Timeout | undefined;
 
   readonly #core: LocalCore;
 
@@ -143,12 +147,32 @@ export class Entrance {
 
   /** The sign-in that a token stands for. */
   signInOf(token: string, address: string): string | undefined {
-    return this.#core.store.value<string>(
-      "UPDATE sign_ins SET seen_at = ?, address = ? WHERE secret = ? RETURNING handle",
-      Date.now(),
-      address,
+    const handle = this.#core.store.value<string>(
+      "SELECT handle FROM sign_ins WHERE secret = ?",
       hashOf(token),
     );
+    if (handle === undefined) return undefined;
+    this.#uses.set(handle, { address, at: Date.now() });
+    this.#timer ??= setTimeout(() => this.writeUses(), PAUSE_MS).unref();
+    return handle;
+  }
+
+  writeUses(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const { store } = this.#core;
+    this.#core.attempt(() =>
+      store.transaction(() => {
+        for (const [handle, { address, at }] of this.#uses)
+          store.run(
+            "UPDATE sign_ins SET seen_at = ?, address = ? WHERE handle = ?",
+            at,
+            address,
+            handle,
+          );
+      }),
+    );
+    this.#uses.clear();
   }
 }
 

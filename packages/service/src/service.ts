@@ -100,6 +100,7 @@ export class Service {
     for (const client of this.sockets.clients) client.terminate();
     this.#server.close();
     this.#server.closeAllConnections();
+    this.entrance.writeUses();
     await this.core.shutdown();
   }
 

@@ -1,12 +1,15 @@
-// The latest messages of groups, and their people, as pages get them. All who show a group
-// ask for the same at the same moment, when it has changed.
+// The latest messages of groups, and the people of groups and workspaces, as pages get them.
+// All who show a group ask for the same at the same moment, when it has changed, and all who
+// come in the morning for the same people.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { ConversationNews } from "@orvane/protocol/conversation-news";
+import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import type { GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { membersOf } from "../workspace/members.ts";
 import type { Place } from "./access.ts";
 import { groupPeople } from "./group-people.ts";
 import { latestMessages, toGroupMessages } from "./messages.ts";
@@ -16,11 +19,16 @@ export interface ShownPage {
   readonly hasOlder: boolean;
 }
 
+type MembersAnswer = PageQueries["members.get"]["answer"];
+
 const MOST_KEPT = 100;
 
 export class ShownPages {
   readonly #pages = new Map<string, ShownPage>();
   readonly #people = new Map<string, GroupMeta["members"]>();
+  readonly #members = new Map<string, MembersAnswer>();
+  /** Of answers that everybody is given alike. */
+  readonly #texts = new WeakMap<object, string>();
 
   readonly #store: Store;
 
@@ -46,7 +54,22 @@ export class ShownPages {
     return people;
   }
 
+  membersOf(workspaceId: string): MembersAnswer {
+    const known = this.#members.get(workspaceId);
+    if (known) return known;
+    const answer = { members: membersOf(this.#store, workspaceId) };
+    this.#members.set(workspaceId, answer);
+    this.#texts.set(answer, JSON.stringify(answer));
+    return answer;
+  }
+
+  /** Undefined for all that has to be written out each time. */
+  textOf(answer: unknown): string | undefined {
+    return typeof answer === "object" && answer ? this.#texts.get(answer) : undefined;
+  }
+
   forgetAll(): void {
+    this.#members.clear();
     this.#people.clear();
     this.#pages.clear();
   }

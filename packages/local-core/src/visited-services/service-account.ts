@@ -19,6 +19,7 @@ import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
+import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { idsIn, Posts } from "./posts.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
@@ -70,7 +71,6 @@ const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | und
   "inbox.open": ({ workspaceId }) => `inbox:${workspaceId}`,
   "members.get": ({ workspaceId }) => `members:${workspaceId}`,
 };
-const SUCCESS = /^\{"ok":true,"rev":(\d+)/;
 
 export class ServiceAccount {
   readonly link: ServiceLink;
@@ -198,9 +198,11 @@ export class ServiceAccount {
     const { seen } = this.#watch;
     let answer: string | undefined;
     try {
-      if (this.link.state === "connecting" && seen.get(key, question) === undefined)
+      const known = seen.get(key, question);
+      if (this.link.state === "connecting" && known === undefined)
         await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
-      const told = await this.link.call("query", context, name, argsText);
+      const asked = withKnown(context, known);
+      const told = withKnownAnswer(await this.link.call("query", asked, name, argsText), known);
       if (SUCCESS.test(told)) {
         seen.keep(key, question, told);
         this.#follow(name, argsText, question);

@@ -19,8 +19,8 @@ export function memberOf(store: Store, workspaceId: string, accountId: string): 
   );
 }
 
-export const getMembers: Query<"members.get"> = ({ store, account }, args) => {
+export const getMembers: Query<"members.get"> = ({ core, store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
-  return { members: membersOf(store, workspaceId) };
+  return core.shownPages.membersOf(workspaceId);
 };
