@@ -36,6 +36,8 @@ export interface WorkbookParts {
   readonly charts?: readonly string[];
   /** Of the first sheet: contents of `comments`. */
   readonly comments?: string;
+  /** Over the first sheet: paragraphs of a text box. */
+  readonly textBox?: string;
   /** One that lies over the first sheet. */
   readonly picture?: { readonly svg: string; readonly crop: string; readonly transform: string };
 }
@@ -46,10 +48,11 @@ export function workbookFile({
   strings = "",
   charts = [],
   picture,
+  textBox,
   comments,
   isChartSheet = false,
 }: WorkbookParts): Uint8Array {
-  const hasDrawing = charts.length > 0 || picture !== undefined;
+  const hasDrawing = charts.length > 0 || picture !== undefined || textBox !== undefined;
   const list = sheets.map(
     (_, at) => `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}"/>`,
   );
@@ -80,7 +83,7 @@ export function workbookFile({
       "xl/comments.xml": `<comments ${names}>${comments}</comments>`,
     }),
     ...(hasDrawing && {
-      "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}${picture ? pictureFrame(picture) : ""}</xdr:wsDr>`,
+      "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}${picture ? pictureFrame(picture) : ""}${textBox ? textFrame(textBox) : ""}</xdr:wsDr>`,
       "xl/_rels/drawing.xml.rels": relationships(
         ...charts.map((_, at) => `c${at} chart chart${at}.xml`),
         ...(picture ? ["p image picture.svg"] : []),
@@ -99,6 +102,9 @@ function chartFrame(_: string, at: number): string {
   return `<xdr:oneCellAnchor><xdr:ext cx="3000000" cy="2000000"/><xdr:graphicFrame><a:graphic>
     <a:graphicData><c:chart r:id="c${at}"/></a:graphicData></a:graphic></xdr:graphicFrame></xdr:oneCellAnchor>`;
 }
+
+const textFrame = (paragraphs: string) =>
+  `<xdr:oneCellAnchor><xdr:grpSp><xdr:sp><xdr:txBody>${paragraphs}</xdr:txBody></xdr:sp></xdr:grpSp></xdr:oneCellAnchor>`;
 
 function pictureFrame({ crop, transform }: NonNullable<WorkbookParts["picture"]>): string {
   return `<xdr:oneCellAnchor><xdr:ext cx="1905000" cy="952500"/><xdr:pic><xdr:blipFill>

@@ -6,6 +6,7 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { type CellComment, readCellComments } from "./cell-comments.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
+import { readTextBoxes } from "./text-boxes.ts";
 import { WorkbookFile } from "./workbook-file.ts";
 import { readObjects, readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
@@ -46,15 +47,23 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
   }
 
   readComments(sheet: number): CellComment[] {
-    const place = this.#workbook.sheets[sheet];
-    const part = place && this.#workbook.partOfSheet(place);
+    const part = this.#partOf(sheet);
     return part === undefined ? [] : readCellComments(this.#workbook, part);
+  }
+
+  readTextBoxes(sheet: number): string[] {
+    const part = this.#partOf(sheet);
+    return part === undefined ? [] : readTextBoxes(this.#workbook, part);
+  }
+
+  #partOf(sheet: number): string | undefined {
+    const place = this.#workbook.sheets[sheet];
+    return place && this.#workbook.partOfSheet(place);
   }
 
   #openSheet(index: number, name: string): SheetContent {
     const workbook = this.#workbook;
-    const sheet = workbook.sheets[index];
-    const part = sheet && workbook.partOfSheet(sheet);
+    const part = this.#partOf(index);
     if (part === undefined) throw new Error("The package does not have the sheet");
     const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
     return {

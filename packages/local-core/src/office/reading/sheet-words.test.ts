@@ -15,11 +15,15 @@ test("a sheet is told as people see it, with what they can't see", () => {
         <row r="3">${cell("A3", '<f t="shared" si="0"/><v>3</v>', 2)}${cell("B3", "<f>SUM(A2:A3)</f>")}</row>
       </sheetData>`,
     ],
+    textBox:
+      "<a:p><a:r><a:t>Ask </a:t></a:r><a:r><a:t>Ann</a:t></a:r></a:p><a:p><a:r><a:t>first</a:t></a:r></a:p>",
     comments: `<authors><author>Ann</author></authors><commentList><comment ref="A1" authorId="0"><text><t>Why?</t></text></comment></commentList>`,
   });
   expect([...sheetWords(source)].join("\n")).toBe(`## Sheet 1
 A1: Thursday 18 June; B1: 2020-06-18; D1: 1 (hidden column)
 A2: 2.50 € (=B2*$C$1) (hidden row)
 A3: 3.00 € (=B3*$C$1); B3: =SUM(A2:A3) (no result)
+[text box: Ask Ann
+first]
 [comment on A1 by Ann: Why?]`);
 });

@@ -19,6 +19,7 @@ export interface WorkbookSource {
   readFrame(): WorkbookModel;
   readPieces(sheet: number): Iterable<WorksheetUnit>;
   readComments?(sheet: number): readonly CellComment[];
+  readTextBoxes?(sheet: number): readonly string[];
 }
 
 /** These show dates in the order of the reader's country, which nobody knows here. */
@@ -50,7 +51,8 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
     const remarks = (source.readComments?.(index) ?? []).map(
       ({ cell, author, text }) => `[comment on ${cell}${author ? ` by ${author}` : ""}: ${text}]`,
     );
-    if (remarks.length > 0) yield remarks.join("\n");
+    const texts = (source.readTextBoxes?.(index) ?? []).map((text) => `[text box: ${text}]`);
+    if (remarks.length + texts.length > 0) yield [...texts, ...remarks].join("\n");
   }
 }
 
