@@ -24,7 +24,7 @@ export interface ReminderRequest {
   readonly hasTimes: boolean;
   /** Several reminders in one message: it isn't plain which words belong to which time. */
   readonly isSeveral: boolean;
-  /** Otherwise it may have been no wish at all. */
+  /** Otherwise it may have been no wish at all, or one for a single time. */
   readonly isSure: boolean;
   /** They want one reminder less, or to see those that there are. */
   readonly isRefusal?: true;
@@ -141,10 +141,13 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
     what,
     hasTimes: others.length > 0,
     isSeveral: areSeveral(language, text, chosen, others),
-    // "Every Monday at nine I have a meeting" may be no wish at all.
-    isSure: Boolean(isWish),
+    // "Every Monday at nine I have a meeting" may be no wish at all, and "on Monday and
+    // Tuesday" may be every week or once.
+    isSure: Boolean(isWish) && (isRhythm || said.filter(isWeekday).length < 2),
   };
 }
+
+const isWeekday = ({ kind }: Piece) => kind === "weekday";
 
 /** Where words are set apart, a fact begins right after "remind me". */
 function tellsFact({ facts, hasBlanks, pattern }: Language, rest: string, what: string): boolean {
@@ -263,7 +266,11 @@ function matter(language: Language, text: string, taken: readonly Span[]): strin
       ? part.replace(isAfterWhen ? starting(glue) : /^$/, "")
       : part.replace(isBeforeWhen ? ending(glue) : /^$/, "");
     // "Hello! Remind me …": a sentence before the request is none of its matter.
-    const isGreeting = hasBlanks && start === request?.start && /[.!?,]\s*$/.test(part);
+    const isGreeting =
+      hasBlanks &&
+      start === request?.start &&
+      /[.!?,]\s*$/.test(part) &&
+      language.find(part).length === 0;
     if (/[\p{L}\p{N}]/u.test(plain) && !isGreeting) parts.push(plain.trim());
     from = Math.max(from, end);
   }

@@ -89,6 +89,8 @@ const said: Readonly<Record<string, string>> = {
     半個鐘頭後提醒我開會 = 3-4 10:45
     後天下午三點半提醒我開會 = 3-6 15:30
     每個禮拜五下午五點提醒我交報告 = 0 17 * * 5
+    每個禮拜一同三下晝6點提醒我跑步 = 0 18 * * 1,3
+    兩個鐘後提醒我開會 = 3-4 12:15
     週末提醒我開會 = ?`,
   ja: `
     1時間半後に会議をリマインドして = 3-4 11:45
@@ -170,9 +172,12 @@ test.each([
   expect(readRequest(content)).toMatchObject({ isSeveral });
 });
 
-test("what happens every week is no wish for a reminder yet", () => {
-  expect(readRequest("Every Monday at 9 I have a meeting")).toMatchObject({ isSure: false });
-});
+test.each(["Every Monday at 9 I have a meeting", "Remind me on Monday and Tuesday to rest"])(
+  "whether “%s” is meant for every week is asked",
+  (content) => {
+    expect(readRequest(content)).toMatchObject({ isSure: false });
+  },
+);
 
 const matters = {
   en: "call Ines",

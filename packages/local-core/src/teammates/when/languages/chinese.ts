@@ -20,7 +20,7 @@ const tens = digits.slice(1).map((digit) => `${digit}十`);
 const weekWord = "(?:周|週|星期|礼拜|禮拜)";
 const later = "(?:之|以)?[后後]";
 const minuteWord = "分(?:钟|鐘)?";
-const hourWord = "(?:小[时時]|(?:钟|鐘)[头頭])";
+const hourWord = "(?:小[时時]|[钟鐘][头頭]|(?<=[个個])[钟鐘])";
 
 export const chinese = language({
   hasBlanks: false,
@@ -39,8 +39,8 @@ export const chinese = language({
     凌晨: "dawn",
     "早上|早晨|清晨|上午|朝早|早(?![餐饭飯点點])": "morning",
     "中午|正午": "noon",
-    下午: "afternoon",
-    "傍晚|晚上|夜[里裡]|晚(?![餐饭飯会會点點])": "evening",
+    "下午|下晝|晏晝": "afternoon",
+    "傍晚|晚上|夜晚|夜[里裡]|晚(?![餐饭飯会會点點])": "evening",
     "半夜|午夜": "midnight",
   },
   rules: [
@@ -61,7 +61,7 @@ export const chinese = language({
 
     [`每?(?:[个個])?工作日|${weekWord}一(?:到|至)${weekWord}?五`, () => every("weekday")],
     [
-      `每[个個]?${weekWord}[一二三四五六日天](?:[、和,及跟]?${weekWord}?[一二三四五六日天])*`,
+      `每[个個]?${weekWord}[一二三四五六日天](?:[、和,及跟同]?${weekWord}?[一二三四五六日天])*`,
       ({ text }) => [
         every("week"),
         ...[...text.matchAll(/[一二三四五六日天]/g)].map(([sign]) =>
@@ -81,7 +81,7 @@ export const chinese = language({
     ["每年", () => every("year")],
 
     ["大[后後]天", () => day(3)],
-    ["[后後]天", () => day(2)],
+    ["[后後](?:天|日(?!程))", () => day(2)],
     ["明[天日]?(?=早|晚)|[明聽听][天日]", () => day(1)],
     ["今[天日]?(?=早|晚)|今[天日]", () => day(0)],
     [`下下[个個]?${weekWord}<weekday>`, ({ weekday: found }) => [week(2), weekday(found)]],
@@ -111,5 +111,5 @@ export const chinese = language({
   limitsAfter: "之?前|之?[间間]|以前|之?[后後]|以[后後]|或|到|至|起|[开開]始",
   owning: "的",
   facts: "^有|什[么麼]|[谁誰]|哪|怎[么麼样樣]",
-  joining: "和|及|跟|并|再|然[后後]|[还還]有",
+  joining: "和|同|及|跟|并|再|然[后後]|[还還]有",
 });

@@ -133,7 +133,7 @@ export const english = language({
     "seconds?|min(?:ute)?s?|hours?|days?|weeks?|weekends?|fortnights?|months?|years?|o'?clock|[ap]\\.?m|soon|later|yesterday|lunch(?:time)?|dinner(?:time)?|breakfast|sunrise|sunset|every|each|once|twice|\\d{1,2}[:.]\\d\\d|\\d{1,2}/\\d{1,2}(?:/\\d{2,4})?",
   glue: "[\\s,]|at|on|in|of|the|and|for|around|sharp",
   request:
-    "(?:(?:please|pl[sz]|hey|hi|hello|can|could|would|will|you|u|i|want|need|like|to|me|a|set|make),? )*(?:remind(?: me| us)?|be reminded|reminder)",
+    "(?:(?:please|pl[sz]|hey|hi|hello|can|could|would|will|maybe|just|also|you|u|i|want|need|like|to|me|a|set|make),? )*(?:remind(?: me| us)?|be reminded|reminder)",
   weakRequest: "(?:ping|nudge|wake) me(?: up)?|(?:don['’]?t|do not) let me forget",
   refusal:
     "(?:don['’]?t|do not|stop|cancel|delete|remove|turn off|no)(?: (?:my|the|all|this|that|any))* remind\\p{L}*|(?:what|which|any|how many) reminders?",
