@@ -39,7 +39,7 @@ export function leaveAnswer(
       bytes,
     ),
   );
-  if (reply.task) tasks.add(conversation, agent, keeperId, reply.task, changes);
+  for (const task of reply.tasks ?? []) tasks.add(conversation, agent, keeperId, task, changes);
   const question = askWish(core, place, agent, reply, changes);
   const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
   const body =

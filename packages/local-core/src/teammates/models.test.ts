@@ -439,6 +439,8 @@ test("a model plans by the clock of the person", async () => {
   await ask(
     using("schedule_task", { ...task, schedule: "2020-03-05T08:00" }),
     using("schedule_task", { ...task, schedule: "2040-03-05T08:00" }),
+    using("schedule_task", { ...task, schedule: "2040-03-05T08:00" }),
+    using("schedule_task", { ...task, schedule: "2040-03-05T20:00" }),
     { text: "Planned." },
   );
   const { messages } = server.requests.at(-1)!;
@@ -446,10 +448,15 @@ test("a model plans by the clock of the person", async () => {
   expect(messages.flatMap(({ role, content }) => (role === "tool" ? [content] : []))).toEqual([
     expect.stringContaining("has passed"),
     expect.stringContaining("5 March 2040 at 08:00"),
+    "That is planned already.",
+    expect.stringContaining("5 March 2040 at 20:00"),
   ]);
   const path = "/api/app/scheduled-tasks";
   const { tasks } = await core.call<{ tasks: ScheduledTask[] }>("GET", path);
-  expect(tasks).toMatchObject([{ run_at: Date.UTC(2040, 2, 4, 23), repeat: 1 }]);
+  expect(tasks.map(({ run_at: moment }) => moment).sort()).toEqual([
+    Date.UTC(2040, 2, 4, 23),
+    Date.UTC(2040, 2, 5, 11),
+  ]);
 });
 
 test("the guide to cards names all kinds of nodes, and none that there isn't", () => {

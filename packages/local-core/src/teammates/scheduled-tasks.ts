@@ -18,7 +18,7 @@ import { agentById } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
 import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
-import type { Reply } from "./answers/reply.ts";
+import type { PlannedTask } from "./answers/reply.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
 import {
@@ -180,7 +180,7 @@ export class ScheduledTasks {
     conversation: ConversationRow,
     agent: AgentRow,
     ownerId: string,
-    task: NonNullable<Reply["task"]>,
+    task: PlannedTask,
     changes: Changes,
   ): void {
     const { store } = this.#core;

@@ -48,7 +48,7 @@ export const reminderAnswer: Answer = (question) => {
   // A service's workspace is never closed.
   const rest = question.atService ? [] : [reminderText(locale, "only_open")];
   const text = [booked, ...rest].join(booked.endsWith("。") ? "" : " ");
-  return { text, task: { title, prompt: title, locale, ...when } };
+  return { text, tasks: [{ title, prompt: title, locale, ...when }] };
 };
 
 function askWhen(

@@ -50,10 +50,10 @@ export interface Reply {
   readonly wish?: Wish;
   /** Whom it answers; in groups, the person whose yes it may need. */
   readonly personId?: string;
-  readonly task?: PlannedTask;
+  readonly tasks?: readonly PlannedTask[];
 }
 
-type PlannedTask = When & {
+export type PlannedTask = When & {
   readonly title: string;
   readonly prompt: string;
   /** The language in which it was asked for. */

@@ -2,6 +2,7 @@
 // same person, or to itself at a later time.
 
 import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import type { Tool } from "@orvane/model-servers";
 import { zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
 import { accountById, firstNameOf } from "../../account/accounts.ts";
@@ -13,6 +14,7 @@ import { addMessage } from "../../conversation/messages.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { AgentRow } from "../../store/rows.ts";
 import type { Answering } from "../answering.ts";
+import type { PlannedTask } from "../answers/reply.ts";
 import { keeperOf } from "../asker.ts";
 import { nextTime } from "../schedule.ts";
 import type { MadeThings } from "./made-things.ts";
@@ -20,6 +22,7 @@ import type { Task } from "./mind.ts";
 import { list, listOf, record, text } from "./tool-schema.ts";
 
 const MOST_COLLEAGUES = 5;
+const MOST_TASKS = 10;
 
 export interface HandingOnNeeds {
   readonly teammates: Answering;
@@ -54,7 +57,8 @@ export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): T
       if (next <= now) return `That has passed: it is ${clockText(now, timeZone)}.`;
       const repeat = Number.isSafeInteger(times) && Number(times) > 0 ? Number(times) : undefined;
       const isOnce = moment !== undefined || repeat === 1;
-      made.scheduled = {
+      if (made.tasks.length >= MOST_TASKS) return "You have planned enough for one answer.";
+      const planned: PlannedTask = {
         title: String(title),
         prompt: String(prompt),
         locale: "en",
@@ -62,6 +66,9 @@ export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): T
           ? { kind: "once", at: next }
           : { kind: "often", schedule: written, ...(repeat && { repeat }) }),
       };
+      if (made.tasks.some((task) => isDeepStrictEqual(task, planned)))
+        return "That is planned already.";
+      made.tasks.push(planned);
       const first = isOnce ? "" : "first ";
       return `It is planned with your answer, ${first}for ${clockText(next, timeZone)}.`;
     },

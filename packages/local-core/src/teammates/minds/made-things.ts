@@ -6,7 +6,7 @@ import type { Tool } from "@orvane/model-servers";
 import { hasVisibleUiContent, uiSendsAnswers } from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
-import type { MadeFile, Reply } from "../answers/reply.ts";
+import type { MadeFile, PlannedTask, Reply } from "../answers/reply.ts";
 import { cardGuide } from "./card-guide.ts";
 import { fileTools, type Writer } from "./file-tools.ts";
 import { record, text } from "./tool-schema.ts";
@@ -19,7 +19,7 @@ export class MadeThings {
   readonly #writer: Omit<Writer, "keep">;
   #files: readonly MadeFile[] = [];
   #card: unknown;
-  scheduled: Reply["task"];
+  readonly tasks: PlannedTask[] = [];
   /** Whom the work was handed on to. */
   readonly notices: NoticeBlock[] = [];
 
@@ -29,11 +29,11 @@ export class MadeThings {
     this.#writer = writer;
   }
 
-  get reply(): Pick<Reply, "files" | "card" | "task"> {
+  get reply(): Pick<Reply, "files" | "card" | "tasks"> {
     return {
       ...(this.#files.length > 0 && { files: this.#files }),
       ...(this.#card !== undefined && { card: this.#card }),
-      ...(this.scheduled && { task: this.scheduled }),
+      ...(this.tasks.length > 0 && { tasks: [...this.tasks] }),
     };
   }
 
@@ -41,7 +41,7 @@ export class MadeThings {
   clear(): void {
     this.#files = [];
     this.#card = undefined;
-    this.scheduled = undefined;
+    this.tasks.length = 0;
     this.notices.length = 0;
   }
 
