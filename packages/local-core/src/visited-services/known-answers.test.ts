@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { unlessKnown, withKnown, withKnownAnswer } from "./known-answers.ts";
 
 const answer = (rev: number, name: string) =>
-  JSON.stringify({ ok: true, rev, data: { members: Array.from({ length: 200 }, () => name) } });
+  JSON.stringify({ ok: true, rev, data: { members: Array.from({ length: 500 }, () => name) } });
 const context = JSON.stringify({ windowId: "main", traceId: "t" });
 
 test.each([
