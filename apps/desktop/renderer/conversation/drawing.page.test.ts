@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../dev/core-double.ts";
 import { takeDrawn, untilNothingIsDrawn } from "../dev/drawn.ts";
+import { longAnswer } from "../dev/long-answer.ts";
 import { orchardCore } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
@@ -36,6 +37,44 @@ test("While an answer streams in, nothing but the answer is drawn", async () => 
   expect(drawn.has("AgentConversationPane")).toBe(false);
   expect(others.filter((name) => drawn.has(name))).toEqual([]);
   expect([...drawn.keys()].filter((name) => /Sidebar|Composer|Header/.test(name))).toEqual([]);
+});
+
+test("When an answer ends, the line that is read and what is selected stay", async () => {
+  const { core, messages } = await openConversation(60);
+  const say = (content?: string) =>
+    core.emit("conv:session:s1", "preview_snapshot", {
+      convStreamId: "session:s1",
+      preview:
+        content === undefined
+          ? null
+          : { message_id: "n1", sender_name: "Fern", content, ui: null, stage: "" },
+    });
+  const text = (length: number) => longAnswer.slice(0, length);
+  const list = document.querySelector("[data-message-list]") as HTMLElement;
+  const row = () => document.querySelector('[data-message-id="n1"]');
+  for (let length = 60; length < 6000; length += 300) {
+    say(text(length));
+    await new Promise(requestAnimationFrame);
+  }
+  await untilNothingIsDrawn();
+  list.dispatchEvent(new WheelEvent("wheel", { deltaY: -800, bubbles: true }));
+  list.scrollTop -= 800;
+  await untilNothingIsDrawn();
+
+  const isInSight = (one: Element) => one.getBoundingClientRect().top > 300;
+  const read = [...(row()?.querySelectorAll("p") ?? [])].find(isInSight) as Element;
+  const { top } = read.getBoundingClientRect();
+  getSelection()?.selectAllChildren(read);
+  const selected = String(getSelection());
+  say(text(8000));
+  core.answers["conv.open"] = snapshot([...messages, message("n1", "agent", text(8000))]);
+  core.emit("conv:session:s1", "conversation_changed", { convStreamId: "session:s1" });
+  say();
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain("Writing a reply"));
+  await untilNothingIsDrawn();
+  expect(read.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  expect(selected).not.toBe("");
+  expect(String(getSelection())).toBe(selected);
 });
 
 test("A click on another conversation draws that one, once, and the rows that change", async () => {
