@@ -11,6 +11,7 @@ import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import { CardFrame, useCardActions } from "../actions/card-frame.tsx";
+import { showControls } from "../visible-controls.ts";
 import { CONNECTORS_TOPIC, useConnectorErrorText } from "./error-text.ts";
 import { ConnectorLogo } from "./logo.tsx";
 
@@ -21,10 +22,15 @@ interface ConnectorRequestCardProps {
 }
 
 export function ConnectorRequestCard({
-  request,
+  request: asked,
   groupName,
   workspaceId,
 }: ConnectorRequestCardProps) {
+  const request = {
+    ...asked,
+    title: showControls(asked.title),
+    host: asked.host && showControls(asked.host),
+  };
   const text = useNamespacedT("settings.connectors.card");
   const toast = useToast();
   const errorText = useConnectorErrorText();
