@@ -173,6 +173,14 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   await expect.element(page.getByText(/^Can't connect/)).toBeVisible();
   await expect.element(field).toHaveValue("And");
   await expect.element(field).toHaveFocus();
+  // Whoever chooses another agent types on, and so does whoever clicks beside the field.
+  await page.getByRole("combobox").click();
+  await page.getByRole("option", { name: "Moss" }).click();
+  await userEvent.keyboard("rew? ");
+  await expect.element(field).toHaveValue("Andrew? ");
+  await page.getByRole("heading").click();
+  await userEvent.keyboard("Yes");
+  await expect.element(field).toHaveValue("Andrew? Yes");
   (page.getByRole("button", { name: "Send" }).element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}");
   expect(core.called("window.toggleQuickAsk")).toHaveLength(1);

@@ -16,6 +16,7 @@ import { BodyTextarea } from "../design/input.tsx";
 import { formatChord, isComposingEvent } from "../design/keys.ts";
 import { isUnusedEscape } from "../design/panel-escape.ts";
 import { SelectField } from "../design/select.tsx";
+import { catchStrayKeys } from "../design/stray-keys.ts";
 import { useI18n } from "../i18n/provider.tsx";
 
 function useQuickAskShortcut(): QuickAskShortcutState | undefined {
@@ -92,6 +93,7 @@ export function QuickAskWindow() {
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
   const field = useRef<HTMLTextAreaElement>(null);
   const focusField = useCallback(() => field.current?.focus(), []);
+  useEffect(() => catchStrayKeys(() => false), []);
   // The panel is summoned to be typed into.
   useEffect(() => {
     addEventListener("focus", focusField);
@@ -143,6 +145,7 @@ export function QuickAskWindow() {
           size="sm"
           value={agent.id}
           onValueChange={setChosen}
+          finalFocus={field}
           options={sessions.map(({ agent: { id, name, avatar } }) => ({
             value: id,
             label: name,
@@ -153,6 +156,7 @@ export function QuickAskWindow() {
       </header>
       <BodyTextarea
         ref={field}
+        data-composer=""
         autoFocus
         rows={5}
         aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}

@@ -1,6 +1,6 @@
 import { Select as Kit } from "@base-ui/react/select";
 import { Check, ChevronsUpDown } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, type RefObject, useState } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 import { floating } from "./floating.ts";
@@ -26,6 +26,8 @@ interface SelectFieldProps<T extends string> {
   readonly size?: "sm" | "md";
   readonly className?: string;
   readonly popupClassName?: string;
+  /** Where people go on once they have chosen; the field itself by default. */
+  readonly finalFocus?: RefObject<HTMLElement | null>;
   readonly "aria-label"?: string;
   readonly "aria-describedby"?: string;
 }
@@ -40,6 +42,7 @@ export function SelectField<T extends string>({
   size = "md",
   className,
   popupClassName,
+  finalFocus,
   "aria-label": label,
   "aria-describedby": description,
 }: SelectFieldProps<T>) {
@@ -74,6 +77,7 @@ export function SelectField<T extends string>({
         <Kit.Positioner className="isolate z-60" sideOffset={6} alignItemWithTrigger={false}>
           <Kit.Popup
             data-slot="select-content"
+            finalFocus={finalFocus}
             className={mergeClassNames(
               floating,
               "max-h-72 min-w-(--anchor-width) overflow-y-auto p-1",

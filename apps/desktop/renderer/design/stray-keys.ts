@@ -18,7 +18,7 @@ function isCharacter(event: KeyboardEvent): boolean {
 }
 
 const textFields =
-  "textarea, select, input:not([type=button], [type=checkbox], [type=radio], [type=file], [type=submit])";
+  "textarea, select, input:not([type=button], [type=checkbox], [type=radio], [type=range], [type=file], [type=submit])";
 
 /** A field, or anything in a popup. One that is just closing no longer counts. */
 function takesKeys(element: Element | null): boolean {
