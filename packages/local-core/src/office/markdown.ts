@@ -17,7 +17,7 @@ export interface ReadMarkdown {
 }
 
 export function readMarkdown(markdown: string): ReadMarkdown {
-  const text = unwrapped(withLines(markdown));
+  const text = withoutHabits(unwrapped(withLines(markdown)));
   const tree = fromMarkdown(text, {
     extensions: [gfm({ singleTilde: false }), cjkFriendlyExtension()],
     mdastExtensions: [gfmFromMarkdown()],
@@ -39,11 +39,18 @@ export function readMarkdown(markdown: string): ReadMarkdown {
 function withoutHtml(block: RootContent): RootContent[] {
   if (block.type !== "html") return [block];
   if (htmlText(block.value) === "" && !/<img\b/i.test(block.value)) return [block];
-  const read = toMdast(fromHtml(block.value, { fragment: true }), { document: true });
-  // Its places are those within the block.
-  const placeless = JSON.stringify(read, (key, value) => (key === "position" ? undefined : value));
-  const { children } = JSON.parse(placeless) as Root;
-  return children;
+  try {
+    const read = toMdast(fromHtml(block.value, { fragment: true }), { document: true });
+    // Its places are those within the block.
+    const withoutPlaces = JSON.stringify(read, (key, value) =>
+      key === "position" ? undefined : value,
+    );
+    return (JSON.parse(withoutPlaces) as Root).children;
+  } catch (error) {
+    // Thousands of tags lie in each other: their words are still there.
+    if (error instanceof RangeError) return [block];
+    throw error;
+  }
 }
 
 /** Some write the ends of lines as signs, twice over. */
@@ -59,6 +66,15 @@ function unwrapped(text: string): string {
   const end = inner.trimEnd();
   return end.endsWith(`\n${fence}`) ? end.slice(0, -fence.length) : text;
 }
+
+/** Facts about the text stand above it, for programs; "[!NOTE]" is the title of a remark. */
+const withoutHabits = (text: string) =>
+  text
+    .replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, "")
+    .replace(
+      /^(> ?)\[!([A-Z])([A-Z]{2,12})\]/gm,
+      (_all, quote, first, rest) => `${quote}**${first}${rest.toLowerCase()}**`,
+    );
 
 /** Stars between letters and digits are a calculation, as in "2**3" and "5*3*2". */
 export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {

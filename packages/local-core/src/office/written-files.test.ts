@@ -62,7 +62,12 @@ Area is x**2 + y**2, see [our **page**](https://example.com/?a=1&b=2).\uFFFE
 
 test("HTML becomes what it means, and wide tables go on below", async () => {
   const cells = Array.from({ length: 40 }, (_, index) => `Column${index + 1}`).join("|");
-  const markdown = `<p>Tom &amp; <b>Ann</b></p>
+  const markdown = `---
+layout: page
+---
+> [!NOTE] Read this.
+
+<p>Tom &amp; <b>Ann</b></p>
 <table><tr><th>Name</th><th>Age</th></tr><tr><td>Ann</td><td>30</td></tr></table>
 
 <img src="http://127.0.0.1/a.png">
@@ -75,6 +80,8 @@ test("HTML becomes what it means, and wide tables go on below", async () => {
   const text = await read("text", bytes);
   expect(text).toContain("Tom & Ann");
   expect(text).toContain("| Ann | 30 |");
+  expect(text).toContain("Note Read this.");
+  expect(text).not.toContain("layout");
   const tables = text.match(/^\| Column1 \|.*$/gm) ?? [];
   expect(tables.length).toBeGreaterThan(3);
   expect(tables.join()).toContain("Column40");

@@ -29,7 +29,7 @@ const sides = { left: "start", center: "center", right: "end" } as const;
 const CELL_MARGIN = 115;
 const USUAL_SIZE = 20;
 /** Nobody reads anything smaller. */
-const SMALLEST = 12;
+const SMALLEST = 14;
 
 export interface FittedTables {
   /** More than one where the columns don't fit beside each other. */
@@ -49,7 +49,7 @@ export function fittedTables(content: TableContent, room: number, wideRoom: numb
     [room, 17],
     [wideRoom, USUAL_SIZE],
     [wideRoom, 17],
-    [wideRoom, 14],
+    [wideRoom, SMALLEST],
   ] as const;
   const [width, size] = ways.find(([width, size]) => fits(width, size)) ?? [wideRoom, SMALLEST];
   if (!fits(width, size) && needs.length > 2) {
@@ -86,7 +86,7 @@ function halvesOf({ rows, alignments, ...content }: TableContent, width: number)
  * In twips, of text whose size is given in half points. Where the font is missing, others
  * that are wider take its place.
  */
-const digitWidth = (size: number) => size * 5.8;
+const digitWidth = (size: number) => size * 6.1;
 
 const empty: TableCellContent = { text: "", runs: () => [] };
 

@@ -162,13 +162,19 @@ function readCells(
 /** "1.10" comes after "1.9" there. */
 const ofVersions = /\bvers|\brelease|版本|バージョン|버전|เวอร์ชัน/i;
 
+/** No program reads longer ones. */
+const MOST_IN_FORMULA = 8192;
+
 /** Why a formula can't stand in a file. */
 function troubleOf(formula: string): string | undefined {
   if (reachesOutside(formula)) return "its formula reaches outside the sheet";
+  if (formula.length > MOST_IN_FORMULA)
+    return `its formula has more than ${MOST_IN_FORMULA} letters`;
   try {
     readFormula(formula);
   } catch (error) {
     if (error instanceof BrokenFormula) return `its formula is broken, as ${error.message}`;
+    if (error instanceof RangeError) return "its formula has too many brackets";
   }
   return undefined;
 }
@@ -247,7 +253,11 @@ function factsOf(
   const formula = given.length === 0 ? (numbers[0]?.formula ?? "") : "";
   const isShare = isChange.test(formula) || (title.includes("%") && /^[^*]+\/[^*]+$/.test(formula));
   const source = isShare ? share : reckonedFrom(formula, before);
-  const named = currencyOf(currency ?? /[([]([^)\]]{1,4})[)\]]/.exec(title)?.[1] ?? "");
+  const named = currencyOf(
+    currency?.replace(/^[a-z]{3}$/, (name) => name.toUpperCase()) ??
+      /[([]([^)\]]{1,4})[)\]]/.exec(title)?.[1] ??
+      "",
+  );
   const kind =
     format && format !== "text"
       ? format

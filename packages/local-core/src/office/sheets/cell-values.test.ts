@@ -9,6 +9,8 @@ test.each([
   ["$1,234", { kind: "money", number: 1234 }, { number: 1234 }],
   ["-3.5 %", { kind: "percent", number: -0.035 }, { number: -0.035 }],
   ["(500)", { number: -500 }, { number: -500 }],
+  ["$(1,250.00)", { kind: "money", number: -1250 }, { kind: "money", number: -1250 }],
+  ["5:30 PM", { kind: "time", number: 17.5 / 24 }, { kind: "time" }],
   ["2026-01-15", { kind: "date", number: 46037 }, { kind: "date" }],
   ["1/2/2026", { number: 46024 }, { number: 46054 }],
   ["17:30", { kind: "time", number: 17.5 / 24 }, { kind: "time" }],

@@ -71,9 +71,11 @@ const withPlainDigits = (text: string) =>
     .replace(/(?<=\d)[٫٬](?=\d)/g, (sign) => (sign === "٫" ? "." : ","));
 
 function readTime(words: string): ReadValue | undefined {
-  const [, hours, minutes, seconds = 0] = /^(\d{1,3}):([0-5]\d)(?::([0-5]\d))?$/.exec(words) ?? [];
-  if (hours === undefined) return undefined;
-  const number = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400;
+  const [, hours, minutes, seconds = 0, half] =
+    /^(\d{1,3}):([0-5]\d)(?::([0-5]\d))?(?: ?([ap])\.?m\.?)?$/i.exec(words) ?? [];
+  if (hours === undefined || (half && Number(hours) > 12)) return undefined;
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
+  const number = (hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400;
   return { kind: "time", number };
 }
 
@@ -108,11 +110,11 @@ function readDate(text: string, { isMonthFirst, months }: NumberHabits): ReadVal
 }
 
 const amount =
-  /^(?<minus>[-−–(△▲])?\s?(?<before>[^\d\s.,()+-]{1,4})?\s?(?<minus2>[-−])?(?<digits>\d[\d.,'’\s]*)(?<after>%|[^\d\s.,()%]{1,4})?\)?$/u;
+  /^(?<minus>[-−–(△▲])?\s?(?<before>[^\d\s.,()+-]{1,4})?\s?(?<minus2>[-−(])?(?<digits>\d[\d.,'’\s]*)(?<after>%|[^\d\s.,()%]{1,4})?\)?$/u;
 
 function readAmount(words: string, habits: NumberHabits): ReadValue | undefined {
   const { minus, before, minus2, digits = "", after } = amount.exec(words)?.groups ?? {};
-  if ((minus === "(") !== words.endsWith(")")) return undefined;
+  if ((minus === "(" || minus2 === "(") !== words.endsWith(")")) return undefined;
   const currency = before && after ? undefined : currencyOf(before ?? after ?? "");
   const read = numberFrom(digits.trim(), habits.decimal, currency !== undefined);
   if (read === undefined) return undefined;

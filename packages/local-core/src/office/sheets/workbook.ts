@@ -110,7 +110,7 @@ function columnWidths({ columns, rows }: Sheet): readonly number[] {
 /** Numbers stand right, where they are more than the words beside them. */
 function sideOf(cells: readonly Cell[]): "left" | "right" {
   const values = cells.map((cell) => partsOf(cell).value);
-  const words = values.filter((value) => typeof value === "string" && value !== "");
+  const words = values.filter((value) => typeof value === "string" && /\p{L}/u.test(value));
   return values.filter((value) => typeof value === "number").length > words.length
     ? "right"
     : "left";

@@ -289,11 +289,12 @@ function pointsFrom(points: unknown, indent: string): string {
   return list(typeof points === "string" ? [points] : points)
     .map((point) => {
       if (Array.isArray(point)) return pointsFrom(point, `${indent}  `);
-      const { below, words } = pointParts(point);
+      const { below, words: written } = pointParts(point);
+      const words = written.replace(/^\s*[•▪‣]\s*/, "");
       const isListed = /^\s*(?:[-*+]|\d+[.)])\s/.test(words);
       const lines = words.trimEnd().replaceAll("\n", `\n${indent}  `);
-      const written = `${indent}${isListed ? "" : "- "}${lines}`;
-      return below === undefined ? written : `${written}\n${pointsFrom(below, `${indent}  `)}`;
+      const listed = `${indent}${isListed ? "" : "- "}${lines}`;
+      return below === undefined ? listed : `${listed}\n${pointsFrom(below, `${indent}  `)}`;
     })
     .join("\n");
 }

@@ -23,8 +23,16 @@ export const record = (
   ...(required.length > 0 && { required }),
 });
 
-/** Models send what they like. */
-export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+/** Models send what they like: some write their lists as a text of JSON. */
+export function list(value: unknown): readonly unknown[] {
+  if (Array.isArray(value)) return value;
+  if (typeof value !== "string" || !/^\s*\[/.test(value)) return [];
+  try {
+    return list(JSON.parse(value));
+  } catch {
+    return [];
+  }
+}
 
 /** What comes of a tool that may fail without an error. */
 export interface Told {
