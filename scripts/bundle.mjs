@@ -8,7 +8,7 @@ import { root } from "./packages.mjs";
 const desktop = join(root, "apps", "desktop");
 const quiet = /** @type {const} */ ({ configFile: false, logLevel: "warn", root: desktop });
 /** A busy machine is no fault of ours. */
-const checks = { pluginTimings: false };
+const checks = { bundlerTimings: false };
 const service = {
   __SERVICE_ORIGIN__: JSON.stringify(process.env.ORVANE_SERVICE_ORIGIN ?? ""),
 };
@@ -37,6 +37,10 @@ export async function bundlePages(folder) {
       outDir: folder,
       chunkSizeWarningLimit: 5000,
       rolldownOptions: { ...config.build?.rolldownOptions, checks },
+    },
+    worker: {
+      ...config.worker,
+      rolldownOptions: { ...config.worker?.rolldownOptions, checks },
     },
   });
 }
