@@ -14,6 +14,7 @@ import { EventStream } from "./event-stream.ts";
 import { Arrivals } from "./files/arrivals.ts";
 import { FileStore } from "./files/file-store.ts";
 import { Preferences } from "./preferences.ts";
+import type { FailedTry } from "./store/former-store.ts";
 import type { AccountRow } from "./store/rows.ts";
 import { Store } from "./store/store.ts";
 
@@ -31,6 +32,8 @@ export interface CoreConfig {
   readonly modelPorts?: readonly number[];
   /** Others reach it from their computers, and nobody sits at this one. */
   readonly isShared?: boolean;
+  /** A newer release was tried and left again. What it made of the store is taken back. */
+  readonly failedTry?: FailedTry | undefined;
 }
 
 /** The ground and some of the services on it: a function's type names those that it touches. */
@@ -53,7 +56,7 @@ export class CoreBase {
 
   constructor(config: CoreConfig) {
     this.config = config;
-    this.store = Store.open(config.v2DataDir);
+    this.store = Store.open(config.v2DataDir, undefined, config.failedTry);
     this.events = new EventStream(this.store);
     try {
       this.files = new FileStore(join(config.v2DataDir, "files"), this.store);

@@ -12,9 +12,15 @@ try {
   if (options.signInLink === undefined) await serve(options);
   else printLink(options, options.signInLink.trim().toLowerCase());
 } catch (error) {
-  if (!(error instanceof WrongOptions)) throw error;
-  console.error(`${error.message}\n\n${usage}`);
-  process.exitCode = 2;
+  if (error instanceof WrongOptions) {
+    console.error(`${error.message}\n\n${usage}`);
+    process.exitCode = 2;
+  } else if ((error as NodeJS.ErrnoException).code === "STORE_IN_USE") {
+    console.error((error as Error).message);
+    process.exitCode = 1;
+  } else {
+    throw error;
+  }
 }
 
 async function serve(options: ServiceOptions): Promise<void> {

@@ -44,7 +44,7 @@ export class Service {
     maxPayload: MOST_CALL_BYTES,
     perMessageDeflate: false,
   });
-  readonly #server;
+  readonly #server: HttpServer;
   /** For how many beats each has been silent. */
   readonly #silence = new Map<WebSocket, number>();
   readonly #beat: NodeJS.Timeout;
@@ -52,8 +52,9 @@ export class Service {
   readonly core: LocalCore;
   readonly #options: ServiceStart;
 
-  private constructor(core: LocalCore, options: ServiceStart) {
+  private constructor(core: LocalCore, server: HttpServer, options: ServiceStart) {
     this.core = core;
+    this.#server = server;
     this.#options = options;
     this.entrance = new Entrance(core);
     const answer = (request: IncomingMessage, response: ServerResponse) => {
@@ -63,7 +64,7 @@ export class Service {
         else response.writeHead(error instanceof BadRequest ? 400 : 500).end();
       });
     };
-    this.#server = options.tls ? createSecureServer(options.tls, answer) : createServer(answer);
+    this.#server.on("request", answer);
     // A large file on a slow line takes its time, as long as it moves.
     this.#server.requestTimeout = 0;
     this.#server.timeout = SILENCE_MS;
@@ -77,13 +78,15 @@ export class Service {
   static async open(options: ServiceStart): Promise<Service> {
     const { dataDir, version, stage } = options;
     const config = { v2DataDir: dataDir, stage, version, build: 100, systemLanguages: ["en"] };
-    const core = await createCore({ ...config, isShared: true });
-    const service = new Service(core, options);
-    await new Promise<void>((resolve, reject) => {
-      service.#server.once("error", reject);
-      service.#server.listen(options.port, options.host, resolve);
-    });
-    return service;
+    // An address that is taken is found out before the core touches any data.
+    const server = await listen(options);
+    try {
+      const core = await createCore({ ...config, isShared: true });
+      return new Service(core, server, options);
+    } catch (error) {
+      server.close();
+      throw error;
+    }
   }
 
   get port(): number {
@@ -274,6 +277,16 @@ export class Service {
       core.leave(caller);
     }
   }
+}
+
+type HttpServer = ReturnType<typeof createServer | typeof createSecureServer>;
+
+function listen({ tls, port, host }: ServiceStart): Promise<HttpServer> {
+  const server = tls ? createSecureServer(tls) : createServer();
+  return new Promise((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, host, () => resolve(server));
+  });
 }
 
 async function* chunksOf(core: LocalCore, streamId: string): AsyncGenerator<Uint8Array> {

@@ -137,6 +137,22 @@ test.each([
 });
 
 test.each([
+  ["without a byte", () => writeFileSync(path, "")],
+  ["missing", () => rmSync(path)],
+])("a store that a power cut left %s comes back from its spare copy", (_name, cutOff) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  Store.open(folder).close();
+  cutOff();
+  const store = Store.open(folder);
+  const account = "SELECT name FROM accounts JOIN state ON value = id WHERE key = 'active_account'";
+  expect(store.value(account)).toBe("Mo Berg");
+  expect(store.value("SELECT count(*) FROM agents")).toBeGreaterThan(0);
+  const loss = store.value<string>("SELECT value FROM state WHERE key = 'store_loss'") ?? "";
+  expect(JSON.parse(loss)).toMatchObject({ messages: null });
+  store.close();
+});
+
+test.each([
   "UPDATE groups SET workspace_id = 'x'",
   "UPDATE accounts SET id = 'x'",
   "UPDATE state SET value = 'x'",

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, rmSync, utimesSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -42,4 +42,41 @@ test("a step that fails leaves nothing behind", () => {
   expect(half).toThrow("stop");
   expect(store.value("SELECT count(*) FROM notes")).toBe(0);
   store.close();
+});
+
+test("a folder that somebody serves is left alone by everybody else", () => {
+  const store = Store.open(folder, schemaOf(first));
+  const before = readdirSync(folder);
+  expect(() => Store.open(folder, schemaOf(first))).toThrow(
+    `already serves this folder: ${folder}`,
+  );
+  expect(readdirSync(folder)).toEqual(before);
+  store.close();
+  Store.open(folder, schemaOf(first)).close();
+});
+
+test("what a release without a window made of the store is taken back, and nothing else", () => {
+  const old = Store.open(folder, schemaOf(first));
+  old.run("INSERT INTO notes VALUES ('kept')");
+  old.close();
+  const from = Date.now() - 1000;
+  Store.open(folder, schemaOf(first, "DELETE FROM notes")).close();
+  const later = { from: Date.now() + 1000, to: Date.now() + 2000 };
+  expect(() => Store.open(folder, schemaOf(first), later)).toThrow(/newer version/);
+  const store = Store.open(folder, schemaOf(first), { from, to: Date.now() + 1000 });
+  expect(store.values("SELECT words FROM notes")).toEqual(["kept"]);
+  store.close();
+});
+
+test("the store's former form is kept for a week", () => {
+  Store.open(folder, schemaOf(first)).close();
+  const open = () => Store.open(folder, schemaOf(first, "SELECT 1")).close();
+  open();
+  const former = join(folder, "core.db-form-1");
+  open();
+  expect(existsSync(former)).toBe(true);
+  const longAgo = Date.now() / 1000 - 8 * 24 * 60 * 60;
+  utimesSync(former, longAgo, longAgo);
+  open();
+  expect(existsSync(former)).toBe(false);
 });

@@ -2,14 +2,25 @@
 // start brings all the rest into a new store. The damaged one is set aside, never
 // written over: somebody may still get more out of it.
 
-import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
+import { type FileLock, lockAlone } from "./file-lock.ts";
+import { dropOldFormer, type FailedTry, keepFormer, restoreFormer } from "./former-store.ts";
 import { mend } from "./mend.ts";
 import { salvage } from "./salvage/salvage.ts";
 import { readSpare, writeSpare } from "./salvage/spare.ts";
 import { schemaSteps } from "./schema.ts";
+import { DAMAGED, STORE } from "./store-files.ts";
 
 export type Bound = string | number | null | Readonly<Record<string, string | number | null>>;
 
@@ -24,29 +35,47 @@ export class Store {
   onDamage: ((error: Error) => void) | undefined;
 
   readonly #database: Database.Database;
+  readonly #lock: FileLock;
   /** The last run did not end in order. */
   readonly wasCutOff: boolean;
 
-  private constructor(database: Database.Database, wasCutOff: boolean) {
+  private constructor(database: Database.Database, lock: FileLock, wasCutOff: boolean) {
     this.#database = database;
+    this.#lock = lock;
     this.wasCutOff = wasCutOff;
   }
 
-  static open(folder: string, schema: Schema = { steps: schemaSteps, mend }): Store {
+  /** Nobody else may serve the folder: each would take the other's work for left-overs. */
+  static open(folder: string, schema: Schema = { steps: schemaSteps, mend }, failed?: FailedTry) {
     mkdirSync(folder, { recursive: true });
-    const path = join(folder, "core.db");
+    const lock = lockAlone(join(folder, LOCK));
+    if (!lock) {
+      const message = `Orvane already serves this folder: ${folder}`;
+      throw Object.assign(new Error(message), { code: "STORE_IN_USE", path: folder });
+    }
+    try {
+      return Store.#openLocked(join(folder, STORE), lock, schema, failed);
+    } catch (error) {
+      lock.release();
+      throw Object.assign(error as Error, { path: folder });
+    }
+  }
+
+  static #openLocked(path: string, lock: FileLock, schema: Schema, failed?: FailedTry): Store {
     finishRepair(path);
+    if (isEmptied(path)) writeFileSync(path + DAMAGED, "");
     if (existsSync(path + DAMAGED)) repair(path, schema);
     const wasCutOff = existsSync(path + IN_USE);
     try {
-      const store = new Store(openSound(path, schema.steps), wasCutOff);
+      const store = new Store(openSound(path, schema.steps, failed), lock, wasCutOff);
       store.keepSpare();
       return store;
     } catch (error) {
-      if (!isDamage(error)) throw Object.assign(error as Error, { path: folder });
+      if (!isDamage(error)) throw error;
       console.error("[Core] The store is damaged:", error);
+      writeFileSync(path + DAMAGED, "");
       repair(path, schema);
-      return new Store(openSound(path, schema.steps), false);
+      return new Store(openSound(path, schema.steps), lock, false);
     }
   }
 
@@ -107,6 +136,7 @@ export class Store {
     this.keepSpare();
     this.#database.close();
     rmSync(this.path + IN_USE, { force: true });
+    this.#lock.release();
   }
 
   #statement(sql: string): Database.Statement {
@@ -118,12 +148,12 @@ export class Store {
   }
 }
 
+const LOCK = "core.lock";
 const IN_USE = "-in-use";
-const DAMAGED = "-damaged";
 const SPARE = "-spare";
 const REPAIRED = "-repaired";
 
-function openSound(path: string, steps: readonly string[]): Database.Database {
+function openSound(path: string, steps: readonly string[], failed?: FailedTry): Database.Database {
   const database = new Database(path);
   try {
     database.pragma("journal_mode = WAL");
@@ -132,9 +162,13 @@ function openSound(path: string, steps: readonly string[]): Database.Database {
     database.pragma("foreign_keys = ON");
     const found = database.pragma("user_version", { simple: true }) as number;
     if (found > steps.length) {
+      database.close();
+      if (failed && restoreFormer(path, steps.length, failed)) return openSound(path, steps);
       const message = `The store at ${path} comes from a newer version of Orvane. Update Orvane to open it.`;
       throw Object.assign(new Error(message), { code: "STORE_NEWER" });
     }
+    if (found > 0 && found < steps.length) keepFormer(database, path, found);
+    else dropOldFormer(path);
     for (const [index, step] of steps.entries()) {
       if (index < found) continue;
       database.transaction(() => {
@@ -155,7 +189,16 @@ export function isDamage(error: unknown): error is Error {
   return typeof code === "string" && /^SQLITE_(?:NOTADB|CORRUPT)/.test(code);
 }
 
+/** A power cut can leave a file without a byte, or none. Nobody's first start has a spare copy. */
+function isEmptied(path: string): boolean {
+  if (existsSync(path) && statSync(path).size > 0) return false;
+  const { accounts = [], service_accounts: elsewhere = [] } = readSpare(path + SPARE)?.rows ?? {};
+  return accounts.length + elsewhere.length > 0;
+}
+
 function repair(path: string, { steps, mend }: Schema): void {
+  const isEmpty = !existsSync(path) || statSync(path).size === 0;
+  if (isEmpty) writeFileSync(path, "");
   const aside = `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
   const unfinished = `${path}${REPAIRED}-unfinished`;
   salvage({
@@ -167,7 +210,9 @@ function repair(path: string, { steps, mend }: Schema): void {
       table: "messages",
       indexes: ["sqlite_autoindex_messages_1", "messages_of_conversation"],
     },
-    mend: (database, messages) => mend(database, { messages, path: aside }),
+    // Where nothing is left, nothing tells how many there were.
+    mend: (database, messages) =>
+      mend(database, { messages: isEmpty ? null : messages, path: aside }),
   });
   renameSync(unfinished, path + REPAIRED);
   if (existsSync(`${path}-wal`)) copyFileSync(`${path}-wal`, `${aside}-wal`);

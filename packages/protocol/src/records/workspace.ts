@@ -24,7 +24,8 @@ export interface BootstrapData {
 
 /** What a repair of damaged data could not bring back. */
 export interface StoreLoss {
-  readonly messages: number;
+  /** Null when nothing tells how many are missing. */
+  readonly messages: number | null;
   /** Where the damaged file was left. */
   readonly path: string;
 }

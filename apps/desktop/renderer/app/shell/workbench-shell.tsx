@@ -264,7 +264,9 @@ function useBanners(shell: WorkspaceShell | undefined): readonly ReactNode[] {
         onDismiss={() => void dismissLoss({})}
       >
         <span className="select-text whitespace-normal break-words">
-          {t("desktop.shell.store_repaired", { messages: loss.messages, path: loss.path })}
+          {loss.messages === null
+            ? t("desktop.shell.store_emptied", { path: loss.path })
+            : t("desktop.shell.store_repaired", { messages: loss.messages, path: loss.path })}
         </span>
       </InlineBanner>
     ),

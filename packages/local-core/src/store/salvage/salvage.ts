@@ -1,8 +1,9 @@
 // Brings all that can still be read of a damaged store into a new one. The damaged
 // file itself is only read.
 
-import { closeSync, fsyncSync, openSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import Database from "better-sqlite3";
+import { flushFile } from "../flush-file.ts";
 import { DatabasePages } from "./database-pages.ts";
 import type { Spare } from "./spare.ts";
 import {
@@ -68,9 +69,7 @@ export function salvage(plan: SalvagePlan): void {
     database.close();
     pages.close();
   }
-  const file = openSync(target, "r+");
-  fsyncSync(file);
-  closeSync(file);
+  flushFile(target);
 }
 
 function copyRows(

@@ -384,6 +384,8 @@ export const desktopEnglish = {
     "{host} runs a newer version of Orvane. Update this application to go on.",
   "desktop.shell.service_older":
     "{host} runs an older version of Orvane, and has to be updated before you can go on.",
+  "desktop.shell.store_emptied":
+    "Your data file was found empty. Your account, workspaces and teammates were brought back from a copy, but not your messages. The empty file was kept as {path}",
   "desktop.shell.store_repaired":
     "Part of your data was damaged and has been repaired. Missing messages: {messages}. The damaged file was kept as {path}",
   "desktop.shell.update_available": "Orvane {version} is available. Click to see what's new.",
@@ -428,10 +430,16 @@ export const desktopEnglish = {
   "desktop.startup.disk_full": "The disk is full. Make some room, then open Orvane again.",
   "desktop.startup.failed_body": "Some of the app's components failed to load. Reinstall Orvane.",
   "desktop.startup.failed_title": "Orvane can't start",
+  "desktop.startup.in_use": "Orvane already serves this folder: {path}",
   "desktop.startup.newer_data":
     "Your data was last used by a newer version of Orvane. Update Orvane to open it.",
   "desktop.startup.not_writable":
     "Orvane can't write to {path}. Get access to this folder, then open Orvane again.",
+  "desktop.startup.preparing_body": "This can take some minutes. Please leave Orvane running.",
+  "desktop.startup.preparing_title": "Getting your data ready…",
+  "desktop.startup.repairing_body":
+    "Your data was damaged, and Orvane is bringing over all that can still be read. This can take some minutes. Please leave it running.",
+  "desktop.startup.repairing_title": "Repairing your data…",
   "desktop.startup.stopped_body":
     "An error stopped it twice in a row. What you wrote has been kept. Open Orvane again.",
   "desktop.startup.stopped_title": "Orvane had to close",

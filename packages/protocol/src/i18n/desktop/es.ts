@@ -389,6 +389,8 @@ export const spanish: DesktopTranslation = {
     "{host} usa una versión más nueva de Orvane. Actualiza esta aplicación para continuar.",
   "desktop.shell.service_older":
     "{host} usa una versión anterior de Orvane y hay que actualizarla antes de continuar.",
+  "desktop.shell.store_emptied":
+    "El archivo de datos estaba vacío. Tu cuenta, tus espacios y tus compañeros se han recuperado de una copia, pero tus mensajes no. El archivo vacío se ha guardado como {path}",
   "desktop.shell.store_repaired":
     "Una parte de tus datos estaba dañada y se ha reparado. Mensajes que faltan: {messages}. El archivo dañado se ha guardado como {path}",
   "desktop.shell.update_available":
@@ -436,10 +438,16 @@ export const spanish: DesktopTranslation = {
   "desktop.startup.failed_body":
     "Algunos componentes de la aplicación no se cargaron. Reinstala Orvane.",
   "desktop.startup.failed_title": "Orvane no puede iniciarse",
+  "desktop.startup.in_use": "Orvane ya está usando esta carpeta: {path}",
   "desktop.startup.newer_data":
     "Una versión más reciente de Orvane usó tus datos. Actualiza Orvane para abrirlos.",
   "desktop.startup.not_writable":
     "Orvane no puede escribir en {path}. Consigue acceso a esta carpeta y vuelve a abrir Orvane.",
+  "desktop.startup.preparing_body": "Puede tardar unos minutos. No cierres Orvane.",
+  "desktop.startup.preparing_title": "Preparando tus datos…",
+  "desktop.startup.repairing_body":
+    "Tus datos estaban dañados y Orvane está recuperando todo lo que aún se puede leer. Puede tardar unos minutos. No lo cierres.",
+  "desktop.startup.repairing_title": "Reparando tus datos…",
   "desktop.startup.stopped_body":
     "Un error lo detuvo dos veces seguidas. Lo que escribiste se ha conservado. Vuelve a abrir Orvane.",
   "desktop.startup.stopped_title": "Orvane ha tenido que cerrarse",

@@ -394,6 +394,8 @@ export const japanese: DesktopTranslation = {
     "{host} の Orvane はより新しいバージョンです。続けるにはこのアプリを更新してください。",
   "desktop.shell.service_older":
     "{host} の Orvane は古いバージョンです。続けるには、先にそちらの更新が必要です。",
+  "desktop.shell.store_emptied":
+    "データファイルが空になっていました。アカウント、ワークスペース、チームメイトは控えから復元しましたが、メッセージは復元できませんでした。空のファイルは {path} に残してあります",
   "desktop.shell.store_repaired":
     "データの一部が壊れていたため、修復しました。失われたメッセージ：{messages}。壊れたファイルは {path} に残してあります",
   "desktop.shell.update_available": "Orvane {version} を利用できます。クリックして新機能を見る。",
@@ -441,10 +443,16 @@ export const japanese: DesktopTranslation = {
   "desktop.startup.failed_body":
     "アプリの一部を読み込めませんでした。Orvane を再インストールしてください。",
   "desktop.startup.failed_title": "Orvane を起動できません",
+  "desktop.startup.in_use": "Orvane はすでにこのフォルダーを使用しています：{path}",
   "desktop.startup.newer_data":
     "データは新しいバージョンの Orvane で使われていました。開くには Orvane をアップデートしてください。",
   "desktop.startup.not_writable":
     "Orvane は {path} に書き込めません。このフォルダーへのアクセス権を得てから、Orvane を開き直してください。",
+  "desktop.startup.preparing_body": "数分かかることがあります。Orvane を終了せずにお待ちください。",
+  "desktop.startup.preparing_title": "データを準備しています…",
+  "desktop.startup.repairing_body":
+    "データが壊れていたため、まだ読み取れるものをすべて移しています。数分かかることがあります。Orvane を終了せずにお待ちください。",
+  "desktop.startup.repairing_title": "データを修復しています…",
   "desktop.startup.stopped_body":
     "エラーで続けて 2 回停止しました。書いた内容は保存されています。Orvane を開き直してください。",
   "desktop.startup.stopped_title": "Orvane を終了しなければなりませんでした",

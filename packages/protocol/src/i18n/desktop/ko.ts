@@ -381,6 +381,8 @@ export const korean: DesktopTranslation = {
     "{host}의 Orvane이 더 새로운 버전이에요. 계속하려면 이 앱을 업데이트하세요.",
   "desktop.shell.service_older":
     "{host}의 Orvane이 이전 버전이에요. 계속하려면 그쪽을 먼저 업데이트해야 해요.",
+  "desktop.shell.store_emptied":
+    "데이터 파일이 비어 있었어요. 계정, 워크스페이스, 팀원은 사본에서 복구했지만 메시지는 복구하지 못했어요. 빈 파일은 {path}에 보관했어요",
   "desktop.shell.store_repaired":
     "데이터 일부가 손상되어 복구했어요. 사라진 메시지: {messages}. 손상된 파일은 {path}에 보관했어요",
   "desktop.shell.update_available":
@@ -427,10 +429,16 @@ export const korean: DesktopTranslation = {
   "desktop.startup.failed_body":
     "앱의 일부 구성 요소를 불러오지 못했어요. Orvane을 다시 설치하세요.",
   "desktop.startup.failed_title": "Orvane을 시작할 수 없어요",
+  "desktop.startup.in_use": "Orvane이 이미 이 폴더를 사용하고 있어요: {path}",
   "desktop.startup.newer_data":
     "데이터가 더 새로운 버전의 Orvane에서 사용되었어요. 열려면 Orvane을 업데이트하세요.",
   "desktop.startup.not_writable":
     "Orvane이 {path}에 쓸 수 없어요. 이 폴더의 접근 권한을 얻은 뒤 Orvane을 다시 여세요.",
+  "desktop.startup.preparing_body": "몇 분 걸릴 수 있으니 Orvane을 끄지 마세요.",
+  "desktop.startup.preparing_title": "데이터를 준비하는 중…",
+  "desktop.startup.repairing_body":
+    "데이터가 손상되어, 아직 읽을 수 있는 내용을 모두 옮기고 있어요. 몇 분 걸릴 수 있으니 Orvane을 끄지 마세요.",
+  "desktop.startup.repairing_title": "데이터를 복구하는 중…",
   "desktop.startup.stopped_body":
     "오류로 두 번 연속 멈췄어요. 작성한 내용은 보관되어 있어요. Orvane을 다시 여세요.",
   "desktop.startup.stopped_title": "Orvane을 종료해야 했어요",

@@ -390,6 +390,8 @@ export const portuguese: DesktopTranslation = {
     "{host} usa uma versão mais nova do Orvane. Atualize este aplicativo para continuar.",
   "desktop.shell.service_older":
     "{host} usa uma versão mais antiga do Orvane, que precisa ser atualizada antes de continuar.",
+  "desktop.shell.store_emptied":
+    "O arquivo de dados estava vazio. Sua conta, seus espaços e seus colegas foram recuperados de uma cópia, mas suas mensagens não. O arquivo vazio foi guardado como {path}",
   "desktop.shell.store_repaired":
     "Parte dos seus dados estava danificada e foi reparada. Mensagens que faltam: {messages}. O arquivo danificado foi guardado como {path}",
   "desktop.shell.update_available":
@@ -436,10 +438,16 @@ export const portuguese: DesktopTranslation = {
   "desktop.startup.failed_body":
     "Alguns componentes do aplicativo não foram carregados. Reinstale o Orvane.",
   "desktop.startup.failed_title": "O Orvane não pode iniciar",
+  "desktop.startup.in_use": "O Orvane já está usando esta pasta: {path}",
   "desktop.startup.newer_data":
     "Seus dados foram usados por uma versão mais nova do Orvane. Atualize o Orvane para abri-los.",
   "desktop.startup.not_writable":
     "O Orvane não consegue gravar em {path}. Obtenha acesso a esta pasta e abra o Orvane de novo.",
+  "desktop.startup.preparing_body": "Isso pode levar alguns minutos. Não feche o Orvane.",
+  "desktop.startup.preparing_title": "Preparando seus dados…",
+  "desktop.startup.repairing_body":
+    "Seus dados estavam danificados e o Orvane está recuperando tudo o que ainda pode ser lido. Isso pode levar alguns minutos. Não o feche.",
+  "desktop.startup.repairing_title": "Reparando seus dados…",
   "desktop.startup.stopped_body":
     "Um erro o interrompeu duas vezes seguidas. O que você escreveu foi mantido. Abra o Orvane de novo.",
   "desktop.startup.stopped_title": "O Orvane precisou fechar",

@@ -363,6 +363,8 @@ export const thai: DesktopTranslation = {
   "desktop.shell.service_newer": "{host} ใช้ Orvane เวอร์ชันใหม่กว่า โปรดอัปเดตแอปนี้เพื่อดำเนินการต่อ",
   "desktop.shell.service_older":
     "{host} ใช้ Orvane เวอร์ชันเก่ากว่า และต้องได้รับการอัปเดตก่อนจึงจะดำเนินการต่อได้",
+  "desktop.shell.store_emptied":
+    "ไฟล์ข้อมูลของคุณว่างเปล่า กู้คืนบัญชี พื้นที่ทำงาน และเพื่อนร่วมทีมจากสำเนาแล้ว แต่กู้คืนข้อความไม่ได้ เก็บไฟล์ที่ว่างเปล่าไว้ที่ {path}",
   "desktop.shell.store_repaired":
     "ข้อมูลบางส่วนของคุณเสียหายและได้รับการซ่อมแซมแล้ว ข้อความที่สูญหาย: {messages} เก็บไฟล์ที่เสียหายไว้ที่ {path}",
   "desktop.shell.update_available": "Orvane {version} พร้อมใช้งาน คลิกเพื่อดูว่ามีอะไรใหม่",
@@ -406,9 +408,15 @@ export const thai: DesktopTranslation = {
   "desktop.startup.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วเปิด Orvane อีกครั้ง",
   "desktop.startup.failed_body": "โหลดส่วนประกอบบางส่วนของแอปไม่สำเร็จ ติดตั้ง Orvane ใหม่",
   "desktop.startup.failed_title": "เปิด Orvane ไม่ได้",
+  "desktop.startup.in_use": "Orvane ใช้โฟลเดอร์นี้อยู่แล้ว: {path}",
   "desktop.startup.newer_data": "ข้อมูลของคุณเคยใช้กับ Orvane เวอร์ชันใหม่กว่า อัปเดต Orvane เพื่อเปิดข้อมูล",
   "desktop.startup.not_writable":
     "Orvane เขียนไปยัง {path} ไม่ได้ ขอสิทธิ์เข้าถึงโฟลเดอร์นี้แล้วเปิด Orvane อีกครั้ง",
+  "desktop.startup.preparing_body": "อาจใช้เวลาสักครู่ โปรดอย่าปิด Orvane",
+  "desktop.startup.preparing_title": "กำลังเตรียมข้อมูลของคุณ…",
+  "desktop.startup.repairing_body":
+    "ข้อมูลของคุณเสียหาย Orvane กำลังย้ายทุกอย่างที่ยังอ่านได้ อาจใช้เวลาสักครู่ โปรดอย่าปิด Orvane",
+  "desktop.startup.repairing_title": "กำลังซ่อมแซมข้อมูลของคุณ…",
   "desktop.startup.stopped_body": "เกิดข้อผิดพลาดจนหยุดทำงานสองครั้งติดกัน สิ่งที่คุณเขียนยังอยู่ เปิด Orvane อีกครั้ง",
   "desktop.startup.stopped_title": "Orvane จำเป็นต้องปิด",
   "desktop.state.done_hint": "ไม่มีความเคลื่อนไหวที่ยังไม่ได้อ่านหรือการอนุมัติที่รออยู่",

@@ -358,6 +358,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shell.reauth_message": "登录已过期。重新登录以继续；未发送的消息会保留。",
   "desktop.shell.service_newer": "{host} 运行的是较新版本的 Orvane。请更新此应用后继续。",
   "desktop.shell.service_older": "{host} 运行的是较旧版本的 Orvane，需要先更新才能继续。",
+  "desktop.shell.store_emptied":
+    "数据文件是空的。你的账号、工作区和队友已从副本恢复，但消息无法恢复。空文件保留为 {path}",
   "desktop.shell.store_repaired":
     "你的部分数据已损坏，现已修复。丢失的消息：{messages}。损坏的文件保留为 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。点击查看更新内容。",
@@ -401,9 +403,15 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.startup.disk_full": "磁盘已满。请腾出一些空间，然后重新打开 Orvane。",
   "desktop.startup.failed_body": "应用的部分组件加载失败。请重新安装 Orvane。",
   "desktop.startup.failed_title": "Orvane 无法启动",
+  "desktop.startup.in_use": "Orvane 已在使用此文件夹：{path}",
   "desktop.startup.newer_data": "你的数据曾由更新版本的 Orvane 使用。请更新 Orvane 后再打开。",
   "desktop.startup.not_writable":
     "Orvane 无法写入 {path}。请获取此文件夹的权限，然后重新打开 Orvane。",
+  "desktop.startup.preparing_body": "这可能需要几分钟，请不要关闭 Orvane。",
+  "desktop.startup.preparing_title": "正在准备数据…",
+  "desktop.startup.repairing_body":
+    "你的数据已损坏，Orvane 正在转移所有仍可读取的内容。这可能需要几分钟，请不要关闭 Orvane。",
+  "desktop.startup.repairing_title": "正在修复数据…",
   "desktop.startup.stopped_body": "它连续两次因错误而停止。你写的内容已保留。请重新打开 Orvane。",
   "desktop.startup.stopped_title": "Orvane 不得不关闭",
   "desktop.state.done_hint": "没有未读动态或待处理的审批。",

@@ -361,6 +361,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shell.reauth_message": "登入已過期。重新登入以繼續；未傳送的訊息會保留。",
   "desktop.shell.service_newer": "{host} 使用的是較新版本的 Orvane。請更新此應用程式後繼續。",
   "desktop.shell.service_older": "{host} 使用的是較舊版本的 Orvane，需要先更新才能繼續。",
+  "desktop.shell.store_emptied":
+    "資料檔案是空的。你的帳戶、工作區和隊友已從副本復原，但訊息無法復原。空檔案保留為 {path}",
   "desktop.shell.store_repaired":
     "你的部分資料已損壞，現已修復。遺失的訊息：{messages}。損壞的檔案保留為 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。點擊查看更新內容。",
@@ -405,9 +407,15 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.startup.disk_full": "磁碟已滿。請騰出一些空間，然後重新開啟 Orvane。",
   "desktop.startup.failed_body": "應用程式的部分元件載入失敗。請重新安裝 Orvane。",
   "desktop.startup.failed_title": "Orvane 無法啟動",
+  "desktop.startup.in_use": "Orvane 已在使用此資料夾：{path}",
   "desktop.startup.newer_data": "你的資料曾由較新版本的 Orvane 使用。請更新 Orvane 後再開啟。",
   "desktop.startup.not_writable":
     "Orvane 無法寫入 {path}。請取得此資料夾的權限，然後重新開啟 Orvane。",
+  "desktop.startup.preparing_body": "這可能需要幾分鐘，請不要關閉 Orvane。",
+  "desktop.startup.preparing_title": "正在準備資料…",
+  "desktop.startup.repairing_body":
+    "你的資料已損壞，Orvane 正在轉移所有仍可讀取的內容。這可能需要幾分鐘，請不要關閉 Orvane。",
+  "desktop.startup.repairing_title": "正在修復資料…",
   "desktop.startup.stopped_body": "它連續兩次因錯誤而停止。你寫的內容已保留。請重新開啟 Orvane。",
   "desktop.startup.stopped_title": "Orvane 不得不關閉",
   "desktop.state.done_hint": "沒有未讀動態或待處理的審批。",
