@@ -21,8 +21,29 @@ test("a later start hands over its arguments and gets no lock", async () => {
   const dir = folder();
   const received = new Promise((resolve) => void takeInstanceLock(dir, [], resolve));
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(await takeInstanceLock(dir, ["orvane-desktop://x"], () => undefined)).toBe(false);
+  expect(await takeInstanceLock(dir, ["orvane-desktop://x"], () => undefined)).toBeUndefined();
   expect(await received).toEqual(["orvane-desktop://x"]);
+});
+
+test("a start while the application closes waits for its end, and keeps its link", async () => {
+  const dir = folder();
+  const script = `const { createServer } = require("net");
+    createServer({ allowHalfOpen: true }, (socket) => socket.resume().on("end", () => socket.end("closing")))
+      .listen(${JSON.stringify(join(dir, "instance.sock"))}, () => console.log("up"))`;
+  const owner = spawn(process.execPath, ["-e", script]);
+  await once(owner.stdout, "data");
+  const start = takeInstanceLock(dir, ["orvane-desktop://x"], () => undefined);
+  const early = new Promise((resolve) => setTimeout(resolve, 200, "waits"));
+  expect(await Promise.race([start, early])).toBe("waits");
+  owner.kill("SIGKILL");
+  const lock = await start;
+  expect(lock).toBeDefined();
+  // The next one hears the same from us.
+  lock?.close();
+  const next = takeInstanceLock(dir, [], () => undefined);
+  expect(await Promise.race([next, new Promise((r) => setTimeout(r, 200, "waits"))])).toBe("waits");
+  rmSync(join(dir, "instance.sock"));
+  await next;
 });
 
 test.runIf(process.platform === "linux")(
@@ -34,8 +55,8 @@ test.runIf(process.platform === "linux")(
     chmodSync(shared, 0o777);
     const dir = join(folder(), "long".repeat(30));
     mkdirSync(dir);
-    expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
-    expect(await takeInstanceLock(dir, [], () => undefined)).toBe(false);
+    expect(await takeInstanceLock(dir, [], () => undefined)).toBeDefined();
+    expect(await takeInstanceLock(dir, [], () => undefined)).toBeUndefined();
     expect(readdirSync(shared)).toEqual([]);
   },
 );
@@ -64,7 +85,7 @@ test.skipIf(process.platform === "win32")(
     })`;
     const owner = spawn(process.execPath, ["-e", script]);
     await once(owner.stdout, "data");
-    expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
+    expect(await takeInstanceLock(dir, [], () => undefined)).toBeDefined();
     expect(owner.signalCode ?? (await once(owner, "exit"))[1]).toBe("SIGKILL");
   },
 );

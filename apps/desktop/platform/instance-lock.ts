@@ -2,6 +2,7 @@
 // on a socket there; each later one hands over its link and ends. A socket that
 // nobody opens was left by a start that was killed, and one whose owner doesn't answer
 // belongs to an application that hangs: the person, who starts another, has given it up.
+// While an application closes, later starts wait, and then go on by themselves.
 
 import { createHash } from "node:crypto";
 import {
@@ -23,27 +24,48 @@ const MESSAGE_LIMIT = 64 * 1024;
 /** The system's own limit for the address of a socket is 104 to 108 bytes. */
 const ADDRESS_LIMIT = 100;
 const ANSWER_MS = 5000;
+/** An application that takes longer to end never will. */
+const CLOSING_MS = 15_000;
+const LOOK_AGAIN_MS = 30;
+/** Each of several starts at once is answered long before. */
+const START_MS = 60_000;
 
+export interface InstanceLock {
+  /** From now on, later starts wait for our end instead of handing over to us. */
+  close(): void;
+}
+
+/** Nothing once another application has taken the arguments. */
 export async function takeInstanceLock(
   userDataDir: string,
   argv: readonly string[],
   onOther: (argv: readonly string[]) => void,
-): Promise<boolean> {
+): Promise<InstanceLock | undefined> {
   const address = socketAddress(userDataDir);
   const ownerFile = join(userDataDir, "instance.pid");
-  for (let attempt = 0; attempt < 5; attempt += 1) {
+  const begin = performance.now();
+  let closingSince: number | undefined;
+  while (performance.now() - begin < START_MS) {
     const found = bornAt(address);
-    if (await listen(address, onOther)) {
+    const lock = await listen(address, onOther);
+    if (lock) {
       writeFileSync(ownerFile, String(process.pid));
-      return true;
+      return lock;
     }
     const answer = await handOver(address, argv);
-    if (answer === "taken") return false;
-    if (answer === "silent") endOwner(ownerFile);
+    if (answer === "taken") return undefined;
+    if (answer === "closing") {
+      closingSince ??= performance.now();
+      if (performance.now() - closingSince < CLOSING_MS) {
+        await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+        continue;
+      }
+    }
+    if (answer !== "nobody") endOwner(ownerFile);
     // Of several starts at once, another may have put its own socket there meanwhile.
     if (found !== undefined && bornAt(address) === found) rmSync(address, { force: true });
   }
-  return false;
+  throw new Error(`Nobody answers at ${address}, and it can't be taken over`);
 }
 
 /** Pipes of Windows go with their owners. */
@@ -69,8 +91,12 @@ function socketAddress(userDataDir: string): string {
   return join(folder, `${name}.sock`);
 }
 
-function listen(address: string, onOther: (argv: readonly string[]) => void): Promise<boolean> {
-  const server = createServer((socket) => {
+function listen(
+  address: string,
+  onOther: (argv: readonly string[]) => void,
+): Promise<InstanceLock | undefined> {
+  let isClosing = false;
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
     let text = "";
     socket.setEncoding("utf8");
     socket.on("error", () => socket.destroy());
@@ -79,21 +105,25 @@ function listen(address: string, onOther: (argv: readonly string[]) => void): Pr
       if (text.length > MESSAGE_LIMIT) socket.destroy();
     });
     socket.on("end", () => {
-      const argv = readArguments(text);
+      const argv = isClosing ? undefined : readArguments(text);
       if (argv) onOther(argv);
-      socket.end();
+      socket.end(isClosing ? "closing" : "taken");
     });
   });
   // The lock alone keeps no process alive.
   server.unref();
   return new Promise((resolve, reject) => {
     server.once("error", (error: NodeJS.ErrnoException) => {
-      if (error.code === "EADDRINUSE") resolve(false);
+      if (error.code === "EADDRINUSE") resolve(undefined);
       else reject(error);
     });
     server.listen(address, () => {
       if (process.platform !== "win32") chmodSync(address, 0o600);
-      resolve(true);
+      resolve({
+        close() {
+          isClosing = true;
+        },
+      });
     });
   });
 }
@@ -109,18 +139,25 @@ function readArguments(text: string): string[] | undefined {
   }
 }
 
-function handOver(
-  address: string,
-  argv: readonly string[],
-): Promise<"taken" | "silent" | "nobody"> {
+type Answer = "taken" | "closing" | "silent" | "nobody";
+
+/** Whoever ends before it has answered took nothing. */
+function handOver(address: string, argv: readonly string[]): Promise<Answer> {
   return new Promise((resolve) => {
+    let answer = "";
     const socket = connect(address, () => socket.end(JSON.stringify(argv)));
+    socket.setEncoding("utf8");
     socket.setTimeout(ANSWER_MS, () => {
       resolve("silent");
       socket.destroy();
     });
+    socket.on("data", (chunk: string) => {
+      answer += chunk;
+    });
     socket.on("error", () => resolve("nobody"));
-    socket.on("close", () => resolve("taken"));
+    socket.on("close", () =>
+      resolve(answer === "taken" || answer === "closing" ? answer : "nobody"),
+    );
   });
 }
 

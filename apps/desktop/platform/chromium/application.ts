@@ -5,7 +5,7 @@ import { homedir, release, tmpdir } from "node:os";
 import { join } from "node:path";
 import { registerLinkScheme } from "../desktop/link-scheme.ts";
 import type { App, AppPaths, HostWindow, Page } from "../host.ts";
-import { takeInstanceLock } from "../instance-lock.ts";
+import { type InstanceLock, takeInstanceLock } from "../instance-lock.ts";
 import { Signal } from "../signal.ts";
 import type { ChromiumHostOptions } from "./chromium-host.ts";
 import type { Engine } from "./engine.ts";
@@ -29,6 +29,7 @@ export class Application implements App {
   pageLanguage: string | undefined;
   #userDataDir = this.pageDataDir;
   #quitting = false;
+  #lock: InstanceLock | undefined;
 
   readonly beforeQuit = new Signal();
   readonly activated = new Signal();
@@ -67,8 +68,9 @@ export class Application implements App {
     this.pageLanguage = tag;
   }
 
-  takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean> {
-    return takeInstanceLock(this.#userDataDir, this.argv, onOther);
+  async takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean> {
+    this.#lock = await takeInstanceLock(this.#userDataDir, this.argv, onOther);
+    return this.#lock !== undefined;
   }
 
   registerLinkScheme(scheme: string): void {
@@ -76,7 +78,7 @@ export class Application implements App {
       scheme,
       applicationId: this.id,
       applicationName: this.name,
-      command: process.argv.slice(0, 2),
+      command: this.#options.starter ? [this.#options.starter] : process.argv.slice(0, 2),
       env: { ORVANE_CHROMIUM: this.#options.executable },
       folder: this.#userDataDir,
     }).catch((error) => console.warn("[Main] links won't find the application:", error));
@@ -99,6 +101,7 @@ export class Application implements App {
   readonly quit = (): void => {
     if (this.#quitting) return;
     this.#quitting = true;
+    this.#lock?.close();
     this.beforeQuit.fire();
     const end = () => this.exit(0);
     setTimeout(end, LEAVE_MS).unref();

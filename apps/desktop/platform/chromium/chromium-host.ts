@@ -47,6 +47,8 @@ export interface ChromiumHostOptions {
   readonly spellingScript: string;
   readonly resources: string;
   readonly argv: readonly string[];
+  /** What starts the application, whichever version of it is the current one then. */
+  readonly starter?: string | undefined;
   /** The origin of a development page server. */
   readonly pageServer?: string | undefined;
   /** Ends the process. Tests outlive the application. */
@@ -84,7 +86,12 @@ class ChromiumHost implements WindowHost {
   readonly notices: Notices;
   readonly #pageNotices = new PageNotices(
     async () => (await this.#engine.started()).connection.browser,
-    () => this.#open.focused ?? this.#open.all[0],
+    () => {
+      const able = this.#open.all.filter(
+        ({ isPainted, page }) => isPainted && hasOrigin(page.url()),
+      );
+      return able.find(({ page }) => page.isFocused()) ?? able[0];
+    },
   );
   readonly tray = this.#desktop.tray;
   readonly globalKeys: GlobalKeys;
@@ -244,7 +251,7 @@ class ChromiumHost implements WindowHost {
         (report.focused ? this.app.windowFocus : this.app.windowBlur).fire(window);
         break;
       case "painted":
-        void window.pagePainted();
+        void window.pagePainted().then(() => this.#pageNotices.showWaiting());
         break;
       case "menuChosen":
         this.menus.chosen(window, report.item, report.byAccelerator);
@@ -267,4 +274,9 @@ class ChromiumHost implements WindowHost {
       .evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
       .catch((error) => console.warn("[Windows] the clipboard took nothing:", error));
   }
+}
+
+/** Pages without one, such as those that only say a word, have no rights. */
+function hasOrigin(url: string): boolean {
+  return URL.canParse(url) && new URL(url).origin !== "null";
 }

@@ -1,7 +1,8 @@
 // Notices where no desktop of ours shows them: the browser raises its own, which the
-// system shows as the browser's. A page has to ask for them, so the relay in one does.
+// system shows as the browser's. A page has to ask for them, so the relay in one does; what
+// comes before the first page waits for it.
 
-import type { HostWindow, Notice, Notices } from "../host.ts";
+import type { Notice, Notices } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
@@ -10,8 +11,10 @@ import type { ChromiumWindow } from "./window.ts";
 export class PageNotices implements Notices {
   #lastNotice = 0;
   readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
+  readonly #waiting = new Map<number, () => void>();
 
   readonly #browser: () => Promise<DevToolsSession>;
+  /** One whose page may ask for notices, if there is any yet. */
   readonly #window: () => ChromiumWindow | undefined;
 
   constructor(browser: () => Promise<DevToolsSession>, window: () => ChromiumWindow | undefined) {
@@ -27,17 +30,30 @@ export class PageNotices implements Notices {
     let owner: ChromiumWindow | undefined;
     return {
       show: () => {
-        owner = this.#window();
         this.#shown.set(notice, { clicked, closed });
-        this.#show(owner, { notice, title, body }).catch((error) => {
-          console.warn("[Windows] a notice was not shown:", error);
-          this.reported({ notice, event: "closed" });
+        this.#waiting.set(notice, () => {
+          owner = this.#window();
+          if (!owner) return;
+          this.#waiting.delete(notice);
+          this.#show(owner, { notice, title, body }).catch((error) => {
+            console.warn("[Windows] a notice was not shown:", error);
+            this.reported({ notice, event: "closed" });
+          });
         });
+        this.showWaiting();
       },
-      close: () => void owner?.page.relays.order({ kind: "closeNotice", notice }),
+      close: () => {
+        if (this.#waiting.delete(notice)) this.reported({ notice, event: "closed" });
+        else owner?.page.relays.order({ kind: "closeNotice", notice });
+      },
       onClick: clicked.on,
       onClose: closed.on,
     };
+  }
+
+  /** A page is there that can show them. */
+  showWaiting(): void {
+    for (const show of [...this.#waiting.values()]) show();
   }
 
   reported({ notice, event }: Omit<Extract<RelayReport, { kind: "notice" }>, "kind">): void {
@@ -47,10 +63,9 @@ export class PageNotices implements Notices {
   }
 
   async #show(
-    window: (HostWindow & Pick<ChromiumWindow, "page">) | undefined,
+    window: ChromiumWindow,
     notice: { readonly notice: number; readonly title: string; readonly body: string },
   ): Promise<void> {
-    if (!window) throw new Error("No window is open");
     const browser = await this.#browser();
     await browser.call("Browser.setPermission", {
       permission: { name: "notifications" },

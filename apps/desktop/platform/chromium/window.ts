@@ -195,6 +195,10 @@ export class ChromiumWindow implements HostWindow {
   /** Chromium's windows have the frame of their system, which we can't change. */
   setButtonsVisible(): void {}
 
+  get isPainted(): boolean {
+    return this.#painted;
+  }
+
   onReadyToShow(callback: () => void): void {
     if (this.#painted) callback();
     else this.#listeners.readyToShow.push(callback);
