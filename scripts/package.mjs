@@ -1,5 +1,5 @@
-// `npm run package`: a folder that runs on any machine of this kind with Node 20 or
-// newer and Chromium. ORVANE_RELEASE_FEED names the https address at which it will
+// `npm run package`: a folder that runs on any machine of this kind with Chromium. Newer
+// versions come to lie in it beside the first. ORVANE_RELEASE_FEED names the https address at which it will
 // look for newer releases, and ORVANE_RELEASE_KEY the file with the makers' private
 // Ed25519 key; then the archive and its signed feed are written too. Crashes are
 // reported to ORVANE_CRASH_ENDPOINT, if there is one. ORVANE_SERVICE_ORIGIN names the
@@ -39,10 +39,11 @@ const runtimePackages = {
  */
 
 /** @param {PackageOptions} options */
-export async function packageApplication({ folder, ...settings }) {
+export async function packageApplication({ folder, version = ownVersion(), ...settings }) {
   rmSync(folder, { recursive: true, force: true });
-  const app = join(folder, "app");
-  await bundleAll({ dist: app, packaged: true, ...settings });
+  const home = join(folder, "versions", version);
+  const app = join(home, "app");
+  await bundleAll({ dist: app, packaged: true, version, ...settings });
   for (const [name, files] of Object.entries(runtimePackages)) {
     const from = realpathSync(join(root, "node_modules", name));
     for (const file of files) {
@@ -52,20 +53,42 @@ export async function packageApplication({ folder, ...settings }) {
   }
   for (const name of ["tray", "dictionaries"]) {
     const from = join(root, "apps", "desktop", "resources", name);
-    cpSync(from, join(folder, "resources", name), { recursive: true });
+    cpSync(from, join(home, "resources", name), { recursive: true });
   }
-  if (process.platform === "darwin") makeUpdateOverlay(join(folder, "Helpers"));
+  if (process.platform === "darwin") makeUpdateOverlay(join(home, "Helpers"));
   writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module" }));
+  // What was compiled for one generation of Node runs under no other.
+  const node = process.platform === "win32" ? "node.exe" : "node";
+  cpSync(realpathSync(process.execPath), join(home, node));
+  // Whoever runs this version holds a lock on it.
+  writeFileSync(join(home, "in-use"), "");
+  writeFileSync(join(folder, "current"), `${version}\n`);
+  writeStarter(folder);
+}
+
+/** Updates never touch it, so it has to do for all versions to come. @param {string} folder */
+function writeStarter(folder) {
   if (process.platform === "win32") {
-    writeFileSync(join(folder, "orvane.cmd"), '@node "%~dp0app\\shell\\main.js" %*\r\n');
-  } else {
-    const starter = join(folder, "orvane");
-    writeFileSync(
-      starter,
-      '#!/bin/sh\nhere=$(CDPATH= cd -- "$(dirname -- "$0")" && pwd -P)\nexec node "$here/app/shell/main.js" "$@"\n',
-    );
-    chmodSync(starter, 0o755);
+    const home = "%~dp0versions\\%version%";
+    const lines = [
+      "@setlocal",
+      '@set /p version=<"%~dp0current"',
+      `@"${home}\\node.exe" "${home}\\app\\shell\\start.js" %*`,
+    ];
+    writeFileSync(join(folder, "orvane.cmd"), `${lines.join("\r\n")}\r\n`);
+    return;
   }
+  const starter = join(folder, "orvane");
+  writeFileSync(
+    starter,
+    `#!/bin/sh
+here=$(CDPATH= cd -- "$(dirname -- "$0")" && pwd -P)
+read -r version <"$here/current"
+home=$here/versions/$version
+exec "$home/node" "$home/app/shell/start.js" "$@"
+`,
+  );
+  chmodSync(starter, 0o755);
 }
 
 /**
@@ -104,11 +127,14 @@ export function writeRelease(folder, { version, notes = null, privateKey }) {
   return { archive, feed };
 }
 
+/** @returns {string} */
+function ownVersion() {
+  return JSON.parse(readFileSync(join(root, "apps", "desktop", "package.json"), "utf8")).version;
+}
+
 async function main() {
   ensurePackages();
-  const { version } = JSON.parse(
-    readFileSync(join(root, "apps", "desktop", "package.json"), "utf8"),
-  );
+  const version = ownVersion();
   const { ORVANE_RELEASE_FEED: url, ORVANE_RELEASE_KEY: keyFile } = process.env;
   const privateKey = keyFile && readFileSync(keyFile, "utf8");
   const publicKey =

@@ -10,6 +10,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -58,12 +59,14 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
   });
   const releaseFeed = { url: `https://localhost:${port}/release.json`, publicKey };
   await packageApplication({ folder: installed, version: "1.0.0", releaseFeed });
-  const scripts = join(installed, "app", "renderer", "assets");
+  const scripts = join(installed, "versions", "1.0.0", "app", "renderer", "assets");
   const isForDevelopment = (name: string) =>
     readFileSync(join(scripts, name), "latin1").includes("react_stack_bottom_frame");
   expect(readdirSync(scripts).filter(isForDevelopment)).toEqual([]);
   cpSync(installed, offered, { recursive: true });
-  const newer = join(offered, "app", "shell", "main.js");
+  const home = join(offered, "versions", "1.1.0");
+  renameSync(join(offered, "versions", "1.0.0"), home);
+  const newer = join(home, "app", "shell", "main.js");
   writeFileSync(newer, readFileSync(newer, "utf8").replaceAll('"1.0.0"', '"1.1.0"'));
   writeRelease(offered, { version: "1.1.0", privateKey });
 
@@ -90,17 +93,18 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
   };
 
   const first = start();
-  const download = join(folder, "app.orvane.desktop", "releases");
-  const isWhole = (name: string) => name.endsWith(".tar.gz");
-  await until(() => existsSync(download) && readdirSync(download).some(isWhole));
+  await until(() => existsSync(join(installed, "versions", "1.1.0")));
+  // Whoever runs the old version keeps all its files.
+  expect(readdirSync(scripts)).not.toEqual([]);
+  await until(() => !existsSync(join(folder, "app.orvane.desktop", "releases")));
   first.kill();
   await once(first, "exit");
-  const runs = join(installed, "app", "shell", "main.js");
-  await until(() => existsSync(runs) && readFileSync(runs, "utf8").includes('"1.1.0"'));
-  await until(() => !existsSync(`${installed}.previous`));
+  expect(readFileSync(join(installed, "next"), "utf8")).toContain("1.1.0");
 
   asked.length = 0;
   start();
+  const current = () => readFileSync(join(installed, "current"), "utf8");
+  await until(() => current() === "1.1.0\n");
   await until(() => asked.includes("/release.json"));
   server.close();
   server.closeAllConnections();

@@ -5,12 +5,15 @@ import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
 import { tellOfFailure } from "./reports/fatal-start.ts";
 import { readPageServer } from "./start/identity.ts";
 import { type BuildSettings, startApplication } from "./start/start-up.ts";
+import { Installation } from "./updates/installation.ts";
 
 declare const __APP_VERSION__: string;
 declare const __PACKAGED__: boolean;
 declare const __BUILD_SETTINGS__: BuildSettings;
 
 const here = dirname(fileURLToPath(import.meta.url));
+
+const installation = __PACKAGED__ ? new Installation(join(here, "..", "..")) : undefined;
 
 const host = createChromiumHost({
   executable: ensureChromium(),
@@ -20,11 +23,13 @@ const host = createChromiumHost({
   spellingScript: join(here, "spelling-thread.js"),
   resources: join(here, "..", "..", "resources"),
   argv: process.argv.slice(2),
+  // In Windows the program itself is told of links: a batch file would read more into them.
+  starter: process.platform === "win32" ? undefined : installation?.starter,
   pageServer: readPageServer({ packaged: __PACKAGED__ }),
 });
 
-startApplication(host, __BUILD_SETTINGS__).catch((error: unknown) => {
+startApplication(host, __BUILD_SETTINGS__, installation).catch((error: unknown) => {
   console.error("[Main] the application did not start:", error);
-  tellOfFailure(host, error);
+  tellOfFailure(host, error, installation?.isTried ? "trying" : "starting");
   process.exit(1);
 });

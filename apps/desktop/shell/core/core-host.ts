@@ -1,5 +1,6 @@
 // The one object through which the shell talks to the core.
 
+import type { CoreConfig } from "@orvane/local-core/core-base";
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { CallerContext, CoreResult } from "@orvane/protocol/core-protocol";
 import type { Stage } from "../start/identity.ts";
@@ -13,6 +14,7 @@ export interface CoreHostOptions {
   readonly systemLanguages: readonly string[];
   readonly crashReporting: CrashReportConfig | null;
   readonly analytics: "production" | "development" | null;
+  readonly failedTry?: CoreConfig["failedTry"];
   readonly onDomainEvent: (event: DomainEvent) => void;
   /** The core died. Unless it is over, another takes its place. */
   readonly onFailure: (error: Error, isOver: boolean) => void;

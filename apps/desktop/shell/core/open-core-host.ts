@@ -41,6 +41,7 @@ export async function openCoreHost(
       build: 100,
       systemLanguages: options.systemLanguages,
       analytics: options.analytics,
+      failedTry: options.failedTry,
     },
     closed: closed.buffer,
   };

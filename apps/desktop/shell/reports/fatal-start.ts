@@ -10,18 +10,21 @@ import { shellTextIn } from "../texts.ts";
 import type { CrashReports } from "./crash-reports.ts";
 import { logFatalError } from "./fatal-log.ts";
 
+/** A release that is tried says nothing: the version before it takes over. */
+type Moment = "starting" | "trying" | "running";
+
 export async function reportFatalStartupError(
   host: Pick<WindowHost, "app" | "dialogs">,
   crashReports: CrashReports,
   userDataDir: string,
   error: unknown,
-  hasStarted = false,
+  moment: Moment = "starting",
 ): Promise<never> {
   const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  console.error(`[Main] fatal ${hasStarted ? "" : "startup "}error:`, text);
+  console.error(`[Main] fatal ${moment === "running" ? "" : "startup "}error:`, text);
   logFatalError(join(userDataDir, "logs"), `fatal startup error: ${text}`);
   crashReports.reportFatal(error);
-  tellOfFailure(host, error, hasStarted);
+  tellOfFailure(host, error, moment);
   await crashReports.flush().catch(() => undefined);
   return host.app.exit(1);
 }
@@ -29,8 +32,10 @@ export async function reportFatalStartupError(
 export function tellOfFailure(
   { app, dialogs }: Pick<WindowHost, "app" | "dialogs">,
   error: unknown,
-  hasStarted = false,
+  moment: Moment = "starting",
 ): void {
+  if (moment === "trying") return;
+  const hasStarted = moment === "running";
   const locale = normalizeLocale(app.systemLanguages()[0]);
   const { code = "", path = app.paths.appData } = error as NodeJS.ErrnoException;
   const known = reasons.find(([codes]) => codes.test(code))?.[1];
@@ -46,6 +51,7 @@ type StartupKey = RestOf<DesktopTextKey, "desktop.startup.">;
 /** What the person can do something about. */
 const reasons: readonly (readonly [codes: RegExp, text: StartupKey])[] = [
   [/^STORE_NEWER$/, "newer_data"],
+  [/^STORE_IN_USE$/, "in_use"],
   [/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, "disk_full"],
   [/^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN|PERM)\w*)$/, "not_writable"],
 ];

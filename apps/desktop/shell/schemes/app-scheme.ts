@@ -128,6 +128,8 @@ async function pageFileResponse(folder: string, pathname: string): Promise<HostR
     (found) => found.isFile(),
     () => false,
   );
+  // A script that isn't there must fail as one: a page in its place would run as nonsense.
+  if (!isFile && pathname.startsWith("/assets/")) return textResponse(404, "Not found");
   const path = isFile ? wanted : index;
   const body = await readFile(path).catch(() => undefined);
   if (!body) return textResponse(404, "Renderer bundle missing");

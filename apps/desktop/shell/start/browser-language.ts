@@ -19,12 +19,17 @@ const platformLanguageTags: Readonly<
 };
 
 export function applySavedBrowserLanguage(app: App, businessDataDir: string): void {
+  const tags = platformLanguageTags[savedLocale(businessDataDir) ?? ""];
+  if (tags) app.setPageLanguage(app.os === "macos" ? tags.apple : tags.chromium);
+}
+
+/** Before the core can be asked. Without a saved choice, everything follows the system. */
+export function savedLocale(businessDataDir: string): string | undefined {
   try {
     const preferences = JSON.parse(readFileSync(join(businessDataDir, "preferences.json"), "utf8"));
     const locale: unknown = preferences?.locale;
-    const [, tags] = Object.entries(platformLanguageTags).find(([id]) => id === locale) ?? [];
-    if (tags) app.setPageLanguage(app.os === "macos" ? tags.apple : tags.chromium);
+    return Object.keys(platformLanguageTags).find((id) => id === locale);
   } catch {
-    // Without a saved choice the engine follows the system.
+    return undefined;
   }
 }

@@ -10,6 +10,7 @@ export function openCore(
   identity: AppIdentity,
   events: DomainEvents,
   crashReporting: CrashReportConfig | null,
+  failedTry: CoreHostOptions["failedTry"],
   onFailure: CoreHostOptions["onFailure"],
 ): Promise<CoreHost> {
   const analyticsInDevelopment = readDevSwitch(app, "analytics") === "1" ? "development" : null;
@@ -20,6 +21,7 @@ export function openCore(
     version: app.version,
     systemLanguages: app.systemLanguages(),
     crashReporting,
+    failedTry,
     analytics: app.packaged ? "production" : analyticsInDevelopment,
     onDomainEvent: events.handle,
     onFailure,

@@ -1,7 +1,7 @@
 // The shell's composition root: every manager in its order, each with just what
 // it needs.
 
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
@@ -20,8 +20,10 @@ import { reportFatalStartupError } from "../reports/fatal-start.ts";
 import { reportLostPages } from "../reports/lost-pages.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { setShellLocale, shellText } from "../texts.ts";
+import type { Installation } from "../updates/installation.ts";
 import { type ReleaseFeed, ReleaseUpdater } from "../updates/release-updater.ts";
 import { UpdateController } from "../updates/update-controller.ts";
+import { holdVersion, settleVersion } from "../updates/versions-in-use.ts";
 import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
 import { askCore, orderCore } from "./ask-core.ts";
@@ -36,6 +38,7 @@ import {
   removeDevEnvironment,
 } from "./identity.ts";
 import { joinDesktop } from "./join-desktop.ts";
+import { LongStart } from "./long-start.ts";
 import { openCore } from "./open-core.ts";
 import { shellDir } from "./places.ts";
 import { refuseDebugging } from "./refuse-debugging.ts";
@@ -55,6 +58,8 @@ const QUIET_AFTER_MS = 4000;
 export async function startApplication(
   host: WindowHost,
   settings: BuildSettings = { releaseFeed: null, crashEndpoint: null },
+  /** Only packaged builds have one. */
+  installation?: Installation,
 ): Promise<void> {
   const { app } = host;
   if (app.packaged) {
@@ -70,6 +75,7 @@ export async function startApplication(
     return;
   }
   deepLinks.ingestArguments(app.argv);
+  if (installation) void holdVersion(installation);
 
   const endpoint = app.packaged ? settings.crashEndpoint : readDevSwitch(app, "crashReports");
   const crashConfig = crashReportConfig(app, endpoint ?? undefined, identity.stage);
@@ -97,20 +103,27 @@ export async function startApplication(
   });
   windowManager.foreseeMain();
   // The browser starts while the core opens its store.
-  const failStart = (error: unknown) =>
-    reportFatalStartupError(host, crashReports, identity.userDataDir, error);
+  const failStart = (error: unknown) => {
+    const moment = installation?.isTried ? "trying" : "starting";
+    return reportFatalStartupError(host, crashReports, identity.userDataDir, error, moment);
+  };
   const ready = app.whenReady().catch(failStart);
   const events = new DomainEvents();
   const endRunning = (error: unknown) =>
-    void reportFatalStartupError(host, crashReports, identity.userDataDir, error, true);
-  const core = await openCore(host, identity, events, crashConfig, (error, isOver) => {
+    void reportFatalStartupError(host, crashReports, identity.userDataDir, error, "running");
+  const coreDied = (error: Error, isOver: boolean) => {
     if (isOver) {
       endRunning(error);
       return;
     }
     console.error("[Main] the core died, and starts again:", error);
     crashReports.reportFatal(error);
-  }).catch(failStart);
+  };
+  const longStart = new LongStart(host, identity.businessDataDir, () => installation?.showBusy());
+  const { firstTryAt: from = 0, lastTryAt: to = 0 } = installation?.refused ?? {};
+  const core = await openCore(host, identity, events, crashConfig, { from, to }, coreDied).catch(
+    failStart,
+  );
   // Pages save their last words while they close.
   process.once("exit", () => core.shutdown());
   captureConsole(core, app);
@@ -134,7 +147,7 @@ export async function startApplication(
     globalKeys: host.globalKeys,
     onQuickAsk: () => void windowManager.toggleQuickAsk(),
   });
-  const releases = app.packaged ? findReleases(host, identity, settings) : undefined;
+  const releases = installation && findReleases(host, identity, settings, installation);
   const updater = new UpdateController({
     app,
     updater: releases,
@@ -167,10 +180,12 @@ export async function startApplication(
   updater.startScheduledChecks();
   await ready;
   const main = windowManager.openOrFocusMain();
+  longStart.end(main);
   app.onActivate(() => void windowManager.openOrFocusMain());
   deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
   // What nobody sees before the window can wait for it.
   main.onReadyToShow(() => {
+    if (installation) settleVersion(installation);
     deepLinks.register(app);
     desktop.showTray();
     void globalKeys.registerDefaults();
@@ -185,15 +200,16 @@ function findReleases(
   { app }: WindowHost,
   { userDataDir }: AppIdentity,
   { releaseFeed: feed }: BuildSettings,
+  installation: Installation,
 ): ReleaseUpdater | undefined {
-  if (!feed) return undefined;
+  // Who can't write there gets the versions that its owner gets.
+  if (!feed || !installation.isWritable) return undefined;
   return new ReleaseUpdater({
     feed,
     version: app.version,
     system: `${process.platform}-${app.arch}`,
-    applicationDir: dirname(app.paths.resources),
+    installation,
     downloadsDir: join(userDataDir, "releases"),
-    installerPath: join(shellDir, "install-release.mjs"),
     fetch,
     quit: app.quit,
   });

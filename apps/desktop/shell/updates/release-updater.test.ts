@@ -1,14 +1,29 @@
+import { execFileSync } from "node:child_process";
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
-import { existsSync, readdirSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "../test-folder.ts";
+import { Installation } from "./installation.ts";
 import { compareVersions } from "./release-manifest.ts";
 import { ReleaseUpdater } from "./release-updater.ts";
 
 const makers = generateKeyPairSync("ed25519");
 const others = generateKeyPairSync("ed25519");
-const archive = Buffer.from("the new release");
+
+/** The folder of a version, with the least that counts as one. */
+function installVersion(folder: string, version: string): string {
+  const home = join(folder, "versions", version);
+  mkdirSync(join(home, "app", "shell"), { recursive: true });
+  writeFileSync(join(home, "app", "shell", "start.js"), "");
+  return home;
+}
+
+const packed = mkdtempSync(join(tmpdir(), "orvane-release-"));
+installVersion(join(packed, "orvane"), "1.10.0");
+const archive = execFileSync("tar", ["-cz", "-C", packed, "orvane"]);
+rmSync(packed, { recursive: true });
 const FEED = "https://releases.example/stable/release.json";
 
 interface Offer {
@@ -45,7 +60,8 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     [FEED]: () => JSON.stringify(feed),
     "https://releases.example/stable/orvane.tar.gz": () => inTwoParts(sent),
   };
-  const downloadsDir = join(testFolder(), "releases");
+  const folder = testFolder();
+  const installation = new Installation(installVersion(folder, "1.9.0"));
   const updater = new ReleaseUpdater({
     feed: {
       url: FEED,
@@ -53,9 +69,8 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     },
     version: "1.9.0",
     system: "linux-x64",
-    applicationDir: "/nowhere",
-    downloadsDir,
-    installerPath: import.meta.filename,
+    installation,
+    downloadsDir: join(folder, "releases"),
     fetch: async (url) => new Response(answers[String(url)]?.()),
     quit: () => undefined,
   });
@@ -73,25 +88,28 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     () => settled,
     () => heard.push("error"),
   );
-  const kept = existsSync(downloadsDir) ? readdirSync(downloadsDir).length : 0;
-  return [heard.at(-1), kept];
+  updater.installOnQuit();
+  const left = [...readdirSync(folder), ...readdirSync(join(folder, "versions"))];
+  expect(left.filter((name) => /^(?:releases|\.)/.test(name))).toEqual([]);
+  return [heard.at(-1), installation.next?.version];
 }
 
-test.each<[string, Offer, string, number]>([
-  ["a newer release, with its installer", {}, "downloaded", 2],
-  ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", 2],
-  ["the version that runs", { version: "1.9.0" }, "notAvailable", 0],
-  ["an older version", { version: "1.8.3" }, "error", 0],
-  ["the version that runs, long ago", { version: "1.9.0", expires: "2020-01-01" }, "error", 0],
-  ["a newer version, long ago", { expires: "2020-01-01" }, "error", 0],
-  ["somebody else's signature", { signedBy: others }, "error", 0],
-  ["a text changed after it was signed", { changed: true }, "error", 0],
-  ["a broken download", { sent: Buffer.from("the new relapse") }, "error", 0],
-  ["a download cut short", { sent: archive.subarray(3) }, "error", 0],
-  ["an endless download", { sent: Buffer.alloc(5000) }, "error", 0],
-  ["a download without encryption", { archive: { url: "http://a.example/b" } }, "error", 0],
-])("%s", async (_name, offer, outcome, kept) => {
-  expect(await whatComesOf(offer)).toEqual([outcome, kept]);
+test.each<[string, Offer, string, string?]>([
+  ["a newer release", {}, "downloaded", "1.10.0"],
+  ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", "1.10.0"],
+  ["an archive with another version in it", { version: "1.11.0" }, "error"],
+  ["the version that runs", { version: "1.9.0" }, "notAvailable"],
+  ["an older version, put back by the makers", { version: "1.8.3" }, "notAvailable"],
+  ["the version that runs, long ago", { version: "1.9.0", expires: "2020-01-01" }, "error"],
+  ["a newer version, long ago", { expires: "2020-01-01" }, "error"],
+  ["somebody else's signature", { signedBy: others }, "error"],
+  ["a text changed after it was signed", { changed: true }, "error"],
+  ["a broken download", { sent: Buffer.from("the new relapse") }, "error"],
+  ["a download cut short", { sent: archive.subarray(3) }, "error"],
+  ["an endless download", { sent: Buffer.alloc(5000) }, "error"],
+  ["a download without encryption", { archive: { url: "http://a.example/b" } }, "error"],
+])("%s", async (_name, offer, outcome, next) => {
+  expect(await whatComesOf(offer)).toEqual([outcome, next]);
 });
 
 test("versions compare by their numbers", () => {

@@ -1,22 +1,14 @@
-// Finds newer releases on the makers' signed feed and downloads them. A program of
-// its own replaces the application's folder once the application has ended.
+// Finds newer releases on the makers' signed feed, and puts them beside the version that
+// runs. Once the application has ended, the next start tries the newest.
 
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import {
-  accessSync,
-  constants,
-  copyFileSync,
-  createWriteStream,
-  mkdirSync,
-  renameSync,
-  rmSync,
-} from "node:fs";
-import { dirname, join } from "node:path";
+import { createWriteStream, mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { Signal } from "../../platform/signal.ts";
-import type { Installation } from "./install-release.ts";
+import type { Installation } from "./installation.ts";
 import { compareVersions, type ReleaseArchive, readRelease } from "./release-manifest.ts";
 import type { Updater, UpdaterEvent } from "./updater.ts";
 
@@ -31,27 +23,21 @@ export interface ReleaseUpdaterParts {
   readonly version: string;
   /** As "linux-x64". */
   readonly system: string;
-  /** The application's own folder, which a release replaces whole. */
-  readonly applicationDir: string;
+  readonly installation: Installation;
   readonly downloadsDir: string;
-  /** The program that replaces it. */
-  readonly installerPath: string;
   readonly fetch: typeof globalThis.fetch;
   readonly quit: () => void;
 }
 
-interface Downloaded {
-  readonly path: string;
-  readonly sha256: string;
-}
-
 const FEED_LIMIT = 1024 * 1024;
-const INSTALLER = "install-release.mjs";
 
 export class ReleaseUpdater implements Updater {
   readonly #said = new Signal<[UpdaterEvent]>();
   readonly onEvent = (callback: (event: UpdaterEvent) => void) => void this.#said.on(callback);
-  #downloaded: Downloaded | undefined;
+  /** What the feed offered last. */
+  #offered: string | undefined;
+  /** The version that lies beside this one. */
+  #ready: string | undefined;
   /** One after the other: people may ask again while a release is on its way. */
   #downloading: Promise<void> = Promise.resolve();
   #checking: Promise<void> | undefined;
@@ -71,36 +57,37 @@ export class ReleaseUpdater implements Updater {
   }
 
   quitAndInstall(): void {
-    // Better to hear now than after the application has ended.
-    accessSync(dirname(this.#parts.applicationDir), constants.W_OK);
-    accessSync(this.#parts.applicationDir, constants.W_OK);
+    // Better to hear of a failure now than after the application has ended.
+    if (this.#ready) this.#parts.installation.choose(this.#ready);
     this.#restart = true;
     this.#parts.quit();
   }
 
   /** A downloaded release also comes with the next normal end. */
   installOnQuit(): void {
-    if (!this.#downloaded) return;
-    const { applicationDir, downloadsDir } = this.#parts;
-    const installation: Installation = {
-      ...this.#downloaded,
-      applicationDir,
-      processId: process.pid,
-      restart: this.#restart ? [process.execPath, ...process.argv.slice(1, 2)] : null,
-    };
-    const options = { detached: true, stdio: "ignore", cwd: downloadsDir } as const;
-    const installer = join(downloadsDir, INSTALLER);
-    spawn(process.execPath, [installer, JSON.stringify(installation)], options).unref();
+    if (!this.#ready) return;
+    try {
+      this.#parts.installation.choose(this.#ready);
+    } catch (error) {
+      console.error("[updater] the release was not installed:", error);
+    }
+    if (!this.#restart) return;
+    // It waits until we are gone.
+    const options = { detached: true, stdio: "ignore" } as const;
+    spawn(process.execPath, process.argv.slice(1, 2), options).unref();
   }
 
   async #look(): Promise<void> {
-    const { feed, version, system } = this.#parts;
+    const { feed, version, system, installation } = this.#parts;
     this.#said.fire({ kind: "checking" });
     const text = (await this.#read(feed.url, FEED_LIMIT)).toString();
     const release = readRelease(text, { feedUrl: feed.url, publicKey: feed.publicKey, system });
-    const difference = compareVersions(release.version, version);
-    if (difference < 0) throw new Error(`The feed offers ${release.version}, which is older`);
-    if (difference === 0 || !release.archive) {
+    const isNewer = compareVersions(release.version, version) > 0;
+    const isRefused = release.version === installation.refused?.version;
+    this.#offered = isNewer && !isRefused && release.archive ? release.version : undefined;
+    // What the makers have taken back shall not come with the next end.
+    if (this.#ready !== this.#offered) this.#ready = undefined;
+    if (!this.#offered || !release.archive) {
       this.#said.fire({ kind: "notAvailable" });
       return;
     }
@@ -109,17 +96,16 @@ export class ReleaseUpdater implements Updater {
     // People go on working meanwhile.
     this.#downloading = this.#downloading
       .then(async () => {
-        this.#downloaded = await this.#download(archive);
+        if (this.#offered !== release.version) return;
+        if (!installation.has(release.version)) await this.#download(release.version, archive);
+        this.#ready = release.version;
         this.#said.fire({ kind: "downloaded", version: release.version, notes });
       })
       .catch((error) => this.#said.fire({ kind: "error", error }));
   }
 
-  async #download({ url, size, sha256 }: ReleaseArchive): Promise<Downloaded> {
-    const { downloadsDir, installerPath } = this.#parts;
-    const path = join(downloadsDir, `${sha256}.tar.gz`);
-    if (this.#downloaded?.path === path) return this.#downloaded;
-    this.#downloaded = undefined;
+  async #download(version: string, { url, size, sha256 }: ReleaseArchive): Promise<void> {
+    const { downloadsDir, installation } = this.#parts;
     rmSync(downloadsDir, { recursive: true, force: true });
     mkdirSync(downloadsDir, { recursive: true, mode: 0o700 });
 
@@ -138,19 +124,14 @@ export class ReleaseUpdater implements Updater {
         yield chunk;
       }
     }
-    const unchecked = `${path}.part`;
     try {
-      await pipeline(await this.#open(url), counted, createWriteStream(unchecked, { mode: 0o600 }));
+      const path = join(downloadsDir, "release.tar.gz");
+      await pipeline(await this.#open(url), counted, createWriteStream(path, { mode: 0o600 }));
       if (received !== size || hash.digest("hex") !== sha256)
         throw new Error("The release arrived broken");
-      // The application's folder, with the installer in it, is what gets replaced. The
-      // copy is made now: a full disk must not get in the way of the application's end.
-      copyFileSync(installerPath, join(downloadsDir, INSTALLER));
-      renameSync(unchecked, path);
-      return { path, sha256 };
-    } catch (error) {
-      rmSync(unchecked, { force: true });
-      throw error;
+      await installation.add(version, path);
+    } finally {
+      rmSync(downloadsDir, { recursive: true, force: true });
     }
   }
 
