@@ -48,15 +48,16 @@ export class Store {
   /** Nobody else may serve the folder: each would take the other's work for left-overs. */
   static open(folder: string, schema: Schema = { steps: schemaSteps, mend }, failed?: FailedTry) {
     mkdirSync(folder, { recursive: true });
-    const lock = lockAlone(join(folder, LOCK));
-    if (!lock) {
-      const message = `Orvane already serves this folder: ${folder}`;
-      throw Object.assign(new Error(message), { code: "STORE_IN_USE", path: folder });
-    }
+    let lock: FileLock | undefined;
     try {
+      lock = lockAlone(join(folder, LOCK));
+      if (!lock) {
+        const message = `Orvane already serves this folder: ${folder}`;
+        throw Object.assign(new Error(message), { code: "STORE_IN_USE" });
+      }
       return Store.#openLocked(join(folder, STORE), lock, schema, failed);
     } catch (error) {
-      lock.release();
+      lock?.release();
       throw Object.assign(error as Error, { path: folder });
     }
   }
