@@ -2,7 +2,8 @@
 // whose ranges count from the start of the message, must find their block first.
 
 import { createElement } from "react";
-import { Block, type BlockProps, defaultRehypePlugins, parseMarkdownIntoBlocks } from "streamdown";
+import { Block, type BlockProps, defaultRehypePlugins } from "streamdown";
+import { blocksOf, type PlacedBlock } from "./blocks.ts";
 import { asWritten } from "./doubles.ts";
 import { ENTITY_TAG, stripEntityNonce, wrapMentionEntities } from "./mark-entities.ts";
 import { isMentionText, type MentionRange } from "./mentions/ranges.ts";
@@ -18,29 +19,22 @@ export interface EntityBlocks {
 
 export function entityAwareBlocks(ranges: readonly MentionRange[]): EntityBlocks {
   let placed: readonly MentionRange[] = [];
-  const starts = new Map<string, number>();
+  const starts = new Map<string, PlacedBlock>();
   // The renderer draws a block again when its list of steps is another one.
   const known = new WeakMap<TreeSteps, Map<string, TreeSteps>>();
   const keyOf = (index: number, markdown: string) => `${index}\0${markdown}`;
 
   const split = (markdown: string) => {
-    const text = markdown.replace(/\r\n?/g, "\n");
     placed = ranges.map((range) => withoutCarriageReturns(range, markdown));
     starts.clear();
-    const blocks = parseMarkdownIntoBlocks(markdown);
-    let from = 0;
-    for (const [index, block] of blocks.entries()) {
-      const start = text.indexOf(block, from);
-      if (start < 0) continue;
-      starts.set(keyOf(index, block), start);
-      from = start + block.length;
-    }
-    return blocks;
+    const blocks = blocksOf(markdown.replace(/\r\n?/g, "\n"));
+    for (const [index, block] of blocks.entries()) starts.set(keyOf(index, block.markdown), block);
+    return blocks.map((block) => block.markdown);
   };
 
-  const makeSteps = (given: TreeSteps, key: string, markdown: string): TreeSteps => {
-    const start = starts.get(key);
-    const entities = start === undefined ? [] : entitiesOfBlock(placed, start, markdown);
+  const makeSteps = (given: TreeSteps, key: string): TreeSteps => {
+    const block = starts.get(key);
+    const entities = block ? entitiesOfBlock(placed, block) : [];
     if (entities.length === 0) return given;
     return [
       [wrapMentionEntities, { entities, nonce }],
@@ -53,7 +47,7 @@ export function entityAwareBlocks(ranges: readonly MentionRange[]): EntityBlocks
     const byKey = known.get(given) ?? new Map<string, TreeSteps>();
     known.set(given, byKey);
     const key = keyOf(index, markdown);
-    const steps = byKey.get(key) ?? makeSteps(given, key, markdown);
+    const steps = byKey.get(key) ?? makeSteps(given, key);
     byKey.set(key, steps);
     return steps;
   };
@@ -79,12 +73,12 @@ function withoutCarriageReturns(range: MentionRange, markdown: string): MentionR
 
 function entitiesOfBlock(
   ranges: readonly MentionRange[],
-  start: number,
-  markdown: string,
+  { markdown, start, offset }: PlacedBlock,
 ): MentionRange[] {
+  const ahead = offset - start;
   return ranges
-    .filter((range) => range.start >= start && range.end <= start + markdown.length)
-    .map((range) => ({ ...range, start: range.start - start, end: range.end - start }))
+    .filter((range) => range.start >= start && range.end + ahead <= markdown.length)
+    .map((range) => ({ ...range, start: range.start + ahead, end: range.end + ahead }))
     .filter(({ start: from, end: to, data }) =>
       isMentionText(asWritten(markdown.slice(from, to)), data.kind, data.name, true),
     );

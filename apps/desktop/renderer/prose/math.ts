@@ -7,6 +7,7 @@ import { useEffect, useSyncExternalStore } from "react";
 import type { PluginConfig } from "streamdown";
 import { Diagram } from "./diagram.tsx";
 import { diagramRenderer } from "./diagrams.ts";
+import { holdsFormula } from "./doubles.ts";
 import { codeHighlighter } from "./highlighter.ts";
 import { formulaTag } from "./put-back.ts";
 
@@ -82,13 +83,9 @@ function subscribe(notify: () => void): () => void {
   return () => bodies.delete(notify);
 }
 
-/** It needs no more than a look: formulas are told from prices when the text is read. */
-function needsMath(text: string): boolean {
-  return /\$\$|\\\(|\\\[|\$[^\s$][^$\n]*\$|```math/.test(text);
-}
-
+/** Takes a text as the parser is given it: by then formulas are told from prices. */
 export function useMarkdownPlugins(text: string): PluginConfig {
-  const wanted = needsMath(text);
+  const wanted = holdsFormula(text);
   useEffect(() => {
     if (!wanted || hasBegunLoading) return;
     hasBegunLoading = true;

@@ -14,8 +14,9 @@ import {
 } from "react";
 import { type Components, type ControlsConfig, Streamdown } from "streamdown";
 import { mergeClassNames } from "../design/class-names.ts";
+import { splitIntoBlocks } from "./blocks.ts";
 import { copyWithMarks } from "./copied-text.ts";
-import { type EntityBlocks, entityAwareBlocks } from "./entity-blocks.ts";
+import { entityAwareBlocks } from "./entity-blocks.ts";
 import { EntitySpan } from "./entity-span.tsx";
 import { Formula } from "./formula.tsx";
 import { MarkdownImage } from "./image.tsx";
@@ -248,9 +249,9 @@ function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
 
 const DrawnPassage = memo(
   function DrawnPassage({ passage, variant, mentions }: DrawnPassageProps) {
-    const plugins = useMarkdownPlugins(passage.text);
-    const texts = useProseTexts();
     const markdown = useMemo(() => markdownOf(passage, variant === "human"), [passage, variant]);
+    const plugins = useMarkdownPlugins(markdown);
+    const texts = useProseTexts();
     const key = keyOf(mentions);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
     const blocks = useMemo(
@@ -271,7 +272,8 @@ const DrawnPassage = memo(
         {...wholeTables}
         components={variant === "agent" ? agentComponents : humanComponents}
         translations={texts}
-        {...(blocks && rendererParts(blocks))}
+        parseMarkdownIntoBlocksFn={blocks?.split ?? splitIntoBlocks}
+        {...(blocks && { BlockComponent: blocks.Block })}
       >
         {markdown}
       </Streamdown>
@@ -364,11 +366,6 @@ function keyOf(mentions: readonly MentionRange[]): string | undefined {
   const parts = mentions.map(({ index, start, end, pill }) => [index, start, end, pill].join(":"));
   return parts.join() || undefined;
 }
-
-const rendererParts = ({ split, Block }: EntityBlocks) => ({
-  parseMarkdownIntoBlocksFn: split,
-  BlockComponent: Block,
-});
 
 const diagramOf = (event: { readonly target: EventTarget }) =>
   (event.target as Element).closest("[data-diagram]");
