@@ -168,11 +168,15 @@ function areSeveral(
   if (clocks.length > 1) return chosen.every(isPlain);
   const [first] = chosen;
   if (!first) return others.filter((other) => hasHour(other.pieces) && isPlain(other)).length > 1;
-  const { request, joining, glue, pattern } = language;
+  const { request, joining, pattern } = language;
   if (others.length > 0 && [...text.matchAll(pattern(request))].length > 1) return true;
-  const next = `[,;.!?。、！？]|${pattern(joining, "iu").source}`;
-  const beginsNext = new RegExp(`(?:${next})(?:[\\s,]|${pattern(glue, "iu").source})*$`, "iu");
-  return others.some(({ start }) => start > first.end && beginsNext.test(text.slice(0, start)));
+  const next = new RegExp(`[,;.!?。、！？]|${pattern(joining, "iu").source}`, "giu");
+  return others.some(({ start }) => {
+    if (start <= first.end) return false;
+    const before = text.slice(first.end, start);
+    const last = [...before.matchAll(next)].at(-1);
+    return last && isOnly(language, "glue", before.slice(last.index + last[0].length));
+  });
 }
 
 /** Next to "remind me", or where the sentence begins. */
@@ -251,9 +255,9 @@ function phrasesIn(language: Language, text: string): readonly Phrase[] {
 function matter(language: Language, text: string, taken: readonly Span[]): string {
   const { isVerbLast, hasBlanks, joints, glue, polite } = language;
   const starting = (list: string) =>
-    new RegExp(`^(?:[\\s\\p{P}]*(?:${language.pattern(list, "iu").source}))+`, "iu");
+    new RegExp(`^[\\s\\p{P}]*(?:${language.pattern(list, "iu").source})`, "iu");
   const ending = (list: string) =>
-    new RegExp(`(?:(?:${language.pattern(list, "iu").source})[\\s.,;:!?。，、！？]*)+$`, "iu");
+    new RegExp(`(?:${language.pattern(list, "iu").source})[\\s.,;:!?。，、！？]*$`, "iu");
   const [request, ...whens] = taken;
   const spans = [...taken].sort((left, right) => left.start - right.start);
   const parts: string[] = [];
@@ -262,9 +266,8 @@ function matter(language: Language, text: string, taken: readonly Span[]): strin
     const part = text.slice(from, Math.max(from, start));
     const isAfterWhen = whens.some((when) => when.end === from);
     const isBeforeWhen = whens.some((when) => when.start === start);
-    const plain = isVerbLast
-      ? part.replace(isAfterWhen ? starting(glue) : /^$/, "")
-      : part.replace(isBeforeWhen ? ending(glue) : /^$/, "");
+    const isJoined = isVerbLast ? isAfterWhen : isBeforeWhen;
+    const plain = isJoined ? withoutAll(part, (isVerbLast ? starting : ending)(glue)) : part;
     // "Hello! Remind me …": a sentence before the request is none of its matter.
     const isGreeting =
       hasBlanks &&
@@ -274,11 +277,16 @@ function matter(language: Language, text: string, taken: readonly Span[]): strin
     if (/[\p{L}\p{N}]/u.test(plain) && !isGreeting) parts.push(plain.trim());
     from = Math.max(from, end);
   }
-  return parts
-    .join(hasBlanks || /[a-z\uac00-\ud7af] /i.test(text) ? " " : "")
-    .replace(starting(polite), "")
-    .replace(ending(polite), "")
-    .replace(isVerbLast ? ending(joints) : starting(joints), "")
+  const joined = parts.join(hasBlanks || /[a-z\uac00-\ud7af] /i.test(text) ? " " : "");
+  const bare = [starting(polite), ending(polite), (isVerbLast ? ending : starting)(joints)];
+  return bare
+    .reduce(withoutAll, joined)
     .replace(/^[\s,;:.!?。，、！？：]+|[\s,;:.!?。，、！？]+$/gu, "")
     .replace(/^[「“"](.*)[」”"]$/u, "$1");
+}
+
+/** One after the other: a pattern that repeats itself could take years over a row of commas. */
+function withoutAll(text: string, found: RegExp): string {
+  const rest = text.replace(found, "");
+  return rest === text ? rest : withoutAll(rest, found);
 }

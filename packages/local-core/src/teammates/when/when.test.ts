@@ -179,6 +179,11 @@ test.each(["Every Monday at 9 I have a meeting", "Remind me on Monday and Tuesda
   },
 );
 
+test("a long row of signs takes no longer than words do", () => {
+  const request = readRequest(`Remind me to buy ${", ".repeat(400)}x at 5`);
+  expect(request?.what).toMatch(/^buy .*x$/);
+});
+
 const matters = {
   en: "call Ines",
   es: "llamar a Inés",
