@@ -192,11 +192,11 @@ export type CoreCommands = Operations<{
   "conv.sendMessage": {
     params: OutgoingMessage;
     answer: Done;
-    errors: "too_many_attachments" | "empty_message" | "agent_archived";
+    errors: "too_many_attachments" | "empty_message" | "message_too_long" | "agent_archived";
   };
   /** Of the agents at work there, or of one of them. What stands by then stays. */
   "conv.stopAnswers": { params: InConversation & { readonly agentId?: string }; answer: Done };
-  "conv.saveDraft": { params: DraftToKeep; answer: Done };
+  "conv.saveDraft": { params: DraftToKeep; answer: Done; errors: "message_too_long" };
   "conv.stageAttachment": {
     params: InConversation & { readonly files: readonly UploadSource[] };
     answer: readonly StagedAttachment[];
@@ -238,7 +238,9 @@ export type CoreCommands = Operations<{
     params: InConversation &
       SpeechStream & {
         readonly mimeType: string;
-        readonly data: string;
+        /** In Base64. A service gets long recordings as it gets files. */
+        readonly data?: string;
+        readonly fileHandle?: string;
         readonly durationMs: number;
         readonly language: string;
       };

@@ -3,6 +3,7 @@ import type { Command, Query } from "../call.ts";
 import { fileUrl } from "../files/file-store.ts";
 import { optionalText, record, text } from "../input.ts";
 import { findPlace } from "./access.ts";
+import { draftText } from "./written.ts";
 
 type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
 
@@ -53,7 +54,7 @@ export const saveDraft: Command<"conv.saveDraft"> = ({ store, account }, args, c
         account.id,
         conversation.id,
         streamId,
-        JSON.stringify(draft),
+        draftText(draft),
       );
   if (changed > 0) changes.draft(account.id, streamId, workspaceId);
 };

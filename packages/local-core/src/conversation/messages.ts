@@ -119,7 +119,21 @@ export function latestMessages(
     threadRootId,
     length + 1,
   );
-  return { rows: rows.slice(0, length).reverse(), hasOlder: rows.length > length };
+  const shown = rows.slice(0, fitting(rows, length));
+  return { rows: shown.reverse(), hasOlder: rows.length > shown.length };
+}
+
+/** On average. Everybody who shows a conversation gets all of its page. */
+const MOST_CHARACTERS_EACH = 10_000;
+
+/** Where many are long, a page has fewer of them. */
+function fitting(rows: readonly MessageRow[], most: number): number {
+  let room = most * MOST_CHARACTERS_EACH;
+  const end = rows.findIndex(({ body }) => {
+    room -= body.length;
+    return room < 0;
+  });
+  return end === -1 ? most : Math.max(1, end);
 }
 
 type Reactions = ReadonlyMap<string, readonly MessageReaction[]>;

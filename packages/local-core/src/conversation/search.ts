@@ -11,6 +11,10 @@ import { findPlace, threadOf } from "./access.ts";
 /** The index holds runs of three characters; shorter texts are looked for directly. */
 const INDEXED_LENGTH = 3;
 const MOST_HITS = 100;
+/** All that somebody pastes still finds what begins with it. */
+const LONGEST_QUERY = 1000;
+/** Every message is read for those that the index can't find. */
+const MOST_SHORT_WORDS = 20;
 /** With all words of a phrase, the latest first: so many are read for the phrase itself. */
 const MOST_READ = 300;
 /** Letters of a message; behind them only text that stands there as it is looked for. */
@@ -42,7 +46,7 @@ export function findMessages(
   { workspaceId, query, streamId = null, limit = null, toldIn = null }: Wanted,
 ): SearchHit[] {
   // The index's syntax ends at a NUL, even in quotes.
-  const wanted = query.replaceAll("\0", "").trim();
+  const wanted = query.slice(0, LONGEST_QUERY).replaceAll("\0", "").trim();
   if (wanted === "") return [];
   const place = streamId === null ? null : findPlace(store, workspaceId, streamId, readerId);
   const words = wanted.split(/\s+/);
@@ -51,8 +55,8 @@ export function findMessages(
   const isIndexed = (word: string) => [...word].length >= INDEXED_LENGTH;
   // In quotes, no character of a word is syntax.
   const indexed = words.filter(isIndexed).map((word) => `"${word.replaceAll('"', '""')}"`);
-  const short = words
-    .filter((word) => !isIndexed(word))
+  const short = [...new Set(words.filter((word) => !isIndexed(word)))]
+    .slice(0, MOST_SHORT_WORDS)
     .map((word) => `%${word.replace(/[\\%_]/g, "\\$&")}%`);
 
   const found = store.all<Found>(

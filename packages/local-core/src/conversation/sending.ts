@@ -13,6 +13,7 @@ import { agentById } from "../workspace/agents.ts";
 import { findPlace, type Place } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 import { keepUnsent } from "./outbox.ts";
+import { requireSendable } from "./written.ts";
 
 export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answering }> = async (
   call,
@@ -23,6 +24,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
   const replyTo = record(args.replyTo);
   const id = optionalText(args, "messageId");
   if (id !== null && hasArrived(call, id)) return {};
+  requireSendable(args);
   const message: Outgoing = {
     ...(id !== null && { id }),
     content: text(args, "content"),

@@ -8,6 +8,7 @@ import { optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { memberOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
+import { pictureAddress } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 interface SignInRow {
@@ -48,7 +49,9 @@ export const accountRoutes = {
   "PATCH /api/app/me": ({ call, body, changes }) => {
     const { store, account } = call;
     const name = optionalText(body, "name")?.trim().slice(0, 100) || account.name;
-    const image = Object.hasOwn(body, "image") ? optionalText(body, "image") : account.avatar_url;
+    const image = Object.hasOwn(body, "image")
+      ? pictureAddress(optionalText(body, "image"))
+      : account.avatar_url;
     store.run("UPDATE accounts SET name = ?, avatar_url = ? WHERE id = ?", name, image, account.id);
     if (name !== account.name) renameAuthor(store, account.id, name);
     for (const id of store.values<string>(

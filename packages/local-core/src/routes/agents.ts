@@ -7,7 +7,7 @@ import type { LocalPrograms } from "../computer/programs.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } from "../input.ts";
-import { type AgentRow, toStored } from "../store/rows.ts";
+import type { AgentRow } from "../store/rows.ts";
 import { learningsOf } from "../teammates/learnings.ts";
 import { SCRIPTED_MODEL } from "../teammates/minds/who-thinks.ts";
 import { asksOf } from "../teammates/personas.ts";
@@ -20,6 +20,7 @@ import {
   isCallsignTaken,
   isDistant,
 } from "../workspace/agents.ts";
+import { storedPicture } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 export interface AgentRouteNeeds {
@@ -175,7 +176,7 @@ export const agentRoutes = {
       callsign,
       optionalText(body, "tagline") ?? agent.tagline,
       optionalText(body, "description") ?? agent.description,
-      changed("avatar", () => toStored(body.avatar), agent.avatar),
+      changed("avatar", () => storedPicture(body.avatar), agent.avatar),
       changed("model", () => optionalText(body, "model"), agent.model),
       changed("thinking_level", () => optionalText(body, "thinking_level"), agent.thinking_level),
       changed(

@@ -130,7 +130,18 @@ function find(call: Call<WebNeeds>, args: Unchecked<ApiRequest>, method: string)
   const workspaceId = optionalText(args, "workspaceId") ?? "";
   if (workspaceId !== "") requireRole(call.store, workspaceId, call.account.id);
   const { handle } = route;
-  return { handle, call, workspaceId, params, body: record(args.body), query };
+  return { handle, call, workspaceId, params, body: readFields(args.body), query };
+}
+
+/** Most of them are told to everybody with every list that they stand in. */
+const LONGEST_FIELD = 200_000;
+
+function readFields(body: unknown): Arguments {
+  const fields = record(body);
+  for (const [name, value] of Object.entries(fields))
+    if (typeof value === "string" && value.length > LONGEST_FIELD)
+      fail("validation", "invalid_argument", `${name} has at most ${LONGEST_FIELD} characters`);
+  return fields;
 }
 
 /** Reading changes nothing, so there is nobody to tell. */

@@ -6,7 +6,7 @@ import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, texts, trimmedText, type Unchecked } from "../input.ts";
-import { type ConversationRow, type GroupRow, parseStored, toStored } from "../store/rows.ts";
+import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
 import {
@@ -16,6 +16,7 @@ import {
   isLastPersonOf,
   leadsGroup,
 } from "../workspace/groups.ts";
+import { storedPicture } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const NAME_LENGTH = 100;
@@ -145,7 +146,7 @@ export const groupRoutes = {
       optionalText(body, "standing_instructions") ?? group.standing_instructions,
       choice("visibility", /^(?:public|private)$/, group.visibility),
       choice("reply_mode", /^(?:stream|thread)$/, group.reply_mode),
-      body.avatar === undefined ? group.avatar : toStored(body.avatar),
+      body.avatar === undefined ? group.avatar : storedPicture(body.avatar),
       group.id,
     );
     // Whoever belonged to it while it was everybody's still does.

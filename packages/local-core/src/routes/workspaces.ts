@@ -5,7 +5,6 @@ import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text, trimmedText, wholeNumber } from "../input.ts";
-import { toStored } from "../store/rows.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
@@ -14,6 +13,7 @@ import { leaveGroups } from "../workspace/groups.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
 import { memberOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
+import { storedPicture } from "../workspace/pictures.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -58,7 +58,11 @@ export const workspaceRoutes = {
     request.changes.concernsWorkspaces = true;
     if (name) call.store.run("UPDATE workspaces SET name = ? WHERE id = ?", name, id);
     if (body.avatar !== undefined)
-      call.store.run("UPDATE workspaces SET avatar = ? WHERE id = ?", toStored(body.avatar), id);
+      call.store.run(
+        "UPDATE workspaces SET avatar = ? WHERE id = ?",
+        storedPicture(body.avatar),
+        id,
+      );
     return {};
   },
   "DELETE /api/app/workspaces/{id}": (request) => {

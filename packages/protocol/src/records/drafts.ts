@@ -47,6 +47,8 @@ export interface UploadSource {
   readonly data?: string;
 }
 
+/** Of the text alone. */
+export const LONGEST_MESSAGE = 100_000;
 /** Messages take at most this many files. */
 export const ATTACHMENT_LIMIT = 100;
 export const ATTACHMENT_BYTES_LIMIT = 400 * 1024 * 1024;

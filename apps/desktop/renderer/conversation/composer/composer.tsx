@@ -5,6 +5,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import {
   ATTACHMENT_LIMIT,
+  LONGEST_MESSAGE,
   type ReplyTarget,
   type StagedAttachment,
 } from "@orvane/protocol/records/drafts";
@@ -240,6 +241,7 @@ export function MessageComposer(props: MessageComposerProps) {
     failed: t("settings.chat.send_failed"),
     reasons: {
       too_many_attachments: t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }),
+      message_too_long: t("settings.threads.message_limit", { limit: LONGEST_MESSAGE }),
     },
   });
   const canSendNow = (content: DraftContent) =>

@@ -1039,6 +1039,7 @@ export const spanish: PageTranslation = {
   "settings.threads.new_thread": "Nuevo hilo",
   "settings.threads.you": "Tú",
   "settings.threads.attachment_limit": "Como máximo {limit} adjuntos",
+  "settings.threads.message_limit": "Como máximo {limit, number} caracteres en un mensaje",
   "settings.threads.paste_as_file": "El texto largo se ha adjuntado como archivo",
   "settings.threads.ui_unavailable": "No se pudo mostrar este contenido interactivo.",
   "settings.threads.ui_send_unavailable":

@@ -1031,6 +1031,7 @@ export const japanese: PageTranslation = {
   "settings.threads.new_thread": "新しいスレッド",
   "settings.threads.you": "あなた",
   "settings.threads.attachment_limit": "添付ファイルは最大 {limit} 件までです",
+  "settings.threads.message_limit": "メッセージは最大 {limit, number} 文字までです",
   "settings.threads.paste_as_file": "長い文章はファイルとして添付しました",
   "settings.threads.ui_unavailable": "このインタラクティブな内容は表示できませんでした。",
   "settings.threads.ui_send_unavailable":

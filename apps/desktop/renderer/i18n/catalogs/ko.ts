@@ -1005,6 +1005,7 @@ export const korean: PageTranslation = {
   "settings.threads.new_thread": "새 스레드",
   "settings.threads.you": "나",
   "settings.threads.attachment_limit": "첨부 파일은 최대 {limit}개예요",
+  "settings.threads.message_limit": "메시지는 최대 {limit, number}자예요",
   "settings.threads.paste_as_file": "긴 텍스트를 파일로 첨부했어요",
   "settings.threads.ui_unavailable": "이 대화형 콘텐츠를 표시하지 못했어요.",
   "settings.threads.ui_send_unavailable": "이 대화에 글을 쓸 수 있는 사람만 여기서 보낼 수 있어요.",

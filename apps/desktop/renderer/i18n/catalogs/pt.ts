@@ -1038,6 +1038,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.new_thread": "Nova conversa",
   "settings.threads.you": "Você",
   "settings.threads.attachment_limit": "No máximo {limit} anexos",
+  "settings.threads.message_limit": "No máximo {limit, number} caracteres em uma mensagem",
   "settings.threads.paste_as_file": "O texto longo foi anexado como arquivo",
   "settings.threads.ui_unavailable": "Não foi possível exibir este conteúdo interativo.",
   "settings.threads.ui_send_unavailable": "Só quem pode escrever nesta conversa pode enviar daqui.",

@@ -950,6 +950,7 @@ export const thai: PageTranslation = {
   "settings.threads.new_thread": "เธรดใหม่",
   "settings.threads.you": "คุณ",
   "settings.threads.attachment_limit": "แนบได้ไม่เกิน {limit} รายการ",
+  "settings.threads.message_limit": "ข้อความยาวได้ไม่เกิน {limit, number} ตัวอักษร",
   "settings.threads.paste_as_file": "แนบข้อความยาวเป็นไฟล์แล้ว",
   "settings.threads.ui_unavailable": "แสดงเนื้อหาแบบโต้ตอบนี้ไม่ได้",
   "settings.threads.ui_send_unavailable": "เฉพาะผู้ที่เขียนในการสนทนานี้ได้เท่านั้นที่ส่งจากที่นี่ได้",

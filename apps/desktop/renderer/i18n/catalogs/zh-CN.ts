@@ -950,6 +950,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.new_thread": "新对话",
   "settings.threads.you": "我",
   "settings.threads.attachment_limit": "最多 {limit} 个附件",
+  "settings.threads.message_limit": "每条消息最多 {limit, number} 个字符",
   "settings.threads.paste_as_file": "长文本已作为文件附上",
   "settings.threads.ui_unavailable": "无法显示此互动内容。",
   "settings.threads.ui_send_unavailable": "只有能在此对话中发言的人才能从这里发送。",

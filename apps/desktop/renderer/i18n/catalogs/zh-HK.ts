@@ -950,6 +950,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.new_thread": "新對話",
   "settings.threads.you": "我",
   "settings.threads.attachment_limit": "最多 {limit} 個附件",
+  "settings.threads.message_limit": "每則訊息最多 {limit, number} 個字元",
   "settings.threads.paste_as_file": "長文本已作為檔案附上",
   "settings.threads.ui_unavailable": "無法顯示此互動內容。",
   "settings.threads.ui_send_unavailable": "只有能在此對話中發言的人才能從這裏傳送。",

@@ -170,6 +170,7 @@ export const settingsThreads = {
   "settings.threads.new_thread": "New thread",
   "settings.threads.you": "You",
   "settings.threads.attachment_limit": "At most {limit} attachments",
+  "settings.threads.message_limit": "At most {limit, number} characters in a message",
   "settings.threads.paste_as_file": "Long text attached as a file",
   "settings.threads.ui_unavailable": "This interactive content could not be displayed.",
   "settings.threads.ui_send_unavailable":
