@@ -55,3 +55,5 @@ export const SERVICE_LINK_PATH = "/api/link";
 export const PROTOCOL_HEADER = "orvane-protocol";
 /** By it, a service says that agents on its members' computers can answer there. */
 export const COMPUTERS_HEADER = "orvane-computers";
+/** Whoever says more in one go is hung up on. Files come by themselves. */
+export const MOST_CALL_BYTES = 2 * 1024 * 1024;

@@ -10,8 +10,9 @@ import { isRecord } from "@orvane/protocol/raw-record";
 import type { WebSocket } from "ws";
 import { CalmEvents } from "./calm-events.ts";
 import { joinAgain } from "./entrance.ts";
+import type { Share } from "./shares.ts";
 
-/** Of a client that doesn't read: it comes back, and asks for all that it shows. */
+/** Of an account that doesn't read: its applications come back, and ask for all they show. */
 const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 /** Words of a growing answer are said again with the next ones. */
 const MOST_BEFORE_PREVIEWS = 256 * 1024;
@@ -23,10 +24,12 @@ export function serveClient(
   signIn: string,
   socket: WebSocket,
   wire: Socket,
+  share: Share,
 ): void {
+  share.addLink(socket);
   const caller = core.join(signIn, () => socket.close(4001, "signed out"));
   const tell = (news: CoreNews) => {
-    if (socket.bufferedAmount > MOST_WAITING_BYTES) socket.terminate();
+    if (socket.bufferedAmount > 0 && share.unreadBytes > MOST_WAITING_BYTES) socket.terminate();
     else if (socket.readyState === socket.OPEN) {
       // What one change tells goes in one piece.
       wire.cork();
@@ -61,13 +64,15 @@ export function serveClient(
     tellWork: async (workId, number, news) => computers.tell(caller, workId, number, news),
   };
 
-  socket.on("message", async (data, isBinary) => {
-    const call = isBinary ? undefined : readCall(String(data));
+  const answer = async (data: Buffer) => {
+    const call = readCall(String(data));
     if (!call) {
       socket.close(1008, "not a call");
       return;
     }
     const { id, name, args } = call;
+    // Nobody is there any more to whom an answer would matter.
+    if (name === "query" && socket.readyState !== socket.OPEN) return;
     try {
       const run = functions[name] as (...args: readonly unknown[]) => unknown;
       const value = await run(...args);
@@ -77,6 +82,10 @@ export function serveClient(
       console.warn(`[Service] ${name} failed:`, message);
       if (id !== null) tell({ kind: "failure", id, error: { message: "The call failed" } });
     }
+  };
+  socket.on("message", (data: Buffer, isBinary) => {
+    if (isBinary) socket.close(1008, "not a call");
+    else share.call({ link: socket, bytes: data.length, run: () => answer(data) });
   });
   socket.on("error", (error) => console.warn("[Service] a connection failed:", error.message));
   socket.on("close", () => {

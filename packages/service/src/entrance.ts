@@ -37,6 +37,11 @@ interface Grant {
   readonly endsAt: number;
 }
 
+export interface SignIn {
+  readonly handle: string;
+  readonly accountId: string;
+}
+
 export interface Token {
   readonly token: string;
   readonly user_id: string;
@@ -146,15 +151,15 @@ export class Entrance {
   }
 
   /** The sign-in that a token stands for. */
-  signInOf(token: string, address: string): string | undefined {
-    const handle = this.#core.store.value<string>(
-      "SELECT handle FROM sign_ins WHERE secret = ?",
+  signInOf(token: string, address: string): SignIn | undefined {
+    const signIn = this.#core.store.get<SignIn>(
+      "SELECT handle, account_id AS accountId FROM sign_ins WHERE secret = ?",
       hashOf(token),
     );
-    if (handle === undefined) return undefined;
-    this.#uses.set(handle, { address, at: Date.now() });
+    if (!signIn) return undefined;
+    this.#uses.set(signIn.handle, { address, at: Date.now() });
     this.#timer ??= setTimeout(() => this.writeUses(), PAUSE_MS).unref();
-    return handle;
+    return signIn;
   }
 
   writeUses(): void {

@@ -8,11 +8,14 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { createCore } from "@orvane/local-core";
 import { BadRequest, readForm, sendPage } from "@orvane/local-core/browser-pages/page-server";
+import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
+import { CoreFailureError } from "@orvane/local-core/failure";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
 import { linkScheme } from "@orvane/protocol/app-links";
 import {
   COMPUTERS_HEADER,
+  MOST_CALL_BYTES,
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
   SERVICE_PROTOCOL,
@@ -21,16 +24,18 @@ import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { invitationLink } from "@orvane/protocol/invitation";
 import { type WebSocket, WebSocketServer } from "ws";
 import { serveClient } from "./client.ts";
-import { Entrance } from "./entrance.ts";
+import { Entrance, type SignIn } from "./entrance.ts";
 import type { ServiceOptions } from "./options.ts";
 import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
+import { Shares } from "./shares.ts";
 
-/** Recordings are the largest that a call carries; files come by themselves. */
-const MOST_CALL_BYTES = 32 * 1024 * 1024;
 /** Who is silent for some beats has gone, and others are to see it soon. */
 const BEAT_MS = 5000;
 const SILENT_BEATS = 3;
 const SILENCE_MS = 60_000;
+/** Whoever has said nothing whole by then, not even what they want, is kept no longer. */
+const HEAD_MS = 10_000;
+const LAST_WORD_MS = 5000;
 
 export interface ServiceStart extends ServiceOptions {
   readonly version: string;
@@ -45,6 +50,7 @@ export class Service {
     perMessageDeflate: false,
   });
   readonly #server: HttpServer;
+  readonly #shares = new Shares();
   /** For how many beats each has been silent. */
   readonly #silence = new Map<WebSocket, number>();
   readonly #beat: NodeJS.Timeout;
@@ -65,8 +71,6 @@ export class Service {
       });
     };
     this.#server.on("request", answer);
-    // A large file on a slow line takes its time, as long as it moves.
-    this.#server.requestTimeout = 0;
     this.#server.timeout = SILENCE_MS;
     this.#server.on("upgrade", (request, socket: Socket, head) =>
       this.#connect(request, socket, head),
@@ -109,7 +113,8 @@ export class Service {
 
   #dropSilent(): void {
     for (const client of this.sockets.clients) {
-      const beats = this.#silence.get(client) ?? 0;
+      // Nobody is heard while we don't listen.
+      const beats = client.isPaused ? 0 : (this.#silence.get(client) ?? 0);
       this.#silence.set(client, beats + 1);
       if (beats >= SILENT_BEATS) client.terminate();
       else client.ping();
@@ -131,9 +136,9 @@ export class Service {
     return (last || socket.remoteAddress) ?? "";
   }
 
-  #signInOf(request: IncomingMessage): string | undefined {
+  #signInOf(request: IncomingMessage): SignIn | undefined {
     const [, token] = /^Bearer ([\w-]{20,100})$/.exec(request.headers.authorization ?? "") ?? [];
-    return token && this.entrance.signInOf(token, this.#addressOf(request));
+    return token ? this.entrance.signInOf(token, this.#addressOf(request)) : undefined;
   }
 
   #connect(request: IncomingMessage, socket: Socket, head: Buffer): void {
@@ -141,8 +146,13 @@ export class Service {
     const speaksOurs = request.headers[PROTOCOL_HEADER] === String(SERVICE_PROTOCOL);
     const isLink = speaksOurs && request.url === SERVICE_LINK_PATH && this.#isAllowed(socket);
     const signIn = isLink ? this.#signInOf(request) : undefined;
-    if (!signIn) {
-      const status = speaksOurs ? "401 Unauthorized" : "426 Upgrade Required";
+    const share = signIn && this.#shares.of(signIn.accountId);
+    if (!signIn || !share?.hasRoom) {
+      const status = !speaksOurs
+        ? "426 Upgrade Required"
+        : share
+          ? "429 Too many applications of this account are connected"
+          : "401 Unauthorized";
       const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}`;
       socket.end(`HTTP/1.1 ${status}\r\n${own}\r\nConnection: close\r\n\r\n`);
       return;
@@ -156,7 +166,7 @@ export class Service {
         socket.off("data", hear);
         this.#silence.delete(client);
       });
-      serveClient(this.core, signIn, client, socket);
+      serveClient(this.core, signIn.handle, client, socket, share);
     });
   }
 
@@ -231,12 +241,29 @@ export class Service {
     sendJson(response, token ? 200 : 403, token ?? {});
   }
 
-  async #sendMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  /** What comes beside the connections, under an account as well. */
+  async #serve(
+    request: IncomingMessage,
+    response: ServerResponse,
+    answer: (caller: Caller) => Promise<void>,
+  ): Promise<void> {
     const signIn = this.#signInOf(request);
-    if (!signIn) return void response.writeHead(401).end();
-    const { core } = this;
-    const caller = core.join(signIn, () => response.destroy());
+    if (!signIn) return void response.writeHead(401, { Connection: "close" }).end();
+    const share = this.#shares.of(signIn.accountId);
+    if (!share.beginRequest())
+      return refuse(response, 429, "too_many_requests", "Too many requests at once");
+    const caller = this.core.join(signIn.handle, () => request.destroy());
     try {
+      await answer(caller);
+    } finally {
+      this.core.leave(caller);
+      share.endRequest();
+    }
+  }
+
+  #sendMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { core } = this;
+    return this.#serve(request, response, async (caller) => {
       const range = request.headers.range ?? null;
       const media = await core.fetchMedia(null, request.url ?? "", range, "", caller);
       const { streamId } = media;
@@ -256,37 +283,51 @@ export class Service {
       await pipeline(Readable.from(chunksOf(core, streamId)), response).finally(() =>
         core.closeMedia(streamId),
       );
-    } finally {
-      core.leave(caller);
-    }
+    });
   }
 
-  async #receive(
-    request: IncomingMessage,
-    response: ServerResponse,
-    handle: string,
-  ): Promise<void> {
-    const signIn = this.#signInOf(request);
-    const { core } = this;
-    const caller = signIn && core.join(signIn, () => request.destroy());
-    if (!caller) return void response.writeHead(401, { Connection: "close" }).end();
-    try {
-      await core.arrivals.receive(caller.account?.id ?? "", handle, request);
-      response.writeHead(204).end();
-    } finally {
-      core.leave(caller);
-    }
+  #receive(request: IncomingMessage, response: ServerResponse, handle: string): Promise<void> {
+    return this.#serve(request, response, async ({ accountId = "" }) => {
+      try {
+        await this.core.arrivals.receive(accountId, handle, request);
+        response.writeHead(204).end();
+      } catch (error) {
+        if (!(error instanceof CoreFailureError)) throw error;
+        const { code, message, retryable } = error.failure;
+        refuse(response, retryable ? 503 : 413, code, message);
+      }
+    });
   }
 }
 
 type HttpServer = ReturnType<typeof createServer | typeof createSecureServer>;
 
 function listen({ tls, port, host }: ServiceStart): Promise<HttpServer> {
-  const server = tls ? createSecureServer(tls) : createServer();
+  const patience = {
+    // A large file on a slow line takes its time, as long as it moves.
+    requestTimeout: 0,
+    headersTimeout: HEAD_MS,
+    connectionsCheckingInterval: HEAD_MS / 2,
+  };
+  const server = tls
+    ? createSecureServer({ ...tls, ...patience, handshakeTimeout: HEAD_MS })
+    : createServer(patience);
   return new Promise((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, host, () => resolve(server));
   });
+}
+
+/** Whatever else was to come isn't read. Closed at once, the line would take the answer along. */
+function refuse(response: ServerResponse, status: number, code: string, message: string): void {
+  const body = JSON.stringify({ code, message });
+  response.writeHead(status, {
+    "Content-Type": "application/json",
+    "Content-Length": Buffer.byteLength(body),
+    Connection: "close",
+  });
+  response.write(body);
+  setTimeout(() => response.destroy(), LAST_WORD_MS).unref();
 }
 
 async function* chunksOf(core: LocalCore, streamId: string): AsyncGenerator<Uint8Array> {

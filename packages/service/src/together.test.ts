@@ -60,6 +60,30 @@ const contents = async (application: TestCore, place: object) => {
   return { said, waiting: outbox.map(({ content, status }) => `${content} ${status}`) };
 };
 
+test("what is too long is told at once, and a long recording comes as a file does", async () => {
+  const ann = await begin("Ann");
+  const place = await shareGroup(ann);
+  await expect(
+    ann.send(place.workspaceId, place.convStreamId, "x".repeat(3_000_000)),
+  ).rejects.toThrow("message_too_long");
+  await ann.send(place.workspaceId, place.convStreamId, "Shorter");
+  expect(await contents(ann, place)).toEqual({ said: ["Shorter"], waiting: [] });
+
+  const { models } = house.service.core;
+  vi.spyOn(models, "hears", "get").mockReturnValue(true);
+  const usage = { input: 0, output: 0 };
+  const hear = vi
+    .spyOn(models, "writeDown")
+    .mockImplementation(async ({ audio }) => ({ text: `${audio.length}`, price: null, usage }));
+  for (const bytes of [3000, 3_000_000]) {
+    const data = Buffer.alloc(bytes).toString("base64");
+    const spoken = { ...place, streamId: "s", mimeType: "audio/webm", data, language: "en" };
+    const answer = await ann.run("speech.transcribeFile", { ...spoken, durationMs: 1000 });
+    expect(answer).toMatchObject({ draft: { text: `${bytes}` } });
+  }
+  hear.mockRestore();
+});
+
 test("nine o'clock is nine where the person is, not where the service runs", async () => {
   const ann = await begin("Ann");
   const workspaceId = (await shellOf(ann)).active_workspace_id;

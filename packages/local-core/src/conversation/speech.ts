@@ -1,12 +1,13 @@
 // What people say instead of writing it. A model server turns it into text, which joins the
 // draft in the composer. Without such a server there is no microphone.
 
+import { readFile, stat } from "node:fs/promises";
 import { type ModelServers, ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
 import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import { fail } from "../failure.ts";
-import { text } from "../input.ts";
+import { optionalText, text } from "../input.ts";
 import { noteUse } from "../teammates/minds/model-use.ts";
 import { memberSpending } from "../workspace/spending.ts";
 import { Dictation, joined } from "./dictation.ts";
@@ -71,10 +72,24 @@ export const cancelSpeech: Command<"speech.cancel", Needs> = ({ core }, args) =>
 };
 
 /** Sent as a whole. */
-export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = (call, args) => {
-  const bytes = Buffer.from(text(args, "data"), "base64");
-  if (bytes.length > MOST_BYTES)
-    fail("validation", "speech_audio_too_large", "The recording is too long");
+export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = async (
+  call,
+  args,
+) => {
+  const { core, caller, account } = call;
+  const requireFit = (size: number) => {
+    if (size > MOST_BYTES)
+      fail("validation", "speech_audio_too_large", "The recording is too long");
+  };
+  const handle = caller.isHere ? null : optionalText(args, "fileHandle");
+  const bytes =
+    handle === null
+      ? Buffer.from(text(args, "data"), "base64")
+      : await core.arrivals.take(account.id, handle, async (path) => {
+          requireFit((await stat(path)).size);
+          return readFile(path);
+        });
+  requireFit(bytes.length);
   const stop = new AbortController();
   return draftFrom(call, args, { stop }, () =>
     writeDown(call, args, bytes, "audio/webm", stop.signal),

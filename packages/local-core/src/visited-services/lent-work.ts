@@ -47,7 +47,7 @@ export interface WorkOffice {
 }
 
 /** A service hangs up on whoever says far more in one go, and would do so at every try. */
-const MOST_CHARACTERS_AT_ONCE = 500_000;
+const MOST_CHARACTERS_AT_ONCE = 250_000;
 /** Larger ones are shown nowhere. */
 const LONGEST_CHANGE = 200_000;
 
@@ -157,6 +157,11 @@ export class LentWork {
   }
 
   #tell(news: WorkNews): void {
+    if ("text" in news && news.text.length > MOST_CHARACTERS_AT_ONCE) {
+      this.#tell({ ...news, text: news.text.slice(0, MOST_CHARACTERS_AT_ONCE) });
+      this.#tell({ ...news, text: news.text.slice(MOST_CHARACTERS_AT_ONCE) });
+      return;
+    }
     const waiting = this.#waiting;
     const last = waiting.at(-1);
     const isLonger =

@@ -11,10 +11,12 @@ import {
   type DomainEvent,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
+import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { withNews } from "@orvane/protocol/news";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
@@ -97,8 +99,15 @@ export class ServiceAccount {
       onState: (state) => this.#enter(state),
     });
     this.#posts = new Posts(watch.store, row.key, {
-      send: async (request) =>
-        JSON.parse(await this.link.call("command", ownContext(), "conv.sendMessage", request)),
+      send: async (request) => {
+        try {
+          const told = await this.link.call("command", ownContext(), "conv.sendMessage", request);
+          return JSON.parse(told) as CoreResult;
+        } catch (error) {
+          if (error instanceof CoreFailureError) return { ok: false, error: error.failure };
+          throw error;
+        }
+      },
       changed: (streamId, workspaceId) => {
         this.#tell(`conv:${streamId}`, "outbox_changed");
         this.#tell(`inbox:${workspaceId}`, "inbox_changed");
@@ -270,6 +279,7 @@ export class ServiceAccount {
       JSON.stringify({ ok: true, rev: this.#watch.revision(), data });
     switch (name) {
       case "conv.sendMessage": {
+        requireSendable(args);
         if (args.clearDraft === true) this.#clearDraft(args);
         const result = await this.#posts.post(args);
         return result && !result.ok ? JSON.stringify(result) : success();
@@ -289,6 +299,10 @@ export class ServiceAccount {
       case "conv.retryStagedAttachment":
         return this.#stageAgain(context, args);
       case "transfer.upload":
+        return this.#withFiles(context, name, args, [args]);
+      case "speech.transcribeFile":
+        // Services from before take recordings only in the call itself.
+        if (text(args, "data").length < MOST_CALL_BYTES / 2) break;
         return this.#withFiles(context, name, args, [args]);
     }
     return this.#forward(context, name, JSON.stringify(args));
@@ -333,18 +347,20 @@ export class ServiceAccount {
     args: Arguments,
     sources: readonly Arguments[],
   ): Promise<string> {
-    const paths = new Map<string, string>();
-    const files = sources.map(({ localPath, ...source }) => {
-      if (typeof localPath !== "string") return source;
+    const contents = new Map<string, () => unknown>();
+    const files = sources.map(({ localPath, data, ...source }) => {
       const fileHandle = randomUUID();
-      paths.set(fileHandle, localPath);
+      if (typeof localPath === "string") contents.set(fileHandle, () => bytesOf(localPath));
+      else if (typeof data === "string")
+        contents.set(fileHandle, () => Buffer.from(data, "base64"));
+      else return source;
       return { ...source, fileHandle };
     });
     const isOne = sources[0] === args;
     const sent = isOne ? files[0] : { ...args, files };
     const answer = this.#forward(context, name, JSON.stringify(sent));
     const send = async () => {
-      for (const [handle, path] of paths) await upload(this.row, handle, () => bytesOf(path));
+      for (const [handle, open] of contents) await upload(this.row, handle, open);
     };
     // A picture is answered once it is there; files of a message arrive meanwhile.
     if (isOne || SUCCESS.test(await answer)) void send();

@@ -4,12 +4,14 @@
 import {
   COMPUTERS_HEADER,
   type CoreNews,
+  MOST_CALL_BYTES,
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
   SERVICE_PROTOCOL,
   type ServiceFunctions,
 } from "@orvane/protocol/core-messages";
 import { WebSocket } from "ws";
+import { fail } from "../failure.ts";
 
 export type LinkState =
   | "connecting"
@@ -115,8 +117,12 @@ export class ServiceLink {
         reject(new ConnectionLost());
         return;
       }
+      const said = JSON.stringify({ id, name, args });
+      // The service would hang up, and so would the next try end.
+      if (Buffer.byteLength(said) > MOST_CALL_BYTES)
+        fail("validation", "invalid_argument", `A call has at most ${MOST_CALL_BYTES} bytes`);
       this.#waiting.set(id, { resolve: resolve as Waiting["resolve"], reject });
-      this.#socket.send(JSON.stringify({ id, name, args }));
+      this.#socket.send(said);
     });
   }
 

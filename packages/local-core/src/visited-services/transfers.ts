@@ -53,7 +53,9 @@ const PAUSE_MS = 2000;
 export async function upload(place: Place, handle: string, open: () => unknown): Promise<void> {
   for (let left = TRIES; ; left -= 1) {
     const status = await put(place, handle, open()).catch(() => 0);
-    const isOver = (status >= 200 && status < 300) || (status >= 400 && status < 500);
+    const isRefused = status >= 400 && status < 500;
+    if (isRefused) console.warn("[Core] a service doesn't take a file:", status);
+    const isOver = (status >= 200 && status < 300) || isRefused;
     if (isOver || left === 1) return;
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS).unref());
   }

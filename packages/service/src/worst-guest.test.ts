@@ -1,0 +1,116 @@
+// One member who sends the worst there is, while others work.
+
+import { randomUUID } from "node:crypto";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { fillHouse, type House } from "./test-house.ts";
+import { TestService } from "./test-service.ts";
+
+let service: TestService;
+let house: House;
+beforeEach(async () => {
+  service = await TestService.open();
+  house = fillHouse(service.service.core, 12);
+});
+afterEach(() => service.discard());
+
+const tokenOf = (index: number) => house.people[index]?.token ?? "";
+const come = (index: number) => service.connect(tokenOf(index));
+
+test("whoever asks without an end waits, and the others don't", async () => {
+  const [eve, ann] = await Promise.all([come(1), come(2)]);
+  const { workspaceId } = house;
+  let answered = 0;
+  const flood = Array.from({ length: 2000 }, () =>
+    eve.ask("query", "inbox.open", { workspaceId }).then(() => {
+      answered += 1;
+    }),
+  );
+  await flood[0];
+  const before = answered;
+  await ann.ask("query", "inbox.open", { workspaceId });
+  expect(answered - before).toBeLessThan(100);
+  // Calls of one application are made in their order.
+  for (const [index, call] of flood.slice(0, 300).entries()) {
+    await call;
+    expect(answered).toBeGreaterThan(index);
+  }
+});
+
+test.each([
+  ["a message", "conv.sendMessage", { content: "x".repeat(100_001) }, "message_too_long"],
+  ["mentions", "conv.sendMessage", { entities: Array(1001).fill({}) }, "invalid_argument"],
+  ["a draft", "conv.saveDraft", { text: "x".repeat(600_000) }, "message_too_long"],
+  [
+    "a picture's address",
+    "api.request",
+    { method: "PATCH", path: "/api/app/me", body: { image: "x".repeat(3000) } },
+    "invalid_argument",
+  ],
+])("%s has a longest length", async (_name, command, args, code) => {
+  const eve = await come(1);
+  const place = { workspaceId: house.workspaceId, convStreamId: house.everybody };
+  const usual = { content: "x", text: "x", entities: [], attachmentIds: [] };
+  await expect(eve.ask("command", command, { ...place, ...usual, ...args })).rejects.toThrow(code);
+});
+
+test("too much in one go, and too many applications, are refused with a reason", async () => {
+  const eve = await come(1);
+  const closed = new Promise((resolve) => eve.socket.once("close", resolve));
+  eve.socket.send("[".repeat(3_000_000));
+  expect(await closed).toBe(1009);
+  await Promise.all(Array.from({ length: 20 }, () => come(1)));
+  await expect(come(1)).rejects.toThrow("429");
+  await come(2);
+});
+
+test("a conversation of long messages shows fewer of them", async () => {
+  const eve = await come(1);
+  const { workspaceId, everybody: convStreamId } = house;
+  for (let count = 0; count < 8; count += 1)
+    await eve.send(workspaceId, convStreamId, "x".repeat(99_000));
+  const page = () =>
+    eve.ask<{ messages: unknown[]; has_older: boolean }>("query", "conv.open", {
+      workspaceId,
+      convStreamId,
+    });
+  expect((await page()).messages).toHaveLength(5);
+  await eve.ask("command", "conv.loadOlder", { workspaceId, convStreamId });
+  expect(await page()).toMatchObject({ has_older: false });
+});
+
+test("a handle takes one file, and an account only so many at once", async () => {
+  const folder = join(service.folder, "files");
+  const unclaimed = () => readdirSync(folder).filter((name) => name.endsWith(".part"));
+  const put = (handle: string, body: string | ReadableStream) =>
+    service.fetch(tokenOf(1), `/api/uploads/${handle}`, {
+      method: "PUT",
+      body,
+      duplex: "half",
+    } as RequestInit);
+  const handle = randomUUID();
+  for (const content of ["first", "second", "third"])
+    expect((await put(handle, content)).status).toBe(204);
+  expect(unclaimed().map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(["third"]);
+
+  const gates: (() => void)[] = [];
+  const endless = () =>
+    new ReadableStream({
+      start(stream) {
+        stream.enqueue(new Uint8Array(1000));
+        gates.push(() => stream.close());
+      },
+    });
+  const slow = Array.from({ length: 12 }, () => put(randomUUID(), endless()));
+  await vi.waitFor(() => expect(unclaimed()).toHaveLength(13));
+  const refused = await put(randomUUID(), endless());
+  expect([refused.status, await refused.text()]).toEqual([503, expect.stringContaining("at once")]);
+  for (const open of gates) open();
+  for (const { status } of await Promise.all(slow)) expect(status).toBe(204);
+
+  const { arrivals } = service.service.core;
+  const claim = async (path: string) => readFileSync(path, "utf8");
+  expect(await arrivals.take(house.people[1]?.id ?? "", handle, claim)).toBe("third");
+  expect(unclaimed()).toHaveLength(12);
+});
