@@ -80,16 +80,27 @@ const Frame = ({ children }: { readonly children: ReactNode }) => (
   </figure>
 );
 
-function Picture({ svg }: { readonly svg: string }) {
+interface DrawnProps {
+  readonly svg: string;
+  readonly className?: string;
+}
+
+function Drawn({ svg, className }: DrawnProps) {
   const { t } = useI18n();
-  const picture = (
+  return (
     <div
       role="img"
       aria-label={t("desktop.markdown.diagram")}
+      className={className}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: the renderer has sanitised it
       dangerouslySetInnerHTML={{ __html: svg }}
     />
   );
+}
+
+function Picture({ svg }: { readonly svg: string }) {
+  const { t } = useI18n();
+  const fullScreen = t("desktop.markdown.full_screen");
   return (
     <Frame>
       <Dialog>
@@ -101,20 +112,17 @@ function Picture({ svg }: { readonly svg: string }) {
               className="absolute end-2 top-2 opacity-(--buttons,0)"
             />
           }
-          aria-label={t("desktop.markdown.full_screen")}
-          title={t("desktop.markdown.full_screen")}
+          aria-label={fullScreen}
+          title={fullScreen}
         >
           <Maximize2 />
         </DialogTrigger>
-        <DialogContent
-          data-diagram-full=""
-          className="h-[calc(100vh-2rem)] max-w-none sm:max-w-none"
-        >
+        <DialogContent className="h-[calc(100vh-2rem)] max-w-none sm:max-w-none">
           <DialogTitle className="sr-only">{t("desktop.markdown.diagram")}</DialogTitle>
-          {picture}
+          <Drawn svg={svg} className="min-h-0 grow [&>svg]:size-full [&>svg]:max-w-none!" />
         </DialogContent>
       </Dialog>
-      {picture}
+      <Drawn svg={svg} />
     </Frame>
   );
 }

@@ -35,9 +35,6 @@ const anyDouble = /[\ue100-\ue37f]/g;
 const inAddress = /%EE%8[4-D]%[89AB][\dA-F]/gi;
 const stretches = /[\ue180-\ue2ff][^\ue180-\ue37f]*[\ue300-\ue37f]/g;
 
-/** Code in their language is drawn as one, too. */
-export const holdsFormula = (text: string) => /[\ue180-\ue27f]|[`~]{3} *math/.test(text);
-
 /** Whoever sends doubles of their own sends characters that no font has a picture for. */
 export function withoutDoubles(text: string): string {
   return text.replace(anyDouble, "\ufffd");

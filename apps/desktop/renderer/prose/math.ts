@@ -7,7 +7,6 @@ import { useEffect, useSyncExternalStore } from "react";
 import type { PluginConfig } from "streamdown";
 import { Diagram } from "./diagram.tsx";
 import { diagramRenderer } from "./diagrams.ts";
-import { holdsFormula } from "./doubles.ts";
 import { codeHighlighter } from "./highlighter.ts";
 import { formulaTag } from "./put-back.ts";
 
@@ -83,9 +82,12 @@ function subscribe(notify: () => void): () => void {
   return () => bodies.delete(notify);
 }
 
-/** Takes a text as the parser is given it: by then formulas are told from prices. */
+/** Also one that has only begun. Between single dollars stand prices, unless they are doubles. */
+const mayHoldFormula = /\$\$|\\[([]|[`~]{3} *math|[\ue180-\ue27f]/;
+
+/** Takes a text as it was written, or as the parser is given it. */
 export function useMarkdownPlugins(text: string): PluginConfig {
-  const wanted = holdsFormula(text);
+  const wanted = mayHoldFormula.test(text);
   useEffect(() => {
     if (!wanted || hasBegunLoading) return;
     hasBegunLoading = true;

@@ -250,7 +250,7 @@ function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
 const DrawnPassage = memo(
   function DrawnPassage({ passage, variant, mentions }: DrawnPassageProps) {
     const markdown = useMemo(() => markdownOf(passage, variant === "human"), [passage, variant]);
-    const plugins = useMarkdownPlugins(markdown);
+    const plugins = useMarkdownPlugins(passage.isOpen ? passage.text : markdown);
     const texts = useProseTexts();
     const key = keyOf(mentions);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions

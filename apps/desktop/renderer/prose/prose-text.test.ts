@@ -28,9 +28,12 @@ test("Notes are counted as the text speaks of them, wherever they stand", () => 
   expect([...readProse("So[^7].", true).noteNumbers]).toEqual([["7", 1]]);
 });
 
-test.each(["***", "#", "- -", "==="])("A message of nothing but marks is them: %s", (text) => {
-  expect(readProse(text, false).passages).toMatchObject([{ kind: "plain", text }]);
-});
+test.each(["***", "#", "- -", "===", "<!-- so -->"])(
+  "A message of nothing but marks is them: %s",
+  (text) => {
+    expect(readProse(text, false).passages).toMatchObject([{ kind: "plain", text }]);
+  },
+);
 
 test("A long answer isn't cut within an item, a formula or before its next words are known", () => {
   const item = "1. One\n\n    goes on\n\n";

@@ -36,7 +36,8 @@ export type NoteNumbers = ReadonlyMap<string, number>;
 const noNumbers: NoteNumbers = new Map();
 const noteMark = /\[\^([^\s[\]^]{1,60})\]/g;
 const linkName = /\[((?:[^[\]\\]|\\.){1,200})\]/g;
-const nothingButMarks = /^[\s*_#>=~`|+-]+$/;
+/** Or remarks that nobody would see. */
+const nothingButMarks = /^(?:[\s*_#>=~`|+-]|<!--[^>]*-->)+$/;
 
 export function readProse(text: string, isArriving: boolean): ProseText {
   const isMeant = !isArriving && text.length < 100 && nothingButMarks.test(text);

@@ -335,6 +335,7 @@ test.each([
   await settled();
   expect(distanceToEnd(stage)).toBeLessThan(2);
   expect(stage.drawnIds()).toContain("m1059");
+  expect(page.getByText("Going to the message…").query() !== null).toBe(hasOlder);
   stage.rows = [...stage.rows, stage.row(2000, 0.5)];
   stage.draw();
   await settled();
