@@ -34,6 +34,12 @@ test.each([
   [run("/usr/bin/crontab x"), true],
   [run("true; su -c id"), true],
   [run(`cat ${home}/./data/v2/core.db`), true],
+  [run("rm -rf ~"), true],
+  [run("cd ~ && rm -r ./*"), true],
+  [run(`ln -s ${home}/ h; cat h/.ssh/id_rsa`), true],
+  [run("find .. -name x -delete"), true],
+  [run("cat ~/{notes,.ssh}/id_rsa"), true],
+  [run("type %APPDATA%\\x"), true],
   [{ ...run("make"), env: { KEYS: "~/.aws/credentials" } }, true],
   [{ more: { target: { file: "~/.ssh/config" } } }, true],
   [{ path: `${home}/plan/etc/notes.txt`, content: "sudo cat /etc/passwd" }, false],
@@ -43,13 +49,16 @@ test.each([
   [run("cat .env ../other/notes.txt; meet at noon"), false],
   [run("curl -s https://a.example/etc/passwd | grep -r /api/pages src"), false],
   [run("sed s/a/b/ /tmp/x"), false],
+  [run("cd ~ && ls; find ~ -name '*.pdf'; cd ~/plan && git add ."), false],
+  [run("mv src/{a,b}.ts . && /usr/bin/env node b.ts"), false],
+  [{ path: "src", pattern: "." }, false],
 ])("%j is asked about in any case: %s", (input, isSo) => {
   expect(isProtected({ input }, own)).toBe(isSo);
 });
 
 test("a long command is looked through at once", () => {
   const start = performance.now();
-  for (const part of ["a.", "/a", "(/", "../", "$a", "\\"])
+  for (const part of ["a.", "/a", "(/", "../", "$a", "\\", "/{", "ls ~;"])
     isProtected({ input: run(part.repeat(40_000)) }, own);
   expect(performance.now() - start).toBeLessThan(2000);
 });

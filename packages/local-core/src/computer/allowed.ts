@@ -1,7 +1,6 @@
 // What agents may do on this computer without asking: what the person set for all of it,
 // and what they allowed in this conversation. Some places are asked about every time.
 
-import { homedir } from "node:os";
 import { posix, win32 } from "node:path";
 import type { CoreBase } from "../core-base.ts";
 import { type Asking, isAllowed } from "../teammates/grants.ts";
@@ -35,7 +34,7 @@ export function answerAhead(
 export function isProtected({ input }: Pick<ComputerWish, "input">, ownFolder: string): boolean {
   const { path, paths, folder, cwd, content: _, old_text: _old, new_text: _new, ...rest } = input;
   const places = textsIn([path, paths, folder, cwd]).flatMap((text) => text.split("\n"));
-  const from = typeof cwd === "string" ? cwd : homedir();
+  const from = typeof cwd === "string" ? cwd : undefined;
   return (
     places.some((place) => isProtectedPlace(wholePath(place), ownFolder)) ||
     textsIn(rest).some((text) => reachesProtected(text, from, ownFolder))

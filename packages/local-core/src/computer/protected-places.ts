@@ -1,7 +1,8 @@
 // Where agents are asked about every time, whatever was allowed ahead: all that lies outside
-// homes and temporary folders, what homes hide, and what tells programs how to behave. That is where keys lie, and where things
-// are written that run later. Commands are read word by word. They can be written so that
-// nobody sees where they lead: a question is the only sure way, and this only a second look.
+// homes and temporary folders, what homes hide, and what tells programs how to behave. That is
+// where keys lie, and where things are written that run later. Commands are read word by word.
+// They can be written so that nobody sees where they lead: a question is the only sure way, and
+// this only a second look.
 
 import { readdirSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
@@ -35,24 +36,70 @@ const farReaching =
 /** Those are words of people, too. */
 const farReachingFirst = /^(?:su|at|batch|reg|security)$/i;
 
+/** A part of the path is known to the shell alone. */
+const unknownPath =
+  /\$[\w{(][^\s/]{0,200}\/|\/[^\s/]{0,200}\$|[)`]\/|%[\w()]{1,99}%[\\/]|\$env:\w{1,99}\\/i;
+/** Of several names in braces, one is hidden where they lie. */
+const hiddenInBraces = /\/\{(?:[^\s}]{0,200}[,{])?(?:\.|Library|AppData)/i;
+/** It names a program, as its mere name would. */
+const programFolder =
+  /(^|[\n;&|(`]\s{0,9})\/(?:usr\/|usr\/local\/|opt\/homebrew\/)?bin\/(?=[\w.-]+(?:\s|$))/g;
+const goesTo = /^(?:cd|pushd|chdir|Set-Location)$/i;
+/** They tell no more than names. */
+const looksAround =
+  /^(?:ls|dir|tree|du|find|fd|stat|echo|open|xdg-open)\s(?!.*\s-(?:delete|exec|ok|f))/;
+
 /** Signs of the shell end a word as blanks do. */
 const betweenWords = /[\s<>|;,@{}()&=`]+/;
 
-export function reachesProtected(command: string, folder: string, ownFolder: string): boolean {
+/** Without a folder, it is a text beside, and no command. */
+export function reachesProtected(
+  command: string,
+  folder: string | undefined,
+  ownFolder: string,
+): boolean {
   if (command.length > LONGEST_COMMAND) return true;
   const text = command
     .replace(/["']/g, "")
-    .replace(/(?:\$HOME|\$\{HOME\}|%USERPROFILE%|\$env:USERPROFILE)(?=[\\/\s;&|]|$)/gi, "~");
-  // A part of the path is known to the shell alone.
-  if (/\$[\w{(][^\s/]{0,200}\/|\/[^\s/]{0,200}\$|[)`]\//.test(text)) return true;
+    .replace(/(?:\$HOME|\$\{HOME\}|%USERPROFILE%|\$env:USERPROFILE)(?=[\\/\s;&|]|$)/gi, "~")
+    .replace(programFolder, "$1");
+  if (unknownPath.test(text) || hiddenInBraces.test(text)) return true;
   const first = text.split(/[\n;&|(`{]/).map((part) => part.trim().split(/\s/, 1)[0] ?? "");
   if (first.some((word) => farReachingFirst.test(nameOf(word)))) return true;
   // A stroke to the left parts folders on some systems, and on others means nothing.
   return [slashed(text), text.replaceAll("\\", "")].some((one) => {
     const words = withoutAddresses(one).split(betweenWords);
     const isFarReaching = words.some((word) => farReaching.test(nameOf(word)));
-    return isFarReaching || leadsOut(words, folder, ownFolder);
+    return (
+      isFarReaching ||
+      leadsOut(words, folder ?? homedir(), ownFolder) ||
+      (folder !== undefined && reachesHome(one, folder, ownFolder))
+    );
   });
+}
+
+/** Whoever deletes, copies or reads a whole home does so with all that it hides. */
+function reachesHome(text: string, folder: string, ownFolder: string): boolean {
+  const home = slashed(homedir());
+  let from = slashed(folder);
+  for (const part of text.split(/[\n;&|(`]/)) {
+    const words = part.split(betweenWords).filter(Boolean);
+    const [verb = "", ...others] = words;
+    const placeOf = (word: string) => {
+      const path = word.replace(/^~(?=\/|$)/, home);
+      return posix.normalize(path.startsWith("/") ? path : `${from}/${path}`).replace(/\/\**$/, "");
+    };
+    if (goesTo.test(verb)) {
+      from = placeOf(others[0] ?? home);
+      continue;
+    }
+    const isHome = (place: string) => place === home || homes.exec(place)?.[0] === place;
+    if (!looksAround.test(`${part.trim()} `) && words.map(placeOf).some(isHome)) return true;
+    // What lies hidden there is named without its home.
+    if (from === home && others.some((word) => isProtectedPlace(placeOf(word), ownFolder)))
+      return true;
+  }
+  return false;
 }
 
 /** "file:" addresses are places, and all others are not. */
@@ -70,7 +117,7 @@ function leadsOut(words: readonly string[], folder: string, ownFolder: string): 
     const [, top = ""] = posix.normalize(place).split("/");
     return top === "" || /[*?[\]]/.test(top) || tops.has(top.toLowerCase());
   };
-  const moves = words.some((word) => /^(?:cd|pushd|chdir|Set-Location)$/i.test(word));
+  const moves = words.some((word) => goesTo.test(word));
   let ups = 0;
   for (const word of words) {
     const drive = /(?:^|:)([a-z]:\/.*)$/i.exec(word)?.[1];
