@@ -169,17 +169,23 @@ function adapterTrouble(told: Told): ProgramTrouble {
 const stepKinds: readonly unknown[] = ["read", "search", "change", "command", "site"];
 
 function stepOf(told: Told): Step {
-  const { type, id, title, kind, state, path, before, after, ...input } = told;
+  const { type, id, title, kind, state, path, before, after, ...more } = told;
   const place = textIn(told, "path");
-  const old = typeof before === "string" ? before : null;
+  const isChange = typeof after === "string";
+  // What has another form than ours is shown all the same.
+  const input = {
+    ...more,
+    ...(place === "" && { path }),
+    ...(!isChange && { before, after }),
+  };
   return {
     id: textIn(told, "id"),
     title: textIn(told, "title"),
     kind: stepKinds.includes(kind) ? (kind as StepKind) : "other",
     state: state === "done" || state === "failed" ? state : "running",
     paths: place === "" ? [] : [place],
-    changes: typeof after === "string" ? [{ path: place, before: old, after }] : [],
-    input,
+    changes: isChange ? [{ path: place, before: textIn(told, "before") || null, after }] : [],
+    input: Object.fromEntries(Object.entries(input).filter(([, value]) => value !== undefined)),
   };
 }
 

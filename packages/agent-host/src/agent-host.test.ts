@@ -172,6 +172,31 @@ test("a yes reaches no further than its question, wherever links lead", async ()
   const swapped = await say(session, `read ${link}`, swap);
   expect(swapped.questions).toMatchObject([{ title: letter }]);
   expect(swapped.text).not.toContain("top");
+  // Nor is it open to the program after a yes to its own question.
+  rmSync(link);
+  symlinkSync(letter, link);
+  const permitted = await say(session, `files look ${link} ; read ${link}`, swap);
+  expect(permitted.questions.at(-1)).toMatchObject({ title: secret });
+});
+
+test("a change is written as it was shown, and over nothing newer", async () => {
+  const session = await host.open(wish());
+  const letter = join(folder, "letter.txt");
+  writeFileSync(letter, "Dear Ada");
+  const busy = new Heard();
+  busy.ask = async (step) => {
+    busy.questions.push(step);
+    writeFileSync(letter, `Dear Ada, ${busy.questions.length}`);
+    return true;
+  };
+  const { text } = await say(session, `files put ${letter} Hi`, busy);
+  expect(text).toContain("holds something else by now");
+  expect(readFileSync(letter, "utf8")).toBe("Dear Ada, 1");
+  // What the program reads at each start is asked about in its own folder, too.
+  const settings = join(folder, "work", ".claude", "settings.json");
+  const { questions } = await say(session, `files put ${settings} {}`, new Heard(false));
+  expect(questions).toMatchObject([{ changes: [{ path: settings }] }]);
+  expect(existsSync(settings)).toBe(false);
 });
 
 test.each([
@@ -320,6 +345,10 @@ test("a step that is told anew while it is asked about is another question", asy
   ]);
   expect(await shown({ command: "ls" }, { command: "touch x" })).toEqual([
     ["ls", "touch x"],
+    "Done.",
+  ]);
+  expect(await shown({ command: "sh" }, { command: "sh", input: "touch x" })).toEqual([
+    ["sh", "sh"],
     "Done.",
   ]);
 });

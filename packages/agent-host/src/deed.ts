@@ -63,7 +63,8 @@ function deedFrom({ kind, title, paths: told, changes, input }: Step): Deed {
   }
   const rest = without(input, (name, value) => pathsIn(name, value).length > 0);
   const pattern = patternNames.find((name) => typeof rest[name] === "string");
-  if (kind === "search" && pattern) {
+  // A query without a place may be one to the web.
+  if (kind === "search" && pattern && (pattern !== "query" || paths.length > 0)) {
     const left = without(rest, (name) => name === pattern);
     if (isHarmless(without(left, (name) => filterNames.includes(name))))
       return { kind: "search", paths, pattern: String(rest[pattern]), rest: left };
@@ -85,15 +86,19 @@ function coreOf(step: Step, folder: string): unknown {
   const deed = deedOf(step);
   switch (deed.kind) {
     case "command":
-      return [deed.command, resolve(folder, deed.cwd ?? ""), deed.env];
+      return [deed.command, resolve(folder, deed.cwd ?? ""), deed.env, tellingIn(deed.rest)];
     case "change":
-      return [deed.changes, deed.paths];
+      return [deed.changes, deed.paths, tellingIn(deed.rest)];
     case "other":
       return [step.input, deed.paths];
     default:
       return { ...deed, rest: null };
   }
 }
+
+/** Programs add what they say of a step, and how long it may take. */
+const tellingIn = (rest: Fields) =>
+  without(rest, (name, value) => name === "description" || isHarmless({ value }));
 
 const commandNames = ["command", "cmd", "command_line", "commandLine", "argv", "script"];
 const folderNames = ["workdir", "cwd", "working_directory", "workingDirectory", "directory"];

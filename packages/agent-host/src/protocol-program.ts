@@ -4,7 +4,7 @@
 
 import { randomUUID } from "node:crypto";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
-import { dirname, isAbsolute } from "node:path";
+import { dirname, isAbsolute, resolve, sep } from "node:path";
 import { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
 import {
@@ -22,6 +22,7 @@ import {
 } from "@agentclientprotocol/sdk";
 import { deedOf, isSameDeed } from "./deed.ts";
 import { isInside, readText, truePath } from "./folder.ts";
+import { programSettings } from "./known-programs.ts";
 import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
 import { offersIn, planFrom, stepFrom, wordsIn } from "./protocol-steps.ts";
 import {
@@ -73,6 +74,11 @@ export interface ProgramOptions {
   readonly onOver?: () => void;
 }
 
+interface ShownChange extends FileChange {
+  /** What the whole file held when the person was asked; null where there was none. */
+  readonly whole: string | null;
+}
+
 interface Turn {
   readonly folder: string;
   readonly listener: Listener;
@@ -80,7 +86,7 @@ interface Turn {
   /** Outside the folder, but allowed in this turn: files to read, by where they truly lie. */
   readonly readable: Set<string>;
   /** And exactly these changes. */
-  readonly allowedChanges: FileChange[];
+  readonly allowedChanges: ShownChange[];
   openQuestions: number;
   lastSign: number;
   stoppedAt: number | null;
@@ -466,24 +472,16 @@ export class ProtocolProgram {
   async #askPerson(turn: Turn, step: Step): Promise<boolean> {
     turn.openQuestions += 1;
     try {
-      const isAllowed = await turn.listener.ask(step);
-      if (isAllowed) await this.#noteAllowed(turn, step);
-      return isAllowed;
+      const shown = await filesIn(step, turn.folder);
+      if (!(await turn.listener.ask(step))) return false;
+      // Where a link has another target by now, the yes was for neither.
+      const now = await filesIn(step, turn.folder);
+      for (const path of shown.paths) if (now.paths.includes(path)) turn.readable.add(path);
+      turn.allowedChanges.push(...shown.changes.filter(({ path }) => now.paths.includes(path)));
+      return true;
     } finally {
       turn.openQuestions -= 1;
       turn.lastSign = Date.now();
-    }
-  }
-
-  /** Only what the question showed: the places of a command are not among that. */
-  async #noteAllowed(turn: Turn, step: Step): Promise<void> {
-    const deed = deedOf(step);
-    if (deed.kind === "read")
-      for (const path of deed.paths) turn.readable.add(await truePath(path));
-    for (const change of deed.kind === "change" ? deed.changes : []) {
-      const path = await truePath(change.path);
-      turn.readable.add(path);
-      turn.allowedChanges.push({ ...change, path });
     }
   }
 
@@ -500,7 +498,7 @@ export class ProtocolProgram {
     const place = await truePath(path);
     if (await this.#isOpen(turn, place, after))
       return act(place).catch((error) => refuse(error, path));
-    const before = after === undefined ? null : await readText(place).catch(() => null);
+    const before = after === undefined ? null : await textOf(place);
     const step: Step = {
       id: randomUUID(),
       title: place,
@@ -517,6 +515,8 @@ export class ProtocolProgram {
       // A link may have taken its place while the question was open.
       if ((await truePath(place)) !== place)
         throw new RequestError(REFUSED, `${path} leads elsewhere by now`);
+      if (after !== undefined && (await textOf(place)) !== before)
+        throw new RequestError(REFUSED, `${path} holds something else by now`);
       const result = await act(place).catch((error) => refuse(error, path));
       state = "done";
       return result;
@@ -526,10 +526,11 @@ export class ProtocolProgram {
   }
 
   async #isOpen(turn: Turn, place: string, after: string | undefined): Promise<boolean> {
-    if (await isInside(turn.folder, place)) return true;
-    if (after === undefined) return turn.readable.has(place);
-    const before = await readText(place).catch(() => null);
-    return turn.allowedChanges.some((one) => one.path === place && leadsTo(one, before, after));
+    const isChange = after !== undefined;
+    if (!(isChange && isSetting(place)) && (await isInside(turn.folder, place))) return true;
+    if (!isChange) return turn.readable.has(place);
+    const now = await textOf(place);
+    return turn.allowedChanges.some((one) => one.path === place && leadsTo(one, now, after));
   }
 
   end(): void {
@@ -539,12 +540,33 @@ export class ProtocolProgram {
   }
 }
 
-/** Some changes name the whole text, others the part that is replaced: the person saw which. */
-function leadsTo(change: FileChange, before: string | null, after: string): boolean {
-  const [old, now, part, wanted] = [change.before, before, change.after, after].map((text) =>
-    text?.replaceAll("\r\n", "\n"),
+const textOf = (path: string) => readText(path).catch(() => null);
+
+/** Whoever writes these decides what the program asks about. */
+const isSetting = (place: string) =>
+  place.split(sep).some((name) => programSettings.has(name.toLowerCase()));
+
+/** The places of a command are not among them. */
+async function filesIn(step: Step, folder: string) {
+  const deed = deedOf(step);
+  const placeOf = (path: string) => truePath(resolve(folder, path));
+  const changes = (deed.kind === "change" ? deed.changes : []).map(
+    async (change): Promise<ShownChange> => {
+      const path = await placeOf(change.path);
+      return { ...change, path, whole: await textOf(path) };
+    },
   );
-  if (!old || !now?.includes(old)) return part === wanted;
+  const shown = await Promise.all(changes);
+  const read = deed.kind === "read" ? await Promise.all(deed.paths.map(placeOf)) : [];
+  return { changes: shown, paths: [...read, ...shown.map(({ path }) => path)] };
+}
+
+/** Some changes name the whole text, others the part that is replaced: the person saw which. */
+function leadsTo(change: ShownChange, before: string | null, after: string): boolean {
+  const [old, now, part, wanted, whole] = [
+    ...[change.before, before, change.after, after, change.whole],
+  ].map((text) => text?.replaceAll("\r\n", "\n"));
+  if (!old || !now?.includes(old)) return part === wanted && (now === whole || now === wanted);
   const [first = "", ...others] = now.split(old);
   return (
     wanted === `${first}${part}${others.join(old)}` || wanted === [first, ...others].join(part)
