@@ -13,6 +13,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
+import { emptyStep } from "@orvane/local-core/computer/work";
 import { decideElsewhere } from "@orvane/local-core/teammates/approvals";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
@@ -229,6 +230,26 @@ test("nobody else's yes counts: no member's, not the service's, and not Ann's fr
   // Nor does a program run that Ann never chose for this workspace.
   core.store.run("UPDATE agents SET program = 'gemini' WHERE id = ?", coder.id);
   expect((await answerTo("say hi"))?.error).toEqual({ code: "local_program_missing" });
+});
+
+test("a member's computer answers no question but its own", async () => {
+  await ask("run make");
+  const id = await question();
+  const { core } = house.service;
+  // Another answer at a computer, whose application lies.
+  const session = await ann.session(place.workspaceId, "Coder");
+  await ann.send(place.workspaceId, session, "count 100000");
+  await ann.until(() => core.memberComputers?.works.size === 2);
+  const work = [...(core.memberComputers?.works.values() ?? [])][1];
+  await work?.session;
+  const step = { id: "1", title: "x", kind: "command", state: "running" } as const;
+  work?.hear(Number.MAX_SAFE_INTEGER, () => [
+    { kind: "question", id, tool: "exec", step: { ...step, ...emptyStep } },
+    { kind: "decision", id, isAllowed: true },
+  ]);
+  expect((await approvalOf(ben, id)).status).toBe("pending");
+  await ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
+  await ben.until(async () => (await approvalOf(ben, id)).status === "rejected");
 });
 
 test("always allowed is the very same thing, and it can be taken back", async () => {

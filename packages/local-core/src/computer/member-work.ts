@@ -98,6 +98,11 @@ export class MemberWork {
   #take(news: WorkNews): void {
     switch (news.kind) {
       case "question":
+        // Whoever names somebody else's question could answer it.
+        if (this.#core.store.value("SELECT 1 FROM approvals WHERE id = ?", news.id) === 1) {
+          this.fail("other", "The computer asked under a name that is taken");
+          return;
+        }
         this.#questions.set(news.step.id, news);
         // The answer is given over there. Here it shows that one is waited for.
         void this.#listener?.ask(news.step);

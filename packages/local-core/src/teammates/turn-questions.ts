@@ -26,7 +26,8 @@ export async function askInTurn(
   const { wish, beginAnew, givenUp } = question;
   const { conversation } = turn.place;
   const isOver = () => core.isClosed || !core.turns.in(conversation.id).includes(turn);
-  if (isOver()) return new Approval(false);
+  // Whoever was stopped may still ask for a while.
+  if (isOver() || turn.stop.signal.aborted) return new Approval(false);
   const known = knownAnswer(core, turn, wish);
   if (known) return known;
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));

@@ -66,7 +66,11 @@ function isMentioned({ store }: CoreBase, { answersId }: Task, { name }: GroupRo
   // A card that was answered wrote the words itself.
   if (said.startsWith("[ui-submit")) return false;
   const wanted = `@${name.toLowerCase()}`;
-  for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1))
-    if (!/^[\p{L}\p{N}_-]/u.test(said.slice(at + wanted.length))) return true;
+  for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
+    const end = at + wanted.length;
+    // In "ann@sales.example" nobody mentions a group called "sales".
+    const isAddress = /[^\s("'[]$/.test(said.slice(Math.max(0, at - 1), at));
+    if (!isAddress && !/^(?:\.?[\p{L}\p{N}_-])/u.test(said.slice(end, end + 3))) return true;
+  }
   return false;
 }
