@@ -10,6 +10,7 @@ const folder = join(home, "work");
 beforeAll(() => {
   mkdirSync(folder);
   writeFileSync(join(folder, "old.txt"), "one\r\ntwo\r\n");
+  writeFileSync(join(folder, "large.txt"), "x".repeat(2_000_000));
 });
 afterAll(() => rmSync(home, { recursive: true }));
 
@@ -25,6 +26,7 @@ const step = (more: Partial<Step>): Step => ({
 });
 const notes = join(folder, "notes.txt");
 const old = join(folder, "old.txt");
+const large = join(folder, "large.txt");
 const change = { path: notes, before: null, after: "Hi" };
 const diff = `Index: ${notes}\n===\n--- ${notes}\n+++ ${notes}\n@@ -0,0 +1,1 @@\n+Hi\n\\ No newline at end of file\n`;
 
@@ -79,6 +81,24 @@ test.each<[string, Partial<Step>, string, object]>([
     { kind: "change", changes: [{ path: old, before: "one\ntwo", after: "two" }] },
     "edit",
     { path: old, old_text: "one\ntwo", new_text: "two" },
+  ],
+  [
+    "which of several files is replaced, where it is too long to be shown",
+    { kind: "change", changes: [change, { ...change, path: large }] },
+    "edit",
+    {
+      path: folder,
+      paths: [notes, large],
+      old_text: `${notes}\n\n\n${large}\n`,
+      new_text: `${notes}\nHi\n\n${large}\nHi`,
+      overwrite: [large],
+    },
+  ],
+  [
+    "a query to the web as no search of files",
+    { kind: "search", input: { query: "secret" } },
+    "other",
+    { label: "Look around", more: { query: "secret" } },
   ],
   [
     "a second file behind a harmless one",

@@ -58,10 +58,9 @@ function changeWish(
   const texts = (side: "before" | "after") =>
     changes.map((one) => `${one.path}\n${one[side] ?? ""}`).join("\n\n");
   const all = [...changes.map((one) => one.path), ...paths];
-  return [
-    "edit",
-    { path: folder, paths: all, old_text: texts("before"), new_text: texts("after") },
-  ];
+  const overwrite = changes.filter((one) => one.overwrites).map((one) => one.path);
+  const input = { path: folder, paths: all, old_text: texts("before"), new_text: texts("after") };
+  return ["edit", { ...input, ...(overwrite.length > 0 && { overwrite }) }];
 }
 
 /** One of them may be the folder itself. */
