@@ -7,7 +7,7 @@ import type {
   ConnectorApproval,
   MarketplaceApproval,
 } from "@orvane/protocol/records/approvals";
-import { type ReactNode, useEffect, useState } from "react";
+import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import type { FailureTexts } from "../../data/failures.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
@@ -124,14 +124,40 @@ interface DecisionButtonsProps {
 /** The second press of a double click is for what stood there before. */
 const FRESH_MS = 500;
 
+/** Once a card above ends, others move up: only a press that was aimed at this one counts. */
+const AIMED_MS = 300;
+
+function useAim() {
+  const cameAt = useRef(Number.NEGATIVE_INFINITY);
+  const pointer = useRef<readonly [number, number]>(undefined);
+  const isStill = ({ clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">) =>
+    pointer.current?.[0] === clientX && pointer.current[1] === clientY;
+  useEffect(() => {
+    const follow = (event: MouseEvent) => {
+      if (!isStill(event)) cameAt.current = Number.NEGATIVE_INFINITY;
+      pointer.current = [event.clientX, event.clientY];
+    };
+    window.addEventListener("pointermove", follow, true);
+    return () => window.removeEventListener("pointermove", follow, true);
+  });
+  return {
+    /** Comes before the move that it belongs to. */
+    onPointerEnter(event: PointerEvent) {
+      if (isStill(event)) cameAt.current = performance.now();
+    },
+    isAimed: () => performance.now() - cameAt.current >= AIMED_MS,
+  };
+}
+
 export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProps) {
   const [isFresh, setFresh] = useState(true);
+  const { isAimed, onPointerEnter } = useAim();
   useEffect(() => {
     const timer = setTimeout(() => setFresh(false), FRESH_MS);
     return () => clearTimeout(timer);
   }, []);
   return (
-    <div className="flex flex-wrap gap-2">
+    <div className="flex flex-wrap gap-2" onPointerEnter={onPointerEnter}>
       {choices.map(({ decision, label, look, disabled = false }) => (
         <Button
           key={decision}
@@ -139,7 +165,9 @@ export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProp
           className={look === "link" ? "ml-auto px-0 text-xs" : undefined}
           loading={busy === decision}
           disabled={busy !== undefined || disabled || (isFresh && decision !== "reject")}
-          onClick={() => onDecide(decision)}
+          onClick={() => {
+            if (isAimed()) onDecide(decision);
+          }}
         >
           {label}
         </Button>

@@ -158,6 +158,23 @@ test("A double click agrees to one question, and not to the next that takes its 
   await expect.element(button("Allow once")).toBeEnabled();
 });
 
+test("A press is for the question that it was aimed at, and not for one that moves there", async () => {
+  const posts = askFor("exec", { command: "make" });
+  await expect.element(button("Allow once")).toBeEnabled();
+  await button("Allow once").hover();
+  // The pointer rests where the buttons are, then they go and come back under it.
+  const card = document.querySelector("section") as HTMLElement;
+  card.style.translate = "0 300px";
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  card.style.translate = "";
+  await expect.poll(() => document.querySelector("section button:hover")).not.toBeNull();
+  await button("Allow once").click();
+  expect(posts()).toEqual([]);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  await button("Allow once").click();
+  await expect.poll(() => posts().length).toBe(1);
+});
+
 test("A file that is there and can't be shown is known to be replaced", async () => {
   askFor("write", { path: "/srv/list.db", content: "x", overwrite: true });
   await expect.element(page.getByText(/"list.db" already exists here/)).toBeVisible();
