@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { showControls } from "./visible-controls.ts";
+import { showCommand, showControls } from "./visible-controls.ts";
 
 /** Letters that no program shows, and that every model reads. */
 const unseen = (text: string) =>
@@ -11,7 +11,10 @@ test.each([
   ["a\u200bb\u2060", "a[U+200B]b[U+2060]"],
   ["a\u200cb\u200d", "a[U+200C]b[U+200D]"],
   ["\ud83d\ude00\ufe01\ufe02\ufe03", "\ud83d\ude00\ufe01\ufe02[U+FE03]"],
-  ["one\n\ttwo", "one\n\ttwo"],
+  ["one\r\n\ttwo", "one\r\n\ttwo"],
+  ["one\rtwo", "one[U+000D]two"],
+  ["a\ufe0f\u0436\u200d", "a[U+FE0F]\u0436[U+200D]"],
+  [`e${"\u0301".repeat(6)}`, `e${"\u0301".repeat(5)}[U+0301]`],
   ["1\ufe0f\u20e3 \u2764\ufe0f\u200d\ud83d\udd25", "1\ufe0f\u20e3 \u2764\ufe0f\u200d\ud83d\udd25"],
   [
     "\u0645\u06cc\u200c\u062e\u0648\u0627\u0647\u0645",
@@ -19,4 +22,8 @@ test.each([
   ],
 ])("%j reads as %j", (text, shown) => {
   expect(showControls(text)).toBe(shown);
+});
+
+test("what only looks like a blank can't part the words of a command", () => {
+  expect(showCommand("ls\u00a0-l a\r\n\u2800 b\tc")).toBe("ls[U+00A0]-l a[U+000D]\n[U+2800] b\tc");
 });

@@ -6,20 +6,33 @@ const controls = new RegExp(
   [
     // Line ends and tabs show.
     "[\\0-\\x08\\x0b\\x0c\\x0e-\\x1f\\x7f-\\x9f]",
+    "\\r(?!\\n)",
     "[\\u061c\\u200e\\u200f\\u202a-\\u202e\\u2066-\\u2069]",
     "[\\u00ad\\u034f\\u115f\\u1160\\u17b4\\u17b5\\u180b-\\u180f\\u200b\\u2028\\u2029]",
     "[\\u2060-\\u2065\\u206a-\\u206f\\u3164\\ufeff\\uffa0\\ufff0-\\ufffb]",
-    "[\\u{e0000}-\\u{e0fff}]",
+    "[\\u{1bca0}-\\u{1bca3}\\u{1d159}\\u{1d173}-\\u{1d17a}\\u{e0000}-\\u{e0fff}]",
     // These join letters and colour emoji, where there are some.
-    "(?<=[\\x20-\\x7e])[\\u200c\\u200d\\ufe00-\\ufe0e]",
+    "(?<=[\\x20-\\x7e\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}])[\\u200c\\u200d\\ufe00-\\ufe0f](?!\\u20e3)",
+    // Marks in a pile cover the lines around them.
+    "(?<=\\p{M}{5})\\p{M}",
     "(?<=[\\u200c\\u200d\\ufe00-\\ufe0f]{2})[\\u200c\\u200d\\ufe00-\\ufe0f]",
   ].join("|"),
   "gu",
 );
 
-export function showControls(text: string): string {
-  return text.replace(controls, (character) => {
-    const number = character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, "0");
-    return `[U+${number}]`;
-  });
-}
+const numberOf = (character: string) =>
+  `[U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, "0")}]`;
+
+export const showControls = (text: string): string => text.replace(controls, numberOf);
+
+const likeBlanks = /[\r\u00a0\u1680\u2000-\u200a\u202f\u205f\u2800\u3000]+/g;
+/** Longer ones are told as gaps. */
+const LONGEST_RUN = 39;
+
+/** To a shell, only a blank is one: all that looks like it belongs to the word. */
+export const showCommand = (command: string): string =>
+  showControls(
+    command.replace(likeBlanks, (run) =>
+      run.length > LONGEST_RUN ? run : Array.from(run, numberOf).join(""),
+    ),
+  );

@@ -2,7 +2,7 @@
 // agent, so nothing about their form is certain, and what has no face is made visible. What
 // the card of a tool has no place for is never left out: it stands in a box of its own.
 
-import { showControls } from "../visible-controls.ts";
+import { showCommand, showControls } from "../visible-controls.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -77,11 +77,11 @@ export function toolInput(tool: string, input: Fields = {}): ToolInput {
     fileUrl: given("file_url"),
     mimeType: text("mime_type"),
     overwrites: input.overwrite === true,
-    commandText: isList ? showControls(argv.map(String).join(" ")) : text("command"),
+    commandText: showCommand(isList ? argv.map(String).join(" ") : given("command")),
     argv,
     environment: fieldLines(env, "="),
     cwd: text("cwd"),
-    stdin: text("stdin"),
+    stdin: showCommand(given("stdin")),
     bundleId: text("bundle_id"),
     origin: text("origin"),
     others: [fieldLines(others, ": "), fieldLines(more, ": ")].filter(Boolean).join("\n"),
