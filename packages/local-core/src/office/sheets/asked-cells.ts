@@ -1,0 +1,110 @@
+// The cells of a sheet as a model gives them, read for what they are: numbers, dates, links,
+// formulas and texts.
+
+import { writable } from "../writable.ts";
+import { type NumberHabits, readLink, readValue, type ValueKind } from "./cell-values.ts";
+import { BrokenFormula, readFormula } from "./formulas/formula-tree.ts";
+import { reachesOutside, withoutSheetName, writtenFormula } from "./formulas/stored-formula.ts";
+import type { CellError } from "./formulas/values.ts";
+import { type CellValue, columnName } from "./sheet.ts";
+import { MOST_IN_CELL } from "./workbook.ts";
+
+export interface AskedColumn {
+  readonly title: string;
+  readonly format?: ValueKind | "text";
+  /** As in "EUR" or "€". */
+  readonly currency?: string;
+}
+
+export interface Draft {
+  readonly value: CellValue | CellError;
+  /** Of a number; those that were given as numbers are what their column says. */
+  readonly kind?: ValueKind;
+  readonly currency?: string;
+  readonly decimals?: number;
+  readonly formula?: string;
+  readonly link?: string;
+}
+
+export const addressOf = (column: number, row: number) => `${columnName(column)}${row + 2}`;
+
+interface AskedCells {
+  readonly columns: readonly AskedColumn[];
+  /** Texts that begin with "=" are formulas. */
+  readonly rows: readonly (readonly CellValue[])[];
+  readonly sheetName: string;
+}
+
+export function readCells(
+  { columns, rows, sheetName }: AskedCells,
+  habits: NumberHabits,
+  leftOut: string[],
+): readonly (readonly Draft[])[] {
+  // Beside "12a", "12" is the number of a house; beside "n/a", it is a number.
+  const areNumbers = columns.map(({ title, format }, at) => {
+    if (format !== undefined) return format !== "text";
+    if (ofVersions.test(title)) return false;
+    const texts = rows.map((cells) => cells[at]).filter((value) => typeof value === "string");
+    return texts.every((text) => !/\d/.test(text) || isFormula(text) || readValue(text, habits));
+  });
+  return rows.map((cells, row) =>
+    cells.map((value, at): Draft => {
+      if (typeof value !== "string") return { value };
+      const text = plainText(value);
+      if (isFormula(text)) {
+        const formula = withoutSheetName(writtenFormula(text), sheetName);
+        const trouble = troubleOf(formula);
+        if (trouble === undefined) return { value: null, formula };
+        leftOut.push(`${addressOf(at, row)} is a text: ${trouble}.`);
+        return { value: writable(text) };
+      }
+      const read = columns[at]?.format === "text" ? undefined : readValue(text, habits);
+      if (read && (read.kind !== "number" || areNumbers[at])) {
+        const { number, kind, currency, decimals } = read;
+        return {
+          value: number,
+          ...(decimals && { decimals }),
+          ...((kind !== "number" || isGrouped.test(text)) && { kind }),
+          ...(currency !== undefined && { currency }),
+        };
+      }
+      const link = readLink(text);
+      if (link) return { value: link.text, link: link.address };
+      if (text.length > MOST_IN_CELL)
+        leftOut.push(`${addressOf(at, row)} is cut at ${MOST_IN_CELL} letters.`);
+      return { value: writable(text.slice(0, MOST_IN_CELL)) };
+    }),
+  );
+}
+
+/** "1.10" comes after "1.9" there. */
+const ofVersions = /\bvers|\brelease|版本|バージョン|버전|เวอร์ชัน/i;
+
+/** No program reads longer ones. */
+const MOST_IN_FORMULA = 8192;
+
+/** Why a formula can't stand in a file. */
+function troubleOf(formula: string): string | undefined {
+  if (reachesOutside(formula)) return "its formula reaches outside the sheet";
+  if (formula.length > MOST_IN_FORMULA)
+    return `its formula has more than ${MOST_IN_FORMULA} letters`;
+  try {
+    readFormula(formula);
+  } catch (error) {
+    if (error instanceof BrokenFormula) return `its formula is broken, as ${error.message}`;
+    if (error instanceof RangeError) return "its formula has too many brackets";
+  }
+  return undefined;
+}
+
+const isGrouped = /\d[.,'’\s]\d{3}(?!\d)/;
+const isFormula = (text: string) => /^\s*=\s*[^\s=]/.test(text);
+
+/** Cells know no Markdown. */
+const plainText = (text: string) => {
+  if (isFormula(text)) return text;
+  return text
+    .replace(/(?<![\w*)])\*\*([^\s*](?:[^*]{0,300}[^\s*])?)\*\*(?![\w*(])/g, "$1")
+    .replace(/(?<!`)`([^`\n]{1,300})`(?!`)/g, "$1")
+    .replace(/<br\s*\/?>/gi, "\n");
+};
