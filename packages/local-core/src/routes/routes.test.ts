@@ -263,7 +263,7 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
 test("reminders of earlier versions keep their moment, and late ones say when they were due", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId, "Orvane");
-  await core.send(workspaceId, convStreamId, "Remind me tomorrow at 10 to rest");
+  await core.send(workspaceId, convStreamId, "Remind me in 2 days to rest");
   const { store } = core.core;
   await core.until(() => store.value("SELECT count(*) FROM scheduled_tasks") === 1);
   // Paused over its time, and switched on again, it was moved by a year.

@@ -30,6 +30,8 @@ const dayParts: Readonly<Record<DayPart, readonly [usual: number, from: number, 
 const LAST_AFTERNOON_HOUR = 4;
 const FIRST_MORNING_HOUR = 8;
 const MOST_YEARS_AHEAD = 5;
+/** Until then, "tomorrow" is for many the day that has already begun. */
+const FIRST_HOUR_OF_DAY = 4;
 /** Every month has it. */
 const LAST_COMMON_DAY = 28;
 
@@ -44,6 +46,8 @@ export function reckon(pieces: readonly Piece[], now: number, zone: string): rea
   const moments = momentsOf(said, now, today, zone).filter((at) => at > now && at < latest);
   return [...new Set(moments)].map((at) => ({ kind: "once", at }));
 }
+
+export const isBeforeSleep = ({ hour }: WallTime): boolean => hour < FIRST_HOUR_OF_DAY;
 
 type Of<Kind extends Piece["kind"]> = Extract<Piece, { kind: Kind }>;
 
@@ -201,7 +205,10 @@ function daysOf(said: Said, today: WallTime): readonly WallTime[] | undefined {
     const isRight = found && (!weekday || weekdayOf(found) === weekday.weekday);
     return isRight ? [found] : [];
   }
-  if (day) return week || weekday ? [] : [inDays(day.days)];
+  if (day) {
+    if (week || weekday) return [];
+    return day.days === 1 && isBeforeSleep(today) ? [inDays(0), inDays(1)] : [inDays(day.days)];
+  }
   if (week) {
     if (!weekday && week.weeks === 0) return [];
     const named = sinceMonday(weekday?.weekday ?? 1);

@@ -179,6 +179,18 @@ test.each(["Every Monday at 9 I have a meeting", "Remind me on Monday and Tuesda
   },
 );
 
+test("after midnight, tomorrow is asked about, and the answer is understood", () => {
+  const late = Date.parse("2026-03-04T00:10:00+01:00");
+  const meant = (content: string) => {
+    const request = readRequest(content);
+    return request ? timesMeant(request, late, timeZone) : [];
+  };
+  const choices = meant("Remind me tomorrow at 9 am to rest");
+  expect(choices.map(short)).toEqual(["3-4 9:00", "3-5 9:00"]);
+  for (const choice of choices)
+    expect(meant(requestText(choice, "rest", { locale: "en", timeZone }, late))).toEqual([choice]);
+});
+
 test("a long row of signs takes no longer than words do", () => {
   const request = readRequest(`Remind me to buy ${", ".repeat(400)}x at 5`);
   expect(request?.what).toMatch(/^buy .*x$/);

@@ -4,7 +4,7 @@ import { bcp47For } from "@orvane/protocol/i18n/locales";
 import { atTime, scheduleText } from "@orvane/protocol/schedule-text";
 import { wallTimeAt } from "@orvane/protocol/time-zones";
 import { reminderText, sharedTexts } from "../answers/reminder-texts.ts";
-import type { When } from "./reckon.ts";
+import { isBeforeSleep, type When } from "./reckon.ts";
 
 export interface Reader {
   readonly locale: string;
@@ -19,7 +19,8 @@ export function whenText(when: When, { locale, timeZone }: Reader, now: number):
   const time = atTime(text, hour, minute);
   const days = dayOf(when.at, timeZone) - dayOf(now, timeZone);
   const language = bcp47For(locale);
-  if (Math.abs(days) <= 1) {
+  const isOpen = days === 1 && isBeforeSleep(wallTimeAt(now, timeZone));
+  if (Math.abs(days) <= 1 && !isOpen) {
     const day = new Intl.RelativeTimeFormat(language, { numeric: "auto" }).format(days, "day");
     return reminderText(locale, "day_time", { day, time });
   }
