@@ -5,6 +5,7 @@ import type { OfficePackage } from "../package/office-package.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { type CellComment, readCellComments } from "./cell-comments.ts";
 import { readStyles } from "./cell-styles.ts";
+import { type PageTexts, readPageTexts } from "./page-texts.ts";
 import { readRows } from "./sheet-cells.ts";
 import { readTextBoxes } from "./text-boxes.ts";
 import { WorkbookFile } from "./workbook-file.ts";
@@ -54,6 +55,11 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
   readTextBoxes(sheet: number): string[] {
     const part = this.#partOf(sheet);
     return part === undefined ? [] : readTextBoxes(this.#workbook, part);
+  }
+
+  readPageTexts(sheet: number): PageTexts | undefined {
+    const part = this.#partOf(sheet);
+    return part === undefined ? undefined : readPageTexts(this.#workbook, part);
   }
 
   #partOf(sheet: number): string | undefined {

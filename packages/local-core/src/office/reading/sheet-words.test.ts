@@ -13,7 +13,7 @@ test("a sheet is told as people see it, with what they can't see", () => {
         <row r="1">${cell("A1", "<v>44000</v>", 1)}${cell("B1", "<v>44000</v>", 3)}${cell("D1", "<v>1</v>")}</row>
         <row r="2" hidden="1">${cell("A2", '<f t="shared" si="0" ref="A2:A3">B2*$C$1</f><v>2.5</v>', 2)}</row>
         <row r="3">${cell("A3", '<f t="shared" si="0"/><v>3</v>', 2)}${cell("B3", "<f>SUM(A2:A3)</f>")}</row>
-      </sheetData>`,
+      </sheetData><headerFooter><oddHeader>&amp;L&amp;"Arial,Bold"&amp;12Secret &amp;&amp; new&amp;RPage &amp;P</oddHeader></headerFooter>`,
     ],
     textBox:
       "<a:p><a:r><a:t>Ask </a:t></a:r><a:r><a:t>Ann</a:t></a:r></a:p><a:p><a:r><a:t>first</a:t></a:r></a:p>",
@@ -23,6 +23,7 @@ test("a sheet is told as people see it, with what they can't see", () => {
 A1: Thursday 18 June; B1: 2020-06-18; D1: 1 (hidden column)
 A2: 2.50 € (=B2*$C$1) (hidden row)
 A3: 3.00 € (=B3*$C$1); B3: =SUM(A2:A3) (no result)
+[Header: Secret & new]
 [text box: Ask Ann
 first]
 [comment on A1 by Ann: Why?]`);

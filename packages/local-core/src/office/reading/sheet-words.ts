@@ -12,6 +12,7 @@ import type {
 } from "@orvane/core/models/workbook";
 import { chartText } from "@orvane/parsers/markdown/chart-text";
 import type { CellComment } from "@orvane/parsers/xlsx/cell-comments";
+import type { PageTexts } from "@orvane/parsers/xlsx/page-texts";
 import { movedFormula } from "../sheets/formulas/moved-formula.ts";
 import { columnName } from "../sheets/sheet.ts";
 
@@ -20,6 +21,7 @@ export interface WorkbookSource {
   readPieces(sheet: number): Iterable<WorksheetUnit>;
   readComments?(sheet: number): readonly CellComment[];
   readTextBoxes?(sheet: number): readonly string[];
+  readPageTexts?(sheet: number): PageTexts | undefined;
 }
 
 /** These show dates in the order of the reader's country, which nobody knows here. */
@@ -37,22 +39,29 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
   for (const [index, { name, state }] of book.workbook.sheets.entries()) {
     yield `## ${name}${state && state !== "visible" ? " (hidden)" : ""}`;
     let hidden: ReadonlySet<number> = new Set();
+    let isDamaged = false;
     const formulaOf = formulaReader();
     for (const unit of source.readPieces(index)) {
       if (unit.kind === "begun") hidden = hiddenColumns(unit.worksheet);
-      else if (unit.kind === "finished") yield* afterRows(unit.added);
-      else
+      else if (unit.kind === "finished") {
+        isDamaged = unit.added.parseError !== undefined;
+        yield* afterRows(unit.added);
+      } else
         yield unit.rows
           .flatMap((row) =>
             rowWords(row, hidden, formulaOf, (cell) => cellText(cell, book, codeOf)),
           )
           .join("\n");
     }
+    if (isDamaged) continue;
+    const { header = "", footer = "" } = source.readPageTexts?.(index) ?? {};
+    const around = [header && `[Header: ${header}]`, footer && `[Footer: ${footer}]`];
     const remarks = (source.readComments?.(index) ?? []).map(
       ({ cell, author, text }) => `[comment on ${cell}${author ? ` by ${author}` : ""}: ${text}]`,
     );
     const texts = (source.readTextBoxes?.(index) ?? []).map((text) => `[text box: ${text}]`);
-    if (remarks.length + texts.length > 0) yield [...texts, ...remarks].join("\n");
+    const others = [...around, ...texts, ...remarks].filter((one) => one !== "");
+    if (others.length > 0) yield others.join("\n");
   }
 }
 

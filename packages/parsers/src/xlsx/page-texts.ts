@@ -1,0 +1,31 @@
+// What stands above and below a sheet on paper: "&L&"Arial"Confidential&R&P" is a text at the
+// left, and the number of the page at the right.
+
+import { child } from "../xml/xml-element.ts";
+import type { WorkbookFile } from "./workbook-file.ts";
+
+export interface PageTexts {
+  readonly header: string;
+  readonly footer: string;
+}
+
+export function readPageTexts({ file }: WorkbookFile, sheetPart: string): PageTexts {
+  const { tree } = file.readLongXml(sheetPart, "x:sheetData");
+  const texts = child(tree, "x:headerFooter");
+  return {
+    header: plainText(child(texts, "x:oddHeader")?.text ?? ""),
+    footer: plainText(child(texts, "x:oddFooter")?.text ?? ""),
+  };
+}
+
+const look = /&(?:"[^"]*"|\d+|K[\dA-F]{6}|K\d\d[+-]\d{3}|[BIUESXYG])/gi;
+
+/** Without the parts that only number or name what everybody sees. */
+const plainText = (written: string): string =>
+  written
+    .split(/&[LCR]/)
+    .map((part) => part.replace(look, ""))
+    .filter((part) => !/&[PNDTAFZ]/i.test(part))
+    .map((part) => part.replaceAll("&&", "&").replace(/\s+/g, " ").trim())
+    .filter((part) => part !== "")
+    .join(" / ");
