@@ -76,9 +76,9 @@ export class Changes {
     this.tellAlso(hearers, `conv:${convStreamId}`, "conversation_changed", payload);
   }
 
-  draft(personId: string, convStreamId: string, workspaceId: string): void {
+  /** What waits in somebody's composer. */
+  composer(personId: string, convStreamId: string): void {
     this.tellPerson(personId, `conv:${convStreamId}`, "draft_changed", { convStreamId });
-    this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");
   }
 
   outbox(personId: string, convStreamId: string, workspaceId: string): void {

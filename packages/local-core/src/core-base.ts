@@ -39,6 +39,8 @@ export interface CoreConfig {
 /** The ground and some of the services on it: a function's type names those that it touches. */
 export type CoreWith<Needs> = CoreBase & Readonly<Needs>;
 
+const SPARE_MS = 1000;
+
 export class CoreBase {
   readonly config: CoreConfig;
   readonly store: Store;
@@ -51,6 +53,8 @@ export class CoreBase {
   readonly here: Caller;
   readonly callers = new Set<Caller>();
   readonly newsForOthers = new NewsForOthers(this);
+  #spareTimer: NodeJS.Timeout | undefined;
+  #isSpareOld = false;
   #isClosed = false;
   readonly #unfinished = new Set<Promise<void>>();
 
@@ -85,6 +89,7 @@ export class CoreBase {
   protected close(): void {
     this.#isClosed = true;
     this.newsForOthers.stop();
+    clearTimeout(this.#spareTimer);
   }
 
   /** Nobody is signed in, or the account in use is one at a service. */
@@ -109,7 +114,7 @@ export class CoreBase {
     const result = this.store.transaction(() => step(changes));
     this.files.clearDiscarded();
     if (changes.concernsPeople) {
-      this.store.keepSpare();
+      this.#keepSpare();
       this.shownPages.forgetAll();
       this.#tellOfPeople(changes);
     }
@@ -129,6 +134,20 @@ export class CoreBase {
     if (changes.people.size > 0) this.newsForOthers.later();
     changes.runSteps();
     return result;
+  }
+
+  /** At once, unless it has just been done: newcomers may come in numbers. */
+  #keepSpare(): void {
+    if (this.#spareTimer) {
+      this.#isSpareOld = true;
+      return;
+    }
+    this.#isSpareOld = false;
+    this.store.keepSpare();
+    this.#spareTimer = setTimeout(() => {
+      this.#spareTimer = undefined;
+      if (this.#isSpareOld) this.#keepSpare();
+    }, SPARE_MS).unref();
   }
 
   #tellOfPeople(changes: Changes): void {

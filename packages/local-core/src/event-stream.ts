@@ -2,15 +2,25 @@
 // revision of its own: pages drop the second one of a revision.
 
 import type { CoreNews, DomainEvent } from "@orvane/protocol/core-events";
-import { Audiences } from "./audience.ts";
+import { Audiences, type Hearers } from "./audience.ts";
 import type { Caller } from "./caller.ts";
 import type { Changes } from "./changes.ts";
 import type { Store } from "./store/store.ts";
 
 type Listener = (eventText: string) => void;
 
+const HERE = "here";
+const personOf = ({ isHere, accountId }: Caller) => (isHere ? HERE : (accountId ?? ""));
+
+/** Of a conversation. Whoever was shut out has to hear that all of it has changed. */
+function saysWhatIsNew({ kind, payload }: CoreNews): boolean {
+  return kind === "conversation_changed" && Object.keys(payload).length > 1;
+}
+
 export class EventStream {
   readonly #listeners = new Map<Listener, Caller>();
+  /** By the account of those at other computers, which never changes. At this one it may. */
+  readonly #byPerson = new Map<string, Set<Listener>>();
   /** Of the state as it was last told. */
   rev = 1;
 
@@ -22,10 +32,19 @@ export class EventStream {
 
   add(listener: Listener, caller: Caller): void {
     this.#listeners.set(listener, caller);
+    const person = personOf(caller);
+    const theirs = this.#byPerson.get(person) ?? new Set();
+    this.#byPerson.set(person, theirs.add(listener));
   }
 
   remove(listener: Listener): void {
+    const caller = this.#listeners.get(listener);
+    if (!caller) return;
     this.#listeners.delete(listener);
+    const person = personOf(caller);
+    const theirs = this.#byPerson.get(person);
+    theirs?.delete(listener);
+    if (theirs?.size === 0) this.#byPerson.delete(person);
   }
 
   /** What a service told its account here. */
@@ -45,12 +64,23 @@ export class EventStream {
       const told: DomainEvent = { rev: this.rev, ...news };
       const text = JSON.stringify(told);
       const isUnread = news.kind === "inbox_changed" && !("person" in news.payload);
-      for (const [listener, caller] of [...this.#listeners]) {
-        if (!caller.mayHear(news, audiences, hearers)) continue;
+      for (const listener of this.#near(news, audiences, hearers)) {
+        const caller = this.#listeners.get(listener);
+        if (!caller?.mayHear(news, audiences, hearers)) continue;
         if (isUnread) reached.add(caller);
         listener(text);
       }
     }
     return reached;
+  }
+
+  /** Of a thousand who listen, most news are for a few. All others needn't be looked at. */
+  #near(news: CoreNews, audiences: Audiences, hearers?: Hearers): readonly Listener[] {
+    const people =
+      hearers !== undefined
+        ? audiences.of(hearers)
+        : saysWhatIsNew(news) && audiences.ofTopic(news.topic);
+    if (!people || people.size >= this.#byPerson.size) return [...this.#listeners.keys()];
+    return [HERE, ...people].flatMap((person) => [...(this.#byPerson.get(person) ?? [])]);
   }
 }

@@ -13,6 +13,8 @@ export type InboxNews =
       readonly mentioned?: true;
       readonly row: Partial<GroupRow> | Partial<DirectRow>;
     }
+  /** What the reader has begun to write, as far as a row shows it. */
+  | { readonly draft: { readonly convStreamId: ConvStreamId; readonly preview: string } }
   /** Somebody has another name or picture. */
   | { readonly person: MemberRecord };
 
@@ -21,6 +23,12 @@ export function withInboxNews(snapshot: InboxSnapshot, news: InboxNews): InboxSn
   const { rows } = snapshot;
   if ("person" in news)
     return { ...snapshot, rows: rows.map((row) => withPerson(row, news.person)) };
+  if ("draft" in news) {
+    const { convStreamId, preview } = news.draft;
+    const { [convStreamId]: _, ...others } = snapshot.draft_previews;
+    const draft_previews = preview === "" ? others : { ...others, [convStreamId]: preview };
+    return { ...snapshot, draft_previews };
+  }
   const before = rows.find((row) => inboxRowKey(row) === news.convStreamId);
   if (!before) return undefined;
   const row = {

@@ -4,7 +4,8 @@
 const PAUSE_MS = 250;
 const LIST = /^\{"rev":\d+,"topic":"((?:inbox|topics|list):[^"]*)","kind":"\w+","payload":\{(.*)/;
 /** What an event says is new, as far as a later one about the same makes it old. */
-const MATTER = /^"convStreamId":"[^"]*"(?:,"mentioned":true)?|^"person":\{"user_id":"[^"]*"/;
+const MATTER =
+  /^"convStreamId":"[^"]*"(?:,"mentioned":true)?|^"draft":\{"convStreamId":"[^"]*"|^"person":\{"user_id":"[^"]*"/;
 
 export class CalmEvents {
   /** By topic and matter, oldest first. */

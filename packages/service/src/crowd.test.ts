@@ -60,6 +60,8 @@ async function watch(visitor: TestVisitor, questions: readonly Question[]) {
   let shown: readonly unknown[] = await ask();
   const unsaid: string[] = [];
   visitor.onEvent = (event: DomainEvent) => {
+    // The composer alone asks for its draft.
+    if (event.kind === "draft_changed") return;
     shown = shown.map((data, index) => {
       const [topic, name = ""] = questions[index] ?? [];
       const next = event.topic === topic ? withNews(name, data, event) : data;
@@ -103,6 +105,12 @@ test("what events say of a message, a reaction or a person is what an answer wou
   await isRight();
   await writer.request("PATCH", "/api/app/me", workspaceId, { name: "Another name" });
   await isRight();
+  for (const text of ["Something", "", "Something else"]) {
+    const draft = { workspaceId, convStreamId: direct, text, entities: [] };
+    await reader.ask("command", "conv.saveDraft", draft);
+    await isRight();
+  }
+  await reader.send(workspaceId, direct, "Sent", { clearDraft: true });
   await writer.send(workspaceId, thread, "A reply");
   for (const convStreamId of [team, thread]) {
     const reaction = { workspaceId, convStreamId, messageId, emoji: "👍" };

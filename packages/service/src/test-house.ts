@@ -16,7 +16,7 @@ export interface House {
   readonly people: readonly HousePerson[];
 }
 
-interface HousePerson {
+export interface HousePerson {
   readonly id: string;
   readonly token: string;
   /** The private groups. */

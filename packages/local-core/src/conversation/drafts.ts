@@ -1,8 +1,12 @@
 import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
 import type { Command, Query } from "../call.ts";
+import type { Changes } from "../changes.ts";
 import { fileUrl } from "../files/file-store.ts";
 import { optionalText, record, text } from "../input.ts";
+import type { ConversationRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
 import { findPlace } from "./access.ts";
+import { PREVIEW_LENGTH } from "./listed.ts";
 import { draftText } from "./written.ts";
 
 type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
@@ -56,5 +60,41 @@ export const saveDraft: Command<"conv.saveDraft"> = ({ store, account }, args, c
         streamId,
         draftText(draft),
       );
-  if (changed > 0) changes.draft(account.id, streamId, workspaceId);
+  if (changed > 0) tellDraft(store, account.id, conversation, streamId, changes);
 };
+
+/** The composer has it, and the inbox the beginning of its text. */
+export function tellDraft(
+  store: Store,
+  accountId: string,
+  { kind, last_seq, workspace_id }: ConversationRow,
+  streamId: string,
+  changes: Changes,
+): void {
+  changes.composer(accountId, streamId);
+  // Where nobody has written yet, the draft alone is why the conversation is listed.
+  if (kind !== "group" && last_seq === 0) {
+    changes.ownInbox(accountId, workspace_id, kind);
+    return;
+  }
+  const preview = draftPreviews(store, workspace_id, accountId, streamId)[streamId] ?? "";
+  const draft = { convStreamId: streamId, preview };
+  changes.tellAlso(new Set([accountId]), `inbox:${workspace_id}`, "inbox_changed", { draft });
+}
+
+/** Of one place, or of all where somebody has begun to write. */
+export function draftPreviews(
+  store: Store,
+  workspaceId: string,
+  accountId: string,
+  streamId: string | null = null,
+): Record<string, string> {
+  const drafts = store.all<{ stream_id: string; words: string }>(
+    `SELECT d.stream_id, substr(json_extract(d.draft, '$.text'), 1, ${PREVIEW_LENGTH}) AS words
+     FROM drafts d JOIN conversations c ON c.id = d.conversation_id
+     WHERE d.account_id = @accountId AND c.workspace_id = @workspaceId AND words <> ''
+       AND (@streamId IS NULL OR d.stream_id = @streamId)`,
+    { accountId, workspaceId, streamId },
+  );
+  return Object.fromEntries(drafts.map(({ stream_id, words }) => [stream_id, words]));
+}

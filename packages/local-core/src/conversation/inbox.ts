@@ -13,6 +13,7 @@ import { parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { requireRole } from "../workspace/access.ts";
+import { draftPreviews } from "./drafts.ts";
 import {
   describe,
   hasContent,
@@ -157,17 +158,6 @@ function unsentPreviews(store: Store, workspaceId: string, accountId: string) {
     workspaceId,
   );
   return Object.fromEntries(unsent.map(({ row_key, content }) => [row_key, content]));
-}
-
-function draftPreviews(store: Store, workspaceId: string, accountId: string) {
-  const drafts = store.all<{ stream_id: string; words: string }>(
-    `SELECT d.stream_id, substr(json_extract(d.draft, '$.text'), 1, ${PREVIEW_LENGTH}) AS words
-     FROM drafts d JOIN conversations c ON c.id = d.conversation_id
-     WHERE d.account_id = ? AND c.workspace_id = ? AND words <> ''`,
-    accountId,
-    workspaceId,
-  );
-  return Object.fromEntries(drafts.map(({ stream_id, words }) => [stream_id, words]));
 }
 
 export const loadMore: Command<"inbox.loadMore"> = ({ caller, windowId }, args, changes) => {

@@ -12,6 +12,7 @@ import type { Turns } from "../teammates/turns.ts";
 import { agentById } from "../workspace/agents.ts";
 import { findPlace, type Place } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
+import { tellDraft } from "./drafts.ts";
 import { keepUnsent } from "./outbox.ts";
 import { requireSendable } from "./written.ts";
 
@@ -44,7 +45,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
       const files = message.fileKeys.map((key) => stagedFile(call, place, key));
       deliverIt(files, changes);
       emptyComposer(call, place, message.fileKeys, flag(args, "clearDraft") === true);
-      changes.draft(account.id, place.streamId, place.conversation.workspace_id);
+      tellDraft(store, account.id, place.conversation, place.streamId, changes);
     });
   try {
     send((files, changes) => deliver(call, place, message, files, changes));

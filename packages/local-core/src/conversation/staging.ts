@@ -31,7 +31,7 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
   );
   const sources = (Array.isArray(args.files) ? args.files : []).map(record);
   const staged = core.change((changes) => {
-    changes.draft(account.id, streamId, workspaceId);
+    changes.composer(account.id, streamId);
     return sources.map((source): StagedAttachment => {
       const local_id = randomUUID();
       const name = text(source, "name");
@@ -86,16 +86,15 @@ async function storeInTurn(
 
 function finishStaging(core: CoreBase, localId: string, file: FileRow | undefined): void {
   core.change((changes) => {
-    const row = core.store.get<{ account_id: string; stream_id: string; workspace_id: string }>(
+    const row = core.store.get<{ account_id: string; stream_id: string }>(
       `UPDATE staged_files SET status = ?, file_key = ?, size = ? WHERE local_id = ?
-       RETURNING account_id, stream_id,
-         (SELECT workspace_id FROM conversations WHERE id = conversation_id) AS workspace_id`,
+       RETURNING account_id, stream_id`,
       file ? "ready" : "failed",
       file?.key ?? null,
       file?.size ?? 0,
       localId,
     );
-    if (row) changes.draft(row.account_id, row.stream_id, row.workspace_id);
+    if (row) changes.composer(row.account_id, row.stream_id);
     // Taken back while it was being copied.
     else if (file) discard(core, file.key);
   });
@@ -124,7 +123,7 @@ export const retryStaged: LastingCommand<"conv.retryStagedAttachment"> = async (
   findPlace(store, workspaceId, row.stream_id, account.id);
   core.change((changes) => {
     store.run("UPDATE staged_files SET status = 'uploading' WHERE local_id = ?", row.local_id);
-    changes.draft(account.id, row.stream_id, workspaceId);
+    changes.composer(account.id, row.stream_id);
   });
   const file: NewFile = {
     name: row.name,
@@ -144,7 +143,7 @@ export const cancelStaged: Command<"conv.cancelStagedAttachment"> = (call, args,
     row.local_id,
   );
   if (key) discard(call.core, key);
-  changes.draft(call.account.id, row.stream_id, text(args, "workspaceId"));
+  changes.composer(call.account.id, row.stream_id);
 };
 
 /** What an earlier run did not finish can be tried again by hand. */
