@@ -18,6 +18,9 @@ const ones =
 const tens = "twenty thirty forty fifty sixty seventy eighty ninety";
 const th = "(?:st|nd|rd|th)";
 
+/** Short names of days that are words as well: nobody sits "in the sun" on a Sunday only. */
+const named = (day: string) => `(?<=^|(?:on|this|next|coming|every|each|me|sat and|sat,) )${day}`;
+
 export const english = language({
   hasBlanks: true,
   numbers: numberWords(ones.split(" "), tens.split(" "), (ten, one) => `${ten} ${one}`, {
@@ -33,13 +36,13 @@ export const english = language({
     "years?": "year",
   },
   weekdays: [
-    "sun(?:day)?",
+    `sunday|${named("sun")}`,
     "mon(?:day)?",
     "tue(?:s|sday)?",
     "wed(?:s|nesday)?|wensday",
     "thu(?:rs?|rsday)?",
     "fri(?:day)?",
-    "sat(?:urday)?",
+    `saturday|${named("sat")}`,
   ],
   months: [
     "jan(?:uary)?",
