@@ -14,6 +14,7 @@ const english = {
   ask_each:
     "That sounds like more than one reminder, and I haven't booked any yet. Please write each in a message of its own. For example: *“{example}”*",
   ask_which: "That could mean more than one time. Which one is it?",
+  ask_then: "Shall I write to you at that time? If you want it earlier, tell me when.",
   ask_whether: "Shall I do this again and again?",
   ask_what: "And what shall I remind you of? For example: *“{example}”*",
   request: "Remind me {when}: {what}",
@@ -40,6 +41,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_each:
       "Parece más de un recordatorio, y todavía no he anotado ninguno. Escribe cada uno en su propio mensaje. Por ejemplo: *«{example}»*",
     ask_which: "Eso puede ser más de un momento. ¿Cuál es?",
+    ask_then: "¿Te escribo a esa hora? Si lo quieres antes, dime cuándo.",
     ask_whether: "¿Quieres que lo haga cada vez?",
     ask_what: "¿Y qué quieres que te recuerde? Por ejemplo: *«{example}»*",
     request: "Recuérdame {when}: {what}",
@@ -61,6 +63,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_each:
       "Parece mais de um lembrete, e ainda não anotei nenhum. Escreva cada um em uma mensagem própria. Por exemplo: *“{example}”*",
     ask_which: "Isso pode ser mais de um momento. Qual deles é?",
+    ask_then: "Escrevo para você nesse horário? Se quiser antes, diga quando.",
     ask_whether: "Devo fazer isso todas as vezes?",
     ask_what: "E do que devo lembrar você? Por exemplo: *“{example}”*",
     request: "Lembre-me {when}: {what}",
@@ -81,6 +84,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_each:
       "这好像不止一个提醒，我还没有记下任何一个。请把每个提醒分开发给我。例如：*“{example}”*",
     ask_which: "这可能指不止一个时间。是哪一个？",
+    ask_then: "到那个时间提醒你吗？想早一点的话，告诉我什么时候。",
     ask_whether: "要我每次都提醒吗？",
     ask_what: "要提醒你什么事？例如：*“{example}”*",
     request: "{when}提醒我：{what}",
@@ -100,6 +104,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_each:
       "這好像不止一個提醒，我還沒有記下任何一個。請把每個提醒分開發給我。例如：*「{example}」*",
     ask_which: "這可能指不止一個時間。是哪一個？",
+    ask_then: "到那個時間提醒你嗎？想早一點的話，告訴我甚麼時候。",
     ask_whether: "要我每次都提醒嗎？",
     ask_what: "要提醒你甚麼事？例如：*「{example}」*",
     request: "{when}提醒我：{what}",
@@ -120,6 +125,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_each:
       "リマインダーが複数あるようなので、まだどれも登録していません。1件ずつ別のメッセージで送ってください。例：*「{example}」*",
     ask_which: "複数の日時が考えられます。どれでしょうか？",
+    ask_then: "その時刻にお知らせしましょうか？ もっと早いほうがよければ、いつか教えてください。",
     ask_whether: "毎回お知らせしましょうか？",
     ask_what: "何についてお知らせしましょうか？ 例：*「{example}」*",
     request: "{when}に「{what}」をリマインドして",
@@ -141,6 +147,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_each:
       "알림이 여러 개인 것 같아서 아직 아무것도 적어 두지 않았어요. 하나씩 따로 보내 주세요. 예: *“{example}”*",
     ask_which: "여러 시간으로 이해할 수 있어요. 어느 것인가요?",
+    ask_then: "그 시간에 알려 드릴까요? 더 일찍 원하시면 언제인지 말해 주세요.",
     ask_whether: "매번 알려 드릴까요?",
     ask_what: "무엇을 알려 드릴까요? 예: *“{example}”*",
     request: "{when} “{what}” 알려줘",
@@ -161,6 +168,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_each:
       "ดูเหมือนจะมีการเตือนมากกว่าหนึ่งเรื่อง และฉันยังไม่ได้จดเรื่องไหนไว้ โปรดส่งมาทีละเรื่อง ตัวอย่าง: *“{example}”*",
     ask_which: "อาจหมายถึงได้มากกว่าหนึ่งเวลา เวลาไหน",
+    ask_then: "ให้ฉันเตือนตอนนั้นไหม ถ้าอยากให้เร็วกว่านั้น บอกเวลาได้เลย",
     ask_whether: "ให้ฉันเตือนทุกครั้งไหม",
     ask_what: "ให้ฉันเตือนเรื่องอะไร ตัวอย่าง: *“{example}”*",
     request: "เตือนฉัน{when}: {what}",

@@ -34,11 +34,13 @@ export const reminderAnswer: Answer = (question) => {
     return { text: reminderText(locale, "ask_what", { example: plainly(example) }) };
   }
   if (!when) return askWhen(request, reader, now, question);
-  if (found.length > 1 || !request.isSure)
+  if (found.length > 1 || !request.isSure) {
+    const asked = when.kind === "often" ? "ask_whether" : "ask_then";
     return {
-      text: reminderText(locale, request.isSure ? "ask_which" : "ask_whether"),
+      text: reminderText(locale, request.isSure || found.length > 1 ? "ask_which" : asked),
       ...choices(found, what, reader, now, question),
     };
+  }
   const title = shortened(what);
   const words = whenText(when, reader, now);
   const booked = reminderText(locale, "booked", {

@@ -24,7 +24,7 @@ export interface ReminderRequest {
   readonly hasTimes: boolean;
   /** Several reminders in one message: it isn't plain which words belong to which time. */
   readonly isSeveral: boolean;
-  /** Otherwise it may have been no wish at all, or one for a single time. */
+  /** Otherwise it may have been no wish at all, one for a single time, or the time of a fact. */
   readonly isSure: boolean;
   /** They want one reminder less, or to see those that there are. */
   readonly isRefusal?: true;
@@ -131,23 +131,25 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
   const others = phrases.filter((phrase) => !chosen.includes(phrase));
   const isTorn = others.some((other) => chosen.some((phrase) => isNear(text, phrase, other)));
   const isAside = language.asides && language.pattern(language.asides, "iu").test(what);
-  const isFact = tellsFact(language, text.slice(asked.end), what);
+  const isFact = !isNamed(text) && tellsFact(language, text.slice(asked.end), what);
   if (isFact && weak) return undefined;
   // "Tomorrow", and further on "at 4": the hour may be that of the matter.
   const hours = hasHour(said) ? [] : others.filter(({ pieces }) => isHourAlone(pieces));
   return {
-    readings:
-      isTorn || isAside || isFact ? [] : [said, ...hours.map(({ pieces }) => [...said, ...pieces])],
+    readings: isTorn || isAside ? [] : [said, ...hours.map(({ pieces }) => [...said, ...pieces])],
     what,
     hasTimes: others.length > 0,
     isSeveral: areSeveral(language, text, chosen, others),
     // "Every Monday at nine I have a meeting" may be no wish at all, and "on Monday and
     // Tuesday" may be every week or once.
-    isSure: Boolean(isWish) && (isRhythm || said.filter(isWeekday).length < 2),
+    isSure: Boolean(isWish) && !isFact && (isRhythm || said.filter(isWeekday).length < 2),
   };
 }
 
 const isWeekday = ({ kind }: Piece) => kind === "weekday";
+
+/** What stands between quotation marks or behind a colon is a matter, whatever it says. */
+const isNamed = (text: string) => /[「“]|:(?!\d)/.test(text);
 
 /** Where words are set apart, a fact begins right after "remind me". */
 function tellsFact({ facts, hasBlanks, pattern }: Language, rest: string, what: string): boolean {

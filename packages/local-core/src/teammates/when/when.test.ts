@@ -50,8 +50,6 @@ const said: Readonly<Record<string, string>> = {
     remind me on sun at 9 to call Ines = 3-8 9:00
     remind me tues 9ish call Ines = 3-10 9:00
     remind me at ten to five to call Ines = 3-4 16:50
-    Remind me that the train leaves at 17:05 = ?
-    Remind me what we decided on Monday = ?
     Remind me to call Ines = ?`,
   es: `
     Recuérdame dentro de hora y media llamar a Inés = 3-4 11:45
@@ -174,12 +172,15 @@ test.each([
   expect(readRequest(content)).toMatchObject({ isSeveral });
 });
 
-test.each(["Every Monday at 9 I have a meeting", "Remind me on Monday and Tuesday to rest"])(
-  "whether “%s” is meant for every week is asked",
-  (content) => {
-    expect(readRequest(content)).toMatchObject({ isSure: false });
-  },
-);
+test.each([
+  "Every Monday at 9 I have a meeting",
+  "Remind me on Monday and Tuesday to rest",
+  "Remind me that the train leaves at 17:05",
+  "Remind me what we decided on Monday",
+  "Recuérdame que tengo reunión a las 4",
+])("whether “%s” is meant like that is asked", (content) => {
+  expect(readRequest(content)).toMatchObject({ isSure: false });
+});
 
 test("after midnight, tomorrow is asked about, and the answer is understood", () => {
   const late = Date.parse("2026-03-04T00:10:00+01:00");
@@ -209,23 +210,34 @@ const matters = {
   th: "โทรหาอิเนส",
 };
 
-test.each(Object.entries(matters))("what is offered in %s is understood", (locale, what) => {
-  const moments = [
-    { month: 3, day: 4, hour: 20, minute: 0 },
-    { month: 3, day: 5, hour: 6, minute: 0 },
-    { month: 3, day: 13, hour: 18, minute: 30 },
-  ].map((wall) => zonedWallTimeToInstant({ year: 2026, ...wall }, timeZone)?.getTime() ?? 0);
-  const schedules = ["30 6 * * 1-5", "0 18 * * 1,5", "0 6 5 * *", "0 9 L * *", "*/30 * * * *"];
-  for (const when of [
-    ...moments.map((at): When => ({ kind: "once", at })),
-    ...schedules.map((schedule): When => ({ kind: "often", schedule })),
-  ]) {
-    const offered = requestText(when, what, { locale, timeZone }, now);
-    const request = readRequest(offered);
-    expect([offered, request?.what, request && timesMeant(request, now, timeZone)]).toEqual([
-      offered,
-      what,
-      [when],
-    ]);
-  }
-});
+/** Questions sound like wishes to be told something at once. */
+const questions = {
+  "zh-CN": "问他什么时候来",
+  ja: "何を買うか決める",
+  ko: "언제 오는지 묻기",
+  th: "ถามว่าใครจะมา",
+};
+
+test.each([...Object.entries(matters), ...Object.entries(questions)])(
+  "what is offered in %s is understood: %s",
+  (locale, what) => {
+    const moments = [
+      { month: 3, day: 4, hour: 20, minute: 0 },
+      { month: 3, day: 5, hour: 6, minute: 0 },
+      { month: 3, day: 13, hour: 18, minute: 30 },
+    ].map((wall) => zonedWallTimeToInstant({ year: 2026, ...wall }, timeZone)?.getTime() ?? 0);
+    const schedules = ["30 6 * * 1-5", "0 18 * * 1,5", "0 6 5 * *", "0 9 L * *", "*/30 * * * *"];
+    for (const when of [
+      ...moments.map((at): When => ({ kind: "once", at })),
+      ...schedules.map((schedule): When => ({ kind: "often", schedule })),
+    ]) {
+      const offered = requestText(when, what, { locale, timeZone }, now);
+      const request = readRequest(offered);
+      expect([offered, request?.what, request && timesMeant(request, now, timeZone)]).toEqual([
+        offered,
+        what,
+        [when],
+      ]);
+    }
+  },
+);
