@@ -352,3 +352,12 @@ test("a step that is told anew while it is asked about is another question", asy
     "Done.",
   ]);
 });
+
+test("where a program takes several answers for a yes, the question names the one it gets", async () => {
+  const options = [{ optionId: "all", name: "Allow all", kind: "allow_once" }];
+  const { questions } = await say(
+    await host.open(wish()),
+    `step ${JSON.stringify({ rawInput: { mode: "x" }, options })}`,
+  );
+  expect(questions).toMatchObject([{ words: { answer: "Allow" } }]);
+});

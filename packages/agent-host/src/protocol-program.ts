@@ -444,14 +444,17 @@ export class ProtocolProgram {
     const before = known?.state === "running" ? known : undefined;
     const step = { ...stepFrom(toolCall, before, turn.folder), state: "running" } as const;
     turn.steps.set(step.id, step);
+    const [yes, ...others] = options.filter(({ kind }) => kind === "allow_once");
     const isAllowed = await this.#askUntilSure(turn, step, {
       ...wordsIn(toolCall),
       ...offersIn(options),
+      // Of several answers, the person has to know which one a yes gives.
+      ...(yes && others.length > 0 && { answer: yes.name }),
     });
     if (turn.stoppedAt !== null) return { outcome: { outcome: "cancelled" } };
     // What is allowed for longer is kept on our side, where it can be taken back: a program that
     // is told "always" asks no more.
-    const chosen = isAllowed ? optionFor("allow_once") : optionFor("reject_once", "reject_always");
+    const chosen = isAllowed ? yes : optionFor("reject_once", "reject_always");
     return chosen
       ? { outcome: { outcome: "selected", optionId: chosen.optionId } }
       : { outcome: { outcome: "cancelled" } };
