@@ -148,11 +148,12 @@ export class ModelTools {
         name: "run_command",
         description: `Runs a shell command on the person's computer, in ${link.folder}, after they said yes.`,
         parameters: record({ command: text() }, "command"),
-        run: ({ command }) => {
-          const input = { command: String(command), cwd: link.folder };
-          return this.#onComputer("exec", input, () =>
-            runCommand(this.#core, input, this.#sheet.stopped),
-          );
+        run: async ({ command }) => {
+          const input = { command: String(command), cwd: await placeOf(link.folder) };
+          return this.#onComputer("exec", input, async () => {
+            await unmoved(input.cwd);
+            return runCommand(this.#core, input, this.#sheet.stopped);
+          });
         },
       },
       {
