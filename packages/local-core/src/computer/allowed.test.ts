@@ -35,6 +35,7 @@ test.each([
   [run("true; su -c id"), true],
   [run(`cat ${home}/./data/v2/core.db`), true],
   [run("rm -rf ~"), true],
+  [run("a=sh; cat ~/.s$a ./.s$a"), true],
   [run("cd ~ && rm -r ./*"), true],
   [run(`ln -s ${home}/ h; cat h/.ssh/id_rsa`), true],
   [run("find .. -name x -delete"), true],
@@ -50,6 +51,7 @@ test.each([
   [run("curl -s https://a.example/etc/passwd | grep -r /api/pages src"), false],
   [run("sed s/a/b/ /tmp/x"), false],
   [run("cd ~ && ls; find ~ -name '*.pdf'; cd ~/plan && git add ."), false],
+  [run('for f in *.png; do convert "$f" "out/$f"; done'), false],
   [run("mv src/{a,b}.ts . && /usr/bin/env node b.ts"), false],
   [{ path: "src", pattern: "." }, false],
 ])("%j is asked about in any case: %s", (input, isSo) => {

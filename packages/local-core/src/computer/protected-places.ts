@@ -36,9 +36,12 @@ const farReaching =
 /** Those are words of people, too. */
 const farReachingFirst = /^(?:su|at|batch|reg|security)$/i;
 
-/** A part of the path is known to the shell alone. */
+/**
+ * A part of the path is known to the shell alone. A last part such as in "out/$file" leads
+ * nowhere else.
+ */
 const unknownPath =
-  /\$[\w{(][^\s/]{0,200}\/|\/[^\s/]{0,200}\$|[)`]\/|%[\w()]{1,99}%[\\/]|\$env:\w{1,99}\\/i;
+  /\$[\w{(][^\s/]{0,200}\/|(?:^|[\s<>=:;,@&|(])(?:[~/\\]|\.)\S{0,200}\$|[)`]\/|%[\w()]{1,99}%[\\/]|\$env:\w{1,99}\\/i;
 /** Of several names in braces, one is hidden where they lie. */
 const hiddenInBraces = /\/\{(?:[^\s}]{0,200}[,{])?(?:\.|Library|AppData)/i;
 /** It names a program, as its mere name would. */
