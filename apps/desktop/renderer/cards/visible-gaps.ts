@@ -3,7 +3,7 @@
 
 /** Fewer are how people write. */
 const MOST_EMPTY_LINES = 3;
-const longRun = /(?:[^\S\n]|\u2800){40,}|\u2800{3,}/g;
+const longRun = /(?:[^\S\n]|\u2800){40,}|\t{7,}|\u2800{3,}/g;
 const emptyLine = /^[\s\u2800]*$/;
 
 export interface GapWords {
