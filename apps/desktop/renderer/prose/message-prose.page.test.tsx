@@ -254,6 +254,15 @@ test("What arrived in pieces is in the end what is drawn of the whole", async ()
   expect(container.querySelector("p")).toBe(first);
 });
 
+test("A sentence stays selected while its paragraph grows", async () => {
+  const container = await show({ content: "x" });
+  flushSync(() => root?.render(<Arriving content="It is so. And then" streaming />));
+  const [sentence] = container.querySelector("p")?.childNodes ?? [];
+  getSelection()?.setBaseAndExtent(sentence as Node, 3, sentence as Node, 9);
+  flushSync(() => root?.render(<Arriving content="It is so. And then **more" streaming />));
+  expect(String(getSelection())).toBe("is so.");
+});
+
 const Arriving = (props: ComponentProps<typeof MessageProse>) => (
   <UiSubmitContext value={noAnswers}>
     <MessageProse {...props} />

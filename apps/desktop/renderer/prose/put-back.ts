@@ -7,8 +7,16 @@ import { addressAsWritten, asWritten, type Piece, piecesOf } from "./doubles.ts"
 export const formulaTag = "orvane-formula";
 export const noteTag = "orvane-note";
 
-function elementOf({ kind, text }: Piece): ElementContent {
-  if (kind === "text") return { type: "text", value: text };
+/**
+ * Each sentence is a text of its own. A text that grows is another one to the browser, and
+ * whoever has selected something in it would lose that with the next word.
+ */
+function sentencesOf(text: string): ElementContent[] {
+  const sentences = text.match(/[^.!?。！？]+[.!?。！？]*|[.!?。！？]+/g) ?? [];
+  return sentences.map((value) => ({ type: "text", value }));
+}
+
+function elementOf({ kind, text }: Piece): Element {
   const properties = kind === "note" ? { dataNote: text.slice(2, -1) } : { dataKind: kind };
   return {
     type: "element",
@@ -26,7 +34,7 @@ function formulaOf(node: RootContent | ElementContent): Element | undefined {
   const { className } = code.properties;
   const isFormula = Array.isArray(className) && className.includes("language-math");
   return isFormula
-    ? (elementOf({ kind: "display", text: `$$\n${text.value.trimEnd()}\n$$` }) as Element)
+    ? elementOf({ kind: "display", text: `$$\n${text.value.trimEnd()}\n$$` })
     : undefined;
 }
 
@@ -63,10 +71,9 @@ function putBackIn(parent: Root | Element, isCode: boolean): void {
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type !== "text") return [formulaOf(child) ?? (child as ElementContent)];
     if (isCode) return [{ ...child, value: asWritten(child.value) }];
-    const pieces = piecesOf(child.value);
-    return pieces.length === 1 && pieces[0]?.kind === "text"
-      ? [{ ...child, value: pieces[0].text }]
-      : pieces.map(elementOf);
+    return piecesOf(child.value).flatMap((piece) =>
+      piece.kind === "text" ? sentencesOf(piece.text) : [elementOf(piece)],
+    );
   });
 }
 
