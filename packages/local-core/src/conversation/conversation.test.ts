@@ -152,7 +152,7 @@ describe("in a group", () => {
     expect(Math.max(...answers.slice(1).map(({ content }) => content.length))).toBeLessThan(40);
   });
 
-  test("one who knows speaks up, unless told not to, and no question waits for nobody", async () => {
+  test("one who knows speaks up, unless told not to, and leaves to people what is for them", async () => {
     const id = await groupId();
     const say = (words: string) => core.send(workspaceId, `group:${id}`, words);
     const { members } = (await group(`group:${id}`)).meta as GroupMeta;
@@ -164,13 +164,11 @@ describe("in a group", () => {
     await say("How did the numbers look?");
     expect((await group(`group:${id}`)).pending).toEqual([]);
     await mute(milo, false);
-    await say("Lunch is at twelve.");
+    for (const words of ["Lunch is at twelve.", "I'll do the numbers", "Did you call the venue?"])
+      await say(words);
     expect((await group(`group:${id}`)).pending).toEqual([]);
-    await say("Could somebody look at the venue contract?");
+    await say("How did the numbers look?");
     expect((await group(`group:${id}`)).pending).toMatchObject([{ agent_id: milo }]);
-    await core.until(async () =>
-      ((await group(`group:${id}`)).messages.at(-1)?.content ?? "").startsWith("Who should take"),
-    );
   });
 });
 

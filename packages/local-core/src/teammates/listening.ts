@@ -1,15 +1,22 @@
-// Who answers a message: the agent of a session; in a group those who are named,
-// those who were spoken with last in a thread, or one who knows the matter and may
-// speak up.
+// Who answers a message: the agent of a session; in a group those who are asked, whoever was
+// spoken with just before, or one who may know the matter and speaks up. What people say to
+// each other is for them.
 
+import type { ModelServers } from "@orvane/model-servers";
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { Place } from "../conversation/access.ts";
 import { mutedAgents } from "../conversation/group-people.ts";
-import type { CoreBase } from "../core-base.ts";
-import { record } from "../input.ts";
-import type { AgentRow } from "../store/rows.ts";
+import type { CoreWith } from "../core-base.ts";
+import { optionalText, record } from "../input.ts";
+import type { AgentRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import { expertFor } from "./answers/choose.ts";
+import type { TaskNote } from "./minds/mind.ts";
+import { thinks } from "./minds/who-thinks.ts";
+import { mentions, namedIn } from "./names.ts";
+import { followed, overheard } from "./silence.ts";
+import type { Turns } from "./turns.ts";
 
 export interface Heard {
   readonly messageId: string;
@@ -19,47 +26,119 @@ export interface Heard {
   readonly firstName: string;
   /** Who said it. */
   readonly personId: string;
+  /** What it replies to. */
+  readonly replyTo?: Readonly<Record<string, unknown>> | null;
 }
 
-export function agentsAsked(
-  { store, shownPages }: CoreBase,
-  place: Place,
-  heard: Heard,
-): AgentRow[] {
-  const { conversation } = place;
-  if (conversation.kind === "direct") return [];
-  if (conversation.kind === "session") return agentsById(store, [conversation.agent_id ?? ""]);
+interface Asked {
+  readonly agents: readonly AgentRow[];
+  /** Without one they are asked outright, and answer. */
+  readonly note: TaskNote | null;
+}
+
+type Needs = { readonly models: ModelServers; readonly turns: Turns };
+
+/** "I'll fix the page" has a subject, and asks for nothing. */
+const TELLS_OF_PEOPLE = /\b(?:i|we|he|she|they)\b/i;
+
+const nobody: Asked = { agents: [], note: null };
+
+export function agentsAsked(core: CoreWith<Needs>, place: Place, heard: Heard): Asked {
+  const { store, shownPages } = core;
+  const { conversation, threadRootId } = place;
+  if (conversation.kind === "direct") return nobody;
+  if (conversation.kind === "session")
+    return { agents: agentsById(store, [conversation.agent_id ?? ""]), note: null };
 
   const group = groupById(store, conversation.group_id ?? "");
-  const present = shownPages.peopleOf(group).filter(({ kind }) => kind === "agent");
-  const mentions = heard.entities.map(record);
-  const everybody = mentions.some(({ kind }) => kind === "all");
-  const named = present.filter(
-    ({ id, name }) =>
-      everybody ||
-      mentions.some((mention) => mention.id === id) ||
-      heard.content.includes(`@${name}`),
-  );
-  if (named.length > 0)
+  const present = shownPages.peopleOf(group).filter(({ id }) => id !== heard.personId);
+  const agentsOf = (people: readonly Person[]) => {
+    const agents = people.filter(({ kind }) => kind === "agent");
     return agentsById(
       store,
-      named.map(({ id }) => id),
+      agents.map(({ id }) => id),
     );
+  };
+  const { spokenTo, spokenOf } = namedIn(heard.content, present);
+  const addressed = addressedIn(store, heard, present, spokenTo);
+  if (addressed.length > 0) return { agents: agentsOf(addressed), note: null };
 
-  const ids = new Set(present.map(({ id }) => id));
-  const partner = place.threadRootId === null ? undefined : lastAgentIn(store, place.threadRootId);
-  if (partner && ids.has(partner)) return agentsById(store, [partner]);
+  // A written answer can't find that a message isn't for it.
+  const canBeSilent = (agent: AgentRow) => thinks(core, agent);
+  const partnerIds = partnersOf(core, place, heard);
+  const partners = agentsOf(present.filter(({ id }) => partnerIds.includes(id)));
+  if (threadRootId !== null && hasAgent(store, threadRootId)) {
+    const agents = spokenOf.length > 0 ? partners.filter(canBeSilent) : partners;
+    return { agents, note: followed };
+  }
+  if (spokenOf.length > 0) return { agents: agentsOf(spokenOf).slice(0, 1), note: overheard };
 
-  const expert = expertFor(heard.content);
   const muted = new Set(mutedAgents(store, group.id));
-  const listening = agentsById(
-    store,
-    [...ids].filter((id) => !muted.has(id)),
+  const listening = agentsOf(present.filter(({ id }) => !muted.has(id)));
+  const expert = expertFor(heard.content);
+  const isWaiting = /[?？]/.test(heard.content) || heard.files.length > 0;
+  const isRequest = isWaiting || !TELLS_OF_PEOPLE.test(heard.content);
+  const known =
+    partners.find(canBeSilent) ??
+    listening.find((agent) => agent.script === expert && (isRequest || canBeSilent(agent))) ??
+    (isWaiting ? listening.find(canBeSilent) : undefined);
+  return known ? { agents: [known], note: overheard } : nobody;
+}
+
+type Person = GroupMeta["members"][number];
+
+/** Those with an "@" before their name, else those who are spoken to, or replied to. */
+function addressedIn(
+  store: Store,
+  { content, entities, replyTo }: Heard,
+  present: readonly Person[],
+  spokenTo: readonly Person[],
+): readonly Person[] {
+  const marks = entities.map(record);
+  if (marks.some(({ kind }) => kind === "all")) return present;
+  const marked = new Set(marks.map(({ id }) => id));
+  const mentioned = present.filter(({ id, name }) => marked.has(id) || mentions(content, name));
+  if (mentioned.length > 0) return mentioned;
+  if (spokenTo.length > 0) return spokenTo;
+  const authorId = store.value<string | null>(
+    "SELECT author_id FROM messages WHERE id = ?",
+    optionalText(replyTo ?? {}, "message_id"),
   );
-  const isWaiting =
-    mentions.length === 0 && (heard.content.includes("?") || heard.files.length > 0);
-  const known = listening.find(({ script }) => script === expert) ?? (isWaiting && listening[0]);
-  return known ? [known] : [];
+  return present.filter(({ id }) => id === authorId);
+}
+
+/** Who belongs together just before a message can be seen from this many. */
+const MOST_LOOKED_BACK = 20;
+
+/**
+ * Whom the message goes on talking with: those who are about to answer what its author said
+ * before it, or whoever answered that. In a thread, anybody may go on from an answer.
+ */
+function partnersOf(
+  { store, turns }: CoreWith<Needs>,
+  { conversation, threadRootId }: Place,
+  { messageId, personId }: Heard,
+): readonly string[] {
+  const rows = store.all<Pick<MessageRow, "id" | "author_id" | "author_kind">>(
+    `SELECT id, author_id, author_kind FROM messages
+     WHERE conversation_id = @conversation AND (thread_root_id IS @root OR id = @root)
+       AND id <> @messageId AND author_kind <> 'system' ORDER BY seq DESC LIMIT @most`,
+    { conversation: conversation.id, root: threadRootId, messageId, most: MOST_LOOKED_BACK },
+  );
+  const isOthers = ({ author_id: id }: (typeof rows)[number]) => id !== personId;
+  const firstOther = rows.findIndex(isOthers);
+  const own = (firstOther < 0 ? rows : rows.slice(0, firstOther)).map(({ id }) => id);
+  const awaited = turns
+    .in(conversation.id)
+    .filter(({ answersId, note }) => note === null && own.includes(answersId ?? ""));
+  if (awaited.length > 0) return awaited.map(({ agent }) => agent.id);
+
+  const before = firstOther < 0 ? [] : rows.slice(firstOther);
+  const [last] = before;
+  if (last?.author_kind !== "agent") return [];
+  const asker = before.find(({ author_kind: kind }) => kind === "user");
+  const goesOn = threadRootId !== null || asker?.author_id === personId;
+  return goesOn ? [last.author_id ?? ""] : [];
 }
 
 function agentsById(store: Store, ids: readonly string[]): AgentRow[] {
@@ -70,11 +149,9 @@ function agentsById(store: Store, ids: readonly string[]): AgentRow[] {
   );
 }
 
-/** Whoever wrote last of the agents, the message that began the thread included. */
-function lastAgentIn(store: Store, rootId: string): string | undefined {
-  return store.value<string>(
-    `SELECT author_id FROM messages WHERE (thread_root_id = @rootId OR id = @rootId)
-       AND author_kind = 'agent' ORDER BY seq DESC LIMIT 1`,
+const hasAgent = (store: Store, rootId: string): boolean =>
+  store.value(
+    `SELECT 1 FROM messages WHERE (thread_root_id = @rootId OR id = @rootId)
+       AND author_kind = 'agent' LIMIT 1`,
     { rootId },
-  );
-}
+  ) === 1;

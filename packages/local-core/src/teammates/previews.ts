@@ -7,7 +7,7 @@ import type { Place } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Draft } from "./minds/mind.ts";
 import { keepDraft } from "./stored-turns.ts";
-import type { Turn, Turns } from "./turns.ts";
+import { isUnseen, type Turn, type Turns } from "./turns.ts";
 
 /** A preview is sent whole each time, and so less often the longer it is. */
 const PREVIEW_MS = 30;
@@ -32,15 +32,16 @@ export function groupWork(turns: readonly Turn[]): {
   readonly pending: PendingAgentWork[];
   readonly writing: string[];
 } {
+  const seen = turns.filter((turn) => !isUnseen(turn));
   return {
-    pending: turns.map(({ agent, place, answersId, isWriting, isAsking }) => ({
+    pending: seen.map(({ agent, place, answersId, isWriting, isAsking }) => ({
       agent_id: agent.id,
       thread_root_id: place.threadRootId,
       reply_to_id: answersId,
       reading: !isWriting && !isAsking,
       ...(isAsking && { asking: true }),
     })),
-    writing: turns.filter(({ isWriting }) => isWriting).map(({ agent }) => agent.id),
+    writing: seen.filter(({ isWriting }) => isWriting).map(({ agent }) => agent.id),
   };
 }
 

@@ -36,6 +36,7 @@ import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
 import type { Script } from "./personas.ts";
 import { cutOffPreview, showDraft, showStage, tellWork } from "./previews.ts";
+import { heardDraft, heardReply } from "./silence.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import type { NewTurn, Turn, Turns } from "./turns.ts";
@@ -60,14 +61,17 @@ export class Teammates implements Answering {
 
   hear(place: Place, heard: Heard, changes: Changes): void {
     const core = this.#core;
-    const asked = agentsAsked(core, place, heard);
+    const { agents: asked, note } = agentsAsked(core, place, heard);
     const answerPlace = this.#placeOfAnswer(place, heard);
     const { messageId, personId } = heard;
     const [thinking, scripted] = [true, false].map((wanted) =>
       asked.filter((agent) => thinks(core, agent) === wanted),
     ) as [AgentRow[], AgentRow[]];
     const about = { answersId: messageId, note: null };
-    for (const agent of thinking) this.think(answerPlace, agent, about, changes);
+    for (const agent of thinking) {
+      if (note?.listening === "overhears") core.turns.stopListening(answerPlace, agent.id);
+      this.think(answerPlace, agent, { ...about, note }, changes);
+    }
     if (scripted.length === 0) return;
     const question = {
       ...heard,
@@ -162,7 +166,7 @@ export class Teammates implements Answering {
     const core = this.#core;
     showStage(core, turn, "working");
     const sheet: Sheet = {
-      show: (draft) => showDraft(core, turn, draft),
+      show: (draft) => showDraft(core, turn, heardDraft(draft, turn.note)),
       ask: (question) => askInTurn(core, turn, question),
       stopped: turn.stop.signal,
     };
@@ -174,7 +178,7 @@ export class Teammates implements Answering {
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
-    if (!core.isClosed) this.#finish(turn, reply);
+    if (!core.isClosed) this.#finish(turn, heardReply(reply, turn.note));
   }
 
   async #mindOf(turn: Turn): Promise<Mind> {

@@ -1,5 +1,6 @@
 // The answers on their way, by conversation and in the order in which they were asked for.
 
+import type { Place } from "../conversation/access.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Draft, Task, TaskNote } from "./minds/mind.ts";
 
@@ -32,6 +33,10 @@ export interface Turn extends NewTurn {
   timer?: NodeJS.Timeout | undefined;
 }
 
+/** It only listens so far, and may say nothing. */
+export const isUnseen = ({ note, isWriting, isAsking }: Turn): boolean =>
+  note?.listening === "overhears" && !isWriting && !isAsking;
+
 export class Turns {
   readonly #byConversation = new Map<string, Turn[]>();
 
@@ -40,7 +45,7 @@ export class Turns {
   }
 
   isAnswering(conversationId: string): boolean {
-    return this.#byConversation.has(conversationId);
+    return this.in(conversationId).some((turn) => !isUnseen(turn));
   }
 
   get all(): readonly Turn[] {
@@ -70,6 +75,13 @@ export class Turns {
 
   clear(): void {
     this.#byConversation.clear();
+  }
+
+  /** What is said now tells more of the matter than what was said before. */
+  stopListening({ streamId }: Place, agentId: string): void {
+    for (const turn of this.all)
+      if (turn.agent.id === agentId && turn.place.streamId === streamId && isUnseen(turn))
+        turn.stop.abort();
   }
 
   /** Stops those who are at work there. The others have their turn. */

@@ -8,14 +8,7 @@ import { calendarAnswer, folderAnswer, postAnswer, setupAnswer } from "./permiss
 import { helpAnswer, newTeammateAnswer, planAnswer } from "./plans.ts";
 import { isReminder, reminderAnswer } from "./reminder.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
-import {
-  choiceAnswer,
-  fileAnswer,
-  helloAnswer,
-  otherAnswer,
-  thanksAnswer,
-  whoAnswer,
-} from "./small-talk.ts";
+import { choiceAnswer, fileAnswer, helloAnswer, otherAnswer, thanksAnswer } from "./small-talk.ts";
 import { newServerAnswer, toolAnswer, toolListAnswer } from "./tools.ts";
 import { trophyAnswer } from "./trophy.ts";
 import { inviteAnswer, looksAnswer, scriptedAnswer, searchAnswer } from "./ways.ts";
@@ -87,11 +80,7 @@ export function replyTo(question: Question): Reply {
   const tool = toolAnswer({ ...question, content }) ?? newServerAnswer({ ...question, content });
   if (tool) return tool;
   const found = lineFor(content);
-  if (!found) {
-    if (question.files.length > 0) return fileAnswer(question);
-    const isForAnybody = question.inGroup && !question.content.includes("@");
-    return (isForAnybody ? whoAnswer : otherAnswer)(question);
-  }
+  if (!found) return (question.files.length > 0 ? fileAnswer : otherAnswer)(question);
   const [, answer, expert] = found;
   const written = answer({ ...question, content });
   const isElsewhere = ofLaunchWeek.has(answer) && !/\b(?:launch|week|monday)\b/i.test(content);

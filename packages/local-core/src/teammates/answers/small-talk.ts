@@ -23,11 +23,6 @@ export const agreement: Answer = ({ script }) => ({
   }[script],
 });
 
-/** In a group, where nobody knows better and somebody waits. */
-export const whoAnswer: Answer = () => ({
-  text: "Who should take this? Write **@** and a name, and that one answers.",
-});
-
 export const thanksAnswer: Answer = ({ script }) => ({
   text: {
     guide: "Any time. That's what I'm here for.",

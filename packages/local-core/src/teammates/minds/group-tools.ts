@@ -6,6 +6,7 @@ import type { CoreBase } from "../../core-base.ts";
 import type { GroupRow, MessageRow } from "../../store/rows.ts";
 import type { PostWish } from "../answers/reply.ts";
 import { postInGroup } from "../group-posts.ts";
+import { mentions } from "../names.ts";
 import { wordsOf } from "./briefing.ts";
 import { isAskedByPerson } from "./handing-on.ts";
 import type { MadeThings } from "./made-things.ts";
@@ -64,13 +65,5 @@ function isMentioned({ store }: CoreBase, { answersId }: Task, { name }: GroupRo
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const said = question ? wordsOf(question).toLowerCase() : "";
   // A card that was answered wrote the words itself.
-  if (said.startsWith("[ui-submit")) return false;
-  const wanted = `@${name.toLowerCase()}`;
-  for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
-    const end = at + wanted.length;
-    // In "ann@sales.example" nobody mentions a group called "sales".
-    const isAddress = /[^\s("'[]$/.test(said.slice(Math.max(0, at - 1), at));
-    if (!isAddress && !/^(?:\.?[\p{L}\p{N}_-])/u.test(said.slice(end, end + 3))) return true;
-  }
-  return false;
+  return !said.startsWith("[ui-submit") && mentions(said, name);
 }

@@ -21,6 +21,8 @@ export interface Task {
 
 export interface TaskNote {
   readonly text: string;
+  /** Nobody asked outright: it may say nothing, and is not seen before it speaks up. */
+  readonly listening?: "overhears" | "follows";
   readonly allowed?: ComputerWish;
   /** Of the scheduled task that it belongs to. */
   readonly runId?: number | undefined;

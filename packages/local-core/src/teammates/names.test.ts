@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { namedIn } from "./names.ts";
+
+const people = ["Ben Ode", "Ann", "Will", "Milo", "美咲"].map((name) => ({ name }));
+
+test.each([
+  ["Ben, did you call the printer yesterday?", ["Ben Ode"], []],
+  ["ben did you call?", ["Ben Ode"], []],
+  ["Thanks Milo!", ["Milo"], []],
+  ["Ann and Milo, what do you think?", ["Ann", "Milo"], []],
+  ["Could you look at it, Milo?", ["Milo"], []],
+  ["美咲さん、お願いします", ["美咲"], []],
+  ["I asked Ben about it yesterday", [], ["Ben Ode"]],
+  ["Milo, can you ask Ben for the list?", ["Milo"], ["Ben Ode"]],
+  ["That will be fine with the annual plan", [], []],
+  ["The bench is in the milometer", [], []],
+])("%s", (text, spokenTo, spokenOf) => {
+  const found = namedIn(text, people);
+  expect([found.spokenTo, found.spokenOf].map((some) => some.map(({ name }) => name))).toEqual([
+    spokenTo,
+    spokenOf,
+  ]);
+});
+
+test("a long text that names everybody is looked through at once", () => {
+  const crowd = Array.from({ length: 2000 }, (_, index) => ({ name: `Ann ${index}` }));
+  const start = performance.now();
+  namedIn("Ann 7 and ".repeat(100_000), crowd);
+  expect(performance.now() - start).toBeLessThan(500);
+});

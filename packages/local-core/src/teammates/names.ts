@@ -1,0 +1,90 @@
+// Whom a text names, and whether it speaks to them or only of them: "Ben, did you call?" is
+// for Ben, and "I asked Ben" is not.
+
+interface Named<Person> {
+  readonly spokenTo: readonly Person[];
+  readonly spokenOf: readonly Person[];
+}
+
+/** People are addressed where a message begins or ends, however long a text is pasted. */
+const BEGINNING = 2000;
+const ENDING = 500;
+const PARTS = /[^,.:;!?，、。：；！？\n–—]+/gu;
+const COURTESIES =
+  /\b(?:hi|hey|hello|hola|oi|ok|okay|dear|please|thanks|gracias|obrigad[ao])\b|さん|様|님|씨|คุณ/gi;
+/** Scripts without spaces go on right behind a name. */
+const WORD = /[\p{L}\p{N}_]/u;
+const SPACELESS =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}]/u;
+
+export function namedIn<Person extends { readonly name: string }>(
+  text: string,
+  people: readonly Person[],
+): Named<Person> {
+  const known = peopleByName(people);
+  if (known.size === 0) return { spokenTo: [], spokenOf: [] };
+  const longestFirst = [...known.keys()].sort((one, other) => other.length - one.length);
+  const pattern = new RegExp(longestFirst.map(escaped).join("|"), "giu");
+  const spokenTo = new Set<Person>();
+  const spokenOf = new Set<Person>();
+  const looked =
+    text.length <= BEGINNING + ENDING
+      ? text
+      : `${text.slice(0, BEGINNING)}\n${text.slice(-ENDING)}`;
+  const isQuestion = /[?？]/.test(looked);
+  for (const { 0: part, index: start } of looked.matchAll(PARTS)) {
+    const found = [...part.matchAll(pattern)].filter((match) => isWhole(part, match));
+    const others = part
+      .replace(pattern, " ")
+      .replace(COURTESIES, " ")
+      .match(/[\p{L}\p{N}]+/gu);
+    for (const { 0: written, index } of found) {
+      const beginsIt = isQuestion && looked.slice(0, start + index).trim() === "";
+      // One word joins two names, as in "Ann and Ben". "Ask Ben" is said to somebody else.
+      const isAddress = (others?.length ?? 0) < found.length || beginsIt;
+      for (const person of known.get(written.toLowerCase()) ?? [])
+        if (isAddress) spokenTo.add(person);
+        // Some names are words as well: "will" is nobody.
+        else if (person.name.includes(written)) spokenOf.add(person);
+    }
+  }
+  return { spokenTo: [...spokenTo], spokenOf: [...spokenOf].filter((one) => !spokenTo.has(one)) };
+}
+
+/** By their whole names and their first ones. */
+function peopleByName<Person extends { readonly name: string }>(
+  people: readonly Person[],
+): ReadonlyMap<string, readonly Person[]> {
+  const known = new Map<string, Person[]>();
+  for (const person of people) {
+    const whole = person.name.trim().toLowerCase();
+    for (const name of new Set([whole, whole.split(/\s/, 1)[0] ?? ""])) {
+      if (name === "") continue;
+      const others = known.get(name);
+      if (others) others.push(person);
+      else known.set(name, [person]);
+    }
+  }
+  return known;
+}
+
+function isWhole(text: string, { 0: name, index }: RegExpExecArray): boolean {
+  const before = text[index - 1] ?? " ";
+  const after = text[index + name.length] ?? " ";
+  return [before, after].every((beside) => !WORD.test(beside) || SPACELESS.test(beside));
+}
+
+const escaped = (name: string) => name.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
+
+/** An "@" with the whole name behind it. In "ann@sales.example" nobody mentions "sales". */
+export function mentions(text: string, name: string): boolean {
+  const said = text.toLowerCase();
+  const wanted = `@${name.toLowerCase()}`;
+  for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
+    const before = said[at - 1] ?? " ";
+    const end = at + wanted.length;
+    const isAddress = !/[\s("'[]/.test(before) && !SPACELESS.test(before);
+    if (!isAddress && !/^\.?[\p{L}\p{N}_-]/u.test(said.slice(end, end + 3))) return true;
+  }
+  return false;
+}

@@ -1,0 +1,38 @@
+// In a group people talk among themselves. A teammate that listens may find that nothing of
+// it is for it: then it writes a mark, and nobody learns that it has listened.
+
+import type { Reply } from "./answers/reply.ts";
+import type { Draft, TaskNote } from "./minds/mind.ts";
+
+const MARK = "(silent)";
+
+/** The message may be for anybody. */
+export const overheard: TaskNote = {
+  listening: "overhears",
+  text: `(People talk among themselves here, and this message names nobody. Answer only what is plainly meant for you, or asks for what you do. To all else write ${MARK} and not a word more: no greeting, no remark, no offer of help.)`,
+};
+
+/** The message follows what the teammate said, and may be the end of it. */
+export const followed: TaskNote = {
+  listening: "follows",
+  text: `(This follows what you said last. If nothing of it is for you, write ${MARK} and not a word more.)`,
+};
+
+/** Some write it without its brackets, in bold, or with a dot behind it. */
+const isMark = (text: string) => /^[\W_]*(?:silent[\W_]*)?$/iu.test(text.slice(0, 40));
+
+/** Nobody sees a teammate write before it is sure that it says something. */
+export function heardDraft(draft: Draft, note: TaskNote | null): Draft {
+  const text = draft.reply.text.trim().toLowerCase();
+  const mayBeMark = isMark(text) || MARK.startsWith(text) || MARK.startsWith(`(${text}`);
+  return note?.listening && draft.stage === "responding" && mayBeMark
+    ? { ...draft, stage: "working" }
+    : draft;
+}
+
+/** Without the mark. Whatever keeps a teammate from overhearing something is nobody's trouble. */
+export function heardReply(reply: Reply, note: TaskNote | null): Reply {
+  if (!note?.listening || !isMark(reply.text)) return reply;
+  const { error, recoveryHint, paused, ...others } = reply;
+  return { ...(note.listening === "overhears" ? others : reply), text: "" };
+}
