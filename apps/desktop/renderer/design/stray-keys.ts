@@ -38,6 +38,9 @@ function replay(composer: HTMLTextAreaElement, key: string): void {
     composer.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
 }
 
+/** A conversation that isn't there by then may never be. */
+const LATEST_MS = 15_000;
+
 /** `isLeaving` tells whether another conversation was chosen than the one that still shows. */
 export function catchStrayKeys(isLeaving: () => boolean): () => void {
   const held: string[] = [];
@@ -50,24 +53,34 @@ export function catchStrayKeys(isLeaving: () => boolean): () => void {
     if (held.length === 1) void release();
   };
   const release = async () => {
+    const since = performance.now();
     while (held.length > 0) {
       await new Promise(requestAnimationFrame);
-      const composer = composerOf(document.activeElement);
-      if (isLeaving() || composer?.disabled) continue;
-      composer?.focus();
+      const focused = document.activeElement;
+      const composer = composerOf(focused);
+      if (isLeaving() || !composer || composer.disabled) {
+        const isAwaited = isLeaving() || composer !== null;
+        if (!isAwaited || performance.now() - since > LATEST_MS) held.length = 0;
+        continue;
+      }
+      composer.focus();
       // Enter has a frame of its own: the text before it must be drawn by then. What is typed
       // meanwhile is held, too.
       const enter = held.indexOf("Enter");
       const end = enter < 0 ? held.length : Math.max(1, enter);
-      if (composer) for (const key of held.slice(0, end)) replay(composer, key);
+      for (const key of held.slice(0, end)) replay(composer, key);
       held.splice(0, end);
+      // Whoever has gone on to another field meanwhile stays there.
+      if (takesKeys(focused)) (focused as HTMLElement).focus();
     }
   };
 
   const onCapture = (event: KeyboardEvent) => {
-    const isOld = isLeaving() && document.activeElement?.matches("[data-composer]");
+    const focused = document.activeElement;
+    const isInComposer = focused?.matches("[data-composer]") === true;
+    const isAwaited = held.length > 0 || (isLeaving() && isInComposer);
     // Those that are replayed are the page's own.
-    if (event.isTrusted && (held.length > 0 || isOld)) hold(event);
+    if (event.isTrusted && isAwaited && (isInComposer || !takesKeys(focused))) hold(event);
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const focused = document.activeElement;

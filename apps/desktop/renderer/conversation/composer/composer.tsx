@@ -2,6 +2,7 @@
 // saves: the text, what it answers and quotes, and the files beside it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import {
   ATTACHMENT_LIMIT,
@@ -19,7 +20,7 @@ import {
   useSyncExternalStore,
 } from "react";
 import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { useTellFailure } from "../../data/failures.ts";
 import { useLatest } from "../../data/latest.ts";
 import { sharedQueryEntry } from "../../data/shared-queries.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
@@ -135,7 +136,11 @@ export function MessageComposer(props: MessageComposerProps) {
   const [focused, setFocused] = useState(false);
   const [mentionArmed, setMentionArmed] = useState(false);
   const stored = useFirstDraft(convStreamId, coreDraft);
-  const [first] = useState(() => contentOf(stored));
+  const read = (kept: typeof stored): DraftContent => {
+    const content = contentOf(kept);
+    return isGroupLike ? content : { ...content, replyTo: null };
+  };
+  const [first] = useState(() => read(stored));
   const draft = useDraftText(first, () => setMentionArmed(false));
   const { area, text, ranges, caret } = draft;
   const [quotes, setQuotes] = useState(first.quotes);
@@ -154,8 +159,8 @@ export function MessageComposer(props: MessageComposerProps) {
   const { flush, save } = useDraftSaving({
     shown: draftOf(place, contentNow()),
     core: coreDraft,
-    read(stored) {
-      const content = contentOf(stored);
+    read(kept) {
+      const content = read(kept);
       return { draft: draftOf(place, content), show: () => show(content) };
     },
   });
@@ -237,13 +242,15 @@ export function MessageComposer(props: MessageComposerProps) {
     save(draftOf(place, content));
   });
   useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
-  const { execute: deliver } = useCoreCommand("conv.sendMessage", {
-    failed: t("settings.chat.send_failed"),
-    reasons: {
-      too_many_attachments: t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }),
-      message_too_long: t("settings.threads.message_limit", { limit: LONGEST_MESSAGE }),
-    },
-  });
+  const tellFailure = useTellFailure();
+  const tellNotSent = (error: CoreError) =>
+    tellFailure(error, {
+      failed: t("settings.chat.send_failed"),
+      reasons: {
+        too_many_attachments: t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }),
+        message_too_long: t("settings.threads.message_limit", { limit: LONGEST_MESSAGE }),
+      },
+    });
   const canSendNow = (content: DraftContent) =>
     !sendDisabled &&
     (content.text.trim() !== "" || content.quotes.length > 0 || files.length > 0) &&
@@ -261,7 +268,7 @@ export function MessageComposer(props: MessageComposerProps) {
       draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [
         `conv:${convStreamId}`,
       ]),
-      deliver,
+      onFailed: tellNotSent,
       onFilesLost: staging.tellLost,
     });
     show(emptyContent);

@@ -63,6 +63,20 @@ test.each([0, 100, 2000])(
   },
 );
 
+test("A message whose answer was lost with its core is asked for once more, by its name", async () => {
+  const core = await open(new SlowCore(0));
+  const take = core.answers["conv.sendMessage"];
+  core.answers["conv.sendMessage"] = () => {
+    core.answers["conv.sendMessage"] = take;
+    return coreFailure("internal", "call_failed", "The core died", true);
+  };
+  await userEvent.keyboard("Still there?{Enter}");
+  await vi.waitFor(() => expect(said(core)).toEqual([["Still there?"]]));
+  const [first, second] = core.called("conv.sendMessage");
+  expect(second?.messageId).toBe(first?.messageId);
+  await expect.element(composer()).toHaveValue("");
+});
+
 test("What fails comes back in front of what was written since, and the caret stays", async () => {
   const core = await open(new SlowCore(0));
   core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");

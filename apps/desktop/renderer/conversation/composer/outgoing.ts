@@ -4,6 +4,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { PageCommands } from "@orvane/protocol/core-operations";
+import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { useMemo, useSyncExternalStore } from "react";
@@ -34,8 +35,7 @@ interface WrittenMessage extends DraftPlace {
   readonly files: readonly DraftFile[];
   /** The list that the composer shows, too: two would contradict each other for moments. */
   readonly draft: SharedQueryEntry;
-  /** Tells the person of a failure by itself. */
-  readonly deliver: (params: MessageParams) => Promise<{ readonly ok: boolean }>;
+  readonly onFailed: (error: CoreError) => void;
   readonly onFilesLost: (names: readonly string[]) => void;
 }
 
@@ -51,6 +51,7 @@ interface HeldDraft {
 
 /** The conversation shows a message moments after the core has it; then there is no need for ours. */
 const SHOWN_AFTER_MS = 10_000;
+const ASK_AGAIN_MS = 1000;
 
 class OutgoingMessages {
   #messages: readonly Outgoing[] = [];
@@ -167,7 +168,7 @@ class OutgoingMessages {
     const { workspaceId, convStreamId, threadRootId, hasVoiceInput, content, item } = message;
     const sent = { ...message, isOnItsWay: true };
     this.#change(this.#messages.map((one) => (one === message ? sent : one)));
-    const { ok } = await message.deliver({
+    const result = await this.#ask({
       workspaceId,
       convStreamId,
       messageId: item.local_id,
@@ -178,8 +179,20 @@ class OutgoingMessages {
       hasVoiceInput,
       ...(clearsDraft && { clearDraft: true }),
     });
-    if (!ok) this.#return([sent]);
-    else setTimeout(() => this.#forget([sent]), SHOWN_AFTER_MS);
+    if (result.ok) {
+      setTimeout(() => this.#forget([sent]), SHOWN_AFTER_MS);
+      return;
+    }
+    this.#return([sent]);
+    message.onFailed(result.error);
+  }
+
+  /** A core that dies may have the message already. The next one takes it once, by its name. */
+  async #ask(params: MessageParams): Promise<CoreResult> {
+    const result = await this.#transport.command("conv.sendMessage", params);
+    if (result.ok || !result.error.retryable || result.error.category !== "internal") return result;
+    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+    return this.#transport.command("conv.sendMessage", params);
   }
 
   #return(messages: readonly Outgoing[]): void {
