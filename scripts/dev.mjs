@@ -33,7 +33,11 @@ function start() {
     [join(desktop, "dist", "shell", "main.js"), ...process.argv.slice(2)],
     {
       stdio: "inherit",
-      env: { ...process.env, ORVANE_CHROMIUM: chromium, ORVANE_PAGE_SERVER: pageServer },
+      env: {
+        ORVANE_STAGE: "dev",
+        ...process.env,
+        ...{ ORVANE_CHROMIUM: chromium, ORVANE_PAGE_SERVER: pageServer },
+      },
     },
   );
   application.once("exit", (code) => {

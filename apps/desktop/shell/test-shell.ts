@@ -98,7 +98,8 @@ export function createTestShell({
     chosenPictures,
   };
   const pages = connectPages(managers, new TrustedUrls());
-  const desktop = joinDesktop(managers, pages, { name: "Orvane", website: "https://orvane.app" });
+  const identity = { name: "Orvane", isForDevelopers: false };
+  const desktop = joinDesktop(managers, pages, { ...identity, website: "https://orvane.app" });
   desktop.showTray();
 
   /** What the core tells, with as much of the payload as the test is about. */

@@ -22,6 +22,8 @@ export interface AppMenuDeps {
   readonly onTriggerCheckUpdate: () => void;
   readonly onExportDiagnostics: () => void;
   readonly onOpenWebsite: () => void;
+  /** Whether the View menu can make parts of the application fail. */
+  readonly isForDevelopers: boolean;
   readonly onDebugPanic: () => void;
   /** Undefined while the Quick Ask shortcut is off. */
   readonly quickAskAccelerator: () => string | undefined;
@@ -134,7 +136,7 @@ export function buildApplicationMenu(
     role("zoomOut", "zoom_out"),
     separator,
     role("fullScreen", "toggle_full_screen"),
-    ...(app.packaged ? [] : debugItems(deps)),
+    ...(deps.isForDevelopers ? debugItems(deps) : []),
   ]);
 
   const goMenu = menu(text("go"), [

@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
 import type { ContextMenuRequest, MenuItem } from "../../platform/host.ts";
-import { MemoryHost } from "../../platform/memory-host.ts";
 import { createTestShell } from "../test-shell.ts";
 import { contextMenu } from "./context-menu.ts";
 import { popupTemplate } from "./popup-menu.ts";
@@ -53,14 +52,6 @@ test("menus speak the language that was chosen last", () => {
   expect(labels(host.applicationMenu)).toContain("ファイル");
   change("en");
   expect(labels(host.applicationMenu)).toContain("File");
-});
-
-test("a packaged build offers no way to crash it", () => {
-  const triggers = (packaged: boolean) => {
-    const { host } = createTestShell({ host: new MemoryHost({ packaged }) });
-    return labels(flat(host.applicationMenu)).filter((label) => label?.startsWith("Trigger"));
-  };
-  expect([triggers(false).length, triggers(true).length]).toEqual([4, 0]);
 });
 
 test("a page's menu keeps only entries that can be chosen, and separators between them", () => {

@@ -10,6 +10,8 @@ export type Stage = "prod" | "beta" | "dev";
 
 export interface AppIdentity {
   readonly stage: Stage;
+  /** Somebody works on the application: they asked for the "dev" stage by its name. */
+  readonly isForDevelopers: boolean;
   readonly name: string;
   readonly bundleId: string;
   readonly deepLinkScheme: string;
@@ -58,11 +60,13 @@ export function resolveStage(app: Pick<App, "packaged">): Stage {
 export function loadAppIdentity(app: App): AppIdentity {
   const stage = resolveStage(app);
   const isDev = stage === "dev";
+  const isForDevelopers = isDev && readDevSwitch(app, "stage") === "dev";
   const bundleId = isDev ? `${RELEASE_BUNDLE_ID}.dev` : RELEASE_BUNDLE_ID;
   const userDataDir = join(app.paths.appData, bundleId);
   const identity: AppIdentity = {
     stage,
-    name: isDev ? "Orvane Dev" : "Orvane",
+    isForDevelopers,
+    name: isForDevelopers ? "Orvane Dev" : "Orvane",
     bundleId,
     deepLinkScheme: linkScheme(stage),
     userDataDir,

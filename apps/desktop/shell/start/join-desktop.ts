@@ -14,6 +14,7 @@ import { setShellLocale } from "../texts.ts";
 import { type HostStatus, TrayController } from "../tray.ts";
 import { askCore } from "./ask-core.ts";
 import type { ConnectedPages, Managers } from "./connect-pages.ts";
+import type { AppIdentity } from "./identity.ts";
 import { openExternalSafe } from "./navigation-guards.ts";
 
 export interface DesktopPresence {
@@ -24,7 +25,13 @@ export interface DesktopPresence {
 export function joinDesktop(
   { host, core, events, crashReports, windowManager, globalKeys, updater }: Managers,
   { navigate, navigateMain }: ConnectedPages,
-  { name, website }: { readonly name: string; readonly website: string },
+  {
+    name,
+    isForDevelopers,
+    website,
+  }: Pick<AppIdentity, "name" | "isForDevelopers"> & {
+    readonly website: string;
+  },
 ): DesktopPresence {
   const { app } = host;
   const quickAskAccelerator = () => globalKeys.quickAskAccelerator;
@@ -50,6 +57,7 @@ export function joinDesktop(
     onTriggerCheckUpdate: () => void updater.checkForUpdates(true),
     onExportDiagnostics: () => void exportDiagnosticsArchive(host, core),
     onOpenWebsite: () => openExternalSafe(host.system, website),
+    isForDevelopers,
     onDebugPanic: () =>
       void core
         .debugPanic()

@@ -59,3 +59,16 @@ test("the application starts with a window, and follows links that later starts 
   window?.close();
   expect(host.exitCode).toBe(0);
 });
+
+test.each([
+  ["", "Orvane", 0],
+  ["dev", "Orvane Dev", 4],
+])("the tools of its developers show only to them: stage %j", async (stage, name, tools) => {
+  vi.stubEnv("ORVANE_STAGE", stage);
+  const { paths } = new MemoryHost().app;
+  const host = new MemoryHost({ paths: { ...paths, appData: testFolder() } });
+  await startApplication(host);
+  const items = host.applicationMenu.flatMap(({ submenu = [] }) => submenu);
+  expect(host.applicationMenu[0]?.label).toBe(name);
+  expect(items.filter(({ label }) => label?.startsWith("Trigger"))).toHaveLength(tools);
+});

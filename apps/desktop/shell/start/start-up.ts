@@ -166,7 +166,7 @@ export async function startApplication(
     chosenPictures,
   };
   const pages = connectPages(managers, trusted);
-  const desktop = joinDesktop(managers, pages, { name: identity.name, website: SERVICE_ORIGIN });
+  const desktop = joinDesktop(managers, pages, { ...identity, website: SERVICE_ORIGIN });
 
   app.onBeforeQuit(() => {
     core.flushAnalytics();
