@@ -31,9 +31,11 @@ export function serveClient(
   const tell = (news: CoreNews) => {
     if (socket.bufferedAmount > 0 && share.unreadBytes > MOST_WAITING_BYTES) socket.terminate();
     else if (socket.readyState === socket.OPEN) {
-      // What one change tells goes in one piece.
-      wire.cork();
-      process.nextTick(() => wire.uncork());
+      // In one piece with all else that is told by then: the busier it is, the more.
+      if (wire.writableCorked === 0) {
+        wire.cork();
+        setImmediate(() => wire.uncork());
+      }
       socket.send(JSON.stringify(news));
     }
   };
