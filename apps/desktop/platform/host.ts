@@ -140,8 +140,11 @@ export interface TitleBar {
 }
 
 interface PageOptions {
-  /** Path of the script that runs in each document's main frame before the page's own. */
-  readonly bridgeScript: string;
+  /**
+   * Path of the script that runs in each document's main frame before the page's own. Null
+   * for a page that only says something, and has nothing to ask.
+   */
+  readonly bridgeScript: string | null;
 }
 
 export interface HostWindow {

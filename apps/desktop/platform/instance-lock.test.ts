@@ -46,6 +46,15 @@ test("a start while the application closes waits for its end, and keeps its link
   await next;
 });
 
+test("a start that an application takes just before it quits goes on by itself", async () => {
+  const dir = folder();
+  const first = await takeInstanceLock(dir, [], () => first?.close());
+  const next = takeInstanceLock(dir, ["orvane-desktop://x"], () => undefined);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  rmSync(join(dir, "instance.sock"));
+  expect(await next).toBeDefined();
+});
+
 test.runIf(process.platform === "linux")(
   "where the path is long, what others made in the shared folder keeps nobody from starting",
   async () => {

@@ -15,7 +15,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
-import { connect, createServer } from "node:net";
+import { connect, createServer, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
@@ -24,6 +24,8 @@ const MESSAGE_LIMIT = 64 * 1024;
 /** The system's own limit for the address of a socket is 104 to 108 bytes. */
 const ADDRESS_LIMIT = 100;
 const ANSWER_MS = 5000;
+/** An order to quit may be on its way still when the next start comes: both wait for it. */
+const QUIT_COMES_MS = 1500;
 /** An application that takes longer to end never will. */
 const CLOSING_MS = 15_000;
 const LOOK_AGAIN_MS = 30;
@@ -96,6 +98,8 @@ function listen(
   onOther: (argv: readonly string[]) => void,
 ): Promise<InstanceLock | undefined> {
   let isClosing = false;
+  /** Later starts that have handed over, and would go on by themselves if we ended now. */
+  const held = new Set<Socket>();
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let text = "";
     socket.setEncoding("utf8");
@@ -105,9 +109,16 @@ function listen(
       if (text.length > MESSAGE_LIMIT) socket.destroy();
     });
     socket.on("end", () => {
-      const argv = isClosing ? undefined : readArguments(text);
+      if (isClosing) {
+        socket.end("closing");
+        return;
+      }
+      held.add(socket);
+      setTimeout(() => {
+        if (held.delete(socket)) socket.end("taken");
+      }, QUIT_COMES_MS).unref();
+      const argv = readArguments(text);
       if (argv) onOther(argv);
-      socket.end(isClosing ? "closing" : "taken");
     });
   });
   // The lock alone keeps no process alive.
@@ -122,6 +133,8 @@ function listen(
       resolve({
         close() {
           isClosing = true;
+          for (const socket of held) socket.end("closing");
+          held.clear();
         },
       });
     });

@@ -83,9 +83,10 @@ export class OpenWindows {
 
   create(options: WindowOptions): ChromiumWindow {
     this.#lastPageId += 1;
+    const { bridgeScript } = options.page;
     const scripts = {
       relay: readFileSync(this.#relayScript, "utf8"),
-      bridge: readFileSync(options.page.bridgeScript, "utf8"),
+      bridge: bridgeScript === null ? "" : readFileSync(bridgeScript, "utf8"),
     };
     const page = new ChromiumPage(this.#lastPageId, scripts, this.#profile, this.#guestWatch, {
       open: (url) => this.#openPage(window, url),

@@ -1,23 +1,22 @@
 // A core that repairs its store, or brings it into a new form, takes its time. Whoever saw
 // nothing meanwhile would take the application for dead, and end it.
 
-import { join } from "node:path";
-import { isUnderRepair } from "@orvane/local-core/store/store-files";
+import { workOn } from "@orvane/local-core/store/store-files";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
 import { shellTextIn } from "../texts.ts";
 import { savedLocale } from "./browser-language.ts";
-import { shellDir } from "./places.ts";
 
-type Work = "repairing" | "preparing";
+type Work = NonNullable<ReturnType<typeof workOn>>;
 
 const LOOK_MS = 250;
-const LONG_MS = 1500;
+/** A small store is done before anybody could read of it. */
+const LONG_MS = 750;
 
 export class LongStart {
   #window: HostWindow | undefined;
   #shown: Work | undefined;
-  readonly #begin = performance.now();
+  #since: number | undefined;
   readonly #timer = setInterval(() => this.#look(), LOOK_MS);
 
   readonly #host: Pick<WindowHost, "app" | "windows">;
@@ -37,10 +36,10 @@ export class LongStart {
   }
 
   #look(): void {
-    const work = isUnderRepair(this.#dataDir) ? "repairing" : "preparing";
-    if (work === this.#shown) return;
-    // A start that is only a little slow needs no words.
-    if (work === "preparing" && performance.now() - this.#begin < LONG_MS) return;
+    const work = workOn(this.#dataDir);
+    if (!work) return;
+    this.#since ??= performance.now();
+    if (work === this.#shown || performance.now() - this.#since < LONG_MS) return;
     this.#shown = work;
     this.#show(work);
   }
@@ -56,7 +55,7 @@ export class LongStart {
         height: 260,
         show: true,
         resizable: false,
-        page: { bridgeScript: join(shellDir, "bridge.js") },
+        page: { bridgeScript: null },
       });
       this.#window.onReadyToShow(this.#onShown);
     }

@@ -6,7 +6,12 @@ import { join } from "node:path";
 export const STORE = "core.db";
 /** Beside the store as long as it waits for its repair, or has it. */
 export const DAMAGED = "-damaged";
+/** Beside the store while it takes on a newer form. */
+export const CHANGING = "-changing";
 
-export function isUnderRepair(folder: string): boolean {
-  return existsSync(join(folder, STORE + DAMAGED));
+/** What people would have to wait for, if they opened it. */
+export function workOn(folder: string): "repairing" | "changing" | undefined {
+  const path = join(folder, STORE);
+  if (existsSync(path + DAMAGED)) return "repairing";
+  return existsSync(path + CHANGING) ? "changing" : undefined;
 }

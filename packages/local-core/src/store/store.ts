@@ -20,7 +20,7 @@ import { mend } from "./mend.ts";
 import { salvage } from "./salvage/salvage.ts";
 import { readSpare, writeSpare } from "./salvage/spare.ts";
 import { schemaSteps } from "./schema.ts";
-import { DAMAGED, STORE } from "./store-files.ts";
+import { CHANGING, DAMAGED, STORE } from "./store-files.ts";
 
 export type Bound = string | number | null | Readonly<Record<string, string | number | null>>;
 
@@ -168,8 +168,12 @@ function openSound(path: string, steps: readonly string[], failed?: FailedTry): 
       const message = `The store at ${path} comes from a newer version of Orvane. Update Orvane to open it.`;
       throw Object.assign(new Error(message), { code: "STORE_NEWER" });
     }
-    if (found > 0 && found < steps.length) keepFormer(database, path, found);
-    else dropOldFormer(path);
+    if (found > 0 && found < steps.length) {
+      writeFileSync(path + CHANGING, "");
+      keepFormer(database, path, found);
+    } else {
+      dropOldFormer(path);
+    }
     for (const [index, step] of steps.entries()) {
       if (index < found) continue;
       database.transaction(() => {
@@ -177,6 +181,7 @@ function openSound(path: string, steps: readonly string[], failed?: FailedTry): 
         database.pragma(`user_version = ${index + 1}`);
       })();
     }
+    rmSync(path + CHANGING, { force: true });
     writeFileSync(path + IN_USE, "");
     return database;
   } catch (error) {

@@ -427,6 +427,8 @@ export const desktopEnglish = {
   "desktop.sign.waiting_body":
     "The sign-in page has opened there. If it hasn't, copy its address into any browser on this computer.",
   "desktop.sign.waiting_title": "Continue in your browser",
+  "desktop.startup.changing_body": "This can take some minutes. Please leave Orvane running.",
+  "desktop.startup.changing_title": "Getting your data ready…",
   "desktop.startup.disk_full": "The disk is full. Make some room, then open Orvane again.",
   "desktop.startup.failed_body": "Some of the app's components failed to load. Reinstall Orvane.",
   "desktop.startup.failed_title": "Orvane can't start",
@@ -435,8 +437,6 @@ export const desktopEnglish = {
     "Your data was last used by a newer version of Orvane. Update Orvane to open it.",
   "desktop.startup.not_writable":
     "Orvane can't write to {path}. Get access to this folder, then open Orvane again.",
-  "desktop.startup.preparing_body": "This can take some minutes. Please leave Orvane running.",
-  "desktop.startup.preparing_title": "Getting your data ready…",
   "desktop.startup.repairing_body":
     "Your data was damaged, and Orvane is bringing over all that can still be read. This can take some minutes. Please leave it running.",
   "desktop.startup.repairing_title": "Repairing your data…",

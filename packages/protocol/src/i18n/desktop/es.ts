@@ -434,6 +434,8 @@ export const spanish: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "La página de inicio de sesión se ha abierto allí. Si no es así, copia su dirección en cualquier navegador de este equipo.",
   "desktop.sign.waiting_title": "Continúa en tu navegador",
+  "desktop.startup.changing_body": "Puede tardar unos minutos. No cierres Orvane.",
+  "desktop.startup.changing_title": "Preparando tus datos…",
   "desktop.startup.disk_full": "El disco está lleno. Libera espacio y vuelve a abrir Orvane.",
   "desktop.startup.failed_body":
     "Algunos componentes de la aplicación no se cargaron. Reinstala Orvane.",
@@ -443,8 +445,6 @@ export const spanish: DesktopTranslation = {
     "Una versión más reciente de Orvane usó tus datos. Actualiza Orvane para abrirlos.",
   "desktop.startup.not_writable":
     "Orvane no puede escribir en {path}. Consigue acceso a esta carpeta y vuelve a abrir Orvane.",
-  "desktop.startup.preparing_body": "Puede tardar unos minutos. No cierres Orvane.",
-  "desktop.startup.preparing_title": "Preparando tus datos…",
   "desktop.startup.repairing_body":
     "Tus datos estaban dañados y Orvane está recuperando todo lo que aún se puede leer. Puede tardar unos minutos. No lo cierres.",
   "desktop.startup.repairing_title": "Reparando tus datos…",

@@ -438,6 +438,8 @@ export const japanese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "ログインページがブラウザで開きます。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",
   "desktop.sign.waiting_title": "ブラウザで続けてください",
+  "desktop.startup.changing_body": "数分かかることがあります。Orvane を終了せずにお待ちください。",
+  "desktop.startup.changing_title": "データを準備しています…",
   "desktop.startup.disk_full":
     "ディスクがいっぱいです。空きを作ってから、Orvane を開き直してください。",
   "desktop.startup.failed_body":
@@ -448,8 +450,6 @@ export const japanese: DesktopTranslation = {
     "データは新しいバージョンの Orvane で使われていました。開くには Orvane をアップデートしてください。",
   "desktop.startup.not_writable":
     "Orvane は {path} に書き込めません。このフォルダーへのアクセス権を得てから、Orvane を開き直してください。",
-  "desktop.startup.preparing_body": "数分かかることがあります。Orvane を終了せずにお待ちください。",
-  "desktop.startup.preparing_title": "データを準備しています…",
   "desktop.startup.repairing_body":
     "データが壊れていたため、まだ読み取れるものをすべて移しています。数分かかることがあります。Orvane を終了せずにお待ちください。",
   "desktop.startup.repairing_title": "データを修復しています…",

@@ -425,6 +425,8 @@ export const korean: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "로그인 페이지가 브라우저에서 열려요. 열리지 않으면 주소를 복사해 이 컴퓨터의 브라우저에 붙여 넣으세요.",
   "desktop.sign.waiting_title": "브라우저에서 계속하세요",
+  "desktop.startup.changing_body": "몇 분 걸릴 수 있으니 Orvane을 끄지 마세요.",
+  "desktop.startup.changing_title": "데이터를 준비하는 중…",
   "desktop.startup.disk_full": "디스크가 가득 찼어요. 공간을 확보한 뒤 Orvane을 다시 여세요.",
   "desktop.startup.failed_body":
     "앱의 일부 구성 요소를 불러오지 못했어요. Orvane을 다시 설치하세요.",
@@ -434,8 +436,6 @@ export const korean: DesktopTranslation = {
     "데이터가 더 새로운 버전의 Orvane에서 사용되었어요. 열려면 Orvane을 업데이트하세요.",
   "desktop.startup.not_writable":
     "Orvane이 {path}에 쓸 수 없어요. 이 폴더의 접근 권한을 얻은 뒤 Orvane을 다시 여세요.",
-  "desktop.startup.preparing_body": "몇 분 걸릴 수 있으니 Orvane을 끄지 마세요.",
-  "desktop.startup.preparing_title": "데이터를 준비하는 중…",
   "desktop.startup.repairing_body":
     "데이터가 손상되어, 아직 읽을 수 있는 내용을 모두 옮기고 있어요. 몇 분 걸릴 수 있으니 Orvane을 끄지 마세요.",
   "desktop.startup.repairing_title": "데이터를 복구하는 중…",

@@ -434,6 +434,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "A página de login foi aberta lá. Se não abriu, copie o endereço para qualquer navegador deste computador.",
   "desktop.sign.waiting_title": "Continue no navegador",
+  "desktop.startup.changing_body": "Isso pode levar alguns minutos. Não feche o Orvane.",
+  "desktop.startup.changing_title": "Preparando seus dados…",
   "desktop.startup.disk_full": "O disco está cheio. Libere espaço e abra o Orvane de novo.",
   "desktop.startup.failed_body":
     "Alguns componentes do aplicativo não foram carregados. Reinstale o Orvane.",
@@ -443,8 +445,6 @@ export const portuguese: DesktopTranslation = {
     "Seus dados foram usados por uma versão mais nova do Orvane. Atualize o Orvane para abri-los.",
   "desktop.startup.not_writable":
     "O Orvane não consegue gravar em {path}. Obtenha acesso a esta pasta e abra o Orvane de novo.",
-  "desktop.startup.preparing_body": "Isso pode levar alguns minutos. Não feche o Orvane.",
-  "desktop.startup.preparing_title": "Preparando seus dados…",
   "desktop.startup.repairing_body":
     "Seus dados estavam danificados e o Orvane está recuperando tudo o que ainda pode ser lido. Isso pode levar alguns minutos. Não o feche.",
   "desktop.startup.repairing_title": "Reparando seus dados…",

@@ -405,6 +405,8 @@ export const thai: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "หน้าลงชื่อเข้าใช้เปิดขึ้นในเบราว์เซอร์แล้ว หากไม่เปิด ให้คัดลอกที่อยู่ไปวางในเบราว์เซอร์ใดก็ได้บนคอมพิวเตอร์เครื่องนี้",
   "desktop.sign.waiting_title": "ดำเนินการต่อในเบราว์เซอร์",
+  "desktop.startup.changing_body": "อาจใช้เวลาสักครู่ โปรดอย่าปิด Orvane",
+  "desktop.startup.changing_title": "กำลังเตรียมข้อมูลของคุณ…",
   "desktop.startup.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วเปิด Orvane อีกครั้ง",
   "desktop.startup.failed_body": "โหลดส่วนประกอบบางส่วนของแอปไม่สำเร็จ ติดตั้ง Orvane ใหม่",
   "desktop.startup.failed_title": "เปิด Orvane ไม่ได้",
@@ -412,8 +414,6 @@ export const thai: DesktopTranslation = {
   "desktop.startup.newer_data": "ข้อมูลของคุณเคยใช้กับ Orvane เวอร์ชันใหม่กว่า อัปเดต Orvane เพื่อเปิดข้อมูล",
   "desktop.startup.not_writable":
     "Orvane เขียนไปยัง {path} ไม่ได้ ขอสิทธิ์เข้าถึงโฟลเดอร์นี้แล้วเปิด Orvane อีกครั้ง",
-  "desktop.startup.preparing_body": "อาจใช้เวลาสักครู่ โปรดอย่าปิด Orvane",
-  "desktop.startup.preparing_title": "กำลังเตรียมข้อมูลของคุณ…",
   "desktop.startup.repairing_body":
     "ข้อมูลของคุณเสียหาย Orvane กำลังย้ายทุกอย่างที่ยังอ่านได้ อาจใช้เวลาสักครู่ โปรดอย่าปิด Orvane",
   "desktop.startup.repairing_title": "กำลังซ่อมแซมข้อมูลของคุณ…",

@@ -400,6 +400,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "登录页面已在浏览器中打开。如果没有打开，请将地址复制到这台电脑上的任一浏览器。",
   "desktop.sign.waiting_title": "请在浏览器中继续",
+  "desktop.startup.changing_body": "这可能需要几分钟，请不要关闭 Orvane。",
+  "desktop.startup.changing_title": "正在准备数据…",
   "desktop.startup.disk_full": "磁盘已满。请腾出一些空间，然后重新打开 Orvane。",
   "desktop.startup.failed_body": "应用的部分组件加载失败。请重新安装 Orvane。",
   "desktop.startup.failed_title": "Orvane 无法启动",
@@ -407,8 +409,6 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.startup.newer_data": "你的数据曾由更新版本的 Orvane 使用。请更新 Orvane 后再打开。",
   "desktop.startup.not_writable":
     "Orvane 无法写入 {path}。请获取此文件夹的权限，然后重新打开 Orvane。",
-  "desktop.startup.preparing_body": "这可能需要几分钟，请不要关闭 Orvane。",
-  "desktop.startup.preparing_title": "正在准备数据…",
   "desktop.startup.repairing_body":
     "你的数据已损坏，Orvane 正在转移所有仍可读取的内容。这可能需要几分钟，请不要关闭 Orvane。",
   "desktop.startup.repairing_title": "正在修复数据…",

@@ -404,6 +404,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "登入頁面已在瀏覽器中開啟。如果沒有開啟，請將地址複製到這部電腦上的任何瀏覽器。",
   "desktop.sign.waiting_title": "請在瀏覽器中繼續",
+  "desktop.startup.changing_body": "這可能需要幾分鐘，請不要關閉 Orvane。",
+  "desktop.startup.changing_title": "正在準備資料…",
   "desktop.startup.disk_full": "磁碟已滿。請騰出一些空間，然後重新開啟 Orvane。",
   "desktop.startup.failed_body": "應用程式的部分元件載入失敗。請重新安裝 Orvane。",
   "desktop.startup.failed_title": "Orvane 無法啟動",
@@ -411,8 +413,6 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.startup.newer_data": "你的資料曾由較新版本的 Orvane 使用。請更新 Orvane 後再開啟。",
   "desktop.startup.not_writable":
     "Orvane 無法寫入 {path}。請取得此資料夾的權限，然後重新開啟 Orvane。",
-  "desktop.startup.preparing_body": "這可能需要幾分鐘，請不要關閉 Orvane。",
-  "desktop.startup.preparing_title": "正在準備資料…",
   "desktop.startup.repairing_body":
     "你的資料已損壞，Orvane 正在轉移所有仍可讀取的內容。這可能需要幾分鐘，請不要關閉 Orvane。",
   "desktop.startup.repairing_title": "正在修復資料…",
