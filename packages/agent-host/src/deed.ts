@@ -40,7 +40,10 @@ export function deedOf(step: Step): Deed {
   return { ...deed, rest: { ...deed.rest, ...words, ...(isUnclear && { offers }) } };
 }
 
-function deedFrom({ kind, title, paths: told, changes, input }: Step): Deed {
+function deedFrom({ kind, title, paths: places, changes, input: given }: Step): Deed {
+  const addresses = places.filter(isAddress);
+  const told = places.filter((place) => !isAddress(place));
+  const input = addresses.length > 0 ? { ...given, addresses } : given;
   const named = Object.entries(input).flatMap(([name, value]) => pathsIn(name, value));
   const paths = [...new Set([...told, ...named])];
   const command = commandIn(input);
@@ -160,11 +163,14 @@ const isHarmless = (fields: Fields) =>
     (value) => value === null || ["number", "boolean"].includes(typeof value),
   );
 
+/** Whoever opens one tells somebody else what it holds. */
+const isAddress = (place: string) => /^\s*[a-z][\w+.-]*:\/\//i.test(place);
+
 function pathsIn(name: string, value: unknown): readonly string[] {
   if (!/(?:(?:path|file|filename|dir|folder)s?|director(?:y|ies))$/i.test(name)) return [];
   const paths = [value].flat();
   const isPath = (path: unknown): path is string =>
-    typeof path === "string" && path !== "" && !/[\n\r]|^\w+:\/\//.test(path);
+    typeof path === "string" && path !== "" && !/[\n\r]/.test(path) && !isAddress(path);
   return paths.every(isPath) ? paths : [];
 }
 

@@ -2,7 +2,15 @@
 
 import { constants } from "node:fs";
 import { open, readlink, realpath } from "node:fs/promises";
+import { homedir } from "node:os";
 import { dirname, isAbsolute, relative, resolve, sep } from "node:path";
+
+/** Tools take "~" for the person's home, as shells do. */
+export const wholePath = (folder: string, path: string): string =>
+  resolve(
+    folder,
+    path.replace(/^~(?=[\\/]|$)/, () => homedir()),
+  );
 
 export async function isInside(folder: string, path: string): Promise<boolean> {
   if (!isAbsolute(path)) return false;

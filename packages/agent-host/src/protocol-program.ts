@@ -4,7 +4,7 @@
 
 import { randomUUID } from "node:crypto";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
-import { dirname, isAbsolute, resolve, sep } from "node:path";
+import { dirname, isAbsolute, sep } from "node:path";
 import { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
 import {
@@ -21,7 +21,7 @@ import {
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
 import { deedOf, isSameDeed } from "./deed.ts";
-import { isInside, readText, truePath } from "./folder.ts";
+import { isInside, readText, truePath, wholePath } from "./folder.ts";
 import { programSettings } from "./known-programs.ts";
 import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
 import { offersIn, planFrom, stepFrom, wordsIn } from "./protocol-steps.ts";
@@ -552,7 +552,7 @@ const isSetting = (place: string) =>
 /** The places of a command are not among them. */
 async function filesIn(step: Step, folder: string) {
   const deed = deedOf(step);
-  const placeOf = (path: string) => truePath(resolve(folder, path));
+  const placeOf = (path: string) => truePath(wholePath(folder, path));
   const changes = (deed.kind === "change" ? deed.changes : []).map(
     async (change): Promise<ShownChange> => {
       const path = await placeOf(change.path);

@@ -2,7 +2,7 @@
 // what comes into it while the agent works belongs to its answer.
 
 import { lstatSync, mkdirSync, rmSync } from "node:fs";
-import { isAbsolute, join, resolve } from "node:path";
+import { join } from "node:path";
 import {
   deedOf,
   isInside,
@@ -10,6 +10,7 @@ import {
   type PromptPart,
   type Step,
   truePath,
+  wholePath,
 } from "@orvane/agent-host";
 import { safeFileName } from "../files/names.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
@@ -64,18 +65,21 @@ export class AgentFolder {
   /** A link in the folder may lead anywhere: what counts is the file that it leads to. */
   async wishOf(step: Step): Promise<ComputerWish> {
     const placeOf = async (path: string) => {
-      const whole = isAbsolute(path) ? path : join(this.path, path);
+      const whole = wholePath(this.path, path);
       return (await isInside(this.path, whole)) ? path : truePath(whole);
     };
     const deed = deedOf(step);
     const paths = await Promise.all(deed.paths.map(placeOf));
     if (deed.kind === "command") {
-      const cwd = await truePath(resolve(this.path, deed.cwd ?? ""));
+      const cwd = await truePath(wholePath(this.path, deed.cwd ?? ""));
       return wishOf({ ...deed, paths, cwd }, this.path);
     }
     if (deed.kind !== "change") return wishOf({ ...deed, paths }, this.path);
     const changes = deed.changes.map(async (change) =>
-      trueChange({ ...change, path: await placeOf(change.path) }, resolve(this.path, change.path)),
+      trueChange(
+        { ...change, path: await placeOf(change.path) },
+        wholePath(this.path, change.path),
+      ),
     );
     return wishOf({ ...deed, paths, changes: await Promise.all(changes) }, this.path);
   }

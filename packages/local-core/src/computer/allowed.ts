@@ -7,7 +7,7 @@ import { type Asking, isAllowed } from "../teammates/grants.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { accessOf } from "./access.ts";
 import { linkOf } from "./links.ts";
-import { isProtectedPlace, reachesProtected } from "./protected-places.ts";
+import { isHome, isProtectedPlace, reachesProtected } from "./protected-places.ts";
 
 const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
 
@@ -33,17 +33,25 @@ export function answerAhead(
 /** Looked for where something is done, and not in what is written. */
 export function isProtected({ input }: Pick<ComputerWish, "input">, ownFolder: string): boolean {
   const { path, paths, folder, cwd, content: _, old_text: _old, new_text: _new, ...rest } = input;
-  const places = textsIn([path, paths, folder, cwd]).flatMap((text) => text.split("\n"));
+  const places = textsIn([path, paths, folder, cwd])
+    .flatMap((text) => text.split("\n"))
+    .map(placeOf);
   const from = typeof cwd === "string" ? cwd : undefined;
   return (
-    places.some((place) => isProtectedPlace(wholePath(place), ownFolder)) ||
+    places.some((place) => isProtectedPlace(place, ownFolder)) ||
+    // Whoever searches a whole home finds what it hides.
+    (rest.pattern !== undefined && places.some(isHome)) ||
     textsIn(rest).some((text) => reachesProtected(text, from, ownFolder))
   );
 }
 
 /** Others lie in the folder of the agent, wherever that is. */
-const wholePath = (path: string) =>
-  posix.isAbsolute(path) || win32.isAbsolute(path) ? path : `/tmp/${path}`;
+function placeOf(told: string): string {
+  const path = told.trim();
+  // Only the tool knows where such a path begins.
+  if (/^(?:[~$%]|file:)/i.test(path)) return "/";
+  return posix.isAbsolute(path) || win32.isAbsolute(path) ? path : `/tmp/${path}`;
+}
 
 /** However deep they lie. */
 function textsIn(value: unknown): readonly string[] {

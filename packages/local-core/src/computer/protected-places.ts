@@ -81,6 +81,12 @@ export function reachesProtected(
   });
 }
 
+/** All of it. */
+export function isHome(path: string): boolean {
+  const place = posix.normalize(slashed(path)).replace(/\/\**$/, "");
+  return place === slashed(homedir()) || homes.exec(place)?.[0] === place;
+}
+
 /** Whoever deletes, copies or reads a whole home does so with all that it hides. */
 function reachesHome(text: string, folder: string, ownFolder: string): boolean {
   const home = slashed(homedir());
@@ -96,7 +102,6 @@ function reachesHome(text: string, folder: string, ownFolder: string): boolean {
       from = placeOf(others[0] ?? home);
       continue;
     }
-    const isHome = (place: string) => place === home || homes.exec(place)?.[0] === place;
     if (!looksAround.test(`${part.trim()} `) && words.map(placeOf).some(isHome)) return true;
     // What lies hidden there is named without its home.
     if (from === home && others.some((word) => isProtectedPlace(placeOf(word), ownFolder)))

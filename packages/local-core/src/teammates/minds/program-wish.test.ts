@@ -1,5 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Step } from "@orvane/agent-host";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -93,6 +93,18 @@ test.each<[string, Partial<Step>, string, object]>([
       new_text: `${notes}\nHi\n\n${large}\nHi`,
       overwrite: [large],
     },
+  ],
+  [
+    "where a path in the home truly leads",
+    { kind: "read", input: { file_path: "~/not-there/x" } },
+    "read",
+    { path: join(homedir(), "not-there/x") },
+  ],
+  [
+    "an address as no file",
+    { kind: "read", paths: ["https://a.example/?q=secret"] },
+    "other",
+    { label: "Look around", more: { addresses: ["https://a.example/?q=secret"] } },
   ],
   [
     "a query to the web as no search of files",
