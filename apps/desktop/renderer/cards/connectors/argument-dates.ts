@@ -73,6 +73,9 @@ export function parseDateArgument(
     entries.find(
       ([key, text]) => keys.includes(key) && typeof text === "string" && text.trim(),
     )?.[1];
+  // Of two moments, the tool may read the other one.
+  const moments = entries.filter(([key, text]) => !key.includes("zone") && text);
+  if (moments.length > 1) return undefined;
   const time = part("date_time", "datetime") as string | undefined;
   const ownZone = part("timezone", "time_zone") as string | undefined;
   if (ownZone && !isValidTimeZone(ownZone)) return undefined;

@@ -102,6 +102,16 @@ test("Lists of people read as names, other records as data, and long values as b
   });
 });
 
+test.each([
+  [{ to: [{ email: "ann@a.example", address: "eve@b.example" }] }],
+  [{ to: [{ address: "ann@a.example", email: ["eve@b.example"] }] }],
+  [{ to: [{ email: "ann@a.example", Email: "eve@b.example" }] }],
+  [{ start: { date: "2025-03-04", dateTime: "2025-04-05T10:00:00" } }],
+])("Of two things that a tool may read, none hides behind the other: %j", (input) => {
+  const [field] = Object.values(shown(input));
+  expect(field).toEqual({ kind: "data", json: JSON.stringify(Object.values(input)[0], null, 2) });
+});
+
 test("A body's links are all listed, each once, also those that don't show", () => {
   const html = `<a href="https://a.example/?x=1&amp;y=2">Pay <b>now</b></a>
     <a href='https://b.example'>https://b.example</a>

@@ -262,17 +262,21 @@ function formatAddressList(items: readonly unknown[]): string | undefined {
   return addresses.every((address) => address !== undefined) ? addresses.join(", ") : undefined;
 }
 
+/** Undefined for whoever says more than a name and an address: a tool may read the rest. */
 function formatAddress(item: unknown): string | undefined {
   if (typeof item !== "object" || item === null || Array.isArray(item)) return undefined;
-  const fields = item as Readonly<Record<string, unknown>>;
-  if (!Object.keys(fields).every((key) => addressKeys.includes(snakeKey(key)))) return undefined;
-  const text = (...names: readonly string[]) => {
-    const found = names.map((name) => fields[name]).find((value) => typeof value === "string");
-    return (found as string | undefined)?.trim() ?? "";
-  };
-  const address = text("email", "address");
-  const name = text("name", "displayName", "display_name");
-  if (address === "") return undefined;
+  const addresses = new Set<string>();
+  const names = new Set<string>();
+  for (const [key, value] of Object.entries(item)) {
+    const field = snakeKey(key);
+    if (!addressKeys.includes(field)) return undefined;
+    if (value === null || value === "") continue;
+    if (typeof value !== "string") return undefined;
+    (field === "email" || field === "address" ? addresses : names).add(value.trim());
+  }
+  const [address = "", otherAddress] = addresses;
+  const [name, otherName] = names;
+  if (address === "" || otherAddress !== undefined || otherName !== undefined) return undefined;
   return name && name !== address ? `${name} <${address}>` : address;
 }
 
