@@ -17,6 +17,7 @@ import { openByLink, PageFrames } from "./page-frames.ts";
 import { type Relay, RelayLink } from "./relay-link.ts";
 import type { ServedProfile } from "./serving.ts";
 import type { ChromiumView } from "./view.ts";
+import { ViewStorage } from "./view-storage.ts";
 
 export interface PageScripts {
   readonly relay: string;
@@ -42,8 +43,7 @@ export class ChromiumPage implements Page {
   mainFrame: string | undefined;
   readonly relays: RelayLink;
   readonly views = new Set<ChromiumView>();
-  /** Settles when nothing is left of the views that were closed. */
-  viewStorage: Promise<unknown> = Promise.resolve();
+  viewStorage = this.#newViewStorage();
   #address = "";
   /** Where `load` sends the page. */
   #ordered = "";
@@ -101,6 +101,12 @@ export class ChromiumPage implements Page {
     return [...this.views, ...this.#frames.guests.values()];
   }
 
+  #newViewStorage(): ViewStorage {
+    return new ViewStorage((storageKey) =>
+      this.protocol("Storage.clearDataForStorageKey", { storageKey, storageTypes: "all" }),
+    );
+  }
+
   /** The browser made the page and holds it back until the last of these calls. */
   attach(session: DevToolsSession, mainFrame: string): void {
     this.#session = session;
@@ -117,7 +123,7 @@ export class ChromiumPage implements Page {
       this.#address = frame.url;
       for (const view of [...this.views]) view.close();
       // What frames of the last document have stored, no other document can read.
-      this.viewStorage = Promise.resolve();
+      this.viewStorage = this.#newViewStorage();
       this.#newDocument.fire();
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
@@ -213,26 +219,6 @@ export class ChromiumPage implements Page {
     if (this.#session) this.#session.tell("Page.navigate", { url });
     else this.#hooks.open(url);
     return ended;
-  }
-
-  /**
-   * All views of one document share what other sites store in their frames. The key of
-   * one of them tells those of all. While something is left, no further view opens.
-   */
-  clearViewStorage(view: DevToolsSession, frameId: string, origins: ReadonlySet<string>): void {
-    const clear = async () => {
-      const { storageKey: ofView } = await view.call("Storage.getStorageKey", { frameId });
-      const shared = ofView.replace(/^https:\/\/[^/]*/, "");
-      const keys = [...origins].map((origin) => origin + shared);
-      const types = { storageTypes: "all" };
-      await Promise.all(
-        keys.map((storageKey) =>
-          this.protocol("Storage.clearDataForStorageKey", { storageKey, ...types }),
-        ),
-      );
-    };
-    this.viewStorage = Promise.all([this.viewStorage, clear()]);
-    this.viewStorage.catch(() => undefined);
   }
 
   reload(ignoreCache = false): void {

@@ -122,7 +122,8 @@ test("nothing gets out of a view but what its owner answers", async () => {
 
 test("a view lies at its place below the page's menus, and hears keys and links", async () => {
   const { view } = openView(`<body style="margin: 0; background: rgb(0, 128, 0)">
-    <input style="position: absolute; top: 50px"><a href="https://example.com/">out</a>`);
+    <input style="position: absolute; top: 50px"><a href="https://example.com/">out</a>
+    <button style="position: absolute; top: 90px; left: 0" onclick="location.href = 'https://example.com/script'">out</button>`);
   const escaped = vi.fn();
   const links: string[] = [];
   view.onEscape(escaped);
@@ -152,6 +153,9 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   await pressEscape();
   await click(110, 68);
   await vi.waitFor(() => expect(links).toEqual(["https://example.com/"]));
+  await click(110, 158);
+  await vi.waitFor(() => expect(links).toHaveLength(2));
+  expect(links[1]).toBe("https://example.com/script");
   expect(escaped).not.toHaveBeenCalled();
   await view.evaluate("document.activeElement.blur()");
   await pressEscape();
@@ -185,6 +189,48 @@ test("a site that a view embeds finds nothing of the last view", async () => {
     return answer;
   };
   expect([await found(), await found()]).toEqual([",", ","]);
+});
+
+const page = (html: string) => ({
+  status: 200,
+  headers: [["Content-Type", "text/html"]] as const,
+  body: new TextEncoder().encode(html),
+});
+
+test.each([
+  ["at once", "location.href = away"],
+  ["once it has loaded", "onload = () => setTimeout(() => location.replace(away))"],
+  ["by its markup", "document.write('<meta http-equiv=refresh content=\"0; url=' + away + '\">')"],
+  ["to a page that it made", "location.href = URL.createObjectURL(new Blob(['x']))"],
+  ["to a page that isn't there", "location.href = 'about.html'"],
+])("a view that leads itself elsewhere %s stays, and others open", async (_name, script) => {
+  const html = `<body>page<script>away = "https://example.com/"; localStorage.left = 1;
+    tried = new Promise((resolve) => setTimeout(resolve, 500)); ${script}</script>`;
+  const { view } = openView("", {
+    answer: async ({ url }) =>
+      new URL(url).pathname === "/" ? page(html) : { status: 404, headers: [], body: null },
+  });
+  await view.load("/");
+  await view.evaluate("tried.then(() => { isOver = true; })");
+  await vi.waitFor(async () => expect(await view.evaluate("window.isOver")).toBe(true));
+  expect(await view.evaluate("document.body.innerText")).toBe("page");
+  view.close();
+  const { view: next } = openView("next");
+  await next.load("/");
+  expect(await next.evaluate("document.body.innerText")).toBe("next");
+  next.close();
+});
+
+test("a view without a document says so, and others open", async () => {
+  const { view } = openView("", { answer: async () => ({ status: 413, headers: [], body: null }) });
+  const gone = vi.fn();
+  view.onGone(gone);
+  await view.load("/");
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledWith("broken"));
+  const { view: next } = openView("next");
+  await next.load("/");
+  expect(await next.evaluate("document.body.innerText")).toBe("next");
+  next.close();
 });
 
 const MIB = 1024 * 1024;

@@ -4,6 +4,7 @@
 import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
+import { cancel } from "./body-server.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import type { PausedRequest, Verdict } from "./interception.ts";
@@ -13,6 +14,8 @@ export class ChromiumView implements View, Guest {
   #session: DevToolsSession | undefined;
   /** All its frames that have a process of their own, the view's main frame first. */
   readonly frames = new Set<string>();
+  /** It has a document, which stays when a link of it leads nowhere. */
+  #isShown = false;
   #closed = false;
   #focused = false;
   #bounds: Rect | null = null;
@@ -44,7 +47,7 @@ export class ChromiumView implements View, Guest {
   }
 
   async load(path: string): Promise<void> {
-    await this.#page.viewStorage;
+    await this.#page.viewStorage.empty();
     if (this.#closed) return;
     const { host, background, content } = this.#options;
     const url = `https://${host}${path}`;
@@ -72,7 +75,12 @@ export class ChromiumView implements View, Guest {
       this.#link.fire(url);
       return { kind: "stay" };
     }
-    return { kind: "answer", response: await this.#answer(request) };
+    const response = await this.#answer(request);
+    if (!isDocument || response.status < 400 || frameId !== this.#mainFrame)
+      return { kind: "answer", response };
+    await cancel(response);
+    if (!this.#isShown) this.lost("broken");
+    return { kind: "stay" };
   }
 
   async #answer(request: PausedRequest): Promise<HostResponse> {
@@ -100,6 +108,13 @@ export class ChromiumView implements View, Guest {
     session.on("Inspector.targetCrashed", () => this.lost("crashed"));
     if (frame !== this.#mainFrame) return;
     this.#session = session;
+    session.on("Page.frameNavigated", ({ frame: { id, url } }) => {
+      if (id !== frame) return;
+      this.#isShown = true;
+      // The browser's own sign tells nobody what to do.
+      if (new URL(url).hostname === this.host) void this.#page.viewStorage.learn(session, frame);
+      else this.lost("broken");
+    });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (frameId === frame) this.#loadEnded();
     });
@@ -156,7 +171,7 @@ export class ChromiumView implements View, Guest {
     this.#loadEnded();
     const session = this.#session;
     const mainFrame = this.#mainFrame;
-    if (session && mainFrame) this.#page.clearViewStorage(session, mainFrame, this.#reached);
+    if (session && mainFrame) this.#page.viewStorage.leave(session, mainFrame, this.#reached);
     this.#page.relays.order({ kind: "closeView", view: this.host });
     this.#page.views.delete(this);
   }

@@ -179,11 +179,13 @@ function serveFrame(): void {
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
   let mayOpen = false;
-  watchLinks((link) => {
+  const follow = (link: RelayReport) => {
     if (!mayOpen || !navigator.userActivation.isActive) return;
     mayOpen = false;
     report(link);
-  });
+  };
+  watchLinks(follow);
+  if (window.parent === window.top) stayHere(follow);
   addEventListener("focus", () => report({ kind: "focus", focused: true }));
   addEventListener("blur", () => report({ kind: "focus", focused: false }));
   const pressed = (by: "mouse" | "key") => (event: Event) => {
@@ -198,6 +200,20 @@ function serveFrame(): void {
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
   };
+}
+
+/**
+ * What a page of ours holds in a frame never leads itself elsewhere. The browser would put a
+ * sign of its own in its place.
+ */
+function stayHere(follow: (link: RelayReport) => void): void {
+  navigation.addEventListener("navigate", (event) => {
+    const { url } = event.destination;
+    const { origin, protocol } = new URL(url);
+    if (origin === location.origin && protocol === location.protocol) return;
+    event.preventDefault();
+    follow({ kind: "link", url, newWindow: false });
+  });
 }
 
 if (window === window.top) serveWindow();
