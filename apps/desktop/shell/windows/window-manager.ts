@@ -121,7 +121,7 @@ export class WindowManager {
 
   /** True when the panel is visible afterwards. */
   toggleQuickAsk(): boolean {
-    const panel = this.#quickAsk ?? this.#createQuickAsk(false);
+    const panel = this.#quickAsk ?? this.#createQuickAsk();
     if (panel.isVisible()) {
       panel.hide();
       return false;
@@ -133,16 +133,16 @@ export class WindowManager {
 
   /** Whoever summons the panel types on at once: by then it has to be there. */
   prepareQuickAsk(): void {
-    if (this.#parts.windows.canStartHidden && !this.#quickAsk) this.#createQuickAsk(true);
+    if (this.#parts.windows.canStartHidden && !this.#quickAsk) this.#createQuickAsk();
   }
 
   get #quickAsk(): HostWindow | null {
     return this.#quickAskWindow?.isDestroyed() ? null : this.#quickAskWindow;
   }
 
-  #createQuickAsk(startsHidden: boolean): HostWindow {
+  #createQuickAsk(): HostWindow {
     const window = this.#create({
-      startsHidden,
+      startsHidden: this.#parts.windows.canStartHidden,
       width: 640,
       height: 420,
       show: false,
