@@ -5,8 +5,16 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { ChatCompletionMessageParam } from "openai/resources/chat/completions";
 import { Answer, chunksOf, type ToolCall } from "./answer.ts";
 import { clientOf } from "./client.ts";
+import { pictureParts } from "./pictures.ts";
 import type { ServerSettings } from "./settings.ts";
-import { ModelTrouble, type Talk, type Tool } from "./talk.ts";
+import {
+  type ContentPart,
+  ModelTrouble,
+  type Said,
+  type Talk,
+  type Tool,
+  type ToolAnswer,
+} from "./talk.ts";
 import { pauseBeforeRetry, troubleFrom } from "./trouble.ts";
 
 /** Who uses more tools for one question is lost. */
@@ -42,7 +50,7 @@ interface Question {
 }
 
 export async function converse(server: ServerSettings, model: string, talk: Talk): Promise<void> {
-  const messages = talk.messages.map((message) => ({ ...message })) as Messages;
+  const messages = talk.messages.flatMap(toldMessages);
   const question: Question = { server, model, messages, talk, refused: new Set() };
   for (let step = 0; step < MOST_STEPS; step++) {
     const answer = await askFitting(question);
@@ -60,14 +68,36 @@ export async function converse(server: ServerSettings, model: string, talk: Talk
         function: { name, arguments: JSON.stringify(inputs[index] ?? {}) },
       })),
     });
+    const pictures: ContentPart[] = [];
     for (const [index, { id, name }] of calls.entries()) {
-      const content = await runTool(talk.tools, name, inputs[index]);
+      const answer = await runTool(talk.tools, name, inputs[index]);
       if (talk.stopped.aborted) return;
-      messages.push({ role: "tool", tool_call_id: id, content });
+      messages.push({ role: "tool", tool_call_id: id, content: answer.text });
+      pictures.push(...(answer.pictures ?? []).flatMap(pictureParts));
     }
+    // Answers of tools are words alone: what else there is to see comes behind them.
+    if (pictures.length > 0) messages.push({ role: "user", content: [shownByTools, ...pictures] });
     talk.goOn?.();
   }
   throw new ModelTrouble("endless", `The model has used its tools ${MOST_STEPS} times`);
+}
+
+const shownByTools: ContentPart = { type: "text", text: "(Pictures that your tools answered:)" };
+
+/** What was used for earlier answers is told as if it had been used in this one. */
+function toldMessages(said: Said, place: number): Messages {
+  if (said.role !== "tools") return [{ ...said } as Messages[number]];
+  const calls = said.uses.map(({ name, input }, index) => ({
+    ...{ id: `told_${place}_${index}`, type: "function" as const },
+    function: { name, arguments: JSON.stringify(input) },
+  }));
+  return [
+    { role: "assistant", content: null, tool_calls: calls },
+    ...said.uses.map(({ answer }, index) => ({
+      ...{ role: "tool" as const, tool_call_id: `told_${place}_${index}` },
+      content: answer,
+    })),
+  ];
 }
 
 function checkEnding({ ending, toolCalls }: Answer): void {
@@ -133,11 +163,12 @@ async function askOnce(question: Question, answer: Answer): Promise<void> {
   const { server, model, messages, talk, refused } = question;
   const { thinkingLevel, stopped, used } = talk;
   const tools = refused.has("tools") ? [] : talk.tools;
+  const seen = refused.has("pictures") ? messages.map(withoutPictures) : messages;
   const client = clientOf(server, { bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES });
   const asked = client.chat.completions.create(
     {
       model,
-      messages: refused.has("pictures") ? messages.map(withoutPictures) : [...messages],
+      messages: refused.has("tools") ? seen.flatMap(inWords) : [...seen],
       stream: true,
       ...(!refused.has("counting") && { stream_options: { include_usage: true } }),
       ...(tools.length > 0 && {
@@ -159,6 +190,14 @@ async function askOnce(question: Question, answer: Answer): Promise<void> {
     // What was broken off was paid for all the same.
     if (usage || length > 0) used(usage ?? judgedUsage(messages, length));
   }
+}
+
+/** For models that know of no tools. */
+function inWords(message: Messages[number]): Messages {
+  if (message.role === "tool")
+    return [{ role: "user", content: `(What a tool answered:)\n\n${message.content}` }];
+  if (message.role !== "assistant" || !message.tool_calls) return [message];
+  return message.content ? [{ role: "assistant", content: message.content }] : [];
 }
 
 function withoutPictures(message: Messages[number]): Messages[number] {
@@ -200,17 +239,19 @@ async function runTool(
   tools: readonly Tool[],
   name: string,
   input: Input | undefined,
-): Promise<string> {
+): Promise<ToolAnswer> {
   const tool = tools.find((one) => one.name === name);
   if (!tool)
-    return `There is no tool named ${name.slice(0, 100)}. There are: ${tools.map((one) => one.name).join(", ")}.`;
-  if (!input) return "The input was no JSON object, or was cut off. Nothing was done.";
+    return {
+      text: `There is no tool named ${name.slice(0, 100)}. There are: ${tools.map((one) => one.name).join(", ")}.`,
+    };
+  if (!input) return { text: "The input was no JSON object, or was cut off. Nothing was done." };
   try {
     const answer = await tool.run(input);
-    return answer.length > TOOL_ANSWER_LENGTH
-      ? answer.slice(0, TOOL_ANSWER_LENGTH) + CUT_OFF
-      : answer;
+    const { text, ...others } = typeof answer === "string" ? { text: answer } : answer;
+    const isTooLong = text.length > TOOL_ANSWER_LENGTH;
+    return { ...others, text: isTooLong ? text.slice(0, TOOL_ANSWER_LENGTH) + CUT_OFF : text };
   } catch (error) {
-    return `That did not work: ${error instanceof Error ? error.message : error}`;
+    return { text: `That did not work: ${error instanceof Error ? error.message : error}` };
   }
 }

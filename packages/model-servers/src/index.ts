@@ -1,2 +1,3 @@
 export { ModelServers } from "./model-servers.ts";
+export { canBeSeen, pictureParts } from "./pictures.ts";
 export * from "./talk.ts";

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { inspect } from "node:util";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModelServers } from "./model-servers.ts";
-import type { ModelTrouble, Said, Tool } from "./talk.ts";
+import type { ContentPart, ModelTrouble, Tool } from "./talk.ts";
 import {
   startTestModelServer,
   type TestAnswer,
@@ -28,7 +28,7 @@ afterEach(async () => {
 async function ask(
   answers: readonly TestAnswer[],
   tools: readonly Tool[] = [],
-  content: Said["content"] = "Hi",
+  content: string | readonly ContentPart[] = "Hi",
 ) {
   server.answers = answers;
   const environment = { ORVANE_MODELS_URL: server.url, ORVANE_MODELS_KEY: "very-secret" };

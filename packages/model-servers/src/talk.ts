@@ -19,11 +19,30 @@ export interface Price {
 
 export type Said =
   | { readonly role: "system" | "user"; readonly content: string | readonly ContentPart[] }
-  | { readonly role: "assistant"; readonly content: string };
+  | { readonly role: "assistant"; readonly content: string }
+  /** What it did before it said the next thing. */
+  | { readonly role: "tools"; readonly uses: readonly ToolUse[] };
+
+export interface ToolUse {
+  readonly name: string;
+  readonly input: Readonly<Record<string, unknown>>;
+  readonly answer: string;
+}
 
 export type ContentPart =
   | { readonly type: "text"; readonly text: string }
   | { readonly type: "image_url"; readonly image_url: { readonly url: string } };
+
+/** What a tool has to show beside its words. */
+export interface ToolAnswer {
+  readonly text: string;
+  readonly pictures?: readonly Picture[];
+}
+
+export interface Picture {
+  readonly mimeType: string;
+  readonly bytes: Uint8Array;
+}
 
 export interface Tool {
   readonly name: string;
@@ -31,7 +50,7 @@ export interface Tool {
   /** A JSON schema of the input, which is an object. */
   readonly parameters: Readonly<Record<string, unknown>>;
   /** What the model is told of it; what it throws is told as a failure. */
-  run(input: Readonly<Record<string, unknown>>): Promise<string>;
+  run(input: Readonly<Record<string, unknown>>): Promise<string | ToolAnswer>;
 }
 
 /** In tokens. */

@@ -6,7 +6,7 @@ import type { ChatBody, GroupBody } from "./message-bodies.ts";
 export function plainTextOf(body: ChatBody | GroupBody): string {
   const parts =
     "blocks" in body
-      ? [...body.blocks].sort((one, other) => ledToIt(one) - ledToIt(other)).map(textOfBlock)
+      ? body.blocks.map(textOfBlock)
       : [
           body.content,
           ...(body.attachments?.images ?? []).map(({ alt }) => alt ?? ""),
@@ -15,9 +15,6 @@ export function plainTextOf(body: ChatBody | GroupBody): string {
         ];
   return parts.filter(Boolean).join("\n");
 }
-
-/** The answer itself comes first: previews show no more than its beginning. */
-const ledToIt = ({ type }: MessageBlock) => Number(type === "steps" || type === "reasoning");
 
 function textOfBlock(block: MessageBlock): string {
   switch (block.type) {
@@ -41,16 +38,10 @@ function textOfBlock(block: MessageBlock): string {
       return block.items.map(({ label, value }) => `${label} ${value}`).join("\n");
     case "chart":
       return block.label;
+    // What led to an answer is none of its words.
     case "steps":
-      // A preview has no mark for what came to nothing.
-      return [
-        block.title,
-        ...block.items.flatMap(({ status, text }) => (status === "done" ? [text] : [])),
-      ]
-        .filter(Boolean)
-        .join("\n");
     case "reasoning":
-      return block.summary;
+      return "";
     case "citation":
       return block.sources.map(({ title }) => title).join("\n");
     case "image":

@@ -442,4 +442,11 @@ export const schemaSteps: readonly string[] = [
   DELETE FROM state WHERE key IN ('computer_auto_allow_all', 'computer_auto_allow_read');
   ALTER TABLE computers DROP COLUMN auto_allow;
   `,
+  `
+  -- What teammates used for an answer, and what came of it: they know it by the next question.
+  CREATE TABLE tool_uses (
+    seq INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE,
+    asker_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, uses TEXT NOT NULL
+  );
+  `,
 ];

@@ -10,7 +10,8 @@ import type { AgentRow, MessageRow } from "../store/rows.ts";
 import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
 import { type AskNeeds, askApproval } from "./approvals.ts";
-import { keeperOf, personOf } from "./asker.ts";
+import { askerOf, keeperOf, personOf } from "./asker.ts";
+import { keepUses } from "./minds/tool-uses.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import type { TeammateTools } from "./tools.ts";
 import type { Turn } from "./turns.ts";
@@ -47,6 +48,7 @@ export function leaveAnswer(
       ? groupAnswer(reply, files)
       : { blocks: [...answerBlocks(reply, files, id), ...question] };
   const message = addMessage(store, place, { id, author, body, now: Date.now() });
+  keepUses(store, message, askerOf(store, turn), reply.uses);
   if (turn.note?.runId !== undefined) tasks.said(turn.note.runId, message.plain_text);
   return message;
 }

@@ -215,6 +215,37 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
   await tools.stop();
 });
 
+test("what a tool answered is seen at once, and known by the next question", async () => {
+  const tools = await connectTools();
+  const png =
+    "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+  const picture = { type: "image", mimeType: "image/png", data: png };
+  const table = "tree,count\noak,3\nelm,4";
+  tools.answer = () => ({ content: [{ type: "text", text: table }, picture, picture] });
+  await ask("Read the page", using("local_create_page", { title: "Trees" }), {
+    text: "I read it.",
+  });
+  await decide("approve");
+  await core.until(isIdle, 20_000);
+  expect(JSON.stringify(server.requests.at(-1)?.messages.at(-1))).toContain(`base64,${png}`);
+  const files = (await blocks()).flatMap((one) => (one.type === "attachment" ? [one.name] : []));
+  expect(files).toEqual(["file-1.png", "file-2.png"]);
+
+  const asked = questions().length;
+  server.answers = [{ text: "Seven." }];
+  await core.send(workspaceId, convStreamId, "Now sum up column two");
+  await core.until(async () => words(await blocks()).includes("Seven."));
+  expect(questions()).toHaveLength(asked);
+  const told = server.requests.at(-1)?.messages ?? [];
+  const use = told.findIndex(({ role }) => role === "tool");
+  expect(told[use - 1]).toMatchObject({
+    tool_calls: [{ function: { name: "local_create_page", arguments: '{"title":"Trees"}' } }],
+  });
+  expect(told[use]?.content).toContain(table);
+  expect(told[use + 1]?.content).toMatch(/^I read it\./);
+  await tools.stop();
+});
+
 test("in a group, an account's owner is asked alone, and all see that somebody is", async () => {
   const tools = await connectTools();
   const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");

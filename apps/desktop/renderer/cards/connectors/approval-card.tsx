@@ -5,6 +5,7 @@ import type {
   ConnectorApproval,
   ConnectorApprovalNotice,
 } from "@orvane/protocol/records/approvals";
+import { humanizeKey } from "@orvane/protocol/tool-words";
 import { ChevronRight } from "lucide-react";
 import { useMemo, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -28,7 +29,7 @@ import { argumentRole, formatToolArguments, summarizeToolArguments } from "./arg
 import { type OpenFile, ToolArgumentsView } from "./arguments-view.tsx";
 import { useConnectorErrorText } from "./error-text.ts";
 import { ConnectorLogo } from "./logo.tsx";
-import { canonicalToolAction, connectorToolLabel, humanizeKey } from "./tool-names.ts";
+import { canonicalToolAction, connectorToolLabel } from "./tool-names.ts";
 
 interface ConnectorApprovalCardProps {
   readonly approval: ConnectorApprovalNotice;

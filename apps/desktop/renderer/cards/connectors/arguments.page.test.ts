@@ -1,8 +1,9 @@
+import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { expect, test } from "vitest";
 import { formatToolArguments, summarizeToolArguments } from "./arguments.ts";
 import { fileLinksOfArgument, parseFileLink } from "./file-links.ts";
 import { readHtmlBody } from "./html-body.ts";
-import { canonicalToolAction, humanizeToolName, isCalendarTool } from "./tool-names.ts";
+import { canonicalToolAction, isCalendarTool } from "./tool-names.ts";
 
 test.each([
   ["gmail.gmail_send_message", "gmail", "Send message", "send_email"],

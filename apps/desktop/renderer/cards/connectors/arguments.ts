@@ -3,6 +3,7 @@
 // out.
 
 import { isValidTimeZone } from "@orvane/protocol/time-zones";
+import { snakeKey } from "@orvane/protocol/tool-words";
 import {
   formatDateRange,
   formatSingleDate,
@@ -11,7 +12,7 @@ import {
 } from "./argument-dates.ts";
 import { type FileLink, fileLinksOfArgument } from "./file-links.ts";
 import { type BodyLink, looksLikeHtml, readHtmlBody } from "./html-body.ts";
-import { EMAIL_CONNECTORS, isCalendarTool, snakeKey } from "./tool-names.ts";
+import { EMAIL_CONNECTORS, isCalendarTool } from "./tool-names.ts";
 
 export type ArgumentValue =
   | { readonly kind: "empty" }

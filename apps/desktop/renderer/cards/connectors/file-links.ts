@@ -3,8 +3,8 @@
 // address still holds.
 
 import { SERVICE_HOSTS } from "@orvane/protocol/service";
+import { snakeKey } from "@orvane/protocol/tool-words";
 import { isOwnHost } from "../../data/web-origin.ts";
-import { snakeKey } from "./tool-names.ts";
 
 const OWN_FILES = "/api/app/files/";
 

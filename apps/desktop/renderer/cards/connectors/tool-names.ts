@@ -2,6 +2,8 @@
 // GOOGLECALENDAR_CREATE_EVENT, notion.createPage. Here they become words, and a small
 // vocabulary of actions that has names in every language.
 
+import { connectorPrefix, humanizeToolName, snakeKey } from "@orvane/protocol/tool-words";
+
 export const EMAIL_CONNECTORS = ["gmail", "outlook", "zoho_mail"];
 
 const calendarActions = [
@@ -94,51 +96,6 @@ const toolActions = byTool({
   create_pr: "create_pull_request",
   list_prs: "list_pull_requests search_pull_requests",
 });
-
-function splitWords(text: string): string[] {
-  return text
-    .replace(/([a-z\d])([A-Z])/g, "$1 $2")
-    .split(/[^A-Za-z\d]+/)
-    .filter((word) => word !== "")
-    .map((word) => word.toLowerCase());
-}
-
-/** startTime, start-time and START_TIME are all start_time. */
-export function snakeKey(text: string): string {
-  return splitWords(text).join("_");
-}
-
-function sentenceCase(words: readonly string[]): string {
-  const text = words.join(" ");
-  return text.charAt(0).toUpperCase() + text.slice(1);
-}
-
-export function humanizeKey(key: string): string {
-  return sentenceCase(splitWords(key)) || key;
-}
-
-function connectorPrefix(tool: string, connector: string): string {
-  return connector || tool.slice(0, Math.max(0, tool.indexOf(".")));
-}
-
-export function humanizeToolName(tool: string, connector = ""): string {
-  const prefix = connectorPrefix(tool, connector);
-  const own = prefix && tool.startsWith(`${prefix}.`) ? tool.slice(prefix.length + 1) : tool;
-  const words = splitWords(own);
-  return sentenceCase(withoutConnector(words, prefix)) || tool;
-}
-
-/** Many tools repeat the connector's name, in one word or in several. */
-function withoutConnector(words: readonly string[], prefix: string): readonly string[] {
-  const name = prefix.replace(/[^A-Za-z\d]/g, "").toLowerCase();
-  let spelled = "";
-  for (const [index, word] of words.slice(0, -1).entries()) {
-    spelled += word;
-    if (spelled === name) return words.slice(index + 1);
-    if (!name.startsWith(spelled)) break;
-  }
-  return words;
-}
 
 export function canonicalToolAction(tool: string, connector = ""): string | undefined {
   const prefix = connectorPrefix(tool, connector);

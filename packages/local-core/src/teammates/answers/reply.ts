@@ -1,5 +1,6 @@
 // What a teammate is asked, and what an answer can hold.
 
+import type { ToolUse } from "@orvane/model-servers";
 import type { ConnectorRequestNotice } from "@orvane/protocol/records/approvals";
 import type { MessageBlock, MetricItem } from "@orvane/protocol/records/messages";
 import type { Pause } from "../../workspace/spending.ts";
@@ -38,10 +39,14 @@ export interface Reply {
   /** An interactive card. */
   readonly card?: unknown;
   readonly files?: readonly MadeFile[];
+  /** What a model did for it: it is told again with the next question. */
+  readonly uses?: readonly ToolUse[];
   /** Written when the answer is given. */
   readonly document?: DocumentDraft;
   /** The turn fails with this code. */
   readonly error?: string;
+  /** The answer says why, and what can be done: the general words for the code would be too many. */
+  readonly isExplained?: boolean;
   /** It may pass, and a colleague could take over meanwhile. */
   readonly recoveryHint?: boolean;
   /** There is no answer: a limit is reached. */

@@ -27,6 +27,13 @@ export class AnswerDraft {
   /** The text was broken off by a step. */
   #isBroken = false;
 
+  readonly #named: (title: string) => string;
+
+  /** `named`: what people call a step, where its program has another name for it. */
+  constructor(named: (title: string) => string = (title) => title) {
+    this.#named = named;
+  }
+
   add(event: Exclude<ProgramEvent, { kind: "ended" }>): void {
     switch (event.kind) {
       case "text":
@@ -87,7 +94,9 @@ export class AnswerDraft {
   }
 
   current(): Draft {
-    const steps = [...this.#steps.values()].slice(-STEPS_SHOWN).map(({ title }) => title);
+    const steps = [...this.#steps.values()]
+      .slice(-STEPS_SHOWN)
+      .map(({ title }) => this.#named(title));
     const planned = this.#plan.find(({ state }) => state === "running")?.text;
     const shown = planned ? [planned, ...steps] : steps;
     const isWriting = this.#text !== "" && !this.#isBroken;
@@ -104,9 +113,18 @@ export class AnswerDraft {
   reply(askedId?: string): Reply {
     const steps = [...this.#steps.values()].filter(({ id }) => id !== askedId);
     const told = steps.filter(({ id, state }) => state !== "running" && !this.#onCards.has(id));
-    const before = [...thoughtBlock(this.#thoughts), ...stepsBlock(told)];
+    const before = [...thoughtBlock(this.#thoughts), ...this.#stepsBlock(told)];
     const blocks = [...planBlock(this.#plan), ...changedFiles(steps).flatMap(diffBlock)];
     return { text: this.#text.trim(), before, blocks };
+  }
+
+  #stepsBlock(steps: readonly EndedStep[]): MessageBlock[] {
+    if (steps.length === 0) return [];
+    const items = steps.slice(-STEPS_KEPT).map(({ title, state }) => ({
+      status: state,
+      text: this.#named(title).split("\n", 1)[0]?.slice(0, 300) ?? "",
+    }));
+    return [{ type: "steps", items }];
   }
 }
 
@@ -115,15 +133,6 @@ function thoughtBlock(thoughts: string): MessageBlock[] {
   if (detail === "") return [];
   const [first = ""] = detail.split("\n", 1);
   return [{ type: "reasoning", summary: first.replace(/[*_#`]/g, "").trim(), detail }];
-}
-
-function stepsBlock(steps: readonly EndedStep[]): MessageBlock[] {
-  if (steps.length === 0) return [];
-  const items = steps.slice(-STEPS_KEPT).map(({ title, state }) => ({
-    status: state,
-    text: title.split("\n", 1)[0]?.slice(0, 300) ?? "",
-  }));
-  return [{ type: "steps", items }];
 }
 
 function planBlock(plan: readonly PlanEntry[]): MessageBlock[] {

@@ -1,13 +1,13 @@
 // Files that were attached in a conversation, as a teammate's tools find them: by their names.
 
 import { buffer } from "node:stream/consumers";
-import type { Tool } from "@orvane/model-servers";
+import { canBeSeen } from "@orvane/model-servers";
 import type { CoreBase } from "../../core-base.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import type { Task } from "./mind.ts";
-import { record, text } from "./tool-schema.ts";
+import { type OwnTool, record, text } from "./tool-schema.ts";
 
 const MOST_PICTURE_BYTES = 8 * 1024 * 1024;
 const MOST_NAMES = 20;
@@ -20,13 +20,17 @@ const attachedFile = (store: Store, { place }: Task, name: string) =>
     name,
   );
 
-export function readingAttachments(core: CoreBase, task: Task): Tool {
+export function readingAttachments(core: CoreBase, task: Task): OwnTool {
   return {
     name: "read_attachment",
-    description: "Reads a file that was attached earlier in this conversation.",
+    description: "Reads a file that was attached earlier in this conversation, or shows a picture.",
     parameters: record({ name: text() }, "name"),
     run: async ({ name }) => {
       const file = attachedFile(core.store, task, String(name));
+      if (file && canBeSeen(file.mime_type, file.size)) {
+        const picture = { mimeType: file.mime_type, bytes: core.files.bytesOf(file) };
+        return { text: `${file.name} is shown below.`, pictures: [picture] };
+      }
       if (file) return wordsOfFile(core, file);
       const names = core.store.values<string>(
         "SELECT DISTINCT name FROM files WHERE conversation_id = ? ORDER BY created_at DESC LIMIT ?",

@@ -45,6 +45,18 @@ export class MadeThings {
     this.notices.length = 0;
   }
 
+  /** What a tool answered beside its words. Two may have the same name. */
+  take({ name, mimeType, bytes }: MadeFile): string {
+    const extension = extname(name);
+    const stem = name.slice(0, name.length - extension.length);
+    let free = stem;
+    for (let count = 2; this.#files.some((file) => file.name === free + extension); count += 1)
+      free = `${stem} ${count}`;
+    if (this.#files.length >= MOST_FILES)
+      return `${name} is left out: there are ten files already.`;
+    return this.#keep(free, extension, mimeType, bytes);
+  }
+
   #keep(name: string, extension: string, mimeType: string, bytes: Uint8Array): string {
     const base = name.replace(/[/\\:*?"<>|\p{Cc}]/gu, " ").trim() || "Untitled";
     const stem = extname(base) === extension ? base.slice(0, -extension.length) : base;

@@ -1,16 +1,17 @@
 // What a model is told before it answers. What is too old for its memory is summed up, and
 // kept, so that each message is read for that once.
 
-import type { ContentPart, Said } from "@orvane/model-servers";
+import { type ContentPart, canBeSeen, pictureParts, type Said } from "@orvane/model-servers";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import type { CoreBase } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
-import { keeperOf } from "../asker.ts";
+import { askerOf, keeperOf } from "../asker.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import { filesOf, instructionsFor, wordsOf } from "./briefing.ts";
 import type { Task } from "./mind.ts";
 import { notesTold } from "./notes.ts";
+import { usesTold } from "./tool-uses.ts";
 
 /** Of a conversation, some twenty thousand tokens. More costs more with every question. */
 const MOST_CHARACTERS = 80_000;
@@ -20,7 +21,6 @@ const MOST_MESSAGES = 400;
 /** A teammate that comes late to a long conversation doesn't read all of it. */
 const MOST_SUMMED_UP = 6;
 const FILE_CHARACTERS = 30_000;
-const MOST_FILE_BYTES = 4 * 1024 * 1024;
 
 /** How much is told of a conversation, in characters, and what to try where that is too much. */
 export function shorterMemories(tokens: number | null): readonly number[] {
@@ -53,12 +53,22 @@ export async function messagesFor(
   const timeZone = timeZoneOf(store, keeperOf(store, task));
   const last = rows.at(-1);
   // Of earlier messages, the names of their files have to do.
-  const parts = await Promise.all(
-    (last ? filesOf(store, last) : []).map((file) => fileFor(core, file, memory)),
-  );
-  const told = rows.map((row): Said => {
+  const parts = (
+    await Promise.all(
+      (last ? filesOf(store, last) : []).map((file) => partsFor(core, file, memory)),
+    )
+  ).flat();
+  const room = memory - rows.reduce((sum, { plain_text: text }) => sum + text.length, 0);
+  const uses = usesTold(store, rows, askerOf(store, task), room);
+  const told = rows.flatMap((row): Said[] => {
     const words = wordsOf(row);
-    if (row.author_id === agent.id) return { role: "assistant", content: words || "…" };
+    if (row.author_id === agent.id) {
+      const before = uses.get(row.seq);
+      return [
+        ...(before ? [{ role: "tools", uses: before } as const] : []),
+        { role: "assistant", content: words || "…" },
+      ];
+    }
     // Colleagues hand work on, and people don't speak for them.
     const isNamed = isShared || row.author_kind === "agent";
     const said = isNamed ? `${row.author_name || "Orvane"}: ${words}` : words;
@@ -66,10 +76,9 @@ export async function messagesFor(
       .map(({ name }) => name)
       .join(", ");
     const text = names ? `${said}\n\n[Attached: ${names}]` : said;
-    return {
-      role: "user",
-      content: row === last && parts.length > 0 ? [{ type: "text", text }, ...parts] : text,
-    };
+    const content =
+      row === last && parts.length > 0 ? [{ type: "text", text } as const, ...parts] : text;
+    return [{ role: "user", content }];
   });
   const before = [
     notesTold(store, task),
@@ -90,13 +99,16 @@ function inTurns(messages: readonly Said[]): readonly Said[] {
   const turns: Said[] = [];
   for (const said of messages) {
     const last = turns.at(-1);
-    if (last?.role !== said.role) turns.push(said);
+    if (last?.role !== said.role || last.role === "tools" || said.role === "tools")
+      turns.push(said);
     else turns[turns.length - 1] = together(last, said);
   }
   return turns;
 }
 
-function together(one: Said, other: Said): Said {
+type Words = Exclude<Said, { role: "tools" }>;
+
+function together(one: Words, other: Words): Said {
   if (typeof one.content === "string" && typeof other.content === "string")
     return { ...one, content: `${one.content}\n\n${other.content}` };
   const parts = [one, other].flatMap(({ content }): readonly ContentPart[] =>
@@ -191,12 +203,14 @@ function tooOld(store: Store, task: Task, upTo: number, memory: number): readonl
   return [...parts, ...(part.count > 0 ? [part] : [])].slice(-MOST_SUMMED_UP);
 }
 
-async function fileFor(core: CoreBase, file: FileRow, memory: number): Promise<ContentPart> {
+async function partsFor(
+  core: CoreBase,
+  file: FileRow,
+  memory: number,
+): Promise<readonly ContentPart[]> {
   const { name, mime_type: type, size } = file;
-  if (/^image\/(?:png|jpeg|webp|gif)$/.test(type) && size <= MOST_FILE_BYTES) {
-    const url = `data:${type};base64,${core.files.bytesOf(file).toString("base64")}`;
-    return { type: "image_url", image_url: { url } };
-  }
+  if (canBeSeen(type, size))
+    return pictureParts({ mimeType: type, bytes: core.files.bytesOf(file) });
   const words = await wordsOfFile(core, file, Math.min(FILE_CHARACTERS, memory / 2));
-  return { type: "text", text: `<file name=${JSON.stringify(name)}>\n${words}\n</file>` };
+  return [{ type: "text", text: `<file name=${JSON.stringify(name)}>\n${words}\n</file>` }];
 }

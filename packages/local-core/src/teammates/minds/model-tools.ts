@@ -4,7 +4,8 @@
 import { isAbsolute } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { readText, truePath } from "@orvane/agent-host";
-import type { Tool } from "@orvane/model-servers";
+import type { Tool, ToolUse } from "@orvane/model-servers";
+import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { changeInput, trueChange } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf } from "../../computer/links.ts";
@@ -25,6 +26,7 @@ import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AskedWish, Draft, Sheet, Task } from "./mind.ts";
 import { type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
+import { shortened } from "./tool-uses.ts";
 
 const MOST_READ = 60_000;
 
@@ -39,6 +41,7 @@ export class ModelTools {
   readonly #sheet: Sheet;
   readonly #draft: AnswerDraft;
   readonly made: MadeThings;
+  readonly #uses: ToolUse[] = [];
   #steps = 0;
   /** The step that its question tells of; both would say the same. */
   #askedStep: string | undefined;
@@ -78,7 +81,7 @@ export class ModelTools {
   #followed(tool: OwnTool, isShown: boolean): Tool {
     const run = async (input: Input) => {
       const id = `${this.#steps++}`;
-      const title = titleOf(tool.name, input);
+      const title = tool.title ?? titleOf(tool.name, input);
       const tell = (state: "running" | Outcome) => {
         this.#draft.tellStep({ id, title, state, kind: "other", ...noDetails });
         this.#sheet.show(this.current());
@@ -87,15 +90,23 @@ export class ModelTools {
       tell("running");
       try {
         const answer = await tool.run(input);
-        const told = typeof answer === "string" ? done(answer) : answer;
+        const told = { ...done(""), ...(typeof answer === "string" ? done(answer) : answer) };
         outcome = told.outcome;
-        return told.text;
+        this.#note(tool.name, input, told.text);
+        return told;
+      } catch (error) {
+        this.#note(tool.name, input, `That did not work: ${(error as Error).message}`);
+        throw error;
       } finally {
         tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
         if (isShown || this.#askedStep === id) this.#draft.leaveOut(id);
       }
     };
     return { ...tool, run };
+  }
+
+  #note(name: string, input: Input, answer: string): void {
+    this.#uses.push(shortened({ name, input, answer }));
   }
 
   #search(): Tool {
@@ -123,14 +134,19 @@ export class ModelTools {
     const user = { agent, place, personId: askerOf(this.#core.store, this.#task) ?? "" };
     return this.#core.tools.offered(user).map((offered) => ({
       name: offered.name,
+      title: humanizeToolName(offered.tool.name, offered.account.connector),
       description: offered.tool.description.slice(0, 2000),
       parameters: offered.tool.inputSchema,
       run: (input) => {
         const wish = wishFor(offered, input);
         return this.underYes(wish, async () => {
           const { outcome, answer } = await this.#core.tools.call(user, wish);
-          const text = answer.text || "Done.";
-          return { outcome, text: answer.isError ? `That did not work: ${text}` : text };
+          const kept = answer.files.map((file) => this.made.take(file));
+          const text = [answer.text, ...kept].filter(Boolean).join("\n\n") || "Done.";
+          return {
+            ...{ outcome, pictures: answer.files },
+            text: answer.isError ? `That did not work: ${text}` : text,
+          };
         });
       },
     }));
@@ -194,14 +210,16 @@ export class ModelTools {
   current(): Draft {
     const { reply, ...draft } = this.#draft.current();
     const { card } = this.made.reply;
-    return { ...draft, reply: { ...reply, ...(card !== undefined && { card }) } };
+    const uses = [...this.#uses];
+    return { ...draft, reply: { ...reply, uses, ...(card !== undefined && { card }) } };
   }
 
   /** All that there is by now. */
   reply(askedStep?: string): Reply {
     const reply = this.#draft.reply(askedStep);
     const { reply: made, notices } = this.made;
-    return { ...reply, ...made, blocks: [...(reply.blocks ?? []), ...notices] };
+    const blocks = [...(reply.blocks ?? []), ...notices];
+    return { ...reply, ...made, blocks, uses: [...this.#uses] };
   }
 
   #onComputer(tool: string, input: Input, act: () => Promise<Told>): Promise<Told> {
@@ -222,6 +240,7 @@ export class ModelTools {
         this.#askedStep = id;
         this.#draft.beginAnew(id);
         this.made.clear();
+        this.#uses.length = 0;
       },
     });
     if (!approval.isAllowed) throw new Error("The person said no. Nothing was done.");
@@ -238,10 +257,7 @@ function titleOf(name: string, input: Input): string {
     (key) => input[key],
   );
   const about = told.find((value) => typeof value === "string" || Array.isArray(value)) ?? "";
-  const words = name.replaceAll("_", " ");
-  return `${words.charAt(0).toUpperCase()}${words.slice(1)}: ${about}`
-    .replace(/: $/, "")
-    .slice(0, 200);
+  return `${humanizeToolName(name)}: ${about}`.replace(/: $/, "").slice(0, 200);
 }
 
 /** The file itself is asked about, and not the link that leads to it. */

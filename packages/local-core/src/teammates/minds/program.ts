@@ -4,6 +4,7 @@
 
 import { type AgentSession, ProgramTrouble, type TroubleKind } from "@orvane/agent-host";
 import type { ToolAnswer } from "@orvane/connectors";
+import { humanizeToolName } from "@orvane/protocol/tool-words";
 import type { MemberComputers } from "../../computer/member-computers.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { Reply, ToolWish } from "../answers/reply.ts";
@@ -54,7 +55,7 @@ export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
   return {
     async answer(task, sheet) {
       const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
-      const draft = new AnswerDraft();
+      const draft = new AnswerDraft(toolNames(core, task));
       const isStopped = new Promise<void>((resolve) =>
         sheet.stopped.addEventListener("abort", () => resolve(), { once: true }),
       );
@@ -135,6 +136,18 @@ async function converse(
     draft.end(sheet.stopped.aborted ? "stopped" : isDone ? "done" : "failed");
   }
   if (length > LONGEST_ANSWER) throw new ProgramTrouble("silent", "The answer has no end");
+}
+
+/** Programs put names before those of our tools, and each its own. */
+function toolNames(core: CoreWith<WorkplaceNeeds>, { agent, place, answersId }: Task) {
+  const personId = askerOf(core.store, { place, answersId }) ?? "";
+  const offered = [...core.tools.offered({ agent, place, personId })].sort(
+    (one, other) => other.name.length - one.name.length,
+  );
+  return (title: string): string => {
+    const found = /\s/.test(title) ? undefined : offered.find(({ name }) => title.endsWith(name));
+    return found ? humanizeToolName(found.tool.name, found.account.connector) : title;
+  };
 }
 
 /** Tools of the person's accounts are called here, and asked about as everything else is. */

@@ -1,7 +1,7 @@
 // The few words of JSON schema in which tools tell models what they take, and what they
 // answer.
 
-import type { Tool } from "@orvane/model-servers";
+import type { Tool, ToolAnswer } from "@orvane/model-servers";
 import type { Outcome } from "../approval.ts";
 
 export type Input = Readonly<Record<string, unknown>>;
@@ -35,9 +35,12 @@ export function list(value: unknown): readonly unknown[] {
 }
 
 /** What comes of a tool that may fail without an error. */
-export interface Told {
+export interface Told extends ToolAnswer {
   readonly outcome: Outcome;
-  readonly text: string;
 }
 
-export type OwnTool = Omit<Tool, "run"> & { run(input: Input): Promise<string | Told> };
+export type OwnTool = Omit<Tool, "run"> & {
+  /** What people read while it runs; by default it is made of its name and input. */
+  readonly title?: string;
+  run(input: Input): Promise<string | ToolAnswer | Told>;
+};
