@@ -29,6 +29,8 @@ export function troubleFrom(error: unknown, { name, key }: ServerSettings): unkn
     if (cause instanceof ModelTrouble) return cause;
   if (error instanceof OpenAI.APIConnectionError)
     return new ModelTrouble("unreachable", `The server "${name}" does not answer`);
+  if (isLostConnection(error))
+    return new ModelTrouble("broken", `The server "${name}" broke off in the middle of its answer`);
   if (!(error instanceof OpenAI.APIError)) return error;
   const told = key === null ? error.message : error.message.replaceAll(key, "…");
   const words = told.slice(0, WORDS_LENGTH);
@@ -37,6 +39,15 @@ export function troubleFrom(error: unknown, { name, key }: ServerSettings): unkn
     /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(words);
   const kind = isTooLong ? "too_long" : (kinds[error.status ?? 0] ?? "broken");
   return new ModelTrouble(kind, messages[kind] ?? "The server reports a failure", words);
+}
+
+/** As the network tells it once an answer has begun. */
+function isLostConnection(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  const { code } = error as NodeJS.ErrnoException;
+  const isSo =
+    /^(?:UND_ERR_|ECONN|EPIPE|ETIMEDOUT)/.test(code ?? "") || error.message === "terminated";
+  return isSo || isLostConnection(error.cause);
 }
 
 const MOST_ATTEMPTS = 3;

@@ -117,7 +117,16 @@ test("a failure is told with its reason and a way to go on", async () => {
   expect(lost).toMatchObject([
     { type: "text", text: expect.stringContaining("Choose another model") },
     { type: "quote", text: expect.stringContaining("No such model") },
-    { key: "turn_error", code: "model_error" },
+  ]);
+  expect(lost).toHaveLength(2);
+  const torn = await ask((response) => {
+    response.writeHead(200, { "content-type": "text/event-stream" });
+    response.write('data: {"choices":[{"delta":{"content":"One moment"}}]}\n\n');
+    setTimeout(() => response.destroy(), 50);
+  });
+  expect(torn).toMatchObject([
+    { text: "One moment" },
+    { text: expect.stringContaining("broke off") },
   ]);
   expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);
   // A colleague with another model could take over.

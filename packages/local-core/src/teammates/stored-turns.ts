@@ -2,6 +2,7 @@
 // next start takes up what was cut off.
 
 import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
+import type { AgentRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { MadeFile, Reply } from "./answers/reply.ts";
@@ -53,15 +54,17 @@ export function cutOffTurns(store: Store): NewTurn[] {
     const { thread_root_id: root, answers_id: answersId } = row;
     const place = placeIn(conversation, root === null ? undefined : threadOf(conversation, root));
     const note = row.note === null ? null : (JSON.parse(row.note) as TaskNote);
-    const reply = row.reply === null ? interrupted(row, agent.program) : replyFrom(row.reply);
+    const reply = row.reply === null ? interrupted(row, agent) : replyFrom(row.reply);
     return { id: row.id, place, agent, answersId, reply, note };
   });
 }
 
 /** An answer that had begun ends where it stood, so that nothing is done twice. */
-function interrupted({ draft }: TurnRow, program: string | null): Reply | null {
+function interrupted({ draft }: TurnRow, { program, folder }: AgentRow): Reply | null {
   if (draft === null) return null;
-  const error = program === null ? "interrupted" : "local_interrupted";
+  // A member's own computer, where our agent has no folder, may have run all the time.
+  const wasHere = program !== null && folder !== null;
+  const error = wasHere ? "local_interrupted" : "interrupted";
   return { ...replyFrom(draft), error };
 }
 

@@ -91,10 +91,12 @@ export function NoticeBlockView({ block, currentWorkspaceId, onNavigateLink }: N
     case "turn_error":
       return (
         <div className="flex flex-col gap-2">
-          <p className={mergeClassNames(line, "flex-nowrap items-start")}>
-            <CircleAlert className="mt-0.5 text-warning" />
-            {turnErrorText("", block)}
-          </p>
+          {!block.isExplained && (
+            <p className={mergeClassNames(line, "flex-nowrap items-start")}>
+              <CircleAlert className="mt-0.5 text-warning" />
+              {turnErrorText("", block)}
+            </p>
+          )}
           {block.recoveryHint && <ErrorRecoveryHint surface="direct" />}
         </div>
       );

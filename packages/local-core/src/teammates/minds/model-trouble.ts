@@ -73,6 +73,7 @@ export function troubleOf(core: CoreBase, task: Task, error: unknown): Partial<R
     error: codes[kind],
     ...(passing.includes(kind) && hasOtherMinds(core, task) && { recoveryHint: true }),
     ...(way && {
+      isExplained: true,
       blocks: [
         { type: "text", text: `${message.replace(/\.$/, "")}. ${way}` },
         // It is shown as it stands, and never read as markup.
