@@ -129,6 +129,7 @@ export class ScrollKeeper {
     const others = [...content.children].filter((element) => element !== list);
     for (const element of [scroller, rows, ...others]) observer.observe(element);
     const release = () => {
+      if (this.#pointerHeld) this.#forgetPress();
       this.#pointerHeld = false;
     };
     addEventListener("pointerup", release);
@@ -225,7 +226,11 @@ export class ScrollKeeper {
       const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
       this.#scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
       scroller.scrollTo({ top: end, behavior: "smooth" });
-    } else if (end !== this.#lastEnd && !this.#hasLeft(scroller)) this.#scrollTo(end);
+    } else if (!this.#hasLeft(scroller)) {
+      // The page itself moves a list up that is shorter for a moment, whatever height it has then.
+      const wasMoved = scroller.scrollTop < this.#lastOffset - 1;
+      if (end !== this.#lastEnd || wasMoved) this.#scrollTo(end);
+    }
     const needed = rowsAround(this.#starts, this.#ids.length - 1, "end", this.viewHeight, 0);
     if (needed.from < this.#from) {
       this.#shortfalls += 1;
@@ -343,6 +348,14 @@ export class ScrollKeeper {
     if (this.#reading.at === "message") this.readLine();
   };
 
+  /** A press that moves nothing soon is no scrolling: the list moves by itself after that. */
+  #forgetPress(): void {
+    const pressedAt = this.#touchedAt;
+    setTimeout(() => {
+      if (this.#touchedAt === pressedAt) this.#isTouchUnanswered = false;
+    }, USER_SCROLL_MS);
+  }
+
   press = (): void => {
     this.work();
     this.#pointerHeld = true;
@@ -399,7 +412,10 @@ export class ScrollKeeper {
     this.#anchor = isPastRows ? null : captureScrollAnchor(scroller, content);
   }
 
+  /** Whatever the reader did before, from here on they want to see what comes. */
   toEnd = (): void => {
+    this.#isTouchUnanswered = false;
+    this.#touchedAt = Number.NEGATIVE_INFINITY;
     this.#mustGlide = true;
     if (!this.#read(atEnd)) this.#settle();
   };
