@@ -84,8 +84,10 @@ test("the version that has shown its window stays, and only what nobody runs is 
   expect([newer.isTried, newer.next]).toEqual([false, undefined]);
   const versions = () => readdirSync(join(folder, "versions"));
   mkdirSync(join(folder, "versions", ".new-999999999"));
+  writeFileSync(join(folder, "current.999999999"), "1.");
   await newer.clear(() => false);
   expect(versions()).toEqual(["1.0.0", "1.1.0"]);
   await newer.clear(() => true);
   expect(versions()).toEqual(["1.1.0"]);
+  expect(readdirSync(folder)).toEqual(["current", "versions"]);
 });

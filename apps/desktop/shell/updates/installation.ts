@@ -165,6 +165,10 @@ export class Installation {
   /** Clears away older versions that nobody runs, and what was left unfinished. */
   async clear(isFree: (lockFile: string) => boolean): Promise<void> {
     const { current = this.version } = this;
+    for (const name of readdirSync(this.#folder)) {
+      const [, writer] = /^(?:current|next|refused)\.(\d+)$/.exec(name) ?? [];
+      if (writer && !isRunning(Number(writer))) rmSync(join(this.#folder, name), { force: true });
+    }
     for (const name of readdirSync(this.#versions)) {
       const folder = join(this.#versions, name);
       const isLeft = name.startsWith(UNPACKED) && !isRunning(Number(name.slice(UNPACKED.length)));

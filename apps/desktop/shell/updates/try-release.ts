@@ -31,14 +31,15 @@ export async function tryNextRelease(
   const child = spawn(program, [script, ...args], { stdio: "inherit" });
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
     process.on(signal, () => child.kill(signal));
+  // By the time it ends, a yet newer one may have followed.
+  const hasSettled = () => installation.current !== version;
   let isHanging = false;
   const patience = setTimeout(() => {
-    const hasShown = installation.current === next.version || installation.next?.isBusy;
-    isHanging = !hasShown && child.kill("SIGKILL");
+    isHanging = !hasSettled() && !installation.next?.isBusy && child.kill("SIGKILL");
   }, patienceMs);
   const { code, signal } = await ended(child);
   clearTimeout(patience);
-  if (installation.current === next.version) return code ?? 1;
+  if (hasSettled()) return code ?? 1;
   // It gave its links to one that runs, or was ended by the person.
   if (code === 0 || (signal && !isHanging && !FAULTS.test(signal))) return code ?? 1;
   return giveUp(installation, tried);
