@@ -143,9 +143,10 @@ export class Changes {
     this.tell(`agents:${workspaceId}`, "agents_changed");
   }
 
-  /** What was used, and how far limits reach. */
-  spending(workspaceId: string): void {
-    this.tell(`billing:${workspaceId}`, "billing_changed");
+  /** What somebody used, and how far their limit reaches. */
+  spending(workspaceId: string, personId: string | undefined): void {
+    if (personId !== undefined)
+      this.tellPerson(personId, `billing:${workspaceId}`, "billing_changed");
     this.lists("/api/app/billing/ledger", "/api/app/billing/members");
   }
 

@@ -220,6 +220,11 @@ export class CoreBase {
     for (const caller of this.callers) if (!caller.isHere && !caller.account) caller.onEnd();
   }
 
+  isShown(convStreamId: string): boolean {
+    for (const { open } of this.callers) if (open.holds(convStreamId)) return true;
+    return false;
+  }
+
   /** Conversations that anybody shows. */
   openIds(): ReadonlySet<string> {
     return new Set([...this.callers].flatMap(({ open }) => [...open.ids()]));

@@ -12,9 +12,12 @@ type Listener = (eventText: string) => void;
 const HERE = "here";
 const personOf = ({ isHere, accountId }: Caller) => (isHere ? HERE : (accountId ?? ""));
 
-/** Of a conversation. Whoever was shut out has to hear that all of it has changed. */
+/** In a conversation. Whoever was shut out has to hear that all of it has changed. */
 function saysWhatIsNew({ kind, payload }: CoreNews): boolean {
-  return kind === "conversation_changed" && Object.keys(payload).length > 1;
+  return (
+    kind === "preview_snapshot" ||
+    (kind === "conversation_changed" && Object.keys(payload).length > 1)
+  );
 }
 
 export class EventStream {

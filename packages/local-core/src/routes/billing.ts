@@ -88,7 +88,7 @@ export const billingRoutes = {
       workspaceId,
       userId,
     );
-    changes.spending(workspaceId);
+    changes.spending(workspaceId, userId);
     return {};
   },
 } satisfies Partial<WebHandlers>;

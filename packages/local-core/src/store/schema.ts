@@ -449,4 +449,10 @@ export const schemaSteps: readonly string[] = [
     asker_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, uses TEXT NOT NULL
   );
   `,
+  `
+  -- Before each answer, what its asker and its agent have used this month is added up.
+  CREATE INDEX model_uses_of_account
+    ON model_uses (account_id, workspace_id, created_at, millionths);
+  CREATE INDEX model_uses_of_agent ON model_uses (agent_id, workspace_id, created_at, millionths);
+  `,
 ];

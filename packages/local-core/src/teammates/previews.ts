@@ -99,7 +99,7 @@ function tellPreview(core: CoreBase, turn: Turn): void {
   turn.shownAt = Date.now();
   const { id: convStreamId } = turn.place.conversation;
   // Whoever opens it later is given what there is by then.
-  if (!core.openIds().has(convStreamId)) return;
+  if (!core.isShown(convStreamId)) return;
   const preview = previewOf(turn);
   core.announce((changes) =>
     changes.tell(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview }),

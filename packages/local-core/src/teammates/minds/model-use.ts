@@ -36,7 +36,7 @@ export function noteUse(
         millionths,
         Date.now(),
       );
-      changes.spending(workspaceId);
+      changes.spending(workspaceId, personId);
     }),
   );
 }
