@@ -16,6 +16,12 @@ vi.mock("node:dns/promises", async (original) => {
   };
   return { ...real, lookup };
 });
+vi.mock("node:os", async (original) => ({
+  ...(await original<typeof import("node:os")>()),
+  networkInterfaces: () => ({
+    wired: [{ address: "198.51.100.5", cidr: "198.51.100.5/24", family: "IPv4" }],
+  }),
+}));
 
 let folder: string;
 let server: TestToolServer;
@@ -213,6 +219,12 @@ test.each([
   ["https://192.168.0.1/", "https://127.0.0.1/", false],
   ["http://127.0.0.1:1/", "http://127.0.0.1:2/", true],
   ["http://127.0.0.1:1/", "javascript:alert(1)", false],
+  ["http://127.0.0.1:1/", "editor://localhost/open", false],
+  ["https://192.168.0.1/", "https://0.0.0.0/", false],
+  ["https://192.168.0.1/", "https://[::]/", false],
+  ["https://192.168.0.1/", "https://198.51.100.5/", false],
+  ["https://203.0.113.1/", "https://198.51.100.9/", false],
+  ["https://198.51.100.7/", "https://198.51.100.9/", true],
 ])("the server %s may lead to %s: %s", async (home, target, isAllowed) => {
   const found = addressesFor(new URL(target), new URL(home)).then(
     () => true,

@@ -4,7 +4,13 @@
 
 import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
-import { isLoopbackAddress, isPrivateAddress } from "@orvane/protocol/private-address";
+import { networkInterfaces } from "node:os";
+import {
+  isLoopbackAddress,
+  isOwnAddress,
+  isPrivateAddress,
+  ownNetworks,
+} from "@orvane/protocol/private-address";
 import { ConnectorFailure } from "./failure.ts";
 
 const LONGEST_ADDRESS = 2000;
@@ -46,18 +52,20 @@ export async function addressesFor(target: URL, home: URL): Promise<readonly Res
   if (
     !isHome &&
     target.protocol !== "https:" &&
-    !(isOnThisComputer(target) && isOnThisComputer(home))
+    !(target.protocol === "http:" && isOnThisComputer(target) && isOnThisComputer(home))
   )
     return tooNear(target);
   const found = await resolve(target);
   if (isOnThisComputer(home)) return found;
-  const isNear = ({ address }: ResolvedAddress) => isPrivateAddress(address);
+  const interfaces = networkInterfaces();
+  const own = ownNetworks(interfaces);
+  const isNear = ({ address }: ResolvedAddress) => isPrivateAddress(address, own);
   if (isHome) {
     if (!found.every(isNear)) publicHosts.add(home.host);
     return found;
   }
   const isHomeNear = async () => !publicHosts.has(home.host) && (await resolve(home)).every(isNear);
-  if (found.some(({ address }) => isLoopbackAddress(address))) return tooNear(target);
+  if (found.some(({ address }) => isOwnAddress(address, interfaces))) return tooNear(target);
   if (found.some(isNear) && !(await isHomeNear())) return tooNear(target);
   return found;
 }

@@ -40,7 +40,41 @@ export function isPrivateAddress(text: string, own: readonly string[] = []): boo
   return isIn([...privateNetworks, ...own.map(network)], text) ?? true;
 }
 
-/** Leads to this very machine. */
+type Interfaces = Readonly<
+  Record<
+    string,
+    | readonly { readonly address: string; readonly cidr: string | null; readonly family: string }[]
+    | undefined
+  >
+>;
+
+/** A tunnel may call the whole world its network. */
+const SHORTEST_PREFIX = 8;
+
+/**
+ * The networks that a machine is in, as "address/length". Whoever has a public address
+ * shares it with the machines around, above all in IPv6.
+ */
+export function ownNetworks(interfaces: Interfaces): string[] {
+  return Object.values(interfaces).flatMap((addresses = []) =>
+    addresses.map((one) => {
+      const isNetwork = one.cidr !== null && Number(one.cidr.split("/")[1]) >= SHORTEST_PREFIX;
+      return isNetwork && one.cidr !== null ? one.cidr : alone(one);
+    }),
+  );
+}
+
+const alone = ({ address, family }: { readonly address: string; readonly family: string }) =>
+  `${address}/${family === "IPv4" ? 32 : 128}`;
+
+/** Leads to the machine that has these interfaces. */
+export function isOwnAddress(text: string, interfaces: Interfaces): boolean {
+  const own = Object.values(interfaces).flatMap((addresses = []) => addresses.map(alone));
+  // Systems take the address of nobody for their own.
+  return isIn([...loopbackNetworks, ...["0.0.0.0/8", ...own].map(network)], text) ?? false;
+}
+
+/** Leads to this very machine, wherever it is read. */
 export function isLoopbackAddress(text: string): boolean {
   return isIn(loopbackNetworks, text) ?? false;
 }

@@ -1,11 +1,10 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import type { NetworkInterfaceInfo } from "node:os";
 import { join } from "node:path";
-import { isPrivateAddress } from "@orvane/protocol/private-address";
+import { isPrivateAddress, ownNetworks } from "@orvane/protocol/private-address";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createTestShell, type TestShellOptions } from "../test-shell.ts";
 import { isValidArtifactContent } from "./content.ts";
-import { ownNetworks } from "./own-networks.ts";
 import { pdfContentDisposition, pdfFileName } from "./pdf-name.ts";
 import { checkArtifactUrl } from "./url-check.ts";
 

@@ -3,9 +3,9 @@
 
 import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
-import { isPrivateAddress } from "@orvane/protocol/private-address";
+import { networkInterfaces } from "node:os";
+import { isPrivateAddress, ownNetworks } from "@orvane/protocol/private-address";
 import type { PinnedAddress } from "../../platform/forward-request.ts";
-import { ownNetworks } from "./own-networks.ts";
 
 export type UrlCheckResult =
   | { readonly allowed: false; readonly reason: string }
@@ -34,7 +34,7 @@ export async function checkArtifactUrl(
   if (!addresses) return refused("dns_lookup_failed");
   const [first] = addresses;
   if (!first) return refused("dns_empty");
-  const own = ownNetworks();
+  const own = ownNetworks(networkInterfaces());
   const hidden = addresses.find(({ address }) => isPrivateAddress(address, own));
   return hidden
     ? refused(`dns_resolved_private_ip:${hidden.address}`)
@@ -49,7 +49,7 @@ function isForbiddenHostname(hostname: string): boolean {
   const name = hostname.trim().toLowerCase().replace(/\.$/, "");
   if (/^(?:localhost)?$|\.(?:localhost|local|internal|lan|home\.arpa)$/.test(name)) return true;
   const literal = withoutBrackets(name);
-  return isIP(literal) !== 0 && isPrivateAddress(literal, ownNetworks());
+  return isIP(literal) !== 0 && isPrivateAddress(literal, ownNetworks(networkInterfaces()));
 }
 
 function withoutBrackets(hostname: string): string {
