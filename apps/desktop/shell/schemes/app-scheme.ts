@@ -110,11 +110,13 @@ function mediaResponseHeaders(media: MediaFetchResult): [string, string][] {
   // Attachments come from the pages' own origin: as script, style or module one of
   // them could run as the application itself.
   const runnable = /(?:java|ecma|live|j)script[\d.]*$|^text\/css$|wasm$/.test(type);
-  const isDocument = /^(?:text\/html|text\/xml|application\/xml)$|\+xml$/.test(type);
+  // Browsers show more types as documents than anybody can list.
+  const isInert =
+    runnable || (/^(?:image|audio|video)\/|^text\/plain$/.test(type) && !type.endsWith("+xml"));
   const sentType = runnable ? "text/plain; charset=utf-8" : named ? media.contentType : type;
   return [
     ["Content-Type", sentType],
-    ...(isDocument ? [["Content-Security-Policy", MEDIA_SANDBOX_CSP] as [string, string]] : []),
+    ...(isInert ? [] : [["Content-Security-Policy", MEDIA_SANDBOX_CSP] as [string, string]]),
     ...SECURITY_HEADERS.map(([name, value]): [string, string] => [name, value]),
     ...rangeHeaders(media).map(([name, value]): [string, string] => [name, value]),
   ];

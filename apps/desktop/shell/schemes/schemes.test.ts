@@ -77,10 +77,11 @@ test.each([
   ["text/javascript; charset=utf-8", "text/plain; charset=utf-8", false],
   ["text/javascript1.5", "text/plain; charset=utf-8", false],
   ["text/jscript", "text/plain; charset=utf-8", false],
-  ["text/plain, text/javascript", "application/octet-stream", false],
-  ["image/png\0Content-Security-Policy: none", "application/octet-stream", false],
+  ["text/plain, text/javascript", "application/octet-stream", true],
+  ["image/png\0Content-Security-Policy: none", "application/octet-stream", true],
   ["application/wasm", "text/plain; charset=utf-8", false],
   ["text/html", "text/html", true],
+  ["text/xsl", "text/xsl", true],
   ["image/svg+xml", "image/svg+xml", true],
   ["image/png", "image/png", false],
 ])("an attachment of type %s can't act as the application", async (type, sentType, sandboxed) => {
