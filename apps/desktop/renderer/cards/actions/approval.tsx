@@ -123,29 +123,41 @@ interface DecisionButtonsProps {
 
 /** The second press of a double click is for what stood there before. */
 const FRESH_MS = 500;
+/** A hand that presses moves the pointer by less. */
+const AIMED_PX = 8;
 
-/** Once a card above ends, others move up: only a press that was aimed at this one counts. */
-const AIMED_MS = 300;
+interface Point {
+  readonly clientX: number;
+  readonly clientY: number;
+}
 
+const distance = (one: Point, other: Point) =>
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
+
+/**
+ * Cards move: one above ends, or a page within a message grows. Whoever presses what came under
+ * a resting pointer meant something else.
+ */
 function useAim() {
-  const cameAt = useRef(Number.NEGATIVE_INFINITY);
-  const pointer = useRef<readonly [number, number]>(undefined);
-  const isStill = ({ clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">) =>
-    pointer.current?.[0] === clientX && pointer.current[1] === clientY;
+  const pointer = useRef<Point>(undefined);
+  const arrival = useRef<Point & { readonly at: number }>(undefined);
   useEffect(() => {
     const follow = (event: MouseEvent) => {
-      if (!isStill(event)) cameAt.current = Number.NEGATIVE_INFINITY;
-      pointer.current = [event.clientX, event.clientY];
+      pointer.current = event;
+      if (arrival.current && distance(arrival.current, event) > AIMED_PX)
+        arrival.current = undefined;
     };
     window.addEventListener("pointermove", follow, true);
     return () => window.removeEventListener("pointermove", follow, true);
-  });
+  }, []);
   return {
     /** Comes before the move that it belongs to. */
-    onPointerEnter(event: PointerEvent) {
-      if (isStill(event)) cameAt.current = performance.now();
+    onPointerEnter({ clientX, clientY }: PointerEvent) {
+      const place = { clientX, clientY };
+      const isResting = pointer.current !== undefined && distance(pointer.current, place) === 0;
+      arrival.current = isResting ? { ...place, at: performance.now() } : undefined;
     },
-    isAimed: () => performance.now() - cameAt.current >= AIMED_MS,
+    isAimed: () => !arrival.current || performance.now() - arrival.current.at >= FRESH_MS,
   };
 }
 
@@ -157,7 +169,7 @@ export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProp
     return () => clearTimeout(timer);
   }, []);
   return (
-    <div className="flex flex-wrap gap-2" onPointerEnter={onPointerEnter}>
+    <div className="flex flex-wrap gap-2" onPointerEnter={isFresh ? undefined : onPointerEnter}>
       {choices.map(({ decision, label, look, disabled = false }) => (
         <Button
           key={decision}

@@ -165,12 +165,13 @@ test("A press is for the question that it was aimed at, and not for one that mov
   // The pointer rests where the buttons are, then they go and come back under it.
   const card = document.querySelector("section") as HTMLElement;
   card.style.translate = "0 300px";
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  const isUnder = () => document.querySelector("section button:hover") !== null;
+  await expect.poll(isUnder).toBe(false);
   card.style.translate = "";
-  await expect.poll(() => document.querySelector("section button:hover")).not.toBeNull();
+  await expect.poll(isUnder).toBe(true);
   await button("Allow once").click();
   expect(posts()).toEqual([]);
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  await new Promise((resolve) => setTimeout(resolve, 500));
   await button("Allow once").click();
   await expect.poll(() => posts().length).toBe(1);
 });
