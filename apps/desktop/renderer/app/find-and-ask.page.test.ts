@@ -186,6 +186,20 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   expect(core.called("window.toggleQuickAsk")).toHaveLength(1);
 });
 
+test("Quick Ask says that an agent waits for a yes, and opens its question", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  remove = showApplication(core);
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await userEvent.keyboard("Tidy up{Enter}");
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
+  const convStreamId = "session:fern";
+  const preview = { message_id: "m", sender_name: "Fern", content: "", ui: null, stage: "asking" };
+  core.emit(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview });
+  await expect.element(page.getByText("Fern: Waiting for your answer")).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => core.called("window.openDetached")).toHaveLength(1);
+});
+
 test("Escape hides the panel of Quick Ask also while nobody is signed in", async () => {
   history.replaceState(null, "", "?surface=quick-ask");
   core.answers["auth.getBootstrap"] = { accounts: [], active_account_key: null, shell: null };

@@ -51,18 +51,25 @@ interface SentQuestion {
   readonly at: number;
 }
 
-/** Whether the conversation ends with the agent's words, and nothing more is on its way. */
-function useIsAnswered(workspaceId: string, sent: SentQuestion | null): boolean {
+/**
+ * It is answered once the conversation ends with the agent's words, and nothing more is on its
+ * way. While the agent asks something itself, it waits for the person.
+ */
+function useProgress(
+  workspaceId: string,
+  sent: SentQuestion | null,
+): "sent" | "asking" | "answered" {
   const convStreamId = sent?.convStreamId ?? "";
-  return useCoreSelection<"conv.open", boolean, ChatSnapshot>(
+  return useCoreSelection<"conv.open", "sent" | "asking" | "answered", ChatSnapshot>(
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId, convStreamId },
     ({ data }) => {
+      if (data?.streaming_preview?.stage === "asking") return "asking";
       const last = data?.messages.at(-1);
-      return (
-        last?.author === "agent" && !data?.pending && Date.parse(last.createdAt) >= (sent?.at ?? 0)
-      );
+      const isAnswered =
+        last?.author === "agent" && !data?.pending && Date.parse(last.createdAt) >= (sent?.at ?? 0);
+      return isAnswered ? "answered" : "sent";
     },
     { enabled: sent !== null },
   );
@@ -83,7 +90,8 @@ export function QuickAskWindow() {
   const { typed, latest, type, forget } = useTyped<"question">("quick-ask");
   const { question: text = "" } = typed;
   const [sent, setSent] = useState<SentQuestion | null>(null);
-  const isAnswered = useIsAnswered(workspaceId, sent);
+  const progress = useProgress(workspaceId, sent);
+  const canRead = sent !== null && progress !== "sent";
   const openDetached = useOpenDetached();
   const shortcut = useQuickAskShortcut();
   const { execute: sendMessage, pending } = useCoreCommand(
@@ -132,7 +140,7 @@ export function QuickAskWindow() {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
     event.preventDefault();
-    if (isAnswered && !text.trim()) read();
+    if (canRead && !text.trim()) read();
     else void send();
   };
   return (
@@ -170,9 +178,11 @@ export function QuickAskWindow() {
         <div className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
           <AgentAvatar name={sent.name} avatar={sent.avatar} size="xs" />
           <p role="status" className="min-w-0 grow truncate">
-            {t(`desktop.quick_ask.${isAnswered ? "answered" : "sent"}`, { name: sent.name })}
+            {progress === "asking"
+              ? `${sent.name}: ${t("desktop.conversation.waiting_for_answer")}`
+              : t(`desktop.quick_ask.${progress}`, { name: sent.name })}
           </p>
-          {isAnswered && (
+          {canRead && (
             <Button size="sm" variant="outline" onClick={read}>
               {t("desktop.quick_ask.open")}
             </Button>
