@@ -101,6 +101,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
         title: row.title,
         running: turns.isAnswering(row.id),
+        ...(row.asking === 1 && { asking: true }),
         channel: null,
         last_delivery_seq: row.last_seq,
       };

@@ -3,6 +3,7 @@
 
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { QUESTION_LIFETIME_MS } from "../teammates/open-questions.ts";
 
 export const PREVIEW_LENGTH = 300;
 
@@ -31,6 +32,8 @@ export type ListedConversation = ConversationRow & {
   readonly mentioned: number;
   readonly pinned: number;
   readonly muted: number;
+  /** It ends with a question that waits for its person. */
+  readonly asking: number;
 };
 
 /** In the order given. */
@@ -47,7 +50,11 @@ export function describe(
        m.author_kind AS preview_kind,
        m.author_id AS preview_author, m.author_name AS preview_name,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
-       c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned
+       c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned,
+       c.kind = 'session' AND EXISTS (
+         SELECT 1 FROM approvals q WHERE q.conversation_id = c.id AND q.status = 'pending'
+           AND q.created_at > @since AND instr(m.body, q.id) > 0
+       ) AS asking
      FROM json_each(@ids) w CROSS JOIN conversations c ON c.id = w.value
      LEFT JOIN agents a ON a.id = c.agent_id
      LEFT JOIN groups g ON g.id = c.group_id
@@ -57,7 +64,7 @@ export function describe(
      LEFT JOIN row_preferences p ON p.account_id = @me AND p.workspace_id = c.workspace_id
        AND p.row_key = ${rowKey}
      ORDER BY w.key`,
-    { me: accountId, ids: JSON.stringify(ids) },
+    { me: accountId, ids: JSON.stringify(ids), since: Date.now() - QUESTION_LIFETIME_MS },
   );
 }
 

@@ -455,4 +455,8 @@ export const schemaSteps: readonly string[] = [
     ON model_uses (account_id, workspace_id, created_at, millionths);
   CREATE INDEX model_uses_of_agent ON model_uses (agent_id, workspace_id, created_at, millionths);
   `,
+  `
+  -- Lists say which conversations wait for an answer.
+  CREATE INDEX open_questions ON approvals (conversation_id) WHERE status = 'pending';
+  `,
 ];

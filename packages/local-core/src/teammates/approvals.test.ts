@@ -15,6 +15,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
@@ -168,7 +169,14 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   await ask("write a.txt faint");
   await core.until(isIdle);
   expect(await status()).toBe("pending");
+  const listed = async () => {
+    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    return rows.find((row) => row.kind === "session" && row.agent.name === "Coder");
+  };
+  await core.restart();
+  expect(await listed()).toMatchObject({ asking: true });
   await decide("approve");
+  expect(await listed()).not.toHaveProperty("asking");
   await core.until(async () => words(await blocks()).includes("a.txt is written."));
   expect(await status()).toBe("done");
 });

@@ -181,6 +181,7 @@ export function noteStatus<Shown extends ApprovalRecord>(
   const path = row.kind === "request" ? "connector-requests" : `${row.kind}-approvals`;
   changes.lists(`/api/app/${path}/${row.id}`);
   changes.tell("connectors", "connectors_changed");
+  changes.inboxWith(conversationById(store, row.conversation_id));
   return { ...kept.shown, status } as Shown;
 }
 

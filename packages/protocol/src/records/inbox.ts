@@ -19,6 +19,8 @@ export interface SessionRow extends InboxRowBase {
   };
   readonly title: string | null;
   readonly running: boolean;
+  /** It ends with a question that waits for the reader. */
+  readonly asking?: boolean;
   readonly channel: string | null;
   readonly last_delivery_seq: number;
 }

@@ -74,9 +74,11 @@ export function SessionRow({
         unread={unread}
         status={status}
         preview={
-          messagePreviewText(row.preview) ||
-          messagePreviewText(row.title ?? "") ||
-          t("settings.threads.untitled")
+          row.asking
+            ? t("desktop.conversation.waiting_for_answer")
+            : messagePreviewText(row.preview) ||
+              messagePreviewText(row.title ?? "") ||
+              t("settings.threads.untitled")
         }
         indicators={<RowMarks pinned={row.pinned && !archived} muted={row.muted} unread={unread} />}
       />
