@@ -314,7 +314,7 @@ test("whichever side ends in the middle, the answer says so, and the next one co
   await house.service.close();
   await house.reopen();
   await ben.until(async () => (await answers().catch(() => [])).length === 1);
-  expect((await answers()).at(-1)?.error).toEqual({ code: "local_interrupted" });
+  expect((await answers()).at(-1)?.error).toEqual({ code: "interrupted" });
   expect((await answerTo("say hi"))?.content).toBe("hi");
 
   // A question that was open goes with the answer that needed it.
@@ -323,7 +323,7 @@ test("whichever side ends in the middle, the answer says so, and the next one co
   await house.service.close();
   await house.reopen();
   await ben.until(async () => (await answers().catch(() => [])).length === 3);
-  expect((await answers()).at(-1)?.error).toEqual({ code: "local_interrupted" });
+  expect((await answers()).at(-1)?.error).toEqual({ code: "interrupted" });
   for (const core of [ann, ben])
     await core.until(async () => (await approvalOf(core, id)).status === "expired");
 
