@@ -47,8 +47,8 @@ test("A model that somebody lends reads a document, draws a card and makes a she
   // Whatever the server does, there is a reason and a way to go on.
   server.answers = [(response) => response.writeHead(200).end("data: {"), { text: "Again." }];
   await say(app, "And then?");
-  await app.until(shows("Ask again, or choose another model"));
-  await say(app, "Again?");
+  await app.until(shows("server failed before the answer"));
+  await press(app, "Try again");
   await app.until(shows("Again."));
 });
 

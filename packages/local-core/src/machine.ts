@@ -4,6 +4,7 @@
 import { statSync } from "node:fs";
 import { hostname } from "node:os";
 import { isAbsolute } from "node:path";
+import type { ModelServers } from "@orvane/model-servers";
 import type { ComputerStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
@@ -156,5 +157,26 @@ export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async (cal
   const isHere = isOurs && isAbsolute(path);
   if (!isHere || !statSync(path, { throwIfNoEntry: false })) notFound("The file");
   await revealOutside(path);
+  return {};
+};
+
+interface ModelNeeds {
+  readonly models: ModelServers;
+}
+
+/** Some systems have no file manager: then its path says where it is. */
+export const revealModelsFile: LastingCommand<"host.revealModelsFile", ModelNeeds> = async ({
+  core,
+}) => {
+  const path = core.models.prepareFile();
+  const isShown = await revealOutside(path).then(
+    () => true,
+    () => false,
+  );
+  return { path, isShown };
+};
+
+export const findModels: LastingCommand<"host.findModels", ModelNeeds> = async ({ core }) => {
+  await core.models.search();
   return {};
 };

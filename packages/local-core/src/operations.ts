@@ -22,6 +22,7 @@ import { type Arguments, text } from "./input.ts";
 import * as machine from "./machine.ts";
 import { apiRequestCommand, apiRequestQuery, type WebNeeds } from "./routes/api-request.ts";
 import type { SignIn } from "./sign-in/sign-in.ts";
+import { answerAgain } from "./teammates/answer-again.ts";
 import { setTimeZone } from "./teammates/person-place.ts";
 import type { Teammates } from "./teammates/teammates.ts";
 import type { Turns } from "./teammates/turns.ts";
@@ -78,6 +79,8 @@ const slowCommands = {
   "system.quickLookAttachment": attachments.localCopy,
   "system.downloadAttachment": attachments.download,
   "host.revealWorkspaceFile": machine.revealFile,
+  "host.revealModelsFile": machine.revealModelsFile,
+  "host.findModels": machine.findModels,
 } satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name, OperationNeeds> };
 
 type QuickCommand = Exclude<keyof CoreCommands, keyof typeof slowCommands>;
@@ -99,6 +102,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   "conv.close": snapshot.close,
   "conv.prepareSession": beginnings.prepareSession,
   "conv.prepareDirect": beginnings.prepareDirect,
+  "conv.answerAgain": answerAgain,
   "conv.stopAnswers": stopAnswers,
   "conv.toggleReaction": toggleReaction,
   "conv.retryOutbox": outbox.retryOutbox,

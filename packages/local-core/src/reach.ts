@@ -37,6 +37,7 @@ export const sharedCommands: ReadonlySet<string> = new Set<keyof CoreCommands>([
   "conv.prepareSession",
   "conv.prepareDirect",
   "conv.sendMessage",
+  "conv.answerAgain",
   "conv.stopAnswers",
   "conv.saveDraft",
   "conv.stageAttachment",

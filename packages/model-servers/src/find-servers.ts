@@ -3,7 +3,7 @@
 
 import { countOf, type Fields, fieldsOf } from "./fields.ts";
 import { limitedFetch } from "./limited-fetch.ts";
-import type { ServerSettings } from "./settings.ts";
+import type { ServerSettings, ServerTrouble } from "./settings.ts";
 
 const usualPorts = [11434, 1234, 8080, 8000, 1337];
 const LOCAL_MS = 3000;
@@ -28,27 +28,28 @@ export function localServers(ports = usualPorts): ServerSettings[] {
   return ports.map((port) => ({ url: `http://127.0.0.1:${port}/v1`, key: null, name: "local" }));
 }
 
-/** Undefined for a server that does not answer, or is none. */
+/** The kind of its trouble for a server that does not answer, or is none. */
 export async function listModels(
   { url, key }: ServerSettings,
   isLocal: boolean,
-): Promise<ServerModels | undefined> {
+): Promise<ServerModels | ServerTrouble["kind"]> {
   const fetchList = limitedFetch({ bytes: MOST_LIST_BYTES }, isLocal ? LOCAL_MS : DISTANT_MS);
   try {
     const answer = await fetchList(`${url}/models`, {
       headers: key === null ? {} : { authorization: `Bearer ${key}` },
     });
-    if (!answer.ok) return undefined;
+    if (answer.status === 401 || answer.status === 403) return "refused_key";
+    if (!answer.ok) return "empty";
     const { data } = fieldsOf(await answer.json());
-    if (!Array.isArray(data)) return undefined;
+    if (!Array.isArray(data)) return "empty";
     const listed = data.slice(0, MOST_MODELS).map(fieldsOf);
     const names = listed.map(({ id }) => String(id ?? ""));
     return {
       models: listed.flatMap(listedModel),
       listener: names.find((name) => writes.test(name)),
     };
-  } catch {
-    return undefined;
+  } catch (error) {
+    return error instanceof SyntaxError ? "empty" : "unreachable";
   }
 }
 

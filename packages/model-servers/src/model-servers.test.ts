@@ -254,3 +254,28 @@ test("servers that the person named come first, and their keys stay with their o
   expect(warning).toHaveBeenCalledWith(expect.stringContaining("far.example"));
   expect(statSync(join(folder, "models.json")).mode & 0o077).toBe(0);
 });
+
+test("the file is followed in both directions, and says what is wrong with its servers", async () => {
+  const path = join(folder, "models.json");
+  const servers = new ModelServers({ folder, environment: {}, localPorts: [] });
+  const state = async () => {
+    await servers.refresh();
+    return [servers.isLent, servers.models.length, ...servers.troubles.map(({ kind }) => kind)];
+  };
+  const write = (text: string) => writeFileSync(path, text);
+  vi.spyOn(console, "warn").mockReturnValue();
+  expect(await state()).toEqual([false, 0]);
+  expect(servers.prepareFile()).toBe(path);
+  expect(statSync(path).mode & 0o077).toBe(0);
+  expect(await state()).toEqual([false, 0]);
+  write(JSON.stringify({ servers: [{ url: server.url }] }));
+  expect(await state()).toEqual([true, 1]);
+  write("{}");
+  expect(await state()).toEqual([false, 0]);
+  write('{ "servers": [ }');
+  expect(await state()).toEqual([false, 0, "unreadable"]);
+  write(JSON.stringify({ servers: [{ url: "models" }, { url: "http://far.example/v1" }] }));
+  expect(await state()).toEqual([false, 0, "no_address", "insecure"]);
+  write('{ "servers": [{ "url": "http://127.0.0.1:1/v1" }] }');
+  expect(await state()).toEqual([true, 0, "unreachable"]);
+});

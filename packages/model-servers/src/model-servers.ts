@@ -1,9 +1,17 @@
 // The models that a person can lend to their teammates: which there are, and talking with
 // them. It knows servers, keys and prices, and nothing of conversations.
 
+import { statSync } from "node:fs";
 import { join } from "node:path";
 import { listModels, localServers, type ServerModels } from "./find-servers.ts";
-import { isLoopback, readSettings, type ServerSettings } from "./settings.ts";
+import {
+  isLoopback,
+  type ModelSettings,
+  readSettings,
+  type ServerSettings,
+  type ServerTrouble,
+  writeExample,
+} from "./settings.ts";
 import { type Model, ModelTrouble, type Price, type Talk, type Usage } from "./talk.ts";
 import type { Recording } from "./write-down.ts";
 
@@ -47,7 +55,13 @@ export class ModelServers {
   #listener: Listener | undefined;
   /** What each server last listed, by its address. */
   readonly #listed = new Map<string, ServerModels>();
-  #isLent = false;
+  #troubles: readonly ServerTrouble[] = [];
+  /** A program of this computer has answered since the start. */
+  #hasLocal = false;
+  #settings: ModelSettings | undefined;
+  /** Tells one state of the file from the next. */
+  #settingsMark = "";
+  #searched: ModelSettings | undefined;
   #search: Promise<void> | undefined;
   #searchedAt = 0;
 
@@ -65,7 +79,34 @@ export class ModelServers {
    * computer has answered since the start. It may be out of reach for a while.
    */
   get isLent(): boolean {
-    return this.#isLent;
+    return this.#hasLocal || this.#readSettings().servers.length > 0;
+  }
+
+  /** What keeps servers that the person named from lending their models. */
+  get troubles(): readonly ServerTrouble[] {
+    return [...this.#readSettings().troubles, ...this.#troubles];
+  }
+
+  /** Where the person names servers. There is a file to fill in from then on. */
+  prepareFile(): string {
+    const path = this.#path;
+    writeExample(path);
+    return path;
+  }
+
+  get #path(): string {
+    return join(this.#options.folder, "models.json");
+  }
+
+  #readSettings(): ModelSettings {
+    const { environment = process.env } = this.#options;
+    const found = statSync(this.#path, { throwIfNoEntry: false });
+    const mark = found ? `${found.mtimeMs} ${found.size} ${found.ino}` : "";
+    if (!this.#settings || mark !== this.#settingsMark) {
+      this.#settings = readSettings(this.#path, environment);
+      this.#settingsMark = mark;
+    }
+    return this.#settings;
   }
 
   /** Null stands for the first model. */
@@ -73,10 +114,22 @@ export class ModelServers {
     return this.#find(id);
   }
 
-  /** Looks for servers, unless that was done a moment ago. */
+  /** Looks for servers, unless that was done a moment ago and nobody named others since. */
   refresh(): Promise<void> {
     const freshMs = this.#models.length > 0 ? FRESH_MS : FRESH_EMPTY_MS;
+    const isSame = this.#searched === this.#readSettings();
+    if (!isSame) return this.search();
     if (Date.now() - this.#searchedAt < freshMs) return Promise.resolve();
+    return this.#begin();
+  }
+
+  /** Looks for servers, whenever that was done before. */
+  async search(): Promise<void> {
+    await this.#search;
+    await this.#begin();
+  }
+
+  #begin(): Promise<void> {
     this.#search ??= this.#look().finally(() => {
       this.#search = undefined;
       this.#searchedAt = Date.now();
@@ -123,8 +176,10 @@ export class ModelServers {
   }
 
   async #look(): Promise<void> {
-    const { folder, environment = process.env, localPorts, changed } = this.#options;
-    const { servers, prices } = readSettings(join(folder, "models.json"), environment);
+    const { localPorts, changed } = this.#options;
+    const settings = this.#readSettings();
+    this.#searched = settings;
+    const { servers, prices } = settings;
     const local = localServers(localPorts && [...localPorts]);
     const named = new Set(servers.map(({ url }) => url));
     const asked = [
@@ -133,11 +188,14 @@ export class ModelServers {
     ].filter(({ server }) => this.#isTrusted(server));
     const found = await Promise.all(
       asked.map(async ({ server, isLocal }) => {
-        const listed = await listModels(server, isLocal);
+        const answer = await listModels(server, isLocal);
+        const listed = typeof answer === "string" ? undefined : answer;
         if (listed) this.#listed.set(server.url, listed);
         // A server that was named is still meant while it doesn't answer.
         const known = listed ?? (isLocal ? undefined : this.#listed.get(server.url));
-        return { server, isLocal, ...(known ?? { models: [], listener: undefined }) };
+        const isEmpty = listed?.models.length === 0 && listed.listener === undefined;
+        const trouble = typeof answer === "string" ? answer : isEmpty ? "empty" : undefined;
+        return { server, isLocal, trouble, ...(known ?? { models: [], listener: undefined }) };
       }),
     );
     const priceOf = (name: string, isLocal: boolean) => (isLocal ? null : (prices[name] ?? null));
@@ -151,13 +209,16 @@ export class ModelServers {
         models.set(id, { id, name, thinks, price, memory, server, ownName });
       }
     }
-    const before = JSON.stringify([this.#models, this.#listener]);
+    const before = JSON.stringify([this.#models, this.#listener, this.#troubles]);
+    this.#troubles = found.flatMap(({ server: { name: server }, isLocal, trouble: kind }) =>
+      isLocal || kind === undefined ? [] : [{ kind, server }],
+    );
     this.#models = [...models.values()];
     this.#listener = found.flatMap(({ server, isLocal, listener: model }) =>
       model === undefined ? [] : [{ server, model, price: priceOf(model, isLocal) }],
     )[0];
-    this.#isLent ||= servers.length > 0 || models.size > 0;
-    if (JSON.stringify([this.#models, this.#listener]) !== before) changed?.();
+    this.#hasLocal ||= found.some(({ isLocal, models: listed }) => isLocal && listed.length > 0);
+    if (JSON.stringify([this.#models, this.#listener, this.#troubles]) !== before) changed?.();
   }
 }
 

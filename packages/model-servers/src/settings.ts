@@ -1,7 +1,7 @@
 // Which servers the person named: in `models.json` of the data folder, or by the
 // environment. The file may hold keys, so only its owner can read it.
 
-import { chmodSync, readFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync, writeFileSync } from "node:fs";
 import { type Fields, fieldsOf } from "./fields.ts";
 import type { Price } from "./talk.ts";
 
@@ -13,8 +13,17 @@ export interface ServerSettings {
   readonly name: string;
 }
 
+/** Why a server that the person named lends nothing. */
+export interface ServerTrouble {
+  readonly kind: "unreadable" | "no_address" | "insecure" | "unreachable" | "refused_key" | "empty";
+  /** What people call it; "" where the whole file can't be read. */
+  readonly server: string;
+}
+
 export interface ModelSettings {
   readonly servers: readonly ServerSettings[];
+  /** Of those that are left out. */
+  readonly troubles: readonly ServerTrouble[];
   /** By model name, in credits for a million tokens. */
   readonly prices: Readonly<Record<string, Price>>;
 }
@@ -24,41 +33,66 @@ export function readSettings(
   environment: Readonly<Record<string, string | undefined>>,
 ): ModelSettings {
   const { ORVANE_MODELS_URL: url, ORVANE_MODELS_KEY: key } = environment;
-  const named = url ? serversFrom([{ url, key }]) : [];
+  const named = serversFrom(url ? [{ url, key }] : []);
   let text: string;
   try {
     text = readFileSync(path, "utf8");
     chmodSync(path, 0o600);
   } catch {
-    return { servers: named, prices: {} };
+    return { ...named, prices: {} };
   }
   try {
     const file = JSON.parse(text) as Fields;
     const listed = Array.isArray(file.servers) ? file.servers : [file];
-    return { servers: [...named, ...serversFrom(listed)], prices: pricesFrom(file.prices) };
+    const { servers, troubles } = serversFrom(listed);
+    return {
+      servers: [...named.servers, ...servers],
+      troubles: [...named.troubles, ...troubles],
+      prices: pricesFrom(file.prices),
+    };
   } catch {
     // What the parser says would quote the file, and with it a key.
     console.warn("[Models] models.json is not valid JSON");
-    return { servers: named, prices: {} };
+    const troubles = [...named.troubles, { kind: "unreadable", server: "" } as const];
+    return { ...named, troubles, prices: {} };
   }
 }
 
-function serversFrom(listed: readonly unknown[]): ServerSettings[] {
-  return listed.flatMap((entry) => {
+const blank = { name: "", url: "", key: "" };
+const example = { name: "Our models", url: "https://models.example/v1", key: "sk-…" };
+
+/** Leaves a file to fill in, where there is none: its blank server counts as none. */
+export function writeExample(path: string): void {
+  if (existsSync(path)) return;
+  const text = `${JSON.stringify({ servers: [blank], example }, null, 2)}\n`;
+  writeFileSync(path, text, { mode: 0o600, flag: "wx" });
+}
+
+function serversFrom(listed: readonly unknown[]): Pick<ModelSettings, "servers" | "troubles"> {
+  const servers: ServerSettings[] = [];
+  const troubles: ServerTrouble[] = [];
+  for (const entry of listed) {
     const { url, key, name } = fieldsOf(entry);
-    if (typeof url !== "string" || !URL.canParse(url)) return [];
+    if (typeof url !== "string" || url.trim() === "") continue;
+    const givenName = typeof name === "string" ? name : "";
+    if (!URL.canParse(url)) {
+      troubles.push({ kind: "no_address", server: givenName || url });
+      continue;
+    }
     const { protocol, hostname, host } = new URL(url);
     const isSafe = protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
     if (!isSafe) {
       console.warn(`[Models] ${host} is left out: beyond this computer, only https is used`);
-      return [];
+      troubles.push({ kind: "insecure", server: givenName || host || url });
+      continue;
     }
-    return {
+    servers.push({
       url: url.replace(/\/+$/, ""),
       key: typeof key === "string" && key !== "" ? key : null,
-      name: typeof name === "string" && name !== "" ? name : host,
-    };
-  });
+      name: givenName || host,
+    });
+  }
+  return { servers, troubles };
 }
 
 export function isLoopback(hostname: string): boolean {

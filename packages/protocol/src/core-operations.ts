@@ -195,6 +195,8 @@ export type CoreCommands = Operations<{
     errors: "too_many_attachments" | "empty_message" | "message_too_long" | "agent_archived";
   };
   /** Of the agents at work there, or of one of them. What stands by then stays. */
+  /** For a question whose answer failed. */
+  "conv.answerAgain": { params: InConversation; answer: Done; errors: "not_found" };
   "conv.stopAnswers": { params: InConversation & { readonly agentId?: string }; answer: Done };
   "conv.saveDraft": { params: DraftToKeep; answer: Done; errors: "message_too_long" };
   "conv.stageAttachment": {
@@ -284,6 +286,12 @@ export type CoreCommands = Operations<{
     answer: Done;
     errors: "not_found";
   };
+  /** Where the person names model servers. The file is there to fill in from then on. */
+  "host.revealModelsFile": {
+    params: object;
+    answer: { readonly path: string; readonly isShown: boolean };
+  };
+  "host.findModels": { params: object; answer: Done };
 
   "host.connectSpace": {
     params: InWorkspace & { readonly computerUse: boolean };

@@ -8,6 +8,7 @@ import { ConnectorApprovalCard } from "./connectors/approval-card.tsx";
 import type { OpenFile } from "./connectors/arguments-view.tsx";
 import { ConnectorRequestCard } from "./connectors/request-card.tsx";
 import { MarketplaceApprovalCard } from "./marketplace-approval-card.tsx";
+import { ModelSetupCard } from "./models/lend-model.tsx";
 
 const cardKeys: readonly NoticeBlock["key"][] = [
   "computer_approval",
@@ -46,6 +47,7 @@ export function ChatCardSwitch({
         <MarketplaceApprovalCard approval={block.approval} {...{ workspaceId, onNavigateLink }} />
       );
     case "setup_request":
+      if (block.request.kind === "model") return <ModelSetupCard workspaceId={workspaceId} />;
       return block.request.kind === "browser" ? (
         <BrowserSetupStatus workspaceId={workspaceId} />
       ) : (

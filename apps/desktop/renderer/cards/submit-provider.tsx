@@ -27,6 +27,9 @@ export function UiSubmitProvider({
 }: UiSubmitProviderProps) {
   const { t } = useI18n();
   const { execute } = useCoreCommand("conv.sendMessage", t("settings.chat.send_failed"));
+  const { execute: ask } = useCoreCommand("conv.answerAgain");
+  // What a scheduled job said has its own time.
+  const isAsked = messages.findLast(({ author }) => author !== "agent")?.author === "human";
   // Every card follows the answers, so they stay the same while a message grows.
   const [known, setKnown] = useState<readonly string[]>([]);
   const texts = mergePreservingIdentity(known, submissionTexts(messages, outbox));
@@ -38,7 +41,8 @@ export function UiSubmitProvider({
       const params = { workspaceId, convStreamId, content, entities: [], attachmentIds: [] };
       return (await execute(params)).ok;
     };
-    return { submissions, send };
-  }, [execute, workspaceId, convStreamId, writable, submissions]);
+    const answerAgain = () => void ask({ workspaceId, convStreamId });
+    return { submissions, send, ...(isAsked && { answerAgain }) };
+  }, [execute, ask, workspaceId, convStreamId, writable, submissions, isAsked]);
   return <UiSubmitContext value={value}>{children}</UiSubmitContext>;
 }

@@ -33,6 +33,8 @@ export function useTurnErrorText(): (
   return useCallback(
     (text, error) => {
       if (!error) return text;
+      const own = `desktop.turn_error.${error.code}`;
+      if (hasText(own)) return t(own);
       const key = `settings.threads.turn_error.${error.code}`;
       return hasText(key) ? t(key) : text || t("settings.threads.turn_error.internal");
     },

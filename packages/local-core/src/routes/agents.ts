@@ -1,5 +1,10 @@
 import type { ModelServers } from "@orvane/model-servers";
-import type { AgentAssets, AgentRecord, ModelCatalogue } from "@orvane/protocol/records/agents";
+import {
+  type AgentAssets,
+  type AgentRecord,
+  type ModelCatalogue,
+  SCRIPTED_MODEL,
+} from "@orvane/protocol/records/agents";
 import { isPaused } from "../computer/installation.ts";
 import { freeFolder, linkOf } from "../computer/links.ts";
 import type { MemberComputers } from "../computer/member-computers.ts";
@@ -9,7 +14,6 @@ import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } from "../input.ts";
 import type { AgentRow } from "../store/rows.ts";
 import { learningsOf } from "../teammates/learnings.ts";
-import { SCRIPTED_MODEL } from "../teammates/minds/who-thinks.ts";
 import { asksOf } from "../teammates/personas.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
@@ -273,6 +277,7 @@ export const agentRoutes = {
     return {
       models: [...lent, { id: SCRIPTED_MODEL, name: "Scripted", reasoning: false }],
       default_model_id: lent[0]?.id ?? SCRIPTED_MODEL,
+      ...(!call.core.config.isShared && { troubles: models.troubles }),
     };
   },
 } satisfies Partial<WebHandlers<AgentRouteNeeds>>;

@@ -19,6 +19,7 @@ import { answerBlocks } from "./answers/message-body.ts";
 import { spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
 import type { MadeFile, Question, Reply } from "./answers/reply.ts";
 import { trophyAnswer } from "./answers/trophy.ts";
+import { modelCard } from "./answers/ways.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { writtenReply } from "./answers/written-reply.ts";
 import { personas, type Script } from "./personas.ts";
@@ -107,7 +108,7 @@ class Stage {
     const lending =
       models.isLent || config.isShared
         ? ""
-        : " Our answers were written beforehand; start a model program on this computer, or name a server in `models.json`, and we think for ourselves.";
+        : " Our answers were written beforehand. Lend us a model, and we think for ourselves.";
     this.#answer(conversation, "guide", 0, {
       text: hasExamples
         ? `Hello ${this.#firstName}, and welcome. This is your workspace.
@@ -120,6 +121,7 @@ When you're ready for something of your own, write it below.${lending}`
         : `Hello ${this.#firstName}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
 
 **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague, or invite people of your own under *Members*.`,
+      ...(lending !== "" && hasExamples && { blocks: [modelCard] }),
     });
   }
 

@@ -115,24 +115,24 @@ test("a failure is told with its reason and a way to go on", async () => {
   expect(busy).toMatchObject([{ type: "notice", key: "turn_error", code: "rate_limited" }]);
   const lost = await ask((response) => response.writeHead(404).end('{"error":"No such model"}'));
   expect(lost).toMatchObject([
-    { type: "text", text: expect.stringContaining("Choose another model") },
     { type: "quote", text: expect.stringContaining("No such model") },
+    { key: "turn_error", code: "model_missing" },
   ]);
-  expect(lost).toHaveLength(2);
   const torn = await ask((response) => {
     response.writeHead(200, { "content-type": "text/event-stream" });
     response.write('data: {"choices":[{"delta":{"content":"One moment"}}]}\n\n');
     setTimeout(() => response.destroy(), 50);
   });
-  expect(torn).toMatchObject([
-    { text: "One moment" },
-    { text: expect.stringContaining("broke off") },
-  ]);
+  expect(torn).toMatchObject([{ text: "One moment" }, { key: "turn_error", code: "model_failed" }]);
+  server.answers = [{ text: "There it is." }];
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await core.until(async () => (await chat()).pending === null, 20_000);
+  expect((await answers()).at(-1)?.blocks).toMatchObject([{ type: "text", text: "There it is." }]);
   expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);
   // A colleague with another model could take over.
   core.core.store.run("UPDATE agents SET model = 'local/other' WHERE callsign = 'Ines'");
   const cut = await ask((response) => response.end());
-  expect(cut.at(-1)).toMatchObject({ code: "model_error", recoveryHint: true });
+  expect(cut.at(-1)).toMatchObject({ code: "model_failed", recoveryHint: true });
 });
 
 test("limits pause teammates, whoever thinks for them, and end long turns", async () => {
@@ -432,7 +432,7 @@ test("a task runs at its time, as often as it should, and tells how it went", as
   };
   expect(await run({ text: "Seven trees." })).toMatchObject({ last_status: "ok", enabled: true });
   expect(await run((response) => response.writeHead(401).end("{}"))).toMatchObject({
-    ...{ last_status: "error", last_error: "model_error" },
+    ...{ last_status: "error", last_error: "model_key_refused" },
     ...{ run_count: 2, repeat: 2, enabled: false, next_run_at: null },
   });
   const { runs } = await core.call<{ runs: ScheduledTaskRun[] }>(

@@ -74,9 +74,20 @@ export interface AgentLearning {
   readonly taught_by?: { readonly name: string } | null;
 }
 
+/** Stands in every catalogue: agents with it say what was written beforehand. */
+export const SCRIPTED_MODEL = "orvane/scripted";
+
 export interface ModelCatalogue {
   readonly default_model_id: string | null;
   readonly models: readonly ModelEntry[];
+  /** Why servers that the person named lend nothing; only those at their computer learn it. */
+  readonly troubles?: readonly ModelTroubleNote[];
+}
+
+export interface ModelTroubleNote {
+  readonly kind: "unreadable" | "no_address" | "insecure" | "unreachable" | "refused_key" | "empty";
+  /** "" where the whole file can't be read. */
+  readonly server: string;
 }
 
 export interface ModelEntry {

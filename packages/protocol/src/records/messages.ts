@@ -149,13 +149,7 @@ export type NoticeBlock = { readonly type: "notice" } & (
       };
     }
   | { readonly key: "scheduled_run"; readonly text: string }
-  | {
-      readonly key: "turn_error";
-      readonly code: string;
-      readonly recoveryHint?: boolean;
-      /** The message itself says what went wrong. */
-      readonly isExplained?: boolean;
-    }
+  | { readonly key: "turn_error"; readonly code: string; readonly recoveryHint?: boolean }
   | { readonly key: "silent_turn" }
   | { readonly key: "computer_approval"; readonly approval: ComputerApprovalNotice }
   | { readonly key: "connector_approval"; readonly approval: ConnectorApprovalNotice }

@@ -1,8 +1,10 @@
 // Chooses a model of the catalogue: its house on the left, its models on the right.
 
-import type { ModelEntry } from "@orvane/protocol/records/agents";
+import { type ModelEntry, SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import { Check, ChevronsUpDown } from "lucide-react";
 import { useState } from "react";
+import { LendModel } from "../../cards/models/lend-model.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { VendorLogo } from "../../design/model-badge.tsx";
@@ -23,6 +25,7 @@ interface ModelPickerProps extends ModelChoiceProps {
 function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPickerProps) {
   const [open, setOpen] = useState(false);
   const [vendor, setVendor] = useState<string>();
+  const workspaceId = useWorkspaceId();
   const groups = groupByVendor(models);
   const selected = models.find((model) => model.id === value);
   const own = groups.find((group) => group.models.some((model) => model === selected));
@@ -41,7 +44,7 @@ function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPic
       >
         {own && <VendorLogo vendor={own.mark} size={16} />}
         <span className="min-w-0 grow truncate text-left font-normal">
-          {selected?.name ?? value}
+          {models.length === 0 ? "…" : (selected?.name ?? value)}
         </span>
         <ChevronsUpDown className="size-3.5 text-muted-foreground" />
       </PopoverTrigger>
@@ -83,6 +86,11 @@ function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPic
               {model === selected && <Check className="size-4 text-primary" />}
             </button>
           ))}
+          {active?.models.some((model) => model.id === SCRIPTED_MODEL) && (
+            <div className="mt-1 border-t px-2 py-3 text-ui">
+              <LendModel workspaceId={workspaceId} />
+            </div>
+          )}
         </div>
       </PopoverContent>
     </Popover>

@@ -1,10 +1,15 @@
 // Which model an agent uses, and what "Default" stands for as its thinking level.
 
-import type { ModelCatalogue, ModelEntry } from "@orvane/protocol/records/agents";
+import {
+  type ModelCatalogue,
+  type ModelEntry,
+  SCRIPTED_MODEL,
+} from "@orvane/protocol/records/agents";
+import { useMemo } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import type { VendorMark } from "../../design/model-badge.tsx";
-import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { type NamespacedText, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 
 /** When neither the agent nor the catalogue names a model. */
 const DEFAULT_MODEL_ID = "anthropic/claude-opus-5.5";
@@ -31,7 +36,14 @@ const houses: ReadonlyMap<string, House> = new Map([
 ]);
 
 export function useModelsQuery(enabled = true): ModelCatalogue | undefined {
-  return useApiQuery("GET /api/app/models", { workspaceId: useWorkspaceId() }, { enabled }).data;
+  const { t } = useI18n();
+  const params = { workspaceId: useWorkspaceId() };
+  const { data } = useApiQuery("GET /api/app/models", params, { enabled });
+  return useMemo(() => {
+    const named = (model: ModelEntry) =>
+      model.id === SCRIPTED_MODEL ? { ...model, name: t("desktop.models.scripted") } : model;
+    return data && { ...data, models: data.models.map(named) };
+  }, [data, t]);
 }
 
 function modelVendor({ id }: Pick<ModelEntry, "id">): string {

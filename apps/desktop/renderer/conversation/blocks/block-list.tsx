@@ -188,6 +188,7 @@ function MessageBlockView({
         />
       ) : (
         <NoticeBlockView
+          isLatest={isLatest}
           block={block}
           currentWorkspaceId={currentWorkspaceId}
           onNavigateLink={onNavigateLink}

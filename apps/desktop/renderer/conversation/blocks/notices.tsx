@@ -41,9 +41,20 @@ interface NoticeProps {
   readonly block: NoticeBlock;
   readonly currentWorkspaceId: string;
   readonly onNavigateLink?: ((link: LinkNavigation) => void) | undefined;
+  /** Nothing was said after it. */
+  readonly isLatest?: boolean;
 }
 
-export function NoticeBlockView({ block, currentWorkspaceId, onNavigateLink }: NoticeProps) {
+/** The same question would fail the same way. */
+const lastingErrors = ["limit_reached", "credits_depleted", "request_too_large", "content_blocked"];
+
+export function NoticeBlockView({
+  block,
+  currentWorkspaceId,
+  onNavigateLink,
+  isLatest = false,
+}: NoticeProps) {
+  const { answerAgain } = useContext(UiSubmitContext);
   const { t } = useI18n();
   const turnErrorText = useTurnErrorText();
   const link = (path: string, children: ReactNode) =>
@@ -91,11 +102,14 @@ export function NoticeBlockView({ block, currentWorkspaceId, onNavigateLink }: N
     case "turn_error":
       return (
         <div className="flex flex-col gap-2">
-          {!block.isExplained && (
-            <p className={mergeClassNames(line, "flex-nowrap items-start")}>
-              <CircleAlert className="mt-0.5 text-warning" />
-              {turnErrorText("", block)}
-            </p>
+          <p className={mergeClassNames(line, "flex-nowrap items-start")}>
+            <CircleAlert className="mt-0.5 text-warning" />
+            {turnErrorText("", block)}
+          </p>
+          {isLatest && answerAgain && !lastingErrors.includes(block.code) && (
+            <Button size="sm" variant="outline" className="w-fit" onClick={answerAgain}>
+              {t("common.error_pages.error_retry")}
+            </Button>
           )}
           {block.recoveryHint && <ErrorRecoveryHint surface="direct" />}
         </div>

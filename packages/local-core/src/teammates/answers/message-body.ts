@@ -16,18 +16,19 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
     ...(reply.blocks ?? []),
     ...(reply.card ? [{ type: "ui", spec: reply.card, id: `${id}:card` } as const] : []),
     ...files.map(attachmentBlock),
-    ...(reply.error ? errorNotice(reply.error, reply) : []),
+    ...(reply.error ? [errorNotice(reply.error, reply.recoveryHint)] : []),
   ];
 }
 
 /** The code with which a turn fails, if it does. */
 export const errorOf = ({ paused, error }: Reply) => (paused ? "limit_reached" : error);
 
-function errorNotice(code: string, { isExplained, recoveryHint }: Reply): MessageBlock[] {
-  if (isExplained && !recoveryHint) return [];
-  const more = { ...(isExplained && { isExplained }), ...(recoveryHint && { recoveryHint }) };
-  return [{ type: "notice", key: "turn_error", code, ...more }];
-}
+const errorNotice = (code: string, recoveryHint = false): MessageBlock => ({
+  type: "notice",
+  key: "turn_error",
+  code,
+  ...(recoveryHint && { recoveryHint }),
+});
 
 /** Pages say it in the language of their reader, and leave out messages without a word. */
 const pauseBlock = (billingNotice: Pause): MessageBlock => ({

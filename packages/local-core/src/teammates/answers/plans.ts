@@ -16,6 +16,7 @@ If a day slips, move the rest with it. **Thursday is only Thursday if Wednesday 
 });
 
 export const helpAnswer: Answer = (question) => ({
+  ...scriptedAnswer(question),
   text: `Plenty, ${question.firstName}. Ask the way you'd ask a colleague:
 
 - **Wren** writes: *“Make slides for Monday's meeting”*

@@ -45,8 +45,6 @@ export interface Reply {
   readonly document?: DocumentDraft;
   /** The turn fails with this code. */
   readonly error?: string;
-  /** The answer says why, and what can be done: the general words for the code would be too many. */
-  readonly isExplained?: boolean;
   /** It may pass, and a colleague could take over meanwhile. */
   readonly recoveryHint?: boolean;
   /** There is no answer: a limit is reached. */

@@ -1,5 +1,6 @@
 // Where things are in the application, for those who ask a teammate.
 
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Answer } from "./reply.ts";
 
 export const inviteAnswer: Answer = ({ atService }) => ({
@@ -18,11 +19,17 @@ export const searchAnswer: Answer = () => ({
   text: "The search above the list of chats is quicker than I am: it finds chats and pages by name, and messages by their words.",
 });
 
-export const scriptedAnswer: Answer = ({ atService }) => ({
-  text: atService ? scriptedAtService : scriptedHere,
-});
+export const scriptedAnswer: Answer = ({ atService }) =>
+  atService ? { text: scriptedAtService } : { text: scriptedHere, blocks: [modelCard] };
+
+/** Shows how this computer's teammates get a model, and whether they have one. */
+export const modelCard: MessageBlock = {
+  type: "notice",
+  key: "setup_request",
+  request: { kind: "model" },
+};
 
 const scriptedHere =
-  "We are scripted: we show you how working here feels, without any service behind it. Start a model program on this computer, or name a server in *models.json* in the data folder, and we think for ourselves. All you write stays on this computer, unless you connect a service and have us use it.";
+  "We are scripted: we show you how working here feels, without any service behind it. Lend us a model, and we think for ourselves. All you write stays on this computer, unless you connect a service and have us use it.";
 const scriptedAtService =
   "We are scripted: we show you how working here feels. Whoever runs this workspace's service can lend us a model, and we think for ourselves.";

@@ -1,35 +1,25 @@
-// Why a model gave no answer, or not all of it, as its message tells: what pages have a text
-// for, and where that leaves something open, the reason and what can be done.
+// Why a model gave no answer, or not all of it, as its message tells: by a code that pages have
+// a text for, and in the server's own words where those tell more.
 
 import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
+import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import type { CoreBase } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import type { Task } from "./mind.ts";
-import { SCRIPTED_MODEL } from "./who-thinks.ts";
 
-/** What the pages call it. */
+/** What the pages call it. They have a text for each, which says what can be done. */
 const codes: Readonly<Record<ModelTroubleKind, string>> = {
-  unknown_model: "model_error",
-  unreachable: "model_error",
-  refused_key: "model_error",
+  unknown_model: "model_missing",
+  unreachable: "model_unreachable",
+  refused_key: "model_key_refused",
   busy: "rate_limited",
   overloaded: "overloaded",
   too_long: "request_too_large",
-  cut_short: "interrupted",
-  endless: "turn_limit",
-  silent: "turn_limit",
+  cut_short: "model_cut_short",
+  endless: "model_endless",
+  silent: "model_silent",
   blocked: "content_blocked",
-  broken: "model_error",
-};
-
-const ways: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
-  unknown_model: "Choose another model in this agent's profile.",
-  unreachable: "Start it, or choose another model in this agent's profile.",
-  refused_key: "Check the server's key in models.json.",
-  cut_short: "Ask for the rest, and it goes on from here.",
-  endless: "Ask for less at once, or choose another model in this agent's profile.",
-  silent: "Ask again, or choose another model in this agent's profile.",
-  broken: "Ask again, or choose another model in this agent's profile.",
+  broken: "model_failed",
 };
 
 /** There is a text for all there is to say. */
@@ -64,21 +54,17 @@ function hasOtherMinds({ store }: CoreBase, { agent }: Task): boolean {
   return found !== undefined;
 }
 
+/** Where the server's own words tell what to mend. */
+const saysMore: readonly ModelTroubleKind[] = ["unknown_model", "refused_key", "broken"];
+
 export function troubleOf(core: CoreBase, task: Task, error: unknown): Partial<Reply> {
   if (error instanceof TurnEnded) return { error: error.code };
   if (!(error instanceof ModelTrouble)) throw error;
-  const { kind, message, quoted } = error;
-  const way = ways[kind];
+  const { kind, quoted } = error;
   return {
     error: codes[kind],
     ...(passing.includes(kind) && hasOtherMinds(core, task) && { recoveryHint: true }),
-    ...(way && {
-      isExplained: true,
-      blocks: [
-        { type: "text", text: `${message.replace(/\.$/, "")}. ${way}` },
-        // It is shown as it stands, and never read as markup.
-        ...(quoted ? [{ type: "quote", text: quoted } as const] : []),
-      ],
-    }),
+    // It is shown as it stands, and never read as markup.
+    ...(quoted && saysMore.includes(kind) && { blocks: [{ type: "quote", text: quoted }] }),
   };
 }

@@ -1,8 +1,6 @@
 import type { ModelServers } from "@orvane/model-servers";
+import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import type { AgentRow } from "../../store/rows.ts";
-
-/** For agents that are to recite, whatever models there are. */
-export const SCRIPTED_MODEL = "orvane/scripted";
 
 /** Whether its answers come from a program or a model, and not from a script. */
 export function thinks(

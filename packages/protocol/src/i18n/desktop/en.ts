@@ -15,6 +15,10 @@ export const desktopEnglish = {
   "desktop.about.up_to_date": "Orvane is up to date.",
   "desktop.about.update_failed": "Update failed.",
   "desktop.about.version": "Version {version}",
+  "desktop.account.delete_body":
+    "You will be signed out. Your account, your conversations with agents and your connected accounts are deleted at once, and nothing brings them back. Messages you sent in shared spaces stay there.",
+  "desktop.account.delete_hint":
+    "Close your Orvane account and sign out. Its data is deleted at once.",
   "desktop.accounts.here": "On this computer",
   "desktop.accounts.join": "Join another workspace…",
   "desktop.accounts.join_body":
@@ -23,6 +27,9 @@ export const desktopEnglish = {
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
   "desktop.agent.file_changed":
     "The agent has changed this file since you began. Saving replaces what it wrote.",
+  "desktop.agents.archive_hint":
+    "An archived agent answers nobody. Its data stays, and you can restore it.",
+  "desktop.agents.restore_hint": "Restore this agent, and it answers again.",
   "desktop.agents.until_a_model":
     "This counts once a model answers. Until then, the answers were written beforehand.",
   "desktop.artifact.rerun": "Run again",
@@ -181,6 +188,8 @@ export const desktopEnglish = {
   "desktop.media.view_original": "View original",
   "desktop.media.view_original_sized": "View original ({size})",
   "desktop.media.viewer_label": "Media viewer",
+  "desktop.members.privacy_hint":
+    "Members share this space's agents: everyone here can talk to them and see what they remember. What you and an agent write to each other alone, no other member can read.",
   "desktop.menu.about": "About {name}",
   "desktop.menu.actual_size": "Actual Size",
   "desktop.menu.add_to_dictionary": "Add to Dictionary",
@@ -251,10 +260,33 @@ export const desktopEnglish = {
   "desktop.message.reveal_in_finder": "Show in Finder",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.sending": "Sending",
+  "desktop.models.at_service": "Whoever runs this space's service can lend the agents a model.",
+  "desktop.models.file_at":
+    "Fill in the server's address and key in this file, and save it: {path}",
+  "desktop.models.found": "The agents think with {model}.",
+  "desktop.models.missing":
+    "No model found. Start a model program on this computer, or name a server in models.json.",
+  "desktop.models.open_file": "Open folder with models.json",
+  "desktop.models.scripted": "Scripted",
+  "desktop.models.title": "A model for the agents",
+  "desktop.models.trouble_empty":
+    "{server} answers, but lists no models. Check its address: many end in /v1.",
+  "desktop.models.trouble_insecure":
+    "{server} is left out: beyond this computer, addresses have to begin with https://.",
+  "desktop.models.trouble_no_address":
+    "{server} has no valid address. It should look like https://models.example/v1.",
+  "desktop.models.trouble_refused_key":
+    "{server} does not accept its key. Check the key in models.json.",
+  "desktop.models.trouble_unreachable":
+    "{server} does not answer. Check its address, and whether it runs.",
+  "desktop.models.trouble_unreadable":
+    "models.json can't be read. A comma, a quotation mark or a bracket may be missing.",
   "desktop.my_computer.access_hint":
     "{name} · Turning this off blocks cloud agents from accessing this computer.",
   "desktop.my_computer.access_title": "Allow access to this computer",
   "desktop.my_computer.connecting": "Connecting",
+  "desktop.my_computer.description":
+    "Agents can work on this computer in each space that you connect it to.",
   "desktop.my_computer.disabled": "Off",
   "desktop.my_computer.disconnected": "Not connected",
   "desktop.my_computer.grant_all": "Everything on this computer",
@@ -338,7 +370,7 @@ export const desktopEnglish = {
   "desktop.settings.devices_unavailable":
     "Signed-in devices can't be shown right now. After a day signed in, sign in again to see them.",
   "desktop.settings.language_restart_hint":
-    "The menu bar and other system parts switch the next time you open Orvane.",
+    "A few texts of the system, such as those of its file dialogs, switch the next time you open Orvane.",
   "desktop.settings.language_system": "System",
   "desktop.settings.other_shortcuts_hint":
     "The app's other shortcuts aren't changed here. On macOS, change them by menu item name in System Settings › Keyboard › Keyboard Shortcuts › App Shortcuts.",
@@ -463,6 +495,19 @@ export const desktopEnglish = {
   "desktop.tray.state_connecting": "Connecting…",
   "desktop.tray.state_error": "Can't connect",
   "desktop.tray.state_linked": "Connected",
+  "desktop.turn_error.model_cut_short":
+    "The answer became too long and broke off. Ask for the rest, and it goes on from here.",
+  "desktop.turn_error.model_endless":
+    "The answer did not come to an end. Ask for less at once, or choose another model in this agent's profile.",
+  "desktop.turn_error.model_failed":
+    "The model's server failed before the answer was whole. Try again, or choose another model in this agent's profile.",
+  "desktop.turn_error.model_key_refused":
+    "The model's server does not accept its key. Check the key in models.json.",
+  "desktop.turn_error.model_missing":
+    "This agent's model is not there any more. Choose another one in its profile.",
+  "desktop.turn_error.model_silent": "The model has fallen silent, so the answer was stopped.",
+  "desktop.turn_error.model_unreachable":
+    "The model does not answer. Start its program or server, or choose another model in this agent's profile.",
   "desktop.ui.resize_hint": "Drag to resize. Double-click to reset.",
   "desktop.ui.select_placeholder": "Select…",
   "desktop.unsaved.body": "It hasn't been saved yet.",
@@ -499,6 +544,8 @@ export const desktopEnglish = {
   "desktop.voice.open_settings": "Open System Settings",
   "desktop.voice.permission_denied":
     "Microphone access was denied. Allow it in System Settings, or keep typing.",
+  "desktop.workspace.delete_body":
+    "Every agent in it is destroyed, with its memory, conversations and scheduled tasks, for every member here, not just you. This cannot be undone.",
 } as const satisfies MessageCatalog;
 
 export type DesktopTexts = typeof desktopEnglish;

@@ -14,6 +14,10 @@ export const spanish: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane está actualizado.",
   "desktop.about.update_failed": "La actualización falló.",
   "desktop.about.version": "Versión {version}",
+  "desktop.account.delete_body":
+    "Se cerrará tu sesión. Tu cuenta, tus conversaciones con agentes y tus cuentas conectadas se eliminan al momento y no se pueden recuperar. Los mensajes que enviaste en espacios compartidos se conservan.",
+  "desktop.account.delete_hint":
+    "Cierra tu cuenta de Orvane y la sesión. Sus datos se eliminan al momento.",
   "desktop.accounts.here": "En este equipo",
   "desktop.accounts.join": "Unirse a otro espacio…",
   "desktop.accounts.join_body":
@@ -22,6 +26,9 @@ export const spanish: DesktopTranslation = {
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.agent.file_changed":
     "El agente ha cambiado este archivo desde que empezaste. Al guardar, se reemplaza lo que escribió.",
+  "desktop.agents.archive_hint":
+    "Un agente archivado no responde a nadie. Sus datos se conservan y puedes restaurarlo.",
+  "desktop.agents.restore_hint": "Restaura este agente y volverá a responder.",
   "desktop.agents.until_a_model":
     "Esto cuenta en cuanto responda un modelo. Hasta entonces, las respuestas están escritas de antemano.",
   "desktop.artifact.rerun": "Ejecutar de nuevo",
@@ -186,6 +193,8 @@ export const spanish: DesktopTranslation = {
   "desktop.media.view_original": "Ver original",
   "desktop.media.view_original_sized": "Ver original ({size})",
   "desktop.media.viewer_label": "Visor multimedia",
+  "desktop.members.privacy_hint":
+    "Los miembros comparten los agentes de este espacio: todos pueden hablar con ellos y ver lo que recuerdan. Lo que tú y un agente os escribís a solas no lo puede leer ningún otro miembro.",
   "desktop.menu.about": "Acerca de {name}",
   "desktop.menu.actual_size": "Tamaño real",
   "desktop.menu.add_to_dictionary": "Añadir al diccionario",
@@ -256,10 +265,34 @@ export const spanish: DesktopTranslation = {
   "desktop.message.reveal_in_finder": "Mostrar en el Finder",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.sending": "Enviando",
+  "desktop.models.at_service":
+    "Quien gestiona el servicio de este espacio puede dar un modelo a los agentes.",
+  "desktop.models.file_at":
+    "Escribe en este archivo la dirección y la clave del servidor, y guárdalo: {path}",
+  "desktop.models.found": "Los agentes piensan con {model}.",
+  "desktop.models.missing":
+    "No se ha encontrado ningún modelo. Inicia un programa de modelos en este equipo o indica un servidor en models.json.",
+  "desktop.models.open_file": "Abrir la carpeta de models.json",
+  "desktop.models.scripted": "Respuestas escritas",
+  "desktop.models.title": "Un modelo para los agentes",
+  "desktop.models.trouble_empty":
+    "{server} responde, pero no ofrece ningún modelo. Revisa su dirección: muchas terminan en /v1.",
+  "desktop.models.trouble_insecure":
+    "{server} no se usa: fuera de este equipo, las direcciones tienen que empezar por https://.",
+  "desktop.models.trouble_no_address":
+    "{server} no tiene una dirección válida. Debe parecerse a https://models.example/v1.",
+  "desktop.models.trouble_refused_key":
+    "{server} no acepta su clave. Revisa la clave en models.json.",
+  "desktop.models.trouble_unreachable":
+    "{server} no responde. Revisa su dirección y si está en marcha.",
+  "desktop.models.trouble_unreadable":
+    "No se puede leer models.json. Puede que falte una coma, una comilla o un corchete.",
   "desktop.my_computer.access_hint":
     "{name} · Si lo desactivas, los agentes en la nube no podrán acceder a este equipo.",
   "desktop.my_computer.access_title": "Permitir el acceso a este equipo",
   "desktop.my_computer.connecting": "Conectando",
+  "desktop.my_computer.description":
+    "Los agentes pueden trabajar en este equipo en cada espacio al que lo conectes.",
   "desktop.my_computer.disabled": "Desactivado",
   "desktop.my_computer.disconnected": "Sin conectar",
   "desktop.my_computer.grant_all": "Todo en este equipo",
@@ -343,7 +376,7 @@ export const spanish: DesktopTranslation = {
   "desktop.settings.devices_unavailable":
     "Ahora no se pueden mostrar los dispositivos con sesión iniciada. Tras un día con la sesión abierta, vuelve a iniciarla para verlos.",
   "desktop.settings.language_restart_hint":
-    "La barra de menús y otras partes del sistema cambian la próxima vez que abras Orvane.",
+    "Algunos textos del sistema, como los de sus cuadros de archivos, cambian la próxima vez que abras Orvane.",
   "desktop.settings.language_system": "Sistema",
   "desktop.settings.other_shortcuts_hint":
     "Los demás atajos de la aplicación no se cambian aquí. En macOS, cámbialos por el nombre del menú en Ajustes del Sistema › Teclado › Atajos de teclado › Atajos de apps.",
@@ -472,6 +505,20 @@ export const spanish: DesktopTranslation = {
   "desktop.tray.state_connecting": "Conectando…",
   "desktop.tray.state_error": "No se puede conectar",
   "desktop.tray.state_linked": "Conectado",
+  "desktop.turn_error.model_cut_short":
+    "La respuesta era demasiado larga y se ha cortado. Pide el resto y seguirá desde aquí.",
+  "desktop.turn_error.model_endless":
+    "La respuesta no llegaba a su fin. Pide menos de una vez o elige otro modelo en el perfil de este agente.",
+  "desktop.turn_error.model_failed":
+    "El servidor del modelo ha fallado antes de terminar la respuesta. Inténtalo de nuevo o elige otro modelo en el perfil de este agente.",
+  "desktop.turn_error.model_key_refused":
+    "El servidor del modelo no acepta su clave. Revisa la clave en models.json.",
+  "desktop.turn_error.model_missing":
+    "El modelo de este agente ya no está. Elige otro en su perfil.",
+  "desktop.turn_error.model_silent":
+    "El modelo se ha quedado en silencio, así que la respuesta se ha detenido.",
+  "desktop.turn_error.model_unreachable":
+    "El modelo no responde. Inicia su programa o servidor, o elige otro modelo en el perfil de este agente.",
   "desktop.ui.resize_hint": "Arrastra para cambiar el tamaño. Haz doble clic para restablecerlo.",
   "desktop.ui.select_placeholder": "Elegir…",
   "desktop.unsaved.body": "Todavía no se ha guardado.",
@@ -508,4 +555,6 @@ export const spanish: DesktopTranslation = {
   "desktop.voice.open_settings": "Abrir Ajustes del Sistema",
   "desktop.voice.permission_denied":
     "Se denegó el acceso al micrófono. Permítelo en Ajustes del Sistema o sigue escribiendo.",
+  "desktop.workspace.delete_body":
+    "Se destruyen todos sus agentes, con su memoria, sus conversaciones y sus tareas programadas, para todos los miembros, no solo para ti. No se puede deshacer.",
 };

@@ -14,6 +14,10 @@ export const japanese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane は最新です。",
   "desktop.about.update_failed": "アップデートできませんでした。",
   "desktop.about.version": "バージョン {version}",
+  "desktop.account.delete_body":
+    "ログアウトされます。アカウント、エージェントとの会話、接続したアカウントはすぐに削除され、元に戻せません。共有スペースで送信したメッセージは残ります。",
+  "desktop.account.delete_hint":
+    "Orvane アカウントを閉じてログアウトします。データはすぐに削除されます。",
   "desktop.accounts.here": "このコンピューター",
   "desktop.accounts.join": "別のスペースに参加…",
   "desktop.accounts.join_body":
@@ -22,6 +26,9 @@ export const japanese: DesktopTranslation = {
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agent.file_changed":
     "書き始めたあとで、エージェントがこのファイルを変更しました。保存すると、その変更は置き換えられます。",
+  "desktop.agents.archive_hint":
+    "アーカイブしたエージェントは誰にも答えません。データは残り、あとで復元できます。",
+  "desktop.agents.restore_hint": "このエージェントを復元すると、また答えるようになります。",
   "desktop.agents.until_a_model":
     "これはモデルが回答するようになると反映されます。それまでの回答は、あらかじめ書かれたものです。",
   "desktop.artifact.rerun": "もう一度実行",
@@ -188,6 +195,8 @@ export const japanese: DesktopTranslation = {
   "desktop.media.view_original": "元の画像を表示",
   "desktop.media.view_original_sized": "元の画像を表示（{size}）",
   "desktop.media.viewer_label": "メディアビューア",
+  "desktop.members.privacy_hint":
+    "メンバーはこのスペースのエージェントを共有します。全員がエージェントと話し、覚えていることを見られます。あなたとエージェントだけの会話は、ほかのメンバーには読めません。",
   "desktop.menu.about": "{name} について",
   "desktop.menu.actual_size": "実際のサイズ",
   "desktop.menu.add_to_dictionary": "辞書に追加",
@@ -258,10 +267,34 @@ export const japanese: DesktopTranslation = {
   "desktop.message.reveal_in_finder": "Finder に表示",
   "desktop.message.row": "{name}：{text}",
   "desktop.message.sending": "送信中",
+  "desktop.models.at_service":
+    "このスペースのサービスを運営している人が、エージェントにモデルを用意できます。",
+  "desktop.models.file_at":
+    "このファイルにサーバーのアドレスとキーを書いて、保存してください：{path}",
+  "desktop.models.found": "エージェントは {model} を使って考えています。",
+  "desktop.models.missing":
+    "モデルが見つかりません。このコンピューターでモデルのプログラムを起動するか、models.json にサーバーを書いてください。",
+  "desktop.models.open_file": "models.json のフォルダーを開く",
+  "desktop.models.scripted": "定型の回答",
+  "desktop.models.title": "エージェントのためのモデル",
+  "desktop.models.trouble_empty":
+    "{server} は応答しますが、モデルの一覧がありません。アドレスを確認してください。多くは /v1 で終わります。",
+  "desktop.models.trouble_insecure":
+    "{server} は使われません。このコンピューター以外のアドレスは https:// で始まる必要があります。",
+  "desktop.models.trouble_no_address":
+    "{server} のアドレスが正しくありません。https://models.example/v1 のように書いてください。",
+  "desktop.models.trouble_refused_key":
+    "{server} がキーを受け付けません。models.json のキーを確認してください。",
+  "desktop.models.trouble_unreachable":
+    "{server} が応答しません。アドレスと、起動しているかどうかを確認してください。",
+  "desktop.models.trouble_unreadable":
+    "models.json を読み取れません。カンマ、引用符、かっこのどれかが抜けているかもしれません。",
   "desktop.my_computer.access_hint":
     "{name} · オフにすると、クラウドエージェントはこのコンピューターにアクセスできなくなります。",
   "desktop.my_computer.access_title": "このコンピューターへのアクセスを許可",
   "desktop.my_computer.connecting": "接続中",
+  "desktop.my_computer.description":
+    "このコンピューターを接続したスペースごとに、そのエージェントがここで作業できます。",
   "desktop.my_computer.disabled": "オフ",
   "desktop.my_computer.disconnected": "未接続",
   "desktop.my_computer.grant_all": "このコンピューター上のすべて",
@@ -346,7 +379,7 @@ export const japanese: DesktopTranslation = {
   "desktop.settings.devices_unavailable":
     "ログイン中のデバイスを今は表示できません。ログインから 1 日経ったら、もう一度ログインすると表示されます。",
   "desktop.settings.language_restart_hint":
-    "メニューバーなどのシステム部分は、次に Orvane を開いたときに切り替わります。",
+    "ファイル選択画面など、一部のシステムの文字は、次に Orvane を開いたときに切り替わります。",
   "desktop.settings.language_system": "システム",
   "desktop.settings.other_shortcuts_hint":
     "アプリのほかのショートカットはここでは変更できません。macOS では「システム設定」›「キーボード」›「キーボードショートカット」›「アプリのショートカット」で、メニュー項目名を使って変更してください。",
@@ -478,6 +511,19 @@ export const japanese: DesktopTranslation = {
   "desktop.tray.state_connecting": "接続中…",
   "desktop.tray.state_error": "接続できません",
   "desktop.tray.state_linked": "接続済み",
+  "desktop.turn_error.model_cut_short":
+    "回答が長くなりすぎて途中で切れました。続きを頼むと、ここから再開します。",
+  "desktop.turn_error.model_endless":
+    "回答が終わりませんでした。一度に頼む量を減らすか、このエージェントのプロフィールで別のモデルを選んでください。",
+  "desktop.turn_error.model_failed":
+    "回答が終わる前に、モデルのサーバーでエラーが起きました。もう一度試すか、このエージェントのプロフィールで別のモデルを選んでください。",
+  "desktop.turn_error.model_key_refused":
+    "モデルのサーバーがキーを受け付けません。models.json のキーを確認してください。",
+  "desktop.turn_error.model_missing":
+    "このエージェントのモデルは、もうありません。プロフィールで別のモデルを選んでください。",
+  "desktop.turn_error.model_silent": "モデルから応答がなくなったため、回答を止めました。",
+  "desktop.turn_error.model_unreachable":
+    "モデルが応答しません。プログラムかサーバーを起動するか、このエージェントのプロフィールで別のモデルを選んでください。",
   "desktop.ui.resize_hint": "ドラッグでサイズを変更、ダブルクリックで元に戻します。",
   "desktop.ui.select_placeholder": "選択…",
   "desktop.unsaved.body": "まだ保存されていません。",
@@ -514,4 +560,6 @@ export const japanese: DesktopTranslation = {
   "desktop.voice.open_settings": "システム設定を開く",
   "desktop.voice.permission_denied":
     "マイクへのアクセスが拒否されました。システム設定で許可するか、そのまま入力を続けてください。",
+  "desktop.workspace.delete_body":
+    "その中のすべてのエージェントが、記憶、会話、スケジュールタスクも含めて、あなただけでなくここの全メンバーから失われます。元に戻せません。",
 };

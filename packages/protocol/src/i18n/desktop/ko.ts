@@ -14,6 +14,9 @@ export const korean: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane이 최신 버전이에요.",
   "desktop.about.update_failed": "업데이트하지 못했어요.",
   "desktop.about.version": "버전 {version}",
+  "desktop.account.delete_body":
+    "로그아웃됩니다. 계정, 에이전트와의 대화, 연결된 계정은 바로 삭제되며 되돌릴 수 없습니다. 공유 스페이스에 보낸 메시지는 그대로 남습니다.",
+  "desktop.account.delete_hint": "Orvane 계정을 닫고 로그아웃합니다. 데이터는 바로 삭제됩니다.",
   "desktop.accounts.here": "이 컴퓨터",
   "desktop.accounts.join": "다른 스페이스 참여…",
   "desktop.accounts.join_body":
@@ -22,6 +25,9 @@ export const korean: DesktopTranslation = {
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
   "desktop.agent.file_changed":
     "작성을 시작한 뒤에 에이전트가 이 파일을 바꿨어요. 저장하면 에이전트가 쓴 내용이 대체돼요.",
+  "desktop.agents.archive_hint":
+    "보관된 에이전트는 누구에게도 답하지 않아요. 데이터는 남아 있고, 나중에 복원할 수 있어요.",
+  "desktop.agents.restore_hint": "이 에이전트를 복원하면 다시 답해요.",
   "desktop.agents.until_a_model":
     "모델이 답변하기 시작하면 적용돼요. 그전까지의 답변은 미리 작성된 것이에요.",
   "desktop.artifact.rerun": "다시 실행",
@@ -180,6 +186,8 @@ export const korean: DesktopTranslation = {
   "desktop.media.view_original": "원본 보기",
   "desktop.media.view_original_sized": "원본 보기({size})",
   "desktop.media.viewer_label": "미디어 뷰어",
+  "desktop.members.privacy_hint":
+    "멤버는 이 스페이스의 에이전트를 공유해요. 모두가 에이전트와 대화하고 기억하는 내용을 볼 수 있어요. 나와 에이전트 둘만의 대화는 다른 멤버가 읽을 수 없어요.",
   "desktop.menu.about": "{name} 정보",
   "desktop.menu.actual_size": "실제 크기",
   "desktop.menu.add_to_dictionary": "사전에 추가",
@@ -250,10 +258,33 @@ export const korean: DesktopTranslation = {
   "desktop.message.reveal_in_finder": "Finder에서 보기",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.sending": "보내는 중",
+  "desktop.models.at_service":
+    "이 스페이스의 서비스를 운영하는 사람이 에이전트에 모델을 연결할 수 있어요.",
+  "desktop.models.file_at": "이 파일에 서버의 주소와 키를 입력하고 저장하세요: {path}",
+  "desktop.models.found": "에이전트가 {model} 모델로 생각하고 있어요.",
+  "desktop.models.missing":
+    "모델을 찾지 못했어요. 이 컴퓨터에서 모델 프로그램을 시작하거나 models.json에 서버를 적어 주세요.",
+  "desktop.models.open_file": "models.json 폴더 열기",
+  "desktop.models.scripted": "준비된 답변",
+  "desktop.models.title": "에이전트를 위한 모델",
+  "desktop.models.trouble_empty":
+    "{server}이(가) 응답하지만 모델 목록이 없어요. 주소를 확인하세요. /v1로 끝나는 주소가 많아요.",
+  "desktop.models.trouble_insecure":
+    "{server}은(는) 사용하지 않아요. 이 컴퓨터가 아닌 주소는 https://로 시작해야 해요.",
+  "desktop.models.trouble_no_address":
+    "{server}의 주소가 올바르지 않아요. https://models.example/v1 같은 형식이어야 해요.",
+  "desktop.models.trouble_refused_key":
+    "{server}에서 키를 받아들이지 않아요. models.json의 키를 확인하세요.",
+  "desktop.models.trouble_unreachable":
+    "{server}이(가) 응답하지 않아요. 주소가 맞는지, 실행 중인지 확인하세요.",
+  "desktop.models.trouble_unreadable":
+    "models.json을 읽을 수 없어요. 쉼표나 따옴표, 괄호가 빠졌을 수 있어요.",
   "desktop.my_computer.access_hint":
     "{name} · 끄면 클라우드 에이전트가 이 컴퓨터에 접근할 수 없어요.",
   "desktop.my_computer.access_title": "이 컴퓨터 접근 허용",
   "desktop.my_computer.connecting": "연결 중",
+  "desktop.my_computer.description":
+    "이 컴퓨터를 연결한 스페이스의 에이전트만 여기서 작업할 수 있어요.",
   "desktop.my_computer.disabled": "끔",
   "desktop.my_computer.disconnected": "연결되지 않음",
   "desktop.my_computer.grant_all": "이 컴퓨터의 모든 작업",
@@ -335,7 +366,7 @@ export const korean: DesktopTranslation = {
   "desktop.settings.devices_unavailable":
     "로그인된 기기를 지금은 표시할 수 없어요. 로그인한 지 하루가 지나면 다시 로그인하여 확인하세요.",
   "desktop.settings.language_restart_hint":
-    "메뉴 막대와 기타 시스템 부분은 다음에 Orvane을 열 때 바뀌어요.",
+    "파일 선택 창 같은 일부 시스템 글자는 다음에 Orvane을 열 때 바뀌어요.",
   "desktop.settings.language_system": "시스템",
   "desktop.settings.other_shortcuts_hint":
     "앱의 다른 단축키는 여기에서 변경되지 않아요. macOS에서는 시스템 설정 › 키보드 › 키보드 단축키 › 앱 단축키에서 메뉴 항목 이름으로 변경하세요.",
@@ -462,6 +493,19 @@ export const korean: DesktopTranslation = {
   "desktop.tray.state_connecting": "연결 중…",
   "desktop.tray.state_error": "연결할 수 없음",
   "desktop.tray.state_linked": "연결됨",
+  "desktop.turn_error.model_cut_short":
+    "답변이 너무 길어 중간에 끊겼어요. 나머지를 요청하면 여기서부터 이어져요.",
+  "desktop.turn_error.model_endless":
+    "답변이 끝나지 않았어요. 한 번에 더 적게 요청하거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
+  "desktop.turn_error.model_failed":
+    "답변이 끝나기 전에 모델 서버에 문제가 생겼어요. 다시 시도하거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
+  "desktop.turn_error.model_key_refused":
+    "모델 서버에서 키를 받아들이지 않아요. models.json의 키를 확인하세요.",
+  "desktop.turn_error.model_missing":
+    "이 에이전트의 모델이 더 이상 없어요. 프로필에서 다른 모델을 선택하세요.",
+  "desktop.turn_error.model_silent": "모델이 한동안 응답하지 않아 답변을 멈췄어요.",
+  "desktop.turn_error.model_unreachable":
+    "모델이 응답하지 않아요. 모델 프로그램이나 서버를 시작하거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
   "desktop.ui.resize_hint": "드래그하여 크기를 조절하고, 두 번 클릭하여 되돌리세요.",
   "desktop.ui.select_placeholder": "선택…",
   "desktop.unsaved.body": "아직 저장되지 않았어요.",
@@ -498,4 +542,6 @@ export const korean: DesktopTranslation = {
   "desktop.voice.open_settings": "시스템 설정 열기",
   "desktop.voice.permission_denied":
     "마이크 접근이 거부되었어요. 시스템 설정에서 허용하거나 계속 입력하세요.",
+  "desktop.workspace.delete_body":
+    "그 안의 모든 에이전트가 기억, 대화, 예약 작업까지 나만이 아니라 모든 멤버에게서 사라져요. 되돌릴 수 없어요.",
 };

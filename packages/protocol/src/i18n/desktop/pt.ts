@@ -14,6 +14,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.about.up_to_date": "O Orvane está atualizado.",
   "desktop.about.update_failed": "A atualização falhou.",
   "desktop.about.version": "Versão {version}",
+  "desktop.account.delete_body":
+    "Você sairá da conta. Sua conta, suas conversas com agentes e suas contas conectadas são eliminadas na hora e não podem ser recuperadas. As mensagens que você enviou em espaços compartilhados permanecem lá.",
+  "desktop.account.delete_hint":
+    "Encerra sua conta Orvane e sai dela. Os dados são eliminados na hora.",
   "desktop.accounts.here": "Neste computador",
   "desktop.accounts.join": "Entrar em outro espaço…",
   "desktop.accounts.join_body":
@@ -22,6 +26,9 @@ export const portuguese: DesktopTranslation = {
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.agent.file_changed":
     "O agente alterou este arquivo desde que você começou. Ao salvar, o que ele escreveu será substituído.",
+  "desktop.agents.archive_hint":
+    "Um agente arquivado não responde a ninguém. Os dados ficam guardados, e você pode restaurá-lo.",
+  "desktop.agents.restore_hint": "Restaure este agente, e ele volta a responder.",
   "desktop.agents.until_a_model":
     "Isto passa a valer quando um modelo responder. Até lá, as respostas foram escritas de antemão.",
   "desktop.artifact.rerun": "Executar novamente",
@@ -188,6 +195,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.media.view_original": "Ver original",
   "desktop.media.view_original_sized": "Ver original ({size})",
   "desktop.media.viewer_label": "Visualizador de mídia",
+  "desktop.members.privacy_hint":
+    "Os membros compartilham os agentes deste espaço: todos aqui podem falar com eles e ver o que lembram. O que você e um agente escrevem só entre vocês, nenhum outro membro pode ler.",
   "desktop.menu.about": "Sobre o {name}",
   "desktop.menu.actual_size": "Tamanho real",
   "desktop.menu.add_to_dictionary": "Adicionar ao dicionário",
@@ -258,10 +267,33 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.reveal_in_finder": "Mostrar no Finder",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.sending": "A enviar",
+  "desktop.models.at_service": "Quem cuida do serviço deste espaço pode dar um modelo aos agentes.",
+  "desktop.models.file_at":
+    "Preencha neste arquivo o endereço e a chave do servidor e salve: {path}",
+  "desktop.models.found": "Os agentes pensam com {model}.",
+  "desktop.models.missing":
+    "Nenhum modelo encontrado. Abra um programa de modelos neste computador ou indique um servidor em models.json.",
+  "desktop.models.open_file": "Abrir a pasta de models.json",
+  "desktop.models.scripted": "Respostas escritas",
+  "desktop.models.title": "Um modelo para os agentes",
+  "desktop.models.trouble_empty":
+    "{server} responde, mas não lista nenhum modelo. Confira o endereço: muitos terminam em /v1.",
+  "desktop.models.trouble_insecure":
+    "{server} fica de fora: além deste computador, os endereços precisam começar com https://.",
+  "desktop.models.trouble_no_address":
+    "{server} não tem um endereço válido. Ele deve se parecer com https://models.example/v1.",
+  "desktop.models.trouble_refused_key":
+    "{server} não aceita a chave. Confira a chave em models.json.",
+  "desktop.models.trouble_unreachable":
+    "{server} não responde. Confira o endereço e se ele está funcionando.",
+  "desktop.models.trouble_unreadable":
+    "Não é possível ler models.json. Pode faltar uma vírgula, uma aspa ou um colchete.",
   "desktop.my_computer.access_hint":
     "{name} · Se você desativar, os agentes na nuvem não poderão acessar este computador.",
   "desktop.my_computer.access_title": "Permitir acesso a este computador",
   "desktop.my_computer.connecting": "A conectar",
+  "desktop.my_computer.description":
+    "Os agentes podem trabalhar neste computador em cada espaço ao qual você o conectar.",
   "desktop.my_computer.disabled": "Desativado",
   "desktop.my_computer.disconnected": "Não conectado",
   "desktop.my_computer.grant_all": "Tudo neste computador",
@@ -344,7 +376,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.settings.devices_unavailable":
     "Não é possível mostrar agora os dispositivos conectados. Depois de um dia, entre novamente para vê-los.",
   "desktop.settings.language_restart_hint":
-    "A barra de menus e outras partes do sistema mudam na próxima vez que você abrir o Orvane.",
+    "Alguns textos do sistema, como os das janelas de arquivos, mudam na próxima vez que você abrir o Orvane.",
   "desktop.settings.language_system": "Sistema",
   "desktop.settings.other_shortcuts_hint":
     "Os outros atalhos do aplicativo não são alterados aqui. No macOS, altere-os pelo nome do item de menu em Ajustes do Sistema › Teclado › Atalhos de Teclado › Atalhos de Aplicativos.",
@@ -472,6 +504,20 @@ export const portuguese: DesktopTranslation = {
   "desktop.tray.state_connecting": "A conectar…",
   "desktop.tray.state_error": "Não foi possível conectar",
   "desktop.tray.state_linked": "Conectado",
+  "desktop.turn_error.model_cut_short":
+    "A resposta ficou longa demais e foi cortada. Peça o resto, e ela continua daqui.",
+  "desktop.turn_error.model_endless":
+    "A resposta não chegou ao fim. Peça menos de uma vez ou escolha outro modelo no perfil deste agente.",
+  "desktop.turn_error.model_failed":
+    "O servidor do modelo falhou antes de terminar a resposta. Tente de novo ou escolha outro modelo no perfil deste agente.",
+  "desktop.turn_error.model_key_refused":
+    "O servidor do modelo não aceita a chave. Confira a chave em models.json.",
+  "desktop.turn_error.model_missing":
+    "O modelo deste agente não existe mais. Escolha outro no perfil dele.",
+  "desktop.turn_error.model_silent":
+    "O modelo ficou em silêncio, por isso a resposta foi interrompida.",
+  "desktop.turn_error.model_unreachable":
+    "O modelo não responde. Inicie o programa ou servidor dele, ou escolha outro modelo no perfil deste agente.",
   "desktop.ui.resize_hint": "Arraste para redimensionar. Clique duas vezes para redefinir.",
   "desktop.ui.select_placeholder": "Escolher…",
   "desktop.unsaved.body": "Ainda não foi guardado.",
@@ -508,4 +554,6 @@ export const portuguese: DesktopTranslation = {
   "desktop.voice.open_settings": "Abrir Ajustes do Sistema",
   "desktop.voice.permission_denied":
     "O acesso ao microfone foi negado. Permita-o nos Ajustes do Sistema ou continue digitando.",
+  "desktop.workspace.delete_body":
+    "Todos os agentes dele são destruídos, com memória, conversas e tarefas agendadas, para todos os membros, não só para você. Não é possível desfazer.",
 };

@@ -14,12 +14,17 @@ export const thai: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane เป็นเวอร์ชันล่าสุดแล้ว",
   "desktop.about.update_failed": "อัปเดตไม่สำเร็จ",
   "desktop.about.version": "เวอร์ชัน {version}",
+  "desktop.account.delete_body":
+    "คุณจะออกจากระบบ บัญชี การสนทนากับเอเจนต์ และบัญชีที่เชื่อมต่อไว้จะถูกลบทันทีและกู้คืนไม่ได้ ข้อความที่คุณส่งในสเปซที่ใช้ร่วมกันจะยังอยู่",
+  "desktop.account.delete_hint": "ปิดบัญชี Orvane และออกจากระบบ ข้อมูลจะถูกลบทันที",
   "desktop.accounts.here": "บนคอมพิวเตอร์เครื่องนี้",
   "desktop.accounts.join": "เข้าร่วมสเปซอื่น…",
   "desktop.accounts.join_body": "วางคำเชิญที่คุณได้รับ หากไม่มี คุณจะลงชื่อเข้าใช้บนคอมพิวเตอร์เครื่องนี้ด้วยชื่ออื่น",
   "desktop.accounts.join_title": "เข้าร่วมสเปซอื่น",
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
   "desktop.agent.file_changed": "เอเจนต์แก้ไขไฟล์นี้หลังจากที่คุณเริ่มเขียน หากบันทึก สิ่งที่เอเจนต์เขียนจะถูกแทนที่",
+  "desktop.agents.archive_hint": "เอเจนต์ที่เก็บถาวรจะไม่ตอบใคร ข้อมูลยังอยู่ และกู้คืนได้ภายหลัง",
+  "desktop.agents.restore_hint": "กู้คืนเอเจนต์นี้ แล้วเอเจนต์จะกลับมาตอบอีกครั้ง",
   "desktop.agents.until_a_model":
     "ข้อความนี้จะมีผลเมื่อมีโมเดลเป็นผู้ตอบ ก่อนหน้านั้นคำตอบเป็นข้อความที่เขียนไว้ล่วงหน้า",
   "desktop.artifact.rerun": "เรียกใช้อีกครั้ง",
@@ -172,6 +177,8 @@ export const thai: DesktopTranslation = {
   "desktop.media.view_original": "ดูต้นฉบับ",
   "desktop.media.view_original_sized": "ดูต้นฉบับ ({size})",
   "desktop.media.viewer_label": "ตัวแสดงสื่อ",
+  "desktop.members.privacy_hint":
+    "สมาชิกใช้เอเจนต์ของสเปซนี้ร่วมกัน ทุกคนคุยกับเอเจนต์และดูสิ่งที่เอเจนต์จำได้ แต่สิ่งที่คุณคุยกับเอเจนต์ตามลำพัง สมาชิกคนอื่นอ่านไม่ได้",
   "desktop.menu.about": "เกี่ยวกับ {name}",
   "desktop.menu.actual_size": "ขนาดจริง",
   "desktop.menu.add_to_dictionary": "เพิ่มลงในพจนานุกรม",
@@ -242,9 +249,27 @@ export const thai: DesktopTranslation = {
   "desktop.message.reveal_in_finder": "แสดงใน Finder",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.sending": "กำลังส่ง",
+  "desktop.models.at_service": "ผู้ที่ดูแลบริการของสเปซนี้เป็นผู้ให้โมเดลแก่เอเจนต์ได้",
+  "desktop.models.file_at": "ใส่ที่อยู่และคีย์ของเซิร์ฟเวอร์ในไฟล์นี้ แล้วบันทึก: {path}",
+  "desktop.models.found": "เอเจนต์คิดด้วย {model}",
+  "desktop.models.missing":
+    "ไม่พบโมเดล เปิดโปรแกรมโมเดลบนคอมพิวเตอร์เครื่องนี้ หรือระบุเซิร์ฟเวอร์ใน models.json",
+  "desktop.models.open_file": "เปิดโฟลเดอร์ที่มี models.json",
+  "desktop.models.scripted": "คำตอบที่เขียนไว้",
+  "desktop.models.title": "โมเดลสำหรับเอเจนต์",
+  "desktop.models.trouble_empty": "{server} ตอบกลับ แต่ไม่มีรายการโมเดล ตรวจสอบที่อยู่ หลายแห่งลงท้ายด้วย /v1",
+  "desktop.models.trouble_insecure":
+    "ไม่ได้ใช้ {server} เพราะที่อยู่นอกคอมพิวเตอร์เครื่องนี้ต้องขึ้นต้นด้วย https://",
+  "desktop.models.trouble_no_address":
+    "ที่อยู่ของ {server} ไม่ถูกต้อง ควรมีรูปแบบเช่น https://models.example/v1",
+  "desktop.models.trouble_refused_key": "{server} ไม่ยอมรับคีย์ ตรวจสอบคีย์ใน models.json",
+  "desktop.models.trouble_unreachable": "{server} ไม่ตอบกลับ ตรวจสอบที่อยู่ และดูว่าเซิร์ฟเวอร์ทำงานอยู่หรือไม่",
+  "desktop.models.trouble_unreadable":
+    "อ่าน models.json ไม่ได้ อาจขาดเครื่องหมายจุลภาค เครื่องหมายคำพูด หรือวงเล็บ",
   "desktop.my_computer.access_hint": "{name} · หากปิด เอเจนต์บนคลาวด์จะเข้าถึงคอมพิวเตอร์เครื่องนี้ไม่ได้",
   "desktop.my_computer.access_title": "อนุญาตให้เข้าถึงคอมพิวเตอร์เครื่องนี้",
   "desktop.my_computer.connecting": "กำลังเชื่อมต่อ",
+  "desktop.my_computer.description": "เอเจนต์ทำงานบนคอมพิวเตอร์เครื่องนี้ได้ในแต่ละสเปซที่คุณเชื่อมต่อไว้",
   "desktop.my_computer.disabled": "ปิด",
   "desktop.my_computer.disconnected": "ไม่ได้เชื่อมต่อ",
   "desktop.my_computer.grant_all": "ทุกอย่างบนคอมพิวเตอร์เครื่องนี้",
@@ -323,7 +348,8 @@ export const thai: DesktopTranslation = {
   "desktop.settings.connectors_on_web": "ตอนนี้ให้เชื่อมต่อบัญชีใน Orvane บนเว็บ เมื่อเชื่อมต่อแล้วจะแสดงที่นี่",
   "desktop.settings.devices_unavailable":
     "ตอนนี้แสดงอุปกรณ์ที่ลงชื่อเข้าใช้ไม่ได้ หลังลงชื่อเข้าใช้ครบหนึ่งวัน ให้ลงชื่อเข้าใช้อีกครั้งเพื่อดู",
-  "desktop.settings.language_restart_hint": "แถบเมนูและส่วนอื่นของระบบจะเปลี่ยนเมื่อเปิด Orvane ครั้งถัดไป",
+  "desktop.settings.language_restart_hint":
+    "ข้อความบางส่วนของระบบ เช่น ในหน้าต่างเลือกไฟล์ จะเปลี่ยนเมื่อเปิด Orvane ครั้งถัดไป",
   "desktop.settings.language_system": "ระบบ",
   "desktop.settings.other_shortcuts_hint":
     "ปุ่มลัดอื่นของแอปไม่ได้เปลี่ยนที่นี่ บน macOS ให้เปลี่ยนตามชื่อรายการเมนูที่การตั้งค่าระบบ › แป้นพิมพ์ › ปุ่มลัดแป้นพิมพ์ › ปุ่มลัดของแอป",
@@ -437,6 +463,15 @@ export const thai: DesktopTranslation = {
   "desktop.tray.state_connecting": "กำลังเชื่อมต่อ…",
   "desktop.tray.state_error": "เชื่อมต่อไม่ได้",
   "desktop.tray.state_linked": "เชื่อมต่อแล้ว",
+  "desktop.turn_error.model_cut_short": "คำตอบยาวเกินไปจึงขาดกลางคัน ขอส่วนที่เหลือ แล้วจะตอบต่อจากตรงนี้",
+  "desktop.turn_error.model_endless": "คำตอบไม่จบสักที ลองขอทีละน้อย หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
+  "desktop.turn_error.model_failed":
+    "เซิร์ฟเวอร์ของโมเดลขัดข้องก่อนตอบจบ ลองอีกครั้ง หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
+  "desktop.turn_error.model_key_refused": "เซิร์ฟเวอร์ของโมเดลไม่ยอมรับคีย์ ตรวจสอบคีย์ใน models.json",
+  "desktop.turn_error.model_missing": "โมเดลของเอเจนต์นี้ไม่มีแล้ว เลือกโมเดลอื่นในโปรไฟล์",
+  "desktop.turn_error.model_silent": "โมเดลเงียบไปนาน จึงหยุดคำตอบไว้",
+  "desktop.turn_error.model_unreachable":
+    "โมเดลไม่ตอบกลับ เปิดโปรแกรมหรือเซิร์ฟเวอร์ของโมเดล หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
   "desktop.ui.resize_hint": "ลากเพื่อปรับขนาด ดับเบิลคลิกเพื่อรีเซ็ต",
   "desktop.ui.select_placeholder": "เลือก…",
   "desktop.unsaved.body": "ยังไม่ได้บันทึก",
@@ -468,4 +503,6 @@ export const thai: DesktopTranslation = {
   "desktop.voice.listening": "กำลังฟัง…",
   "desktop.voice.open_settings": "เปิดการตั้งค่าระบบ",
   "desktop.voice.permission_denied": "ไม่ได้รับอนุญาตให้ใช้ไมโครโฟน อนุญาตในการตั้งค่าระบบ หรือพิมพ์ต่อไป",
+  "desktop.workspace.delete_body":
+    "เอเจนต์ทุกตัวในนั้นจะถูกทำลาย ทั้งความจำ การสนทนา และงานตามกำหนดเวลา สำหรับสมาชิกทุกคนที่นี่ ไม่ใช่แค่คุณ ย้อนกลับไม่ได้",
 };

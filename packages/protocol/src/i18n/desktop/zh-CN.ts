@@ -14,6 +14,9 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失败。",
   "desktop.about.version": "版本 {version}",
+  "desktop.account.delete_body":
+    "你将退出登录。你的账号、你与智能体的对话以及你连接的账号会立即删除，且无法恢复。你在共享空间中发送的消息会保留。",
+  "desktop.account.delete_hint": "关闭你的 Orvane 账号并退出登录。其数据会立即删除。",
   "desktop.accounts.here": "在这台电脑上",
   "desktop.accounts.join": "加入其他空间…",
   "desktop.accounts.join_body":
@@ -21,6 +24,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.accounts.join_title": "加入其他空间",
   "desktop.agent.delete_log_body": "智能体会永久忘记其中的内容。",
   "desktop.agent.file_changed": "你开始编辑后，智能体更改了此文件。保存会替换它写下的内容。",
+  "desktop.agents.archive_hint": "归档后，此智能体不再回答任何人。它的数据会保留，之后可以恢复。",
+  "desktop.agents.restore_hint": "恢复此智能体后，它会重新开始回答。",
   "desktop.agents.until_a_model": "有模型作答后，此内容才会生效。在那之前，回答都是预先写好的。",
   "desktop.artifact.rerun": "重新运行",
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
@@ -168,6 +173,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.media.view_original": "查看原图",
   "desktop.media.view_original_sized": "查看原图（{size}）",
   "desktop.media.viewer_label": "媒体查看器",
+  "desktop.members.privacy_hint":
+    "成员共享此空间的智能体：这里的每个人都能与它们对话，并看到它们记住的内容。你与智能体单独的对话，其他成员读不到。",
   "desktop.menu.about": "关于 {name}",
   "desktop.menu.actual_size": "实际大小",
   "desktop.menu.add_to_dictionary": "添加到词典",
@@ -238,9 +245,26 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.message.reveal_in_finder": "在访达中显示",
   "desktop.message.row": "{name}：{text}",
   "desktop.message.sending": "正在发送",
+  "desktop.models.at_service": "运行此空间服务的人可以为智能体提供模型。",
+  "desktop.models.file_at": "在此文件中填入服务器的地址和密钥，然后保存：{path}",
+  "desktop.models.found": "智能体正在使用 {model} 思考。",
+  "desktop.models.missing":
+    "没有找到模型。请在这台电脑上启动一个模型程序，或在 models.json 中填写一个服务器。",
+  "desktop.models.open_file": "打开 models.json 所在文件夹",
+  "desktop.models.scripted": "预设回答",
+  "desktop.models.title": "为智能体提供模型",
+  "desktop.models.trouble_empty":
+    "{server} 有回应，但没有列出任何模型。请检查地址：很多地址以 /v1 结尾。",
+  "desktop.models.trouble_insecure": "{server} 未被使用：除本机外，地址必须以 https:// 开头。",
+  "desktop.models.trouble_no_address":
+    "{server} 的地址无效。地址应类似 https://models.example/v1。",
+  "desktop.models.trouble_refused_key": "{server} 不接受所填的密钥。请检查 models.json 中的密钥。",
+  "desktop.models.trouble_unreachable": "{server} 没有响应。请检查它的地址，以及它是否在运行。",
+  "desktop.models.trouble_unreadable": "无法读取 models.json。可能缺少逗号、引号或括号。",
   "desktop.my_computer.access_hint": "{name} · 关闭后，云端智能体将无法访问这台电脑。",
   "desktop.my_computer.access_title": "允许访问这台电脑",
   "desktop.my_computer.connecting": "正在连接",
+  "desktop.my_computer.description": "把这台电脑连接到哪个空间，哪个空间的智能体就能在上面工作。",
   "desktop.my_computer.disabled": "关闭",
   "desktop.my_computer.disconnected": "未连接",
   "desktop.my_computer.grant_all": "此电脑上的所有操作",
@@ -319,7 +343,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.settings.connectors_on_web": "目前请在 Orvane 网页版中连接账号；连接后会显示在这里。",
   "desktop.settings.devices_unavailable":
     "暂时无法显示已登录的设备。登录满一天后，请重新登录以查看。",
-  "desktop.settings.language_restart_hint": "菜单栏和其他系统部分会在下次打开 Orvane 时切换。",
+  "desktop.settings.language_restart_hint":
+    "少数系统文字（例如文件对话框中的文字）会在下次打开 Orvane 时切换。",
   "desktop.settings.language_system": "跟随系统",
   "desktop.settings.other_shortcuts_hint":
     "应用的其他快捷键不在此更改。在 macOS 上，请前往「系统设置」›「键盘」›「键盘快捷键」›「App 快捷键」，按菜单项名称更改。",
@@ -432,6 +457,17 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.tray.state_connecting": "正在连接…",
   "desktop.tray.state_error": "无法连接",
   "desktop.tray.state_linked": "已连接",
+  "desktop.turn_error.model_cut_short": "回答太长，中途断开了。请让它继续，它会从这里接着说。",
+  "desktop.turn_error.model_endless":
+    "回答一直没有结束。请一次少问一些，或在此智能体的资料中换一个模型。",
+  "desktop.turn_error.model_failed":
+    "回答还没完成，模型服务器就出错了。请重试，或在此智能体的资料中换一个模型。",
+  "desktop.turn_error.model_key_refused":
+    "模型服务器不接受所填的密钥。请检查 models.json 中的密钥。",
+  "desktop.turn_error.model_missing": "此智能体所用的模型已经不在了。请在它的资料中换一个。",
+  "desktop.turn_error.model_silent": "模型很久没有响应，因此回答已停止。",
+  "desktop.turn_error.model_unreachable":
+    "模型没有响应。请启动它的程序或服务器，或在此智能体的资料中换一个模型。",
   "desktop.ui.resize_hint": "拖动以调整大小。双击恢复默认。",
   "desktop.ui.select_placeholder": "选择…",
   "desktop.unsaved.body": "这些内容尚未保存。",
@@ -464,4 +500,6 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.voice.listening": "正在聆听…",
   "desktop.voice.open_settings": "打开系统设置",
   "desktop.voice.permission_denied": "麦克风访问被拒绝。请在系统设置中允许，或继续打字。",
+  "desktop.workspace.delete_body":
+    "其中的每个智能体都会被销毁，包括记忆、对话和定时任务，对这里的所有成员都是如此，不只是你。此操作无法撤销。",
 };

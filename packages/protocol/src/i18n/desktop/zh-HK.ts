@@ -14,6 +14,9 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失敗。",
   "desktop.about.version": "版本 {version}",
+  "desktop.account.delete_body":
+    "你將會登出。你的帳戶、你與智能體的對話以及你連接的帳戶會即時刪除，而且無法復原。你在共享空間中傳送的訊息會保留。",
+  "desktop.account.delete_hint": "關閉你的 Orvane 帳戶並登出。其資料會即時刪除。",
   "desktop.accounts.here": "在這部電腦上",
   "desktop.accounts.join": "加入其他空間…",
   "desktop.accounts.join_body":
@@ -21,6 +24,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.accounts.join_title": "加入其他空間",
   "desktop.agent.delete_log_body": "智能體會永久忘記其中的內容。",
   "desktop.agent.file_changed": "你開始編輯後，智能體更改了此檔案。儲存會取代它寫下的內容。",
+  "desktop.agents.archive_hint": "封存後，此智能體不再回答任何人。它的資料會保留，之後可以恢復。",
+  "desktop.agents.restore_hint": "恢復此智能體後，它會重新開始回答。",
   "desktop.agents.until_a_model": "有模型作答後，此內容才會生效。在那之前，回答都是預先寫好的。",
   "desktop.artifact.rerun": "重新執行",
   "desktop.artifact.stopped": "此檔案佔用內存過多或停止回應，已被停止。",
@@ -169,6 +174,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.media.view_original": "查看原圖",
   "desktop.media.view_original_sized": "查看原圖（{size}）",
   "desktop.media.viewer_label": "媒體查看器",
+  "desktop.members.privacy_hint":
+    "成員共享此空間的智能體：這裏的每個人都能與它們對話，並看到它們記住的內容。你與智能體單獨的對話，其他成員讀不到。",
   "desktop.menu.about": "關於 {name}",
   "desktop.menu.actual_size": "實際大小",
   "desktop.menu.add_to_dictionary": "加入到字典",
@@ -239,9 +246,26 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.message.reveal_in_finder": "在 Finder 中顯示",
   "desktop.message.row": "{name}：{text}",
   "desktop.message.sending": "正在傳送",
+  "desktop.models.at_service": "運行此空間服務的人可以為智能體提供模型。",
+  "desktop.models.file_at": "在此檔案中填入伺服器的地址和金鑰，然後儲存：{path}",
+  "desktop.models.found": "智能體正在使用 {model} 思考。",
+  "desktop.models.missing":
+    "找不到模型。請在這部電腦上啟動一個模型程式，或在 models.json 中填寫一個伺服器。",
+  "desktop.models.open_file": "開啟 models.json 所在資料夾",
+  "desktop.models.scripted": "預設回答",
+  "desktop.models.title": "為智能體提供模型",
+  "desktop.models.trouble_empty":
+    "{server} 有回應，但沒有列出任何模型。請檢查地址：很多地址以 /v1 結尾。",
+  "desktop.models.trouble_insecure": "{server} 未被使用：除本機外，地址必須以 https:// 開頭。",
+  "desktop.models.trouble_no_address":
+    "{server} 的地址無效。地址應類似 https://models.example/v1。",
+  "desktop.models.trouble_refused_key": "{server} 不接受所填的金鑰。請檢查 models.json 中的金鑰。",
+  "desktop.models.trouble_unreachable": "{server} 沒有回應。請檢查它的地址，以及它是否在運行。",
+  "desktop.models.trouble_unreadable": "無法讀取 models.json。可能缺少逗號、引號或括號。",
   "desktop.my_computer.access_hint": "{name} · 關閉後，雲端智能體將無法存取這部電腦。",
   "desktop.my_computer.access_title": "允許存取這部電腦",
   "desktop.my_computer.connecting": "正在連接",
+  "desktop.my_computer.description": "把這部電腦連接到哪個空間，哪個空間的智能體就能在上面工作。",
   "desktop.my_computer.disabled": "關閉",
   "desktop.my_computer.disconnected": "未連接",
   "desktop.my_computer.grant_all": "此電腦上的所有操作",
@@ -321,7 +345,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.settings.connectors_on_web": "目前請在 Orvane 網頁版中連接帳戶；連接後會顯示在這裏。",
   "desktop.settings.devices_unavailable":
     "暫時無法顯示已登入的設備。登入滿一天後，請重新登入以查看。",
-  "desktop.settings.language_restart_hint": "選單列和其他系統部分會在下次開啟 Orvane 時切換。",
+  "desktop.settings.language_restart_hint":
+    "少數系統文字（例如檔案對話框中的文字）會在下次開啟 Orvane 時切換。",
   "desktop.settings.language_system": "跟隨系統",
   "desktop.settings.other_shortcuts_hint":
     "應用程式的其他快速鍵不在此更改。在 macOS 上，請前往「系統設定」›「鍵盤」›「鍵盤快速鍵」›「App 快速鍵」，按選單項名稱更改。",
@@ -436,6 +461,17 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.tray.state_connecting": "正在連接…",
   "desktop.tray.state_error": "無法連接",
   "desktop.tray.state_linked": "已連接",
+  "desktop.turn_error.model_cut_short": "回答太長，中途斷開了。請讓它繼續，它會從這裏接著說。",
+  "desktop.turn_error.model_endless":
+    "回答一直沒有結束。請一次少問一些，或在此智能體的資料中換一個模型。",
+  "desktop.turn_error.model_failed":
+    "回答還沒完成，模型伺服器就出錯了。請重試，或在此智能體的資料中換一個模型。",
+  "desktop.turn_error.model_key_refused":
+    "模型伺服器不接受所填的金鑰。請檢查 models.json 中的金鑰。",
+  "desktop.turn_error.model_missing": "此智能體所用的模型已經不在了。請在它的資料中換一個。",
+  "desktop.turn_error.model_silent": "模型很久沒有回應，因此回答已停止。",
+  "desktop.turn_error.model_unreachable":
+    "模型沒有回應。請啟動它的程式或伺服器，或在此智能體的資料中換一個模型。",
   "desktop.ui.resize_hint": "拖曳以調整大小。雙擊恢復預設。",
   "desktop.ui.select_placeholder": "選擇…",
   "desktop.unsaved.body": "這些內容尚未儲存。",
@@ -468,4 +504,6 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.voice.listening": "正在聆聽…",
   "desktop.voice.open_settings": "開啟系統設定",
   "desktop.voice.permission_denied": "麥克風存取被拒絕。請在系統設定中允許，或繼續打字。",
+  "desktop.workspace.delete_body":
+    "其中的每個智能體都會被銷毀，包括記憶、對話和定時任務，對這裏的所有成員都是如此，不只是你。此操作無法復原。",
 };

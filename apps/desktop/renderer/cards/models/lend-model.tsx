@@ -1,0 +1,71 @@
+// The way to a model, for those whose agents have none: what is missing or wrong, the file
+// that names servers, and another look once that is mended.
+
+import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
+import { Check, Cpu } from "lucide-react";
+import { useState } from "react";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { CardFrame } from "../actions/card-frame.tsx";
+
+interface LendModelProps {
+  readonly workspaceId: string;
+}
+
+export function ModelSetupCard({ workspaceId }: LendModelProps) {
+  const { t } = useI18n();
+  return (
+    <CardFrame icon={<Cpu />} title={t("desktop.models.title")}>
+      <LendModel workspaceId={workspaceId} />
+    </CardFrame>
+  );
+}
+
+export function LendModel({ workspaceId }: LendModelProps) {
+  const { t } = useI18n();
+  const { data: catalogue } = useApiQuery("GET /api/app/models", { workspaceId });
+  const isAtService = useWorkspaceIdentity()?.at_service === true;
+  const search = useCoreCommand("host.findModels");
+  const reveal = useCoreCommand("host.revealModelsFile");
+  const [path, setPath] = useState<string>();
+  if (!catalogue) return null;
+  const { models, default_model_id: usual, troubles = [] } = catalogue;
+  const found = models.find(({ id }) => id === usual && id !== SCRIPTED_MODEL);
+  const isThinking = found && (
+    <p className="flex items-center gap-1.5 text-success">
+      <Check className="size-4 shrink-0" /> {t("desktop.models.found", { model: found.name })}
+    </p>
+  );
+  if (isThinking && troubles.length === 0) return isThinking;
+  if (isAtService) return <p className="text-muted-foreground">{t("desktop.models.at_service")}</p>;
+  const open = async () => {
+    const result = await reveal.execute({});
+    if (result.ok) setPath(result.data.path);
+  };
+  return (
+    <div className="wrap-anywhere flex flex-col gap-2.5">
+      {isThinking ?? <p className="text-muted-foreground">{t("desktop.models.missing")}</p>}
+      {troubles.map(({ kind, server }) => (
+        <p key={`${kind} ${server}`} role="alert" className="text-warning">
+          {t(`desktop.models.trouble_${kind}`, { server })}
+        </p>
+      ))}
+      {path !== undefined && <p className="select-text">{t("desktop.models.file_at", { path })}</p>}
+      <div className="flex flex-wrap gap-2">
+        <Button size="sm" loading={reveal.pending} onClick={() => void open()}>
+          {t("desktop.models.open_file")}
+        </Button>
+        <Button
+          size="sm"
+          variant="outline"
+          loading={search.pending}
+          onClick={() => void search.execute({})}
+        >
+          {t("common.error_pages.error_retry")}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,31 @@
+// One more try for a question whose answer failed.
+
+import { firstNameOf } from "../account/accounts.ts";
+import type { Command } from "../call.ts";
+import { findPlace } from "../conversation/access.ts";
+import { notFound } from "../failure.ts";
+import { text } from "../input.ts";
+import type { MessageRow } from "../store/rows.ts";
+import type { Answering } from "./answering.ts";
+import type { Turns } from "./turns.ts";
+
+export const answerAgain: Command<
+  "conv.answerAgain",
+  { readonly teammates: Answering; readonly turns: Turns }
+> = ({ core, store, account }, args, changes) => {
+  const streamId = text(args, "convStreamId");
+  const place = findPlace(store, text(args, "workspaceId"), streamId, account.id);
+  const { id, kind } = place.conversation;
+  // A second press, while the first one is being answered.
+  if (core.turns.isAnswering(id)) return;
+  const question = store.get<MessageRow>(
+    `SELECT * FROM messages WHERE conversation_id = ? AND author_kind <> 'agent'
+     ORDER BY seq DESC LIMIT 1`,
+    id,
+  );
+  // What a scheduled job said has its own time.
+  if (kind !== "session" || question?.author_kind !== "user") notFound("The question");
+  const { id: messageId, plain_text: content } = question;
+  const heard = { messageId, content, entities: [], files: [], personId: account.id };
+  core.teammates.hear(place, { ...heard, firstName: firstNameOf(account) }, changes);
+};
