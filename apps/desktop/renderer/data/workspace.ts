@@ -12,6 +12,7 @@ import type {
   WorkspaceShell,
 } from "@orvane/protocol/records/workspace";
 import { useMemo } from "react";
+import { isUnpaid } from "./billing.ts";
 import { type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
 import { useWorkspaceId } from "./store/workbench-store.tsx";
 
@@ -182,4 +183,10 @@ export function useAgentTopics(workspaceId: string, agentId: string): readonly T
 
 export function useBillingStatus(workspaceId: string, enabled: boolean): BillingStatus | undefined {
   return useCoreData(`billing:${workspaceId}`, "billing.get", { workspaceId }, enabled);
+}
+
+/** Whether nothing is bought in the space on screen, and nothing said there is about plans. */
+export function useIsUnpaid(): boolean {
+  const workspaceId = useWorkspaceId();
+  return isUnpaid(useBillingStatus(workspaceId, workspaceId !== ""));
 }

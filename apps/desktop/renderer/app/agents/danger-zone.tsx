@@ -5,10 +5,11 @@ import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useIsUnpaid } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
-import type { PlainRestOf } from "../../i18n/provider.tsx";
+import { type PlainRestOf, useI18n } from "../../i18n/provider.tsx";
 import { useAgentText } from "./models.ts";
 
 interface AgentDangerZoneProps {
@@ -19,6 +20,8 @@ interface AgentDangerZoneProps {
 
 export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
   const text = useAgentText();
+  const { t } = useI18n();
+  const unpaid = useIsUnpaid();
   const goTo = useGoTo();
   const { id } = agent;
   const workspaceId = useWorkspaceId();
@@ -56,7 +59,11 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
     <div className="flex flex-col gap-3">
       <SettingsBox>
         <LabeledControlRow
-          hint={text(`settings_${isArchived ? "restore" : "archive"}_description`)}
+          hint={
+            unpaid
+              ? t(`desktop.agents.${isArchived ? "restore" : "archive"}_hint`)
+              : text(`settings_${isArchived ? "restore" : "archive"}_description`)
+          }
         >
           <Button
             variant="outline"

@@ -3,6 +3,7 @@
 
 import type { HostStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { useState } from "react";
+import { ComputerSetupCard } from "../../cards/computer/setup-cards.tsx";
 import { useApiQuery, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -84,6 +85,7 @@ type MyComputer = ReturnType<typeof useMyComputer>;
 
 export function MyComputerSettings() {
   const text = useNamespacedT("settings.computers.my_computer");
+  const { t } = useI18n();
   const workspaceId = useWorkspaceId();
   const { data: status } = useHostStatus(workspaceId, workspaceId !== "");
   // Without the program there is nothing to set.
@@ -91,11 +93,14 @@ export function MyComputerSettings() {
   const computer = useMyComputer();
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader title={text("nav")} description={text("description")} />
+      <PageHeader title={text("nav")} description={t("desktop.my_computer.description")} />
       <SettingsBox>
         <AccessRow computer={computer} />
         <ApprovalRow computer={computer} />
       </SettingsBox>
+      {host && host.workspace_link?.state !== "linked" && (
+        <ComputerSetupCard workspaceId={workspaceId} />
+      )}
       <ConversationGrants workspaceId={workspaceId} />
       {computer.canUseScreen && <ComputerUseCard computer={computer} host={host} />}
       {host && typeof host.keep_awake_on_ac === "boolean" && (

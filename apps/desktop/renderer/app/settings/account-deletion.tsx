@@ -1,6 +1,7 @@
 import type { AccountDeletionCheck, WorkspaceName } from "@orvane/protocol/records/account";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useIsUnpaid } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {
@@ -15,6 +16,7 @@ import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
 
 export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void }) {
   const { t } = useI18n();
+  const unpaid = useIsUnpaid();
   const failed = t("settings.account.security.delete_failed");
   const checking = useCoreCommand("GET /api/app/me/deletion", failed);
   const deleting = useCoreCommand("DELETE /api/app/me", failed);
@@ -60,7 +62,7 @@ export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void 
         open={isOpen && !isBlocked}
         onOpenChange={setIsOpen}
         title={text("confirm_title")}
-        body={text("confirm_body")}
+        body={unpaid ? t("desktop.account.delete_body") : text("confirm_body")}
         cancelLabel={text("cancel")}
         confirmLabel={text("confirm_action")}
         onConfirm={remove}
@@ -69,7 +71,9 @@ export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void 
           <div className="rounded-lg border bg-muted/60 px-3 py-2">
             <p>{text("confirm_workspaces")}</p>
             <Names workspaces={check.workspaces_to_delete} />
-            <p className="text-muted-foreground text-xs">{text("confirm_subscriptions")}</p>
+            {!unpaid && (
+              <p className="text-muted-foreground text-xs">{text("confirm_subscriptions")}</p>
+            )}
           </div>
         )}
       </ConfirmDialog>

@@ -1,6 +1,7 @@
 import type { AuthSessionRecord } from "@orvane/protocol/records/account";
 import { Monitor, ShieldCheck, Smartphone } from "lucide-react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useIsUnpaid } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
@@ -44,6 +45,8 @@ function lastActiveText(locale: string, time: number, now = Date.now()): string 
 
 export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void }) {
   const text = useNamespacedT("settings.account.security");
+  const { t } = useI18n();
+  const unpaid = useIsUnpaid();
   return (
     <SettingsSection icon={ShieldCheck} title={text("title")} description={text("description")}>
       <div>
@@ -55,7 +58,10 @@ export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void 
         </Button>
       </div>
       <SettingsBox>
-        <LabeledControlRow label={text("delete_account")} hint={text("delete_account_hint")}>
+        <LabeledControlRow
+          label={text("delete_account")}
+          hint={unpaid ? t("desktop.account.delete_hint") : text("delete_account_hint")}
+        >
           <AccountDeletion onSignOut={onSignOut} />
         </LabeledControlRow>
       </SettingsBox>

@@ -6,7 +6,7 @@ import type { MemberRecord, Role, WorkspaceRecord } from "@orvane/protocol/recor
 import { Copy, Plus, Trash2, UsersRound, X } from "lucide-react";
 import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
-import { useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
+import { useIsUnpaid, useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { SelectField } from "../../design/select.tsx";
@@ -36,13 +36,14 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
   const { busy, changeRole, runMemberAction } = useMemberActions(workspace);
   const [action, setAction] = useState<MemberAction | null>(null);
   const [limited, setLimited] = useState<BillingMemberRow | null>(null);
+  const unpaid = useIsUnpaid();
   const rows = members.data?.members;
   const hasCredits = can.manage_spending && (billing.data !== undefined || billing.isError);
   return (
     <SettingsSection
       icon={UsersRound}
       title={t("workspace.manage")}
-      description={t("workspace.page_hint")}
+      description={t(unpaid ? "desktop.members.privacy_hint" : "workspace.page_hint")}
     >
       <TableContainer>
         <caption className="pb-2 text-left font-medium">{t("workspace.members")}</caption>

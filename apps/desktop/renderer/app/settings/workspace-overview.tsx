@@ -6,7 +6,12 @@ import { useState } from "react";
 import { formatCredits, isUnpaid, planIdOf, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { useAgentsQuery, useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
+import {
+  useAgentsQuery,
+  useBillingStatus,
+  useIsUnpaid,
+  useWorkspaceIdentity,
+} from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
@@ -169,6 +174,7 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const viewer = useWorkspaceIdentity();
   const [isAsking, setIsAsking] = useState(false);
   const action = workspace.can.delete ? "delete" : "leave";
+  const unpaid = useIsUnpaid();
   const deleting = useCoreCommand("DELETE /api/app/workspaces/{id}", t("workspace.delete_failed"));
   const leaving = useCoreCommand(
     "DELETE /api/app/workspaces/{id}/members/{userId}",
@@ -195,7 +201,7 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
         open={isAsking}
         onOpenChange={setIsAsking}
         title={confirm("title")}
-        body={confirm("body")}
+        body={action === "delete" && unpaid ? t("desktop.workspace.delete_body") : confirm("body")}
         cancelLabel={t("workspace.confirm.cancel")}
         confirmLabel={confirm("action")}
         onConfirm={go}
