@@ -12,7 +12,6 @@ test.each([
   ["a\u200cb\u200d", "a[U+200C]b[U+200D]"],
   ["\ud83d\ude00\ufe01\ufe02\ufe03", "\ud83d\ude00\ufe01\ufe02[U+FE03]"],
   ["one\r\n\ttwo", "one\r\n\ttwo"],
-  ["one\rtwo", "one[U+000D]two"],
   ["a\ufe0f\u0436\u200d", "a[U+FE0F]\u0436[U+200D]"],
   [`e${"\u0301".repeat(6)}`, `e${"\u0301".repeat(5)}[U+0301]`],
   ["1\ufe0f\u20e3 \u2764\ufe0f\u200d\ud83d\udd25", "1\ufe0f\u20e3 \u2764\ufe0f\u200d\ud83d\udd25"],

@@ -6,7 +6,6 @@ const controls = new RegExp(
   [
     // Line ends and tabs show.
     "[\\0-\\x08\\x0b\\x0c\\x0e-\\x1f\\x7f-\\x9f]",
-    "\\r(?!\\n)",
     "[\\u061c\\u200e\\u200f\\u202a-\\u202e\\u2066-\\u2069]",
     "[\\u00ad\\u034f\\u115f\\u1160\\u17b4\\u17b5\\u180b-\\u180f\\u200b\\u2028\\u2029]",
     "[\\u2060-\\u2065\\u206a-\\u206f\\u3164\\ufeff\\uffa0\\ufff0-\\ufffb]",
