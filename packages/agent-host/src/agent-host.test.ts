@@ -361,3 +361,27 @@ test("where a program takes several answers for a yes, the question names the on
   );
   expect(questions).toMatchObject([{ words: { answer: "Allow" } }]);
 });
+
+test("what speaks for a program is fetched once, whole, and in the version that was tried", async () => {
+  const bin = join(folder, "bin");
+  const calls = join(folder, "calls");
+  surroundings = { ...installDoubles(bin, "codex", "adapter"), PATH: `${bin}:/usr/bin:/bin` };
+  const fetcher = `echo "$@" >> ${calls}\ncase "$*" in *--package*) sleep 3;; *) exec adapter;; esac`;
+  writeFileSync(join(bin, "npx"), `#!/bin/sh\n${fetcher}\n`, { mode: 0o755 });
+  const told: unknown[] = [];
+  host = new AgentHost(
+    () => [],
+    async () => surroundings,
+    (...news) => told.push(news),
+  );
+  void host.prepare("codex");
+  const session = await host.open(wish({ programId: "codex" }));
+  expect((await say(session, "say Here I am")).text).toBe("Here I am");
+  expect(told).toEqual([
+    ["codex", true],
+    ["codex", false],
+  ]);
+  const started = readFileSync(calls, "utf8").trim().split("\n");
+  expect(started).toHaveLength(2);
+  for (const call of started) expect(call).toMatch(/codex-acp@\d+\.\d+\.\d+/);
+});

@@ -6,6 +6,7 @@ import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { adapterSession, describeAdapter } from "./adapter-program.ts";
+import { Adapters } from "./adapters.ts";
 import { installedPrograms, LOOK_LIMIT_MS, lookAt, startOf } from "./find-programs.ts";
 import { ProtocolProgram } from "./protocol-program.ts";
 import { isExecutable, personSurroundings, type Surroundings } from "./surroundings.ts";
@@ -30,13 +31,17 @@ export class AgentHost {
   #surroundings: Promise<Surroundings> | undefined;
   #isClosed = false;
 
+  readonly #adapters: Adapters;
   readonly #ownPrograms: () => readonly OwnProgram[];
   readonly #learnSurroundings: () => Promise<Surroundings>;
 
   constructor(
     ownPrograms: () => readonly OwnProgram[],
     learnSurroundings: () => Promise<Surroundings> = personSurroundings,
+    /** What speaks for a program is being fetched, and it can't answer before that. */
+    tellFetching: (programId: string, isFetching: boolean) => void = () => undefined,
   ) {
+    this.#adapters = new Adapters(tellFetching);
     this.#ownPrograms = ownPrograms;
     this.#learnSurroundings = learnSurroundings;
   }
@@ -82,11 +87,20 @@ export class AgentHost {
     return this.#surroundings;
   }
 
+  /** Fetches what the program still needs, so that its first question doesn't wait for that. */
+  async prepare(programId: string): Promise<void> {
+    const surroundings = await this.environment();
+    const installed = installedPrograms(surroundings).find(({ known }) => known.id === programId);
+    const adapter = installed?.way.adapter;
+    if (adapter && !this.#isClosed) await this.#adapters.fetch(programId, adapter, surroundings);
+  }
+
   async open(wish: SessionWish): Promise<AgentSession> {
     makeFolder(wish.folder);
     const surroundings = await this.environment();
     const own = this.#ownPrograms().find(({ id }) => id === wish.programId);
     if (own) return adapterSession({ ...own, surroundings }, wish);
+    await this.prepare(wish.programId);
     const key = JSON.stringify([wish.programId, wish.folder]);
     const used = this.#use(key, wish, surroundings);
     const session = await (await used.program).open(wish);
@@ -136,6 +150,7 @@ export class AgentHost {
   /** All programs, at once. */
   close(): void {
     this.#isClosed = true;
+    this.#adapters.close();
     for (const { program, idle } of this.#running.values()) {
       clearTimeout(idle);
       program.then((running) => running.end()).catch(() => undefined);

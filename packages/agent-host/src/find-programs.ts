@@ -2,6 +2,7 @@
 // sent to any model, and none may take longer than its time.
 
 import { execFile } from "node:child_process";
+import { adapterStart } from "./adapters.ts";
 import { type KnownProgram, knownPrograms, type WayToStart } from "./known-programs.ts";
 import type { ProgramStart } from "./lifeline.ts";
 import { ProtocolProgram, usualLimits } from "./protocol-program.ts";
@@ -34,9 +35,7 @@ export function startOf(
   folder: string,
   surroundings: Surroundings,
 ): ProgramStart {
-  const start = way.adapter
-    ? { command: findCommand(surroundings, "npx") ?? "npx", args: ["--yes", way.adapter] }
-    : { command, args: way.args };
+  const start = way.adapter ? adapterStart(way.adapter, surroundings) : { command, args: way.args };
   return { ...start, folder, surroundings: { ...surroundings, ...known.surroundings } };
 }
 

@@ -18,7 +18,10 @@ export interface KnownProgram {
 export interface WayToStart {
   readonly command: string;
   readonly args: readonly string[];
-  /** A package that speaks for the command. It is fetched when the first question comes. */
+  /**
+   * A package that speaks for the command, in the version that was tried with it: a release of
+   * its makers changes nothing on anybody's computer before one of ours.
+   */
   readonly adapter?: string;
 }
 
@@ -41,14 +44,14 @@ export const knownPrograms: readonly KnownProgram[] = [
     ways: [
       way("claude-agent-acp"),
       way("claude-code-acp"),
-      { ...way("claude"), adapter: "@agentclientprotocol/claude-agent-acp" },
+      { ...way("claude"), adapter: "@agentclientprotocol/claude-agent-acp@0.101.0" },
     ],
     versionArgs,
   },
   {
     id: "codex",
     name: "Codex",
-    ways: [way("codex-acp"), { ...way("codex"), adapter: "@agentclientprotocol/codex-acp" }],
+    ways: [way("codex-acp"), { ...way("codex"), adapter: "@agentclientprotocol/codex-acp@2.13.0" }],
     versionArgs,
     askingMode: "read-only",
   },

@@ -94,7 +94,7 @@ export function computerRecord(
       bind_agent: isOwner,
       auto_allow: isOwner,
     },
-    capabilities: { agents: core.programs.found },
+    capabilities: { agents: core.programs.shown },
   };
 }
 

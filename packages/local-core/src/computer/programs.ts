@@ -20,6 +20,7 @@ export class LocalPrograms {
   readonly host: AgentHost;
   #looking: Promise<void> | undefined;
   #firstLook: NodeJS.Timeout | undefined;
+  readonly #fetching = new Set<string>();
   #lastFound: readonly LocalAgentProgram[] | undefined;
 
   readonly #core: CoreBase;
@@ -30,7 +31,11 @@ export class LocalPrograms {
     this.#core = core;
     this.#changed = changed;
     const own = () => core.store.all<OwnProgramRow>("SELECT * FROM own_programs ORDER BY rowid");
-    this.host = new AgentHost(own, core.config.surroundings);
+    this.host = new AgentHost(own, core.config.surroundings, (id, isFetching) => {
+      if (isFetching) this.#fetching.add(id);
+      else this.#fetching.delete(id);
+      if (!core.isClosed) core.announce((changes) => changes.lists("/api/app/computers"));
+    });
   }
 
   /** What the last run found serves until the application has settled. */
@@ -43,6 +48,17 @@ export class LocalPrograms {
   get found(): readonly LocalAgentProgram[] {
     this.#lastFound ??= JSON.parse(this.#core.state("found_programs") ?? "[]");
     return this.#lastFound ?? [];
+  }
+
+  /** As its own person sees them, with what is on its way just now. */
+  get shown(): readonly LocalAgentProgram[] {
+    if (this.#fetching.size === 0) return this.found;
+    return this.found.map((one) => (this.#fetching.has(one.id) ? { ...one, fetching: true } : one));
+  }
+
+  /** An agent works with it from now on. What fails is told by the first question. */
+  prepare(id: string): void {
+    this.host.prepare(id).catch((error) => console.warn("[Core] a program isn't ready:", error));
   }
 
   lookAgain(): void {
@@ -62,6 +78,14 @@ export class LocalPrograms {
     if (this.#core.isClosed) return;
     const programs = found.map((program) => this.#withKnownModels(program));
     this.#core.change((changes) => this.#keep(programs, changes));
+    // A release of ours may have brought another version of what speaks for them.
+    const { store } = this.#core;
+    const inUse = store.values<string>(
+      `SELECT program FROM agents
+       WHERE program IS NOT NULL AND folder IS NOT NULL AND archived_at IS NULL
+       UNION SELECT value FROM lent_computers, json_each(programs)`,
+    );
+    for (const id of inUse) this.prepare(id);
   }
 
   /** What a program can't tell today, it told before. */

@@ -147,6 +147,6 @@ function withOwnFacts({ core, row }: Asked, computer: ComputerRecord): ComputerR
     ...computer,
     state: isOnline ? "online" : "offline",
     can: { ...computer.can, edit: isOnline, bind_agent: true },
-    capabilities: { agents: core.programs.found },
+    capabilities: { agents: core.programs.shown },
   };
 }

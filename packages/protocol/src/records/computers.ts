@@ -50,6 +50,8 @@ export interface LocalAgentProgram {
   readonly models: readonly LocalModelEntry[];
   readonly default_model_id: string | null;
   readonly custom: boolean;
+  /** What speaks for it is on its way to the computer, and the first answer waits for that. */
+  readonly fetching?: boolean;
 }
 
 export interface LocalModelEntry {

@@ -39,7 +39,7 @@ import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
 import { NoConversation, StartConversation } from "./empty-states.tsx";
 import { ConversationHeaderActions, type HeaderActionsProps, HeaderBar } from "./headers.tsx";
-import { LocalAgentIssueBanner, useLocalAgentIssue } from "./local-agent.tsx";
+import { FetchingNote, LocalAgentIssueBanner, useLocalAgentIssue } from "./local-agent.tsx";
 import { SessionHeader } from "./session-header.tsx";
 import { BubblesSkeleton, ConversationSkeleton } from "./skeleton.tsx";
 
@@ -234,7 +234,7 @@ export function AgentConversationPane({
           peerName={peer?.name}
           sendDisabled={localAgent.issue !== null}
           notice={
-            localAgent.issue && (
+            localAgent.issue ? (
               <LocalAgentIssueBanner
                 issue={localAgent.issue}
                 canEditAgent={record?.can.edit ?? false}
@@ -243,6 +243,8 @@ export function AgentConversationPane({
                 }
                 onRefreshed={() => void localAgent.refetch()}
               />
+            ) : (
+              localAgent.fetching && <FetchingNote name={localAgent.fetching} />
             )
           }
         />

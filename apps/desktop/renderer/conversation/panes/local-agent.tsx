@@ -8,7 +8,7 @@ import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
-import { useTextsFrom } from "../../i18n/provider.tsx";
+import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
 import { useProgramDetection } from "./program-detection.ts";
 
 /** The model that a program takes when it is told none. */
@@ -78,7 +78,24 @@ export function useLocalAgentIssue(workspaceId: string, agent: AgentRecord | und
     { workspaceId },
     { enabled: agent?.runtime_kind === "local" },
   );
-  return { issue: localAgentIssue(agent, data?.computers), refetch };
+  const computer = data?.computers.find(({ id }) => id === agent?.local_runtime_id);
+  const program = computer?.capabilities.agents.find(({ id }) => id === agent?.local_agent_driver);
+  return {
+    issue: localAgentIssue(agent, data?.computers),
+    /** The name of its program, while that isn't ready. */
+    fetching: program?.fetching ? program.name : undefined,
+    refetch,
+  };
+}
+
+export function FetchingNote({ name }: { readonly name: string }) {
+  const { t } = useI18n();
+  return (
+    <p role="status" className="mb-2 flex items-center gap-2 px-1 text-muted-foreground text-ui">
+      <Spinner size={12} />
+      {t("settings.threads.local_fetching", { name })}
+    </p>
+  );
 }
 
 function useIssueTexts(issue: LocalAgentIssue): readonly [title: string, body: string] {

@@ -1093,6 +1093,8 @@ export const spanish: PageTranslation = {
   "settings.threads.map_embed_title": "Mapa: {place}",
   "settings.threads.send_error.computer_capability_missing":
     "El equipo del agente necesita una actualización para recibir este mensaje.",
+  "settings.threads.local_fetching":
+    "{name} se está preparando. Se está descargando, una sola vez, lo que necesita para comunicarse; tus mensajes esperan hasta entonces.",
   "settings.threads.local_unavailable_offline_title": "Este agente no está disponible ahora",
   "settings.threads.local_unavailable_offline_body":
     'Su equipo "{computer}" está desconectado. Vuelve a conectarlo primero desde ese equipo.',

@@ -1084,6 +1084,8 @@ export const japanese: PageTranslation = {
   "settings.threads.map_embed_title": "地図：{place}",
   "settings.threads.send_error.computer_capability_missing":
     "このメッセージを受け取るには、エージェントのコンピューターの更新が必要です。",
+  "settings.threads.local_fetching":
+    "{name}を準備しています。通信に必要なものを初回のみダウンロードしています。メッセージは完了後に処理されます。",
   "settings.threads.local_unavailable_offline_title": "このエージェントは現在利用できません",
   "settings.threads.local_unavailable_offline_body":
     "このエージェントのコンピューター「{computer}」はオフラインです。先にそのコンピューターで再接続してください。",

@@ -1057,6 +1057,8 @@ export const korean: PageTranslation = {
   "settings.threads.map_embed_title": "지도: {place}",
   "settings.threads.send_error.computer_capability_missing":
     "이 메시지를 받으려면 에이전트의 컴퓨터를 업데이트해야 해요.",
+  "settings.threads.local_fetching":
+    "{name}을(를) 준비하고 있습니다. 통신에 필요한 구성 요소를 한 번만 내려받으며, 메시지는 완료된 후 처리됩니다.",
   "settings.threads.local_unavailable_offline_title": "이 에이전트는 현재 사용할 수 없습니다",
   "settings.threads.local_unavailable_offline_body":
     '컴퓨터 "{computer}"가 오프라인 상태입니다. 먼저 그 컴퓨터에서 다시 연결하세요.',

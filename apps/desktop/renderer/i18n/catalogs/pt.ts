@@ -1091,6 +1091,8 @@ export const portuguese: PageTranslation = {
   "settings.threads.map_embed_title": "Mapa: {place}",
   "settings.threads.send_error.computer_capability_missing":
     "O computador do agente precisa de uma atualização para receber esta mensagem.",
+  "settings.threads.local_fetching":
+    "{name} está a ser preparado. O que precisa para comunicar está a ser transferido, uma única vez; as suas mensagens aguardam até lá.",
   "settings.threads.local_unavailable_offline_title": "Este agente não está disponível no momento",
   "settings.threads.local_unavailable_offline_body":
     'O computador "{computer}" está offline. Reconecte-o primeiro naquele computador.',

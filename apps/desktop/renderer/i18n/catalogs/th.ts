@@ -999,6 +999,8 @@ export const thai: PageTranslation = {
   "settings.threads.map_embed_title": "แผนที่: {place}",
   "settings.threads.send_error.computer_capability_missing":
     "คอมพิวเตอร์ของเอเจนต์ต้องอัปเดตก่อนจึงจะรับข้อความนี้ได้",
+  "settings.threads.local_fetching":
+    "กำลังเตรียม {name} กำลังดาวน์โหลดสิ่งที่จำเป็นต่อการสื่อสารเพียงครั้งเดียว ข้อความของคุณจะรอจนเสร็จ",
   "settings.threads.local_unavailable_offline_title": "เอเจนต์นี้ใช้ไม่ได้ในขณะนี้",
   "settings.threads.local_unavailable_offline_body":
     'คอมพิวเตอร์ "{computer}" ของเอเจนต์ออฟไลน์อยู่ โปรดเชื่อมต่อใหม่บนเครื่องนั้นก่อน',

@@ -998,6 +998,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.map_embed_title": "地图：{place}",
   "settings.threads.send_error.computer_capability_missing":
     "此智能体的电脑需要更新后才能接收这条消息。",
+  "settings.threads.local_fetching":
+    "正在准备 {name}。正在下载它通信所需的组件，仅此一次；你的消息会等到下载完成后处理。",
   "settings.threads.local_unavailable_offline_title": "此智能体目前不可用",
   "settings.threads.local_unavailable_offline_body":
     "它所在的电脑「{computer}」已离线。请先在那台电脑上重新连接。",

@@ -998,6 +998,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.map_embed_title": "地圖：{place}",
   "settings.threads.send_error.computer_capability_missing":
     "此智能體的電腦需要更新後才能接收這則訊息。",
+  "settings.threads.local_fetching":
+    "正在準備 {name}。正在下載它通訊所需的元件，僅此一次；你的訊息會等到下載完成後處理。",
   "settings.threads.local_unavailable_offline_title": "此智能體目前無法使用",
   "settings.threads.local_unavailable_offline_body":
     "它所在的電腦「{computer}」已離線。請先在那部電腦上重新連接。",

@@ -224,6 +224,8 @@ export const settingsThreads = {
   "settings.threads.map_embed_title": "Map: {place}",
   "settings.threads.send_error.computer_capability_missing":
     "The agent's computer needs an update before it can take this message.",
+  "settings.threads.local_fetching":
+    "{name} is getting ready. What it talks through is being fetched, once; your messages wait for that.",
   "settings.threads.local_unavailable_offline_title": "This agent is currently unavailable",
   "settings.threads.local_unavailable_offline_body":
     'Its computer "{computer}" is offline. Reconnect it on that computer first.',
