@@ -87,9 +87,7 @@ class ChromiumHost implements WindowHost {
   readonly #pageNotices = new PageNotices(
     async () => (await this.#engine.started()).connection.browser,
     () => {
-      const able = this.#open.all.filter(
-        ({ isPainted, page }) => isPainted && hasOrigin(page.url()),
-      );
+      const able = this.#open.all.filter(({ canRaiseNotices }) => canRaiseNotices);
       return able.find(({ page }) => page.isFocused()) ?? able[0];
     },
   );
@@ -274,9 +272,4 @@ class ChromiumHost implements WindowHost {
       .evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
       .catch((error) => console.warn("[Windows] the clipboard took nothing:", error));
   }
-}
-
-/** Pages without one, such as those that only say a word, have no rights. */
-function hasOrigin(url: string): boolean {
-  return URL.canParse(url) && new URL(url).origin !== "null";
 }

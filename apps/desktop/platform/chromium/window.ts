@@ -195,8 +195,9 @@ export class ChromiumWindow implements HostWindow {
   /** Chromium's windows have the frame of their system, which we can't change. */
   setButtonsVisible(): void {}
 
-  get isPainted(): boolean {
-    return this.#painted;
+  /** They go with their page, and one that only says something stays for moments. */
+  get canRaiseNotices(): boolean {
+    return this.#painted && this.#options.page.bridgeScript !== null;
   }
 
   onReadyToShow(callback: () => void): void {

@@ -3,15 +3,18 @@
 
 import { workOn } from "@orvane/local-core/store/store-files";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
-import type { HostWindow, WindowHost } from "../../platform/host.ts";
+import { APP_ORIGIN } from "@orvane/protocol/origins";
+import type { HostResponse, HostWindow, WindowHost } from "../../platform/host.ts";
+import { type HeaderList, SECURITY_HEADERS } from "../schemes/responses.ts";
 import { shellTextIn } from "../texts.ts";
 import { savedLocale } from "./browser-language.ts";
 
+type StartHost = Pick<WindowHost, "app" | "profile" | "windows">;
 type Work = NonNullable<ReturnType<typeof workOn>>;
 
-const LOOK_MS = 250;
+const LOOK_MS = 100;
 /** A small store is done before anybody could read of it. */
-const LONG_MS = 750;
+const LONG_MS = 400;
 
 export class LongStart {
   #window: HostWindow | undefined;
@@ -19,11 +22,11 @@ export class LongStart {
   #since: number | undefined;
   readonly #timer = setInterval(() => this.#look(), LOOK_MS);
 
-  readonly #host: Pick<WindowHost, "app" | "windows">;
+  readonly #host: StartHost;
   readonly #dataDir: string;
   readonly #onShown: () => void;
 
-  constructor(host: Pick<WindowHost, "app" | "windows">, dataDir: string, onShown: () => void) {
+  constructor(host: StartHost, dataDir: string, onShown: () => void) {
     this.#host = host;
     this.#dataDir = dataDir;
     this.#onShown = onShown;
@@ -45,7 +48,7 @@ export class LongStart {
   }
 
   #show(work: Work): void {
-    const { app, windows } = this.#host;
+    const { app, profile, windows } = this.#host;
     const locale = savedLocale(this.#dataDir) ?? normalizeLocale(app.systemLanguages()[0]);
     const title = shellTextIn(locale, `desktop.startup.${work}_title`);
     const body = shellTextIn(locale, `desktop.startup.${work}_body`);
@@ -59,18 +62,20 @@ export class LongStart {
       });
       this.#window.onReadyToShow(this.#onShown);
     }
-    void this.#window.page.load(pageOf(title, body));
+    profile.serve(APP_ORIGIN, async () => pageOf(title, body));
+    void this.#window.page.load(`${APP_ORIGIN}/`);
   }
 }
 
-/** Nothing is there yet that could serve a page of ours. */
-function pageOf(title: string, body: string): string {
-  const page = `<!doctype html><meta charset="utf-8"><title>${title}</title><style>
+/** Our own pages wait for the core, and take this one's place. */
+function pageOf(title: string, body: string): HostResponse {
+  const page = `<!doctype html><title>${title}</title><style>
     :root { color-scheme: light dark; font: 15px/1.5 system-ui, sans-serif }
     body { margin: 0; padding: 40px; background: light-dark(#fff, #0f1115) }
     h1 { margin: 0 0 8px; font-size: 19px }
     p { margin: 0 0 24px; opacity: .75 }
     progress { width: 100% }
   </style><h1>${title}</h1><p>${body}</p><progress></progress>`;
-  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+  const headers: HeaderList = [["Content-Type", "text/html; charset=utf-8"], ...SECURITY_HEADERS];
+  return { status: 200, headers, body: new TextEncoder().encode(page) };
 }

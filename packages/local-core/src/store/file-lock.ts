@@ -22,6 +22,8 @@ export function lockShared(path: string): FileLock | undefined {
 
 function lock(database: Database.Database, begin: string): FileLock | undefined {
   try {
+    // A journal that a killed process left would keep out those who may only read.
+    database.pragma("journal_mode = MEMORY");
     database.exec(begin);
     // A shared lock begins with the first look.
     database.prepare("SELECT count(*) FROM sqlite_master").get();

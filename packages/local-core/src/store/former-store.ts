@@ -17,10 +17,17 @@ const KEPT_MS = 7 * 24 * 60 * 60_000;
 
 export function keepFormer(database: Database.Database, path: string, form: number): void {
   const unfinished = `${path}-unfinished-copy`;
+  // One that was cut off would be in the way.
   rmSync(unfinished, { force: true });
-  database.prepare("VACUUM INTO ?").run(unfinished);
-  flushFile(unfinished);
-  renameSync(unfinished, `${path}${FORMER}${form}`);
+  try {
+    database.prepare("VACUUM INTO ?").run(unfinished);
+    flushFile(unfinished);
+    renameSync(unfinished, `${path}${FORMER}${form}`);
+  } catch (error) {
+    // A full disk needs the room.
+    rmSync(unfinished, { force: true });
+    throw error;
+  }
 }
 
 export function dropOldFormer(path: string): void {
