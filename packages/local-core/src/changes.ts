@@ -31,6 +31,8 @@ export class Changes {
   readonly people = new Map<string, RenamedPerson>();
   /** The workspaces that somebody belongs to, what they are called, or who else is there. */
   concernsWorkspaces = false;
+  /** Of all that, a workspace has one more member, and nothing else is new to the others. */
+  hasNewcomer = false;
 
   tell<Kind extends CoreEventKind>(
     topic: CoreTopic,
@@ -120,6 +122,7 @@ export class Changes {
   }
 
   newcomer(workspaceId: string, member: MemberRecord): void {
+    this.hasNewcomer = true;
     this.#person(workspaceId, member, null);
   }
 

@@ -131,7 +131,7 @@ export class CoreBase {
         reached.has(caller) ||
         changes.people.has(caller.accountId ?? ""),
     );
-    if (changes.people.size > 0) this.newsForOthers.later();
+    if (changes.hasNewcomer) this.newsForOthers.later();
     changes.runSteps();
     return result;
   }

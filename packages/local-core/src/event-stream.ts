@@ -66,7 +66,8 @@ export class EventStream {
       this.rev += 1;
       const told: DomainEvent = { rev: this.rev, ...news };
       const text = JSON.stringify(told);
-      const isUnread = news.kind === "inbox_changed" && !("person" in news.payload);
+      const isUnread =
+        news.kind === "inbox_changed" && !("person" in news.payload || "draft" in news.payload);
       for (const listener of this.#near(news, audiences, hearers)) {
         const caller = this.#listeners.get(listener);
         if (!caller?.mayHear(news, audiences, hearers)) continue;

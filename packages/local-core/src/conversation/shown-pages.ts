@@ -75,7 +75,8 @@ export class ShownPages {
   }
 
   /** Of the conversation and all its threads. Its people stay when only messages are new. */
-  forget(streamId: string, { messages }: ConversationNews): void {
+  forget(streamId: string, { messages, work }: ConversationNews): void {
+    if (work) return;
     const id = containingConversation(streamId);
     if (!messages) this.#people.delete(id);
     for (const key of this.#pages.keys())

@@ -36,10 +36,18 @@ function groupToChange(request: WebRequest<"id">): GroupRow {
   return group;
 }
 
-function tell({ changes }: WebRequest, { id, workspace_id }: GroupRow): void {
-  changes.conversation(`group:${id}`);
-  changes.inbox(workspace_id);
-  changes.lists("/api/app/groups", `/api/app/groups/${id}`);
+/** All who see the group, and whoever no longer does. */
+function tell({ call, changes }: WebRequest, { id, workspace_id }: GroupRow, gone?: string): void {
+  const convStreamId = `group:${id}`;
+  const people = call.store.values<string>(
+    "SELECT account_id FROM participants WHERE conversation_id = ?",
+    convStreamId,
+  );
+  const hearers = new Set(gone === undefined ? people : [...people, gone]);
+  changes.conversation(convStreamId);
+  changes.tellAlso(hearers, `inbox:${workspace_id}`, "inbox_changed");
+  for (const path of ["activity", "groups", `groups/${id}`])
+    changes.tellAlso(hearers, `list:/api/app/${path}`, "list_changed");
 }
 
 type NamedPeople = Unchecked<{ readonly agent_ids: unknown; readonly user_ids: unknown }>;
@@ -190,7 +198,7 @@ export const groupRoutes = {
     if (isLastPersonOf(store, group, personId))
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
-    tell(request, group);
+    tell(request, group, personId);
     return {};
   },
   "PUT /api/app/groups/{id}/seats/{agentId}": (request) => {
