@@ -116,11 +116,12 @@ export function computerStatus(call: Parameters<typeof thisComputer>[0]): Comput
 
 export const setPaused: Command<
   "computer.setPaused",
-  { services: Services | undefined; teammates: Teammates; turns: Turns }
+  { programs: LocalPrograms; services: Services | undefined; teammates: Teammates; turns: Turns }
 > = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   changes.tell("computer", "computer_status_changed", computerStatus(call));
   changes.lists("/api/app/computers");
+  call.core.programs.accessChanged(!isPaused(call.core));
   if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
   else
     for (const workspaceId of workspacesWithComputerOf(call))

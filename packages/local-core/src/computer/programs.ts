@@ -22,6 +22,7 @@ export class LocalPrograms {
   #firstLook: NodeJS.Timeout | undefined;
   readonly #fetching = new Set<string>();
   #lastFound: readonly LocalAgentProgram[] | undefined;
+  #access = new AbortController();
 
   readonly #core: CoreBase;
   /** What is there has changed, for those to whom this computer is lent. */
@@ -36,6 +37,16 @@ export class LocalPrograms {
       else this.#fetching.delete(id);
       if (!core.isClosed) core.announce((changes) => changes.lists("/api/app/computers"));
     });
+  }
+
+  /** Aborted while access to the computer is off: commands of models end with it. */
+  get accessEnded(): AbortSignal {
+    return this.#access.signal;
+  }
+
+  accessChanged(isOn: boolean): void {
+    if (!isOn) this.#access.abort();
+    else if (this.accessEnded.aborted) this.#access = new AbortController();
   }
 
   /** What the last run found serves until the application has settled. */

@@ -15,8 +15,10 @@ export async function runCommand(
   { command, cwd }: { readonly command: string; readonly cwd: string },
   stopped: AbortSignal,
 ): Promise<{ readonly outcome: "done" | "failed"; readonly text: string }> {
+  const over = AbortSignal.any([stopped, programs.accessEnded]);
   const surroundings = await programs.host.environment();
   await mkdir(cwd, { recursive: true, mode: 0o700 });
+  over.throwIfAborted();
   const running = startCommand({ command, folder: cwd, surroundings });
   running.input.end();
   let output = "";
@@ -24,8 +26,7 @@ export async function runCommand(
     if (output.length < MOST_OUTPUT) output += piece;
   });
   const timer = setTimeout(() => running.end(), LONGEST_MS);
-  stopped.addEventListener("abort", () => running.end(), { once: true });
-  if (stopped.aborted) running.end();
+  over.addEventListener("abort", () => running.end(), { once: true });
   const closed = new Promise((resolve) => running.output.once("close", resolve));
   const { code, signal } = await running.ended;
   clearTimeout(timer);

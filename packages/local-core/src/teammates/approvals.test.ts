@@ -137,6 +137,14 @@ test("what a stop broke off is told as stopped, whoever was at work", async () =
   expect((await steps()).filter((step) => step.status !== "stopped")).toEqual([]);
 });
 
+test("a command ends when access to the computer is turned off", async () => {
+  await ask("Go on", using("run_command", { command: "sleep 300" }), { text: "It was ended." });
+  await decide("approve");
+  await core.run("computer.setPaused", { paused: true });
+  await core.until(isIdle, 20_000);
+  expect(await status()).toBe("failed");
+});
+
 test("a file that is replaced is shown with what it held", async () => {
   const path = join(home, "notes.txt");
   writeFileSync(path, "one\ntwo\n");
