@@ -13,9 +13,11 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { emptyStep } from "@orvane/local-core/computer/work";
 import { decideElsewhere } from "@orvane/local-core/teammates/approvals";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import { ownerKey } from "@orvane/local-core/workspace/owner-key";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ComputerGrant, ComputerRecord } from "@orvane/protocol/records/computers";
@@ -384,4 +386,51 @@ test("a service from before says that it can't, and the rest goes on", async () 
   await ann.send(workspaceId, place.convStreamId, "Hello");
   const { messages } = await ben.get<GroupSnapshot>("conv.open", place);
   expect(messages.at(-1)?.content).toBe("Hello");
+});
+
+test("it uses its owner's accounts for her alone, and she is asked on her computer", async () => {
+  const tools = await TestToolServer.start();
+  tools.needsSignIn = false;
+  const { core } = ann;
+  const atService = core.state("active_account") ?? "";
+  const own = await ann.signIn("ann@home.x", "Ann");
+  const owner = ownerKey(own, core.activeAccount?.id ?? "");
+  const server = {
+    connector: "mcp_test",
+    title: "Test",
+    name: "",
+    address: new URL(tools.address),
+  };
+  await core.connectors.begin({ owner, ...server }, "");
+  await ann.run("auth.useAccount", { accountKey: atService });
+
+  const { workspaceId } = place;
+  const convStreamId = await ann.session(workspaceId, "Coder");
+  const chat = () => ann.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+  const call = 'tool local_create_page {"title":"Tea"}';
+  await ann.send(workspaceId, convStreamId, call);
+  const asked = async () =>
+    /"computer_approval","approval":\{"id":"([^"]+)/.exec(JSON.stringify(await chat()))?.[1] ?? "";
+  await ann.until(async () => (await asked()) !== "");
+  expect(await approvalOf(ann, await asked())).toMatchObject({
+    input: { account: "Test", tool: "create_page", input: { title: "Tea" } },
+    reach: "once",
+  });
+  expect(tools.calls).toEqual([]);
+  await ann.call("POST", `/api/app/computer-approvals/${await asked()}/approve`);
+  await ann.until(async () => (await chat()).pending === null);
+  expect(JSON.stringify((await chat()).messages.at(-1))).toContain("create_page: ");
+  expect(tools.calls).toHaveLength(1);
+  expect((await approvalOf(ann, await asked())).status).toBe("done");
+  const kept = house.service.core.store.values<string>("SELECT record FROM approvals");
+  expect(kept.join()).not.toContain("Tea");
+
+  // Others get at none of them, and neither does she where others read along.
+  for (const person of [ann, ben]) {
+    const before = (await answers()).length;
+    await person.send(workspaceId, place.convStreamId, `@Coder ${call}`);
+    await ben.until(async () => (await answers()).length > before);
+  }
+  expect(tools.calls).toHaveLength(1);
+  await tools.stop();
 });

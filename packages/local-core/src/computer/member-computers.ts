@@ -11,6 +11,7 @@ import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { isAskedByPerson } from "../teammates/asker.ts";
 import type { Task } from "../teammates/minds/mind.ts";
 import type { Workplace } from "../teammates/minds/workplace.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
@@ -164,10 +165,12 @@ export class MemberComputers {
   }
 
   /** Where an agent works that somebody put on a computer of their own. */
-  workplace({ agent, place }: Task): Workplace {
+  workplace(task: Task): Workplace {
+    const { agent, place } = task;
     const computerId = agent.computer_id ?? "";
     const row = this.#rowOf(computerId);
     const { conversation } = place;
+    const isAlone = conversation.owner_id === row?.account_id && isAskedByPerson(this.#store, task);
     let work: MemberWork | undefined;
     return {
       refusal: () =>
@@ -184,6 +187,7 @@ export class MemberComputers {
           sessionId,
           model: agent.model,
           thinkingLevel: agent.thinking_level,
+          aloneIn: isAlone ? conversation.id : null,
         };
         const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
         const begun = new MemberWork(this.#core, order, owner);

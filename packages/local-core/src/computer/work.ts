@@ -18,6 +18,8 @@ export interface WorkOrder {
   readonly sessionId: string | null;
   readonly model: string | null;
   readonly thinkingLevel: string | null;
+  /** Where the computer's owner asks it by themselves, with nobody else in the conversation. */
+  readonly aloneIn: string | null;
 }
 
 /** What is asked. Files are named, and fetched under the account's own sign-in. */
@@ -145,6 +147,7 @@ export function readWanted(value: string): Wanted {
       sessionId: optionalText(order, "sessionId"),
       model: optionalText(order, "model"),
       thinkingLevel: optionalText(order, "thinkingLevel"),
+      aloneIn: optionalText(order, "aloneIn"),
     })),
   };
 }

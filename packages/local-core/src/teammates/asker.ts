@@ -16,6 +16,14 @@ export function askerOf(
   );
 }
 
+/** A person asks it in a conversation of their own, and neither a colleague nor a schedule. */
+export const isAskedByPerson = (
+  store: Store,
+  { place, answersId }: Pick<Task, "place" | "answersId">,
+): boolean =>
+  place.conversation.kind === "session" &&
+  store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1;
+
 /** What an agent leaves in a group belongs to whoever asked, else to the workspace's owner. */
 export function keeperOf(store: Store, task: Pick<Task, "place" | "answersId">): string {
   return (

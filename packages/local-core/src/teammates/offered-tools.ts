@@ -23,7 +23,25 @@ export function offeredTools(
 ): readonly OfferedTool[] {
   const own = connectors.accounts(ownerKey(conversation.workspace_id, personId));
   const opened = accountsAllowedIn(store, conversation).flatMap((id) => connectors.find(id) ?? []);
-  const accounts = new Map([...own, ...opened].map((account) => [account.id, account]));
+  return toolsOf([...own, ...opened]);
+}
+
+/** All that the person of this computer connected, with whichever account they are signed in. */
+export function ownTools({
+  connectors,
+  store,
+}: CoreWith<{ connectors: Connectors }>): readonly OfferedTool[] {
+  const places = store.all<{ readonly workspace_id: string; readonly account_id: string }>(
+    `SELECT workspace_id, account_id FROM members
+     WHERE account_id IN (SELECT account_id FROM sign_ins) ORDER BY created_at`,
+  );
+  return toolsOf(
+    places.flatMap((place) => connectors.accounts(ownerKey(place.workspace_id, place.account_id))),
+  );
+}
+
+function toolsOf(all: readonly Account[]): readonly OfferedTool[] {
+  const accounts = new Map(all.map((account) => [account.id, account]));
   const offered = new Map<string, OfferedTool>();
   for (const account of accounts.values()) {
     if (account.isExpired) continue;

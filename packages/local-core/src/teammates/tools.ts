@@ -62,18 +62,26 @@ export class TeammateTools {
 
   /** Where a program that thinks for a teammate finds the tools of its person. */
   async serverFor(user: ToolUser, use: UseTool): Promise<readonly ToolServer[]> {
-    if (this.offered(user).length === 0) return [];
-    const { agent, place } = user;
-    const address = await this.#gateway.open(`${agent.id} ${place.streamId}`, {
+    return this.serve(`${user.agent.id} ${user.place.streamId}`, () => this.offered(user), use);
+  }
+
+  /** `program`: a name for whoever uses them, which it keeps. */
+  async serve(
+    program: string,
+    offered: () => readonly OfferedTool[],
+    use: UseTool,
+  ): Promise<readonly ToolServer[]> {
+    if (offered().length === 0) return [];
+    const address = await this.#gateway.open(program, {
       tools: () =>
-        this.offered(user).map(({ name, account, tool }) => ({
+        offered().map(({ name, account, tool }) => ({
           ...tool,
           name,
           description: `${account.title}: ${tool.description}`,
         })),
       call: async (name, input, givenUp) => {
-        const offered = this.offered(user).find((one) => one.name === name);
-        return offered ? use(wishFor(offered, input), givenUp) : refusal(`There is no ${name}.`);
+        const wanted = offered().find((one) => one.name === name);
+        return wanted ? use(wishFor(wanted, input), givenUp) : refusal(`There is no ${name}.`);
       },
     });
     return [{ name: "orvane", ...address }];
@@ -89,7 +97,7 @@ export class TeammateTools {
    */
   async call(user: ToolUser, wish: ToolWish, givenUp?: AbortSignal): Promise<Called> {
     const core = this.#core;
-    const called = await this.#call(wish);
+    const called = await this.run(wish);
     if ((called.reply.wish || givenUp?.aborted) && !core.isClosed) {
       const reply = { ...called.reply, personId: ownerOf(core, wish, user.personId) };
       core.change((changes) => core.teammates.speak(user.place, user.agent, reply, changes));
@@ -97,7 +105,8 @@ export class TeammateTools {
     return called;
   }
 
-  #call(wish: ToolWish): Promise<Called> {
+  /** After a yes, for those who tell by themselves what came of it. */
+  run(wish: ToolWish): Promise<Called> {
     const tool = { name: wish.tool, print: wish.print };
     return this.#core.connectors.call(wish.accountId, tool, wish.input).then(
       (answer) => ({
@@ -121,7 +130,7 @@ export class TeammateTools {
       this.#settle(row, kept, { outcome, reply: { text, blocks: notices } });
       return;
     }
-    const called = await this.#call(wish);
+    const called = await this.run(wish);
     if (!core.isClosed) this.#settle(row, kept, called);
   }
 

@@ -10,14 +10,13 @@ import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
 import type { KeepAwake } from "../computer/keep-awake.ts";
 import { freeFolder } from "../computer/links.ts";
-import type { LocalPrograms } from "../computer/programs.ts";
 import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { LentQuestions } from "./lent-questions.ts";
-import { LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
+import { type LentNeeds, LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { offlineFailure, type ServiceAccount } from "./service-account.ts";
 import { ConnectionLost } from "./service-link.ts";
@@ -32,9 +31,8 @@ export interface LentRow {
   readonly programs: string;
 }
 
-export interface LendingNeeds {
+export interface LendingNeeds extends LentNeeds {
   readonly awake: KeepAwake;
-  readonly programs: LocalPrograms;
 }
 
 /** The others wait: whoever asks a hundred things at once doesn't bring the computer down. */

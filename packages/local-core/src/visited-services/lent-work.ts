@@ -1,6 +1,7 @@
 // One answer that an agent of this computer gives in a service's workspace. The program runs
 // as it does at home; what it says goes out in numbered pieces, each again until it arrives.
 
+import { randomUUID } from "node:crypto";
 import { homedir } from "node:os";
 import { relative, resolve } from "node:path";
 import {
@@ -9,7 +10,10 @@ import {
   ProgramTrouble,
   type PromptPart,
   type Step,
+  type ToolServer,
 } from "@orvane/agent-host";
+import type { Connectors, ToolAnswer } from "@orvane/connectors";
+import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { AgentFolder } from "../computer/agent-folder.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import {
@@ -23,10 +27,20 @@ import {
 import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
-import { Approval } from "../teammates/approval.ts";
+import type { ToolWish } from "../teammates/answers/reply.ts";
+import { Approval, type Outcome } from "../teammates/approval.ts";
+import type { ComputerWish } from "../teammates/minds/mind.ts";
+import { ownTools } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
+import { refusal, type TeammateTools } from "../teammates/tools.ts";
 import type { LentQuestions } from "./lent-questions.ts";
 import type { ServiceLink } from "./service-link.ts";
+
+export interface LentNeeds {
+  readonly connectors: Connectors;
+  readonly programs: LocalPrograms;
+  readonly tools: TeammateTools;
+}
 
 export interface WorkPlace {
   readonly folder: string;
@@ -58,21 +72,18 @@ export class LentWork {
   readonly #stopped = new AbortController();
   readonly #steps = new StepApprovals((step) => this.#ask(step), this.#stopped.signal);
   readonly #folder: AgentFolder;
+  readonly #running = new Map<string, Step>();
+  #isOver = false;
   #sending: Promise<void> = Promise.resolve();
   #isSending = false;
   #number = 0;
 
-  readonly #core: CoreWith<{ programs: LocalPrograms }>;
+  readonly #core: CoreWith<LentNeeds>;
   readonly #office: WorkOffice;
   readonly #order: WorkOrder;
   readonly #place: WorkPlace;
 
-  constructor(
-    core: CoreWith<{ programs: LocalPrograms }>,
-    office: WorkOffice,
-    order: WorkOrder,
-    place: WorkPlace,
-  ) {
+  constructor(core: CoreWith<LentNeeds>, office: WorkOffice, order: WorkOrder, place: WorkPlace) {
     this.#core = core;
     this.#office = office;
     this.#order = order;
@@ -90,6 +101,7 @@ export class LentWork {
       const message = this.#withoutPlaces(error instanceof Error ? error.message : String(error));
       this.#tell({ kind: "trouble", trouble, message });
     }
+    this.#isOver = true;
     await this.#sending;
   }
 
@@ -103,7 +115,7 @@ export class LentWork {
       sessionId: place.sessionId,
       model: order.model,
       thinkingLevel: order.thinkingLevel,
-      toolServers: [],
+      toolServers: await this.#ownTools(),
     });
     place.keepSession(session.id);
     const { id, isContinued } = session;
@@ -116,6 +128,50 @@ export class LentWork {
     return { kind: "end", isStopped: !isDone, files };
   }
 
+  /** Accounts of the owner are for the owner: nobody else gets at them through their agent. */
+  async #ownTools(): Promise<readonly ToolServer[]> {
+    const { computerId, agentId, aloneIn } = this.#order;
+    if (aloneIn === null) return [];
+    const { tools } = this.#core;
+    return tools.serve(
+      `${computerId} ${agentId} ${aloneIn}`,
+      () => ownTools(this.#core),
+      (wish, givenUp) => this.#steps.next(() => this.#useTool(wish, givenUp)),
+    );
+  }
+
+  /** Asked, answered and called here. The service learns that something was asked. */
+  async #useTool(wish: ToolWish, givenUp: AbortSignal): Promise<ToolAnswer> {
+    if (this.#isOver || givenUp.aborted) return refusal("Nobody waits for this any more.");
+    const { title, accountName, tool, input } = wish;
+    const account = accountName ? `${title} (${accountName})` : title;
+    const name = humanizeToolName(tool, wish.connector);
+    // The program may have told the same call as a step of its own.
+    const own = [...this.#running.values()].findLast((step) => step.title.includes(tool));
+    const step: Step = own ?? {
+      ...emptyStep,
+      ...{ id: randomUUID(), title: name, kind: "other", state: "running" },
+    };
+    const asked = { account, tool, input };
+    const approval = await this.#askPerson(
+      { kind: "computer", tool: "other", summary: "", input: asked },
+      step,
+    );
+    let outcome: Outcome = "failed";
+    try {
+      if (!approval.isAllowed) return refusal("The person said no. Nothing was done.");
+      const called = await approval.carryOut(
+        () => this.#core.tools.run(wish),
+        this.#stopped.signal,
+      );
+      outcome = called.outcome;
+      return called.answer;
+    } finally {
+      const state = outcome === "done" ? "done" : "failed";
+      if (!own) this.#tell({ kind: "step", step: { ...step, state } });
+    }
+  }
+
   async #prompt(session: AgentSession, parts: readonly PromptPart[]): Promise<boolean> {
     const stop = () => session.stop();
     this.#stopped.signal.addEventListener("abort", stop, { once: true });
@@ -123,7 +179,7 @@ export class LentWork {
     try {
       const end = await session.prompt(parts, {
         hear: (event) => {
-          if (event.kind === "step") this.#steps.follow(event.step);
+          if (event.kind === "step") this.#follow(event.step);
           // That was no step of the program, and the service knows of none.
           if (event.kind === "ended") this.#steps.follow(event);
           else this.#tell(event);
@@ -137,6 +193,12 @@ export class LentWork {
     }
   }
 
+  #follow(step: Step): void {
+    this.#steps.follow(step);
+    if (step.state === "running") this.#running.set(step.id, step);
+    else this.#running.delete(step.id);
+  }
+
   async #take(part: SentPart): Promise<PromptPart> {
     if (part.kind === "text") return part;
     const key = fileKeyIn(part.url) ?? notFound("The attachment");
@@ -144,8 +206,11 @@ export class LentWork {
   }
 
   async #ask(step: Step): Promise<Approval> {
+    return this.#askPerson(await this.#folder.wishOf(step), step);
+  }
+
+  async #askPerson(wish: ComputerWish, step: Step): Promise<Approval> {
     const { questions } = this.#office;
-    const wish = await this.#folder.wishOf(step);
     if (this.#stopped.signal.aborted) return new Approval(false);
     if (questions.isAllowedAhead(this.#order, wish)) return new Approval(true);
     const { id, answer } = questions.ask(this.#order, wish, this.#stopped.signal);

@@ -5,10 +5,10 @@
 import type { CoreBase } from "../../core-base.ts";
 import type { GroupRow, MessageRow } from "../../store/rows.ts";
 import type { PostWish } from "../answers/reply.ts";
+import { isAskedByPerson } from "../asker.ts";
 import { postInGroup } from "../group-posts.ts";
 import { mentions } from "../names.ts";
 import { wordsOf } from "./briefing.ts";
-import { isAskedByPerson } from "./handing-on.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { AskedWish, Task } from "./mind.ts";
 import { type OwnTool, record, type Told, text } from "./tool-schema.ts";
@@ -21,7 +21,7 @@ interface Way {
 }
 
 export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
-  if (!isAskedByPerson(core, task)) return [];
+  if (!isAskedByPerson(core.store, task)) return [];
   const { made } = way;
   return [
     {

@@ -15,7 +15,7 @@ import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { AgentRow } from "../../store/rows.ts";
 import type { Answering } from "../answering.ts";
 import type { PlannedTask } from "../answers/reply.ts";
-import { keeperOf } from "../asker.ts";
+import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { nextTime } from "../schedule.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
@@ -29,7 +29,8 @@ export interface HandingOnNeeds {
 }
 
 export function handingOn(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): Tool[] {
-  return isAskedByPerson(core, task) ? asking(core, task, made) : [];
+  // Nobody hands on what a colleague handed to them: it would never end.
+  return isAskedByPerson(core.store, task) ? asking(core, task, made) : [];
 }
 
 export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): Tool {
@@ -86,14 +87,6 @@ function momentFrom(written: string, timeZone: string): number | undefined {
   const [y = 0, m = 0, d = 0, h = 0, min = 0] = [year, month, day, hour, minute].map(Number);
   const wall = { year: y, month: m, day: d, hour: h, minute: min };
   return zonedWallTimeToInstant(wall, timeZone)?.getTime();
-}
-
-/** Nobody hands on what a colleague handed to them: it would never end. */
-export function isAskedByPerson({ store }: CoreBase, { place, answersId }: Task): boolean {
-  return (
-    place.conversation.kind === "session" &&
-    store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1
-  );
 }
 
 function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): Tool[] {
