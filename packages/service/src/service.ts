@@ -250,7 +250,7 @@ export class Service {
     const signIn = this.#signInOf(request);
     if (!signIn) return void response.writeHead(401, { Connection: "close" }).end();
     const share = this.#shares.of(signIn.accountId);
-    if (!share.beginRequest())
+    if (!(await share.beginRequest()))
       return refuse(response, 429, "too_many_requests", "Too many requests at once");
     const caller = this.core.join(signIn.handle, () => request.destroy());
     try {

@@ -9,7 +9,9 @@ const SHARE = 0.2;
 /** So much is free of it: an application that starts asks for a lot at once. */
 const FREE_MS = 500;
 const MOST_LINKS = 20;
-const MOST_REQUESTS = 200;
+/** Each holds a piece of its file. The others stand in line: a page may show many pictures. */
+const MOST_REQUESTS = 100;
+const LONGEST_LINE = 2000;
 /** None of its applications is read from while so much of what they said still waits. */
 const MOST_WAITING_CALLS = 100;
 const MOST_WAITING_BYTES = 4 * 1024 * 1024;
@@ -23,6 +25,7 @@ interface Call {
 export class Share {
   readonly #links = new Set<WebSocket>();
   #requests = 0;
+  readonly #line: (() => void)[] = [];
   readonly #calls: Call[] = [];
   #waitingBytes = 0;
   #isWorking = false;
@@ -43,15 +46,18 @@ export class Share {
     return [...this.#links].reduce((sum, { bufferedAmount }) => sum + bufferedAmount, 0);
   }
 
-  /** False when too many are still being answered. */
-  beginRequest(): boolean {
-    if (this.#requests >= MOST_REQUESTS) return false;
-    this.#requests += 1;
+  /** Settles when its turn has come; false when even the line is full. */
+  async beginRequest(): Promise<boolean> {
+    if (this.#requests < MOST_REQUESTS) this.#requests += 1;
+    else if (this.#line.length >= LONGEST_LINE) return false;
+    else await new Promise<void>((resolve) => this.#line.push(resolve));
     return true;
   }
 
   endRequest(): void {
-    this.#requests -= 1;
+    const next = this.#line.shift();
+    if (next) next();
+    else this.#requests -= 1;
   }
 
   /** Calls begin in their order. What one of them waits for holds up none of the others. */

@@ -65,6 +65,12 @@ test("too much in one go, and too many applications, are refused with a reason",
   await come(2);
 });
 
+test("many requests at once are answered in turn", async () => {
+  const asked = Array.from({ length: 300 }, () => service.fetch(tokenOf(1), "/_media/files/none"));
+  const answers = await Promise.all(asked);
+  expect(new Set(answers.map(({ status }) => status))).toEqual(new Set([404]));
+});
+
 test("a conversation of long messages shows fewer of them", async () => {
   const eve = await come(1);
   const { workspaceId, everybody: convStreamId } = house;
