@@ -33,8 +33,11 @@ import { Shares } from "./shares.ts";
 const BEAT_MS = 5000;
 const SILENT_BEATS = 3;
 const SILENCE_MS = 60_000;
-/** Whoever has said nothing whole by then, not even what they want, is kept no longer. */
-const HEAD_MS = 10_000;
+/**
+ * Whoever has said nothing whole by then, not even what they want, is kept no longer. When
+ * a thousand people come back at once, the last of them need some of it.
+ */
+const HEAD_MS = 20_000;
 const LAST_WORD_MS = 5000;
 
 export interface ServiceStart extends ServiceOptions {
