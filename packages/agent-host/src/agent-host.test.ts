@@ -265,7 +265,8 @@ test("the adapter of the documentation works as it stands", async () => {
   installDocumentedAdapter(folder);
   const session = await host.open(wish({ programId: "own" }));
   expect((await say(session, "Milk", new Heard(false))).text).toContain("Then I won't.");
-  expect((await say(session, "Milk")).text).toContain("It's in notes.txt.");
+  const introduced = "You are Notary.\n\n---\n\nMilk";
+  expect((await say(session, introduced)).text).toContain("It's in notes.txt.");
   expect(readFileSync(join(folder, "work", "notes.txt"), "utf8")).toBe("Milk");
 });
 
