@@ -4,7 +4,7 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import type { Authorization } from "./authorization.ts";
 import { ConnectorFailure } from "./failure.ts";
-import type { Challenge } from "./remote-session.ts";
+import type { Challenge, ServerFacts } from "./remote-session.ts";
 import type { ToolAnswer } from "./tool-answer.ts";
 import type { RemoteTool } from "./tool-list.ts";
 import { type SavedAccount, Vault } from "./vault.ts";
@@ -73,12 +73,12 @@ export class Connectors {
   async begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
     if (!choice.accountId && this.accounts(choice.owner).length >= MOST_ACCOUNTS)
       throw new ConnectorFailure("connector_server_limit", `There are ${MOST_ACCOUNTS} accounts`);
-    const { withServer, listTools, NotAuthorized, Authorization } = await protocol();
+    const { withServer, lookAround, NotAuthorized, Authorization } = await protocol();
     let challenge = this.#moreFor(choice.accountId);
     try {
       if (!challenge) {
-        const tools = await withServer(choice.address, undefined, listTools);
-        return { kind: "connected", account: this.#keep(choice, tools, {}) };
+        const facts = await withServer(choice.address, undefined, lookAround);
+        return { kind: "connected", account: this.#keep(choice, facts, {}) };
       }
     } catch (error) {
       if (!(error instanceof NotAuthorized)) throw error;
@@ -108,13 +108,13 @@ export class Connectors {
     this.#attempts.delete(state);
     if (!attempt)
       throw new ConnectorFailure("connector_link_expired", "Nobody waits for this code");
-    const { withServer, listTools, NotAuthorized } = await protocol();
+    const { withServer, lookAround, NotAuthorized } = await protocol();
     const { choice, authorization } = attempt;
     const credentials = await authorization.finish(code);
     try {
       const token = credentials.tokens?.access_token;
-      const tools = await withServer(choice.address, token, listTools);
-      return this.#keep(choice, tools, credentials);
+      const facts = await withServer(choice.address, token, lookAround);
+      return this.#keep(choice, facts, credentials);
     } catch (error) {
       if (!(error instanceof NotAuthorized)) throw error;
       throw new ConnectorFailure("connector_access_missing", "The server refuses its own token");
@@ -128,7 +128,7 @@ export class Connectors {
 
   #keep(
     choice: ServerChoice,
-    tools: readonly RemoteTool[],
+    facts: ServerFacts,
     credentials: SavedAccount["credentials"],
   ): Account {
     const { owner, connector, title, name, address } = choice;
@@ -149,7 +149,7 @@ export class Connectors {
       name: name || (same?.name ?? ""),
       createdAt: same?.createdAt ?? Date.now(),
       isExpired: false,
-      tools,
+      ...facts,
       credentials,
     };
     this.#change(account);

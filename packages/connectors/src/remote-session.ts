@@ -15,12 +15,14 @@ import type {
 } from "@modelcontextprotocol/sdk/validation/types.js";
 import { ConnectorFailure } from "./failure.ts";
 import { guardedFetch } from "./guarded-fetch.ts";
+import { plainText } from "./plain-text.ts";
 import { type ListedTool, type RemoteTool, readTools } from "./tool-list.ts";
 
 const GREETING_MS = 20_000;
 const CALL_MS = 180_000;
 const GOODBYE_MS = 5000;
 const MOST_PAGES = 20;
+const LONGEST_NAME = 60;
 
 /** How a server told that it wants somebody's authorisation. */
 export type Challenge = ReturnType<typeof extractWWWAuthenticateParams>;
@@ -99,6 +101,22 @@ export async function withServer<T>(
   } finally {
     void sayGoodbye(client, transport);
   }
+}
+
+/** What a server tells of itself before anybody uses it. */
+export async function lookAround(client: Client): Promise<ServerFacts> {
+  const { title, name = "" } = client.getServerVersion() ?? {};
+  return {
+    tools: await listTools(client),
+    toldName: plainText(title || name, LONGEST_NAME)
+      .replace(/\s+/g, " ")
+      .trim(),
+  };
+}
+
+export interface ServerFacts {
+  readonly tools: readonly RemoteTool[];
+  readonly toldName: string;
 }
 
 /** Nobody waits for it, and a server that doesn't listen forgets us by itself. */

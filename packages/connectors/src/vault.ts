@@ -23,6 +23,8 @@ export interface SavedAccount {
   readonly owner: string;
   readonly connector: string;
   readonly title: string;
+  /** What the server calls itself; accounts of earlier versions don't know it. */
+  readonly toldName?: string;
   readonly address: string;
   /** Tells accounts of one server apart. */
   readonly name: string;

@@ -354,6 +354,11 @@ export type WebRoutes = Routes<{
     workspace: true;
     answer: { readonly accounts: readonly ConnectorAccount[] };
   };
+  /** Gone at once; the answer says whether its server could be told as well. */
+  "DELETE /api/app/connector-accounts/{id}": {
+    workspace: true;
+    answer: { readonly told: boolean };
+  };
   "GET /api/app/connector-servers": {
     workspace: true;
     answer: { readonly servers: readonly ConnectorServer[] };

@@ -224,3 +224,18 @@ test("an account goes with its person, and its server is told", async () => {
   await core.until(() => server.steps.includes("revoke"));
   expect(core.core.connectors.owners()).toEqual([]);
 });
+
+test("an account is disconnected from the settings, by its owner alone", async () => {
+  await connect();
+  const [account] = await accounts();
+  const { servers } = await core.call<{ servers: object[] }>("GET", "/api/app/connector-servers");
+  expect(servers).toMatchObject([{ title: "test", host: new URL(server.address).host }]);
+  const path = `/api/app/connector-accounts/${account?.id}`;
+  await core.signIn("b@x.y", "Ben");
+  await expect(core.call("DELETE", path)).rejects.toThrow("not_found");
+  const key = core.core.store.value<string>("SELECT id FROM accounts WHERE name = 'Ann'");
+  await core.run("auth.useAccount", { accountKey: key });
+  expect(await core.call("DELETE", path)).toEqual({ told: true });
+  expect(await accounts()).toEqual([]);
+  expect(server.accessTokens.size).toBe(0);
+});

@@ -3,7 +3,7 @@ import type { MessageCatalogs } from "@orvane/protocol/i18n/messages";
 export const connectTexts: MessageCatalogs = {
   en: {
     own: "Your own server",
-    own_hint: "Any server that speaks the Model Context Protocol",
+    own_hint: "A server that speaks the Model Context Protocol, open or with a sign-in page",
     title: "Connect {title}",
     title_any: "Connect a service",
     intro:
@@ -42,7 +42,7 @@ export const connectTexts: MessageCatalogs = {
   },
   "zh-CN": {
     own: "你自己的服务器",
-    own_hint: "任何支持 Model Context Protocol 的服务器",
+    own_hint: "支持 Model Context Protocol 的服务器，可直接连接或通过登录页面授权",
     title: "连接 {title}",
     title_any: "连接服务",
     intro: "连接后，你的 AI 队友可以使用它的工具。每次使用前都会先问你，除非你选择始终允许。",
@@ -77,7 +77,7 @@ export const connectTexts: MessageCatalogs = {
   },
   "zh-HK": {
     own: "你自己的伺服器",
-    own_hint: "任何支援 Model Context Protocol 的伺服器",
+    own_hint: "支援 Model Context Protocol 的伺服器，可直接連接或透過登入頁面授權",
     title: "連接 {title}",
     title_any: "連接服務",
     intro: "連接後，你的 AI 隊友可以使用它的工具。每次使用前都會先問你，除非你選擇一律允許。",
@@ -112,7 +112,8 @@ export const connectTexts: MessageCatalogs = {
   },
   ja: {
     own: "自分のサーバー",
-    own_hint: "Model Context Protocol に対応するサーバーなら何でも",
+    own_hint:
+      "Model Context Protocol に対応し、そのまま、またはログインページから接続できるサーバー",
     title: "{title} を接続",
     title_any: "サービスを接続",
     intro:
@@ -154,7 +155,7 @@ export const connectTexts: MessageCatalogs = {
   },
   ko: {
     own: "내 서버",
-    own_hint: "Model Context Protocol을 지원하는 모든 서버",
+    own_hint: "Model Context Protocol을 지원하며 바로 또는 로그인 페이지로 연결할 수 있는 서버",
     title: "{title} 연결",
     title_any: "서비스 연결",
     intro:
@@ -193,7 +194,7 @@ export const connectTexts: MessageCatalogs = {
   },
   th: {
     own: "เซิร์ฟเวอร์ของคุณเอง",
-    own_hint: "เซิร์ฟเวอร์ใดก็ได้ที่รองรับ Model Context Protocol",
+    own_hint: "เซิร์ฟเวอร์ที่รองรับ Model Context Protocol ซึ่งเชื่อมต่อได้ทันทีหรือผ่านหน้าเข้าสู่ระบบ",
     title: "เชื่อมต่อ {title}",
     title_any: "เชื่อมต่อบริการ",
     intro:
@@ -229,7 +230,8 @@ export const connectTexts: MessageCatalogs = {
   },
   es: {
     own: "Tu propio servidor",
-    own_hint: "Cualquier servidor que hable el Model Context Protocol",
+    own_hint:
+      "Un servidor que hable el Model Context Protocol, abierto o con una página de inicio de sesión",
     title: "Conectar {title}",
     title_any: "Conectar un servicio",
     intro:
@@ -269,7 +271,8 @@ export const connectTexts: MessageCatalogs = {
   },
   pt: {
     own: "Seu próprio servidor",
-    own_hint: "Qualquer servidor que fale o Model Context Protocol",
+    own_hint:
+      "Um servidor que fale o Model Context Protocol, aberto ou com uma página de início de sessão",
     title: "Conectar {title}",
     title_any: "Conectar um serviço",
     intro:

@@ -42,6 +42,14 @@ export const connectorRoutes = {
   "GET /api/app/connector-accounts": (request) => ({
     accounts: accountRecords(request.call, request.workspaceId, accountsOf(request)),
   }),
+  "DELETE /api/app/connector-accounts/{id}": {
+    lasts: async ({ call, workspaceId, params }) => {
+      const { connectors } = call.core;
+      const own = connectors.accounts(ownerKey(workspaceId, call.account.id));
+      const account = own.find(({ id }) => id === params.id) ?? notFound("The account");
+      return { told: await connectors.disconnect(account.id) };
+    },
+  },
   "GET /api/app/connector-servers": (request) => ({
     servers: accountsOf(request).map(serverRecord),
   }),
@@ -64,6 +72,12 @@ export const connectorRoutes = {
     cancelRequest(call, params.id, changes),
 } satisfies Partial<WebHandlers<ConnectorRouteNeeds>>;
 
-function serverRecord({ connector, title, address }: Account): ConnectorServer {
-  return { name: connector, title, host: new URL(address).host, url: address };
+/** What a server calls itself could be anybody's name: its host stands below it. */
+function serverRecord({ connector, title, toldName, address }: Account): ConnectorServer {
+  return {
+    name: connector,
+    title: toldName || title,
+    host: new URL(address).host,
+    url: address,
+  };
 }

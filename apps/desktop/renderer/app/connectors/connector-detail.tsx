@@ -8,6 +8,7 @@ import type {
 } from "@orvane/protocol/records/connectors";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { ExternalLink, X } from "lucide-react";
+import { useState } from "react";
 import { useConnectorErrorText } from "../../cards/connectors/error-text.ts";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { connectorToolLabel } from "../../cards/connectors/tool-names.ts";
@@ -16,6 +17,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { openWebPage } from "../../data/web-page.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 
@@ -83,15 +85,16 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
           {text(accounts.length > 0 ? "add_account" : "connect")} <ExternalLink />
         </Button>
       </div>
-      {accounts
-        .filter(({ grants }) => grants?.length > 0)
-        .map((account) => (
-          <div key={account.id} className="flex flex-wrap items-center gap-1.5 pl-12 text-xs">
-            {accounts.length > 1 && (account.account_name || account.name) && (
-              <span className="text-mention">{account.account_name || account.name}</span>
+      {accounts.map((account) => {
+        const { id, grants = [] } = account;
+        const shownName = account.account_name || account.name;
+        return (
+          <div key={id} className="flex flex-wrap items-center gap-1.5 pl-12 text-xs">
+            {accounts.length > 1 && shownName && <span className="text-mention">{shownName}</span>}
+            {grants.length > 0 && (
+              <span className="text-muted-foreground">{text("grants_label")}</span>
             )}
-            <span className="text-muted-foreground">{text("grants_label")}</span>
-            {account.grants.map((grant) => (
+            {grants.map((grant) => (
               <GrantBadge
                 key={grant.id}
                 label={grantText(text, grant, account.connector)}
@@ -99,9 +102,56 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
                 onTakeBack={() => void takeBack(grant)}
               />
             ))}
+            <DisconnectButton id={id} name={shownName || title} onDone={onChange} />
           </div>
-        ))}
+        );
+      })}
     </li>
+  );
+}
+
+interface DisconnectButtonProps {
+  readonly id: string;
+  /** Of the account, or of its service where it has none. */
+  readonly name: string;
+  readonly onDone: () => void;
+}
+
+function DisconnectButton({ id, name, onDone }: DisconnectButtonProps) {
+  const text = useNamespacedT("settings.connectors");
+  const toast = useToast();
+  const workspaceId = useWorkspaceId();
+  const [isAsked, setAsked] = useState(false);
+  const { execute } = useCoreCommand("DELETE /api/app/connector-accounts/{id}", {
+    reasons: useConnectorErrorText(),
+  });
+  const disconnect = async () => {
+    const result = await execute({ id, workspaceId: workspaceId ?? "" });
+    if (!result.ok) return false;
+    if (!result.data.told) toast.message(text("revocation_failed"));
+    onDone();
+    return true;
+  };
+  return (
+    <>
+      <button
+        type="button"
+        aria-label={`${text("disconnect")}: ${name}`}
+        onClick={() => setAsked(true)}
+        className="rounded px-1 text-muted-foreground underline-offset-2 hover:text-foreground hover:underline"
+      >
+        {text("disconnect")}
+      </button>
+      <ConfirmDialog
+        open={isAsked}
+        onOpenChange={setAsked}
+        title={text("disconnect")}
+        body={text("disconnect_confirm", { name })}
+        cancelLabel={text("cancel")}
+        confirmLabel={text("disconnect")}
+        onConfirm={disconnect}
+      />
+    </>
   );
 }
 

@@ -90,6 +90,17 @@ test("What an account was allowed for is told in words, and taken back once", as
   ]);
 });
 
+test("An account is disconnected here, after a question", async () => {
+  await openConnectors();
+  await page.getByRole("button", { name: /^Disconnect: / }).click();
+  const deletions = () => core.called("api.request").filter(({ method }) => method === "DELETE");
+  expect(deletions()).toEqual([]);
+  answers["/api/app/connector-accounts"] = { accounts: [] };
+  await page.getByRole("dialog").getByRole("button", { name: "Disconnect" }).click();
+  await expect.element(page.getByRole("button", { name: /^Disconnect: / })).not.toBeInTheDocument();
+  expect(deletions()).toMatchObject([{ path: `/api/app/connector-accounts/${account.id}` }]);
+});
+
 test("Where connectors are not offered, no accounts are asked for", async () => {
   answers["/api/app/connectors"] = { configured: false };
   remove = showApplication(core);
