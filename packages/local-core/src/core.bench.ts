@@ -1,6 +1,7 @@
 // What people wait for, in a workspace that has been lived in.
 
 import { afterAll, beforeAll, bench, describe } from "vitest";
+import { searchTextOf } from "./conversation/search-texts.ts";
 import { TestCore } from "./test-core.ts";
 import { fillWorkspace, type WorkspaceSize } from "./test-workspace.ts";
 
@@ -40,13 +41,14 @@ beforeAll(async () => {
       ).join(" ");
       const text = index === 31_415 ? `${common} heliotrope` : common;
       store.run(
-        `INSERT INTO messages (id, conversation_id, author_kind, author_name, created_at, body, plain_text)
-         VALUES (?, ?, 'agent', 'Wren', ?, ?, ?)`,
+        `INSERT INTO messages (id, conversation_id, author_kind, author_name, created_at, body, plain_text, search_text)
+         VALUES (?, ?, 'agent', 'Wren', ?, ?, ?, ?)`,
         `m${index}`,
         index < IN_ONE_CONVERSATION ? convStreamId : elsewhere,
         index,
         JSON.stringify({ blocks: [{ type: "text", text }] }),
         text,
+        searchTextOf(text),
       );
     }
     store.run(

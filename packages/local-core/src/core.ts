@@ -16,6 +16,7 @@ import { ConnectPages } from "./connect-pages/connect-pages.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { markRead } from "./conversation/read-marks.ts";
 import { Reading } from "./conversation/reading.ts";
+import { fillSearchTexts } from "./conversation/search-texts.ts";
 import type { Recordings } from "./conversation/speech.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { CoreBase, type CoreConfig } from "./core-base.ts";
@@ -64,6 +65,7 @@ export class LocalCore extends CoreBase {
   readonly reading = new Reading(this);
   readonly #media: MediaStreams;
   readonly #stopCheck: () => void;
+  readonly #stopFilling: () => void;
   #isOnline = true;
 
   constructor(config: CoreConfig) {
@@ -105,6 +107,7 @@ export class LocalCore extends CoreBase {
       throw error;
     }
     this.#stopCheck = this.store.wasCutOff ? checkLater(this.store) : () => undefined;
+    this.#stopFilling = fillSearchTexts(this.store);
   }
 
   leave(caller: Caller): void {
@@ -340,6 +343,7 @@ export class LocalCore extends CoreBase {
     if (this.isClosed) return;
     this.close();
     this.#stopCheck();
+    this.#stopFilling();
     this.teammates.stop();
     this.memberComputers?.stop();
     this.tasks.stop();

@@ -1,4 +1,5 @@
 import type { SearchHit } from "@orvane/protocol/records/inbox";
+import { placesOf } from "@orvane/protocol/search-text";
 import { Fragment, type ReactNode } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 
@@ -19,23 +20,19 @@ function startOfCharacter(text: string, at: number): number {
 
 /** Marks what was looked for; a late first match is brought to the front. */
 function SnippetHighlight({ text, query }: SnippetHighlightProps) {
-  const lower = text.toLowerCase();
-  const wanted = query.toLowerCase();
-  const first = wanted && lower.length === text.length ? lower.indexOf(wanted) : -1;
-  if (first < 0) return text;
+  const places = placesOf(text, query);
+  const first = places[0]?.from ?? 0;
   const start = first > LEAD_SHOWN ? startOfCharacter(text, first - LEAD_KEPT) : 0;
   const pieces: ReactNode[] = start > 0 ? ["…"] : [];
   let done = start;
-  for (let at = first; at >= 0; at = lower.indexOf(wanted, done)) {
+  for (const { from, to } of places) {
     pieces.push(
-      <Fragment key={at}>
-        {text.slice(done, at)}
-        <mark className="rounded-sm bg-warning-soft text-inherit">
-          {text.slice(at, at + wanted.length)}
-        </mark>
+      <Fragment key={from}>
+        {text.slice(done, from)}
+        <mark className="rounded-sm bg-warning-soft text-inherit">{text.slice(from, to)}</mark>
       </Fragment>,
     );
-    done = at + wanted.length;
+    done = to;
   }
   return [...pieces, text.slice(done)];
 }

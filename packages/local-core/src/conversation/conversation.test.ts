@@ -6,6 +6,7 @@ import type {
   SearchHit,
   TopicSession,
 } from "@orvane/protocol/records/inbox";
+import { placesOf } from "@orvane/protocol/search-text";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ConversationRow } from "../store/rows.ts";
 import { TestCore } from "../test-core.ts";
@@ -266,7 +267,7 @@ describe("search", () => {
   const search = (query: string, convStreamId?: string) =>
     core.get<SearchHit[]>("search.queryLocal", { workspaceId, query, limit: 30, convStreamId });
 
-  test("finds words in any order, and a text as it stands within its conversation", async () => {
+  test("finds words in any order, and also within their conversation", async () => {
     const [hit] = await search("sign-ups THURSDAY");
     expect(hit).toMatchObject({
       sender_name: "Milo",
@@ -276,8 +277,9 @@ describe("search", () => {
     expect((await search("Questions to support"))[0]?.snippet).toMatch(
       / Questions to support 11 2$/,
     );
-    expect((await search("**Thursday"))[0]?.snippet).toMatch(/^\*\*Thursday/);
-    expect(await search("newsletter did it", hit?.conv_stream_id)).toEqual([]);
+    expect((await search("**Thursday"))[0]?.snippet).toMatch(/^Thursday's/);
+    expect(await search("newsletter did it", hit?.conv_stream_id)).toHaveLength(1);
+    expect(await search("newsletter zebra", hit?.conv_stream_id)).toEqual([]);
     expect(await search("Thursday did it", hit?.conv_stream_id)).toHaveLength(1);
     expect((await search("we")).length).toBeGreaterThan(0);
   });
@@ -292,6 +294,44 @@ describe("search", () => {
     await core.send(workspaceId, id, "A quince is golden");
     const hits = await search("golden quince tree", id);
     expect(hits.map(({ snippet }) => snippet)).toEqual(["Under the golden quince tree, at noon"]);
+  });
+
+  // What is written, what is typed, and what of it is marked as found.
+  test.each([
+    ["Don’t wait", "don't"],
+    ["An e‑mail came", "e-mail"],
+    ["Отчёт готов", "отчет"],
+    ["قرأت الكِتَابَ", "الكتاب"],
+    ["In der Straße", "strasse"],
+    ["２０２６年のサーバー", "2026年のｻｰﾊﾞｰ"],
+    ["Это ИП Петров", "ип петров"],
+    ["See budget\\_2026\\_final.xlsx", "budget_2026_final.xlsx"],
+    ["R&amp;D on **Fri**day", "r&d on friday"],
+    ["`__init__` and *more*", "__init__ and more"],
+    ["The invoices were approved", '"the invoices"'],
+    ["Call mina.hart@mail.example", "mina hart"],
+    ["新报告和预算", "预算 报告"],
+    ["See [the notes](https://notes.example/x1)", "notes.example/x1"],
+  ])("finds %j by %j, everywhere and in its conversation", async (written, typed) => {
+    const id = await core.session(workspaceId);
+    await core.send(workspaceId, id, written);
+    for (const place of [undefined, id]) {
+      const [hit] = await search(typed, place);
+      expect(hit?.conv_stream_id).toBe(id);
+      expect(placesOf(hit?.snippet ?? "", typed)).not.toEqual([]);
+    }
+  });
+
+  test("shows the phrase before newer messages with its words, and the stretch that has most", async () => {
+    const id = await core.session(workspaceId);
+    const far = `walnut ${"and so on ".repeat(60)}`;
+    await core.send(workspaceId, id, "The walnut ledger");
+    await core.send(workspaceId, id, `${far} ledger of walnut`);
+    const found = (await search("walnut ledger")).map(({ snippet }) => snippet);
+    expect(found).toEqual(["The walnut ledger", "…n and so on ledger of walnut"]);
+    expect(await search('"ledger walnut"')).toEqual([]);
+    expect(await search("walnut ledger", id)).toHaveLength(1);
+    expect(await search("ledger walnut", id)).toHaveLength(2);
   });
 
   test.each(['"', "'", 'a" OR 1=1 --', "NEAR(", "%", "*", "\\", "a b c", '""" x', "we\0are"])(

@@ -9,6 +9,7 @@ import type { Store } from "../store/store.ts";
 import type { Place } from "./access.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { plainTextOf } from "./plain-text.ts";
+import { searchTextOf } from "./search-texts.ts";
 
 export interface Author {
   readonly kind: MessageRow["author_kind"];
@@ -28,10 +29,11 @@ export function addMessage(store: Store, place: Place, message: NewMessage): Mes
   const { conversation, threadRootId } = place;
   const { author, now } = message;
   const body = withinDepth(message.body) as NewMessage["body"];
+  const plainText = plainTextOf(body);
   const row = store.get<MessageRow>(
     `INSERT INTO messages (id, conversation_id, thread_root_id, author_kind, author_id,
-       author_name, created_at, body, plain_text)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+       author_name, created_at, body, plain_text, search_text)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
     message.id ?? randomUUID(),
     conversation.id,
     threadRootId,
@@ -40,7 +42,8 @@ export function addMessage(store: Store, place: Place, message: NewMessage): Mes
     author.name,
     now,
     JSON.stringify(body),
-    plainTextOf(body),
+    plainText,
+    searchTextOf(plainText),
   ) as MessageRow;
   store.run(
     `UPDATE conversations SET last_seq = @seq, place = @seq, last_activity_at = @now,

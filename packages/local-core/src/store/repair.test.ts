@@ -49,8 +49,11 @@ test("a store of the first version opens, with all that was in it", async () => 
   expect(messages.at(-1)).toMatchObject({ reply_count: 2, reactions: [{ emoji: "👍" }] });
   const tasks = await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks");
   expect(tasks.tasks).toMatchObject([{ title: "water the plants", enabled: true }]);
-  const found = await core.get("search.queryLocal", { workspaceId, query: "nobody answered" });
-  expect(found).toHaveLength(1);
+  // Its messages are made ready for the search in the meantime.
+  await core.until(async () => {
+    const asked = { workspaceId, query: "Nobody answered" };
+    return (await core.get<unknown[]>("search.queryLocal", asked)).length === 1;
+  });
   // Two questions waited. That version kept no answers.
   const asked = rows[0]?.kind === "session" ? `session:${rows[0].session_id}` : "";
   const last = async () =>
@@ -86,9 +89,9 @@ test("whichever page is damaged, only what stood on it is lost", async () => {
   const pages = reader
     .prepare("SELECT name, pageno AS page, pagetype AS kind, ncell AS rows FROM dbstat")
     .all() as PageFacts[];
+  const size = reader.pragma("page_size", { simple: true }) as number;
   reader.close();
   for (const { name, page, kind, rows } of pages) {
-    const size = whole.length / pages.length;
     const damaged = Buffer.from(whole).fill(
       page % 2 === 0 ? 0 : 0xa7,
       (page - 1) * size,

@@ -84,6 +84,8 @@ export interface MessageRow {
   readonly created_at: number;
   readonly body: string;
   readonly plain_text: string;
+  /** The words in the form in which they are compared; null until an older message has it. */
+  readonly search_text: string | null;
 }
 
 export interface FileRow {

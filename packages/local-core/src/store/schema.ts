@@ -459,4 +459,28 @@ export const schemaSteps: readonly string[] = [
   -- Lists say which conversations wait for an answer.
   CREATE INDEX open_questions ON approvals (conversation_id) WHERE status = 'pending';
   `,
+  `
+  -- Messages are found by their words, however these were spelled: in the form in which they
+  -- are compared. Those that were there before get it after the start, the latest first.
+  ALTER TABLE messages ADD COLUMN search_text TEXT;
+  INSERT INTO state SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
+  DROP TRIGGER message_added;
+  DROP TRIGGER message_removed;
+  DROP TABLE message_search;
+  CREATE VIRTUAL TABLE message_search USING fts5 (
+    search_text, content='messages', content_rowid='seq', tokenize='trigram case_sensitive 1'
+  );
+  CREATE VIRTUAL TABLE message_runs USING fts5vocab (message_search, instance);
+  CREATE TRIGGER message_added AFTER INSERT ON messages WHEN new.search_text IS NOT NULL BEGIN
+    INSERT INTO message_search (rowid, search_text) VALUES (new.seq, new.search_text);
+  END;
+  CREATE TRIGGER message_searchable AFTER UPDATE OF search_text ON messages
+  WHEN old.search_text IS NULL BEGIN
+    INSERT INTO message_search (rowid, search_text) VALUES (new.seq, new.search_text);
+  END;
+  CREATE TRIGGER message_removed AFTER DELETE ON messages WHEN old.search_text IS NOT NULL BEGIN
+    INSERT INTO message_search (message_search, rowid, search_text)
+    VALUES ('delete', old.seq, old.search_text);
+  END;
+  `,
 ];

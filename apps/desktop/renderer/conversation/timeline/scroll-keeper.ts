@@ -317,8 +317,9 @@ export class ScrollKeeper {
   #findIn(row: Element, words: string): Range | undefined {
     if (this.#found && !this.#found.collapsed && row.contains(this.#found.startContainer))
       return this.#found;
-    this.#found = findWords(row, words);
-    markWords(this.#found);
+    const ranges = findWords(row, words);
+    markWords(ranges);
+    this.#found = ranges[0];
     return this.#found;
   }
 

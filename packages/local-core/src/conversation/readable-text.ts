@@ -1,0 +1,73 @@
+// A message as it reads: without the marks of tables, lists, headings, links and stressed
+// words. None of them is looked for farther than a line: texts may be all marks.
+
+import { decodeString } from "micromark-util-decode-string";
+
+/** Letters of a message; what stands behind them is left as it was written. */
+const MOST_CLEANED = 200_000;
+
+export interface ReadableText {
+  readonly text: string;
+  /** Where its links lead, which nobody sees but some look for. */
+  readonly addresses: readonly string[];
+}
+
+export function readableText(markdown: string): ReadableText {
+  const addresses: string[] = [];
+  let fence: string | undefined;
+  const lines = markdown
+    .slice(0, MOST_CLEANED)
+    .split("\n")
+    .flatMap((line) => {
+      const marks = /^\s{0,3}(```|~~~)/.exec(line)?.[1];
+      if (marks !== undefined && (fence === undefined || fence === marks)) {
+        fence = fence === undefined ? marks : undefined;
+        return [];
+      }
+      return [fence === undefined ? readableLine(line, addresses) : line];
+    });
+  return { text: lines.join("\n") + markdown.slice(MOST_CLEANED), addresses };
+}
+
+const MARKED = /[\\&*_~`|#>[<+-]/;
+
+function readableLine(line: string, addresses: string[]): string {
+  if (!MARKED.test(line)) return line;
+  if (line.includes("|") && /^[\s:|-]+$/.test(line)) return "";
+  const isRow = /^\s*\|/.test(line);
+  return line
+    .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+(?:\[[ xX]\][ \t]+)?/, "")
+    .split(/(`{1,3}[^`]+`{1,3})/)
+    .map((part, index) => {
+      // Code reads as it was written.
+      if (index % 2 === 1) return part.replace(/^`+|`+$/g, "");
+      return readableProse(isRow ? part.replace(/(?<!\\)\|/g, " ") : part, addresses);
+    })
+    .join("");
+}
+
+/** Escaped marks wait as characters that no text has, until the others are gone. */
+const ESCAPED = 0x10_ff00;
+
+function readableProse(prose: string, addresses: string[]): string {
+  if (!MARKED.test(prose)) return prose;
+  let text = prose
+    .replace(/\\([!-/:-@[-`{-~])/g, (_, mark: string) =>
+      String.fromCodePoint(ESCAPED + mark.charCodeAt(0)),
+    )
+    .replace(/!?\[([^[\]]{0,200})\]\(([^()\s]{0,500})\)/g, (_, words: string, address: string) => {
+      addresses.push(address);
+      return words;
+    })
+    .replace(/<br\s?\/?>/gi, " ");
+  // Stressed words may hold others that are stressed more.
+  for (let level = 0; level < 2; level += 1) {
+    text = text
+      .replace(/(\*{1,3}|~~)(?=[^\s*~])([^*~]{0,500}[^\s*~])\1/g, "$2")
+      .replace(/(?<![\p{L}\p{N}_])(_{1,3})(?=[^\s_])(.{0,200}?[^\s_])\1(?![\p{L}\p{N}_])/gu, "$2");
+  }
+  if (text.includes("&")) text = decodeString(text);
+  return text.replace(/[\u{10ff21}-\u{10ff7e}]/gu, (mark) =>
+    String.fromCharCode((mark.codePointAt(0) ?? 0) - ESCAPED),
+  );
+}
