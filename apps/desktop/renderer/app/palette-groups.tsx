@@ -3,6 +3,7 @@
 import type { ChatSnapshot, SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
+import { nameFilter } from "@orvane/protocol/search-text";
 import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import {
   Bot,
@@ -72,7 +73,7 @@ const RECENT_SHOWN = 3;
 /** There may be thousands of items, so they are made once, and a letter only picks from them. */
 export function usePaletteGroups(
   mode: "jump" | "new",
-  filter: string,
+  term: string,
   openers: PaletteOpeners,
   handedOff: HandOff,
 ): readonly PaletteGroup[] {
@@ -84,23 +85,23 @@ export function usePaletteGroups(
   return useMemo(
     () =>
       groups
-        .map((group) => ({ ...group, items: matching(group, filter) }))
+        .map((group) => ({ ...group, items: matching(group, term) }))
         .filter(({ items }) => items.length > 0),
-    [groups, filter],
+    [groups, term],
   );
 }
 
 function matching(
   { items, atFirst, always = false }: PaletteGroup,
-  filter: string,
+  term: string,
 ): readonly PaletteItem[] {
-  if (always || filter === "") return items.slice(0, atFirst);
-  return items.filter((item) => isNamed(item, filter));
+  return always || term === "" ? items.slice(0, atFirst) : items.filter(namedLike(term));
 }
 
 /** Whether that is what somebody looks for who types this. */
-export function isNamed({ label, words = "" }: PaletteItem, filter: string): boolean {
-  return `${label} ${words}`.toLowerCase().includes(filter);
+export function namedLike(term: string): (item: PaletteItem) => boolean {
+  const isWanted = nameFilter(term);
+  return ({ label, words = "" }) => isWanted(label, words);
 }
 
 type Facts = ReturnType<typeof useFacts>;

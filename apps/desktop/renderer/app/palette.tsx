@@ -12,7 +12,7 @@ import { useLinesInSight } from "../design/lines-in-sight.ts";
 import { useListboxNavigation } from "../design/listbox.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import {
-  isNamed,
+  namedLike,
   type PaletteItem,
   type PaletteOpeners,
   usePaletteGroups,
@@ -67,8 +67,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
   const { t } = useI18n();
   const { setCommandPaletteOpen } = useWorkbenchActions();
   const term = text.trim();
-  const filter = term.toLowerCase();
-  const groups = usePaletteGroups(mode, filter, openers, handedOff);
+  const groups = usePaletteGroups(mode, term, openers, handedOff);
   const searchItem: PaletteItem = {
     key: "search-messages",
     label: t("desktop.palette.search_messages_for", { query: term }),
@@ -95,7 +94,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
   );
   const count = sections.reduce((sum, { items }) => sum + items.length, 0);
   // Some are offered whatever is typed. What has the name comes before them.
-  const named = sections.flatMap(({ items }) => items).findIndex((item) => isNamed(item, filter));
+  const named = sections.flatMap(({ items }) => items).findIndex(namedLike(term));
   const start = Math.max(0, named);
   const list = useListboxNavigation(
     count,

@@ -1,6 +1,7 @@
 // The computers of the workspace by their state, the machine in use before all others.
 
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import { nameFilter } from "@orvane/protocol/search-text";
 import { BotMessageSquare } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
@@ -25,12 +26,10 @@ import { needsReconnecting } from "./host-version.ts";
 
 const groups: readonly ComputerGroup[] = ["online", "offline", "connecting"];
 
-function matches(computer: ComputerRecord, query: string): boolean {
+function textsOf(computer: ComputerRecord) {
   const { name, description, hostname, platform, arch, capabilities } = computer;
   const programs = capabilities.agents.map((program) => program.name);
-  return [name, description, hostname, platform, arch, ...programs].some((text) =>
-    text?.toLowerCase().includes(query),
-  );
+  return [name, description, hostname, platform, arch, ...programs];
 }
 
 interface ComputerListProps {
@@ -46,8 +45,8 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
   const { data, isError } = useComputersList();
   const [connecting, setConnecting] = useState(false);
   const [typed, setTyped] = useState("");
-  const query = typed.trim().toLowerCase();
-  const found = (data?.computers ?? []).filter((computer) => !query || matches(computer, query));
+  const isWanted = nameFilter(typed);
+  const found = (data?.computers ?? []).filter((computer) => isWanted(...textsOf(computer)));
   const inOrder = found.toSorted(
     (one, other) =>
       Number(other.id === thisComputer?.id) - Number(one.id === thisComputer?.id) ||
@@ -60,7 +59,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
   };
   const body = () => {
     if (waiting || (!data && !isError)) return <ListSkeleton />;
-    if (found.length === 0) return <NoComputers typed={typed} isFiltered={query !== ""} />;
+    if (found.length === 0) return <NoComputers typed={typed} isFiltered={typed.trim() !== ""} />;
     return groups.map((group) => {
       const computers = inOrder.filter((computer) => computerGroup(computer) === group);
       return (

@@ -1,4 +1,5 @@
 import type { GroupMember, GroupMeta } from "@orvane/protocol/records/conversation";
+import { nameFilter } from "@orvane/protocol/search-text";
 import { ArrowLeft, Link, UserPlus, X } from "lucide-react";
 import { type ReactElement, type ReactNode, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
@@ -58,8 +59,8 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
   const { group, members } = record;
   const canInvite = useWorkspaceRecord()?.can.invite ?? false;
   const [search, setSearch] = useState("");
-  const wanted = search.trim().toLowerCase();
-  const shown = members.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const isWanted = nameFilter(search);
+  const shown = members.filter(({ name }) => isWanted(name));
   const agents = shown.filter(({ kind }) => kind === "agent");
   const people = shown.filter(({ kind }) => kind !== "agent");
   const isPrivate = group.visibility === "private";
@@ -85,12 +86,12 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
             {t("settings.chat.group_public_roster_hint")}
           </p>
         )}
-        {!wanted && (isPrivate || isAnyOutside) && (group.can?.edit ?? true) && (
+        {!search.trim() && (isPrivate || isAnyOutside) && (group.can?.edit ?? true) && (
           <ActionRow icon={<UserPlus />} onClick={onAdd}>
             {t("settings.chat.group_add_members")}
           </ActionRow>
         )}
-        {!wanted && canInvite && (
+        {!search.trim() && canInvite && (
           <ActionRow icon={<Link />} onClick={onInvite}>
             {t("settings.chat.group_invite_link")}
           </ActionRow>

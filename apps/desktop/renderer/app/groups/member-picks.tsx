@@ -1,6 +1,7 @@
 // People and agents of the workspace, to be ticked for a group.
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import { nameFilter } from "@orvane/protocol/search-text";
 import { useMemo } from "react";
 import { useWorkspaceAgents, useWorkspaceMembers } from "../../data/workspace.ts";
 import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
@@ -46,8 +47,8 @@ export function usePickable(): Pickable {
 
 /** Those whose names hold what was searched for. */
 export function searchPickable({ agents, people }: Pickable, search: string): Pickable {
-  const wanted = search.trim().toLowerCase();
-  const matches = ({ name }: PickRow) => name.toLowerCase().includes(wanted);
+  const isWanted = nameFilter(search);
+  const matches = ({ name }: PickRow) => isWanted(name);
   return { agents: agents.filter(matches), people: people.filter(matches) };
 }
 

@@ -1,5 +1,6 @@
 // Agent programs on the user's computers: each can become an agent of the workspace.
 
+import { nameFilter } from "@orvane/protocol/search-text";
 import { Monitor } from "lucide-react";
 import { useState } from "react";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -39,8 +40,8 @@ export function LocalAgentsList({ search }: { readonly search: string }) {
   const computers = usableComputers(list.data.computers);
   const filter = computers.some(({ id }) => id === wanted) ? wanted : ALL;
   const groups = groupPrograms(computers.filter(({ id }) => filter === ALL || id === filter));
-  const words = search.trim().toLowerCase();
-  const shown = groups.filter(({ name }) => name.toLowerCase().includes(words));
+  const isWanted = nameFilter(search);
+  const shown = groups.filter(({ name }) => isWanted(name));
   const taken = new Set((agents.data?.agents ?? []).map(({ callsign }) => plainName(callsign)));
   const choose = (group: LocalProgramGroup) => {
     const name = uniqueName(group.name, taken);
@@ -73,7 +74,7 @@ export function LocalAgentsList({ search }: { readonly search: string }) {
             <ProgramTile key={group.id} group={group} onChoose={() => choose(group)} />
           ))}
         </TileGrid>
-      ) : words && groups.length > 0 ? (
+      ) : search.trim() && groups.length > 0 ? (
         <NothingToShow searched />
       ) : (
         <NoPrograms hasComputers={computers.length > 0} />

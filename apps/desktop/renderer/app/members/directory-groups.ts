@@ -1,6 +1,7 @@
 // Who stands where in the directory, and whom a search finds.
 
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
+import { nameFilter } from "@orvane/protocol/search-text";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 
 export const directorySections = ["cloud", "local", "humans", "archived"] as const;
@@ -38,10 +39,7 @@ export function directoryGroups(
 
 /** A blank query finds everybody. */
 export function searchDirectory(groups: DirectoryGroups, query: string): DirectoryGroups {
-  const wanted = query.trim().toLowerCase();
-  if (!wanted) return groups;
-  const has = (...texts: readonly (string | null)[]) =>
-    texts.some((text) => text?.toLowerCase().includes(wanted));
+  const has = nameFilter(query);
   const isFound = ({ name, summary }: WorkspaceAgent) => has(name, summary);
   return {
     cloud: groups.cloud.filter(isFound),

@@ -2,6 +2,7 @@
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
+import { foldForSearch, nameFilter } from "@orvane/protocol/search-text";
 import type { MentionRanges } from "./mention-edits.ts";
 
 export type ComposerSurface = "group" | "thread" | "direct" | "session";
@@ -70,7 +71,7 @@ function rankOf(
   query: string,
   viewerId: string | undefined,
 ): number {
-  const begins = name.toLowerCase().startsWith(query);
+  const begins = foldForSearch(name).startsWith(query);
   if (kind === "agent") return begins ? 0 : 1;
   return 2 + (begins ? 0 : 2) + (id === viewerId ? 1 : 0);
 }
@@ -81,10 +82,11 @@ export function mentionCandidates(
   { members, viewerId, canMentionAll, locale, labels }: CandidateOptions,
 ): readonly MentionCandidate[] {
   if (!isGroupLikeKind(surface)) return [];
-  const wanted = query.trim().toLowerCase();
+  const isWanted = nameFilter(query);
+  const wanted = foldForSearch(query);
   const candidates = members.flatMap((member): MentionCandidate[] => {
     const name = member.name.trim();
-    if (!name || member.kind === "contact" || !name.toLowerCase().includes(wanted)) return [];
+    if (!name || member.kind === "contact" || !isWanted(name)) return [];
     const isAgent = member.kind === "agent";
     return [
       {
@@ -103,9 +105,7 @@ export function mentionCandidates(
       rankOf(left, wanted, viewerId) - rankOf(right, wanted, viewerId) ||
       names.compare(left.name, right.name),
   );
-  const meansAll = [labels.all.toLowerCase(), "所有人", "all"].some((word) =>
-    word.includes(wanted),
-  );
+  const meansAll = [labels.all, "所有人", "all"].some((word) => isWanted(word));
   if (canMentionAll && meansAll) {
     candidates.unshift({
       id: "all",

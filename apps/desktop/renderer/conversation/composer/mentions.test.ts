@@ -73,6 +73,19 @@ describe("Who is meant", () => {
     }).map(({ name }) => name);
     expect(names).toEqual(["Anna", "Dan", "Andy", "Ann", "Jan"]);
   });
+
+  test.each([
+    ["ipek", "İpek Yılmaz"],
+    ["jose", "José"],
+    ["lukasz", "Łukasz"],
+    ["o'n", "Mary O’Neil"],
+  ])("@%s finds %s", (query, name) => {
+    const options = { viewerId: "", canMentionAll: true, locale: "en" };
+    const labels = { agent: "", human: "", all: "All", allHint: "" };
+    const members = [{ kind: "member", id: "1", name }];
+    const found = mentionCandidates("group", query, { ...options, labels, members });
+    expect(found.map((one) => one.name)).toEqual([name]);
+  });
 });
 
 test("Quotes lead the message, and its mentions move with the text", () => {

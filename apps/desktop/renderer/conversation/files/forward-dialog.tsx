@@ -5,6 +5,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
+import { nameFilter } from "@orvane/protocol/search-text";
 import { useMemo, useState } from "react";
 import { type CoreCalls, useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";
@@ -164,8 +165,8 @@ function Conversations({ target, pending, setPending }: ConversationsProps) {
     [rows, agents, members, viewerId],
   );
   const forward = useForward(target);
-  const wanted = search.trim().toLowerCase();
-  const found = entries.filter(({ label }) => label.toLowerCase().includes(wanted));
+  const isWanted = nameFilter(search);
+  const found = entries.filter(({ label }) => isWanted(label));
   const choose = async (entry: ForwardEntry) => {
     setPending(entry.key);
     try {
