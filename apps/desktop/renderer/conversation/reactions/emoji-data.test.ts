@@ -24,3 +24,18 @@ test.each([
   expect(found.map((entry) => entry.emoji)).toContain(emoji);
   expect(found.length).toBeLessThan(20);
 });
+
+test.each([
+  ["cat", "🐈"],
+  ["ok", "👌"],
+  ["fire", "🔥"],
+  ["thank you", "🙏"],
+  ["thumbsup", "👍"],
+  [":tada:", "🎉"],
+  ["corazón rojo", "❤"],
+  ["coracao vermelho", "❤"],
+  ["赤いハート", "❤"],
+])("%s finds %s among the first", async (query, emoji) => {
+  const found = searchEmoji(await loadEmojiData(), query).slice(0, 5);
+  expect(found.map((entry) => plain(entry.emoji))).toContain(emoji);
+});

@@ -1,5 +1,7 @@
-// Emoji with the words that find them. The words come from five languages, so that
-// a search works whatever language the interface has.
+// Emoji with the words that find them. The words come from all languages of the interface,
+// so that a search works whichever it has.
+
+import { foldForSearch } from "@orvane/protocol/search-text";
 
 interface EmojiRecord {
   readonly hexcode: string;
@@ -26,6 +28,9 @@ export type EmojiCategoryId = (typeof EMOJI_CATEGORIES)[number];
 
 export interface EmojiEntry {
   readonly emoji: string;
+  /** What it is called, in each language and between colons; a line each. */
+  readonly names: string;
+  /** These, and all words that have to do with it. */
   readonly key: string;
 }
 
@@ -49,8 +54,15 @@ const categoryOfGroup: Readonly<Record<number, EmojiCategoryId>> = {
 
 type Words = Pick<EmojiRecord, "hexcode" | "label" | "tags">;
 
+/** By the code of the emoji. */
+type ShortNames = Readonly<Record<string, string | readonly string[]>>;
+
+const linesOf = (words: readonly string[]) =>
+  words.length > 0 ? `\n${words.map((word) => foldForSearch(word)).join("\n")}\n` : "";
+
 function mergeEmojiData(
   english: readonly EmojiRecord[],
+  shortNames: ShortNames,
   ...extras: readonly (readonly Words[])[]
 ): readonly EmojiCategory[] {
   const languages = extras.map(
@@ -60,10 +72,11 @@ function mergeEmojiData(
     (left, right) => (left.order ?? Infinity) - (right.order ?? Infinity) || 0,
   );
   const entryOf = (record: EmojiRecord): EmojiEntry => {
-    const words = [record, ...languages.map((language) => language.get(record.hexcode))].flatMap(
-      (one) => (one ? [one.label, ...(one.tags ?? [])] : []),
-    );
-    return { emoji: record.unicode, key: words.filter(Boolean).join(" ").toLowerCase() };
+    const records = [record, ...languages.flatMap((one) => one.get(record.hexcode) ?? [])];
+    const short = [shortNames[record.hexcode] ?? []].flat().map((name) => name.replace(/_/g, " "));
+    const names = linesOf([...records.map(({ label }) => label), ...short]);
+    const tags = linesOf(records.flatMap((one) => one.tags ?? []));
+    return { emoji: record.unicode, names, key: names + tags };
   };
   return EMOJI_CATEGORIES.map((id) => ({
     id,
@@ -82,11 +95,15 @@ export function loadEmojiData(): Promise<readonly EmojiCategory[]> {
   loading ??= Promise.all([
     import("emojibase-data/versions/emoji.json"),
     import("emojibase-data/en/compact.json"),
+    import("emojibase-data/en/shortcodes/github.json"),
     import("emojibase-data/zh/compact.json"),
     import("emojibase-data/zh-hant/compact.json"),
     import("emojibase-data/th/compact.json"),
     import("emojibase-data/ko/compact.json"),
-  ]).then(([versions, english, ...extras]) => {
+    import("emojibase-data/ja/compact.json"),
+    import("emojibase-data/es/compact.json"),
+    import("emojibase-data/pt/compact.json"),
+  ]).then(([versions, english, shortNames, ...extras]) => {
     const tooNew = new Set(
       Object.entries(versions.default as Readonly<Record<string, readonly string[]>>)
         .filter(([version]) => Number(version) > NEWEST_VERSION)
@@ -94,21 +111,52 @@ export function loadEmojiData(): Promise<readonly EmojiCategory[]> {
     );
     return mergeEmojiData(
       (english.default as EmojiRecord[]).filter(({ hexcode }) => !tooNew.has(hexcode)),
+      shortNames.default as ShortNames,
       ...extras.map((extra) => extra.default as Words[]),
     );
   });
   return loading;
 }
 
+/** First what is called so, then what has the whole words, then what has their beginnings. */
 export function searchEmoji(
   categories: readonly EmojiCategory[],
   query: string,
 ): readonly EmojiEntry[] {
-  const tokens = query.trim().toLowerCase().split(/\s+/).filter(Boolean);
-  if (tokens.length === 0) return [];
-  return categories
-    .flatMap(({ emojis }) => emojis)
-    .filter(({ emoji, key }) => tokens.every((token) => key.includes(token) || emoji === token));
+  const wanted = foldForSearch(query.replace(/[:_]/g, " ")).trim();
+  if (wanted === "") return [];
+  const all = categories.flatMap(({ emojis }) => emojis);
+  const words = wanted.split(" ");
+  const found = ranked(all, wanted, words);
+  // Of "thank you" one word is enough.
+  return found.length > 0 ? found : ranked(all, wanted, words.slice(0, 1));
 }
+
+function ranked(
+  emojis: readonly EmojiEntry[],
+  wanted: string,
+  words: readonly string[],
+): readonly EmojiEntry[] {
+  const ranks = emojis.flatMap((entry) => {
+    const rank = entry.names.includes(`\n${wanted}\n`)
+      ? 0
+      : Math.max(...words.map((word) => rankOf(entry, word)));
+    return rank < Infinity ? [{ entry, rank }] : [];
+  });
+  return ranks.toSorted((left, right) => left.rank - right.rank).map(({ entry }) => entry);
+}
+
+function rankOf({ emoji, key }: EmojiEntry, word: string): number {
+  if (foldForSearch(emoji) === word) return 0;
+  let rank = Infinity;
+  for (let at = key.indexOf(word); at >= 0; at = key.indexOf(word, at + 1)) {
+    const begins = isBetweenWords(key[at - 1]);
+    if (begins && isBetweenWords(key[at + word.length])) return 1;
+    rank = begins ? 2 : Math.min(rank, 3);
+  }
+  return rank;
+}
+
+const isBetweenWords = (character = " ") => /[\s\-:,]/.test(character);
 
 export const QUICK_REACTIONS = ["👍", "❤️", "😂", "🎉", "👀", "✅", "🙏", "🔥"] as const;
