@@ -51,6 +51,23 @@ test("A few letters and Enter open what they name", async () => {
   await expect.element(page.getByText("Moss was here")).toBeVisible();
 });
 
+test("A name beyond the rows that the list begins with is found, however it is typed", async () => {
+  let rows = [agentRow("Fern")];
+  core.answers["inbox.open"] = () => inboxOf(rows, { has_more: rows.length < 4 });
+  core.answers["inbox.loadMore"] = () => {
+    rows = [...rows, ...rows.map((_, at) => agentRow(`Café Zürich ${rows.length + at}`))];
+    core.emit("inbox:w1", "inbox_changed");
+    return { ok: true };
+  };
+  await open();
+  panel("command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  expect(core.called("inbox.loadMore")).toEqual([]);
+  await userEvent.keyboard("zurich  cafe");
+  await expect.element(option(/Café Zürich 3/)).toBeVisible();
+  expect(core.called("inbox.loadMore")).toHaveLength(2);
+});
+
 test("A conversation that comes late leaves the focus to the dialog in front of it", async () => {
   await open();
   const release = core.hold("conv.open");

@@ -29,7 +29,7 @@ import {
   useWorkspaceId,
 } from "../data/store/workbench-store.tsx";
 import {
-  useInbox,
+  useInboxRows,
   useWorkspaceAgents,
   useWorkspaceIdentity,
   useWorkspaceMembers,
@@ -77,7 +77,7 @@ export function usePaletteGroups(
   openers: PaletteOpeners,
   handedOff: HandOff,
 ): readonly PaletteGroup[] {
-  const facts = useFacts();
+  const facts = useFacts(mode === "jump" && term !== "");
   const groups = useMemo(
     () => (mode === "new" ? beginnings(facts, handedOff) : destinations(facts, openers, handedOff)),
     [mode, facts, openers, handedOff],
@@ -107,14 +107,14 @@ export function namedLike(term: string): (item: PaletteItem) => boolean {
 type Facts = ReturnType<typeof useFacts>;
 
 /** All that can be found by its name, and what can be done with it. */
-function useFacts() {
+function useFacts(isSearched: boolean) {
   const { t } = useI18n();
   const workbench = useWorkbenchActions();
   const goTo = useGoTo();
   const agents = useWorkspaceAgents();
   const me = useWorkspaceIdentity()?.user_id;
   const members = useWorkspaceMembers();
-  const rows = useInbox(useWorkspaceId()).data?.rows;
+  const rows = useInboxRows(isSearched);
   const current = useCurrentAgent(agents);
   const canCreateAgent = useWorkspaceRecord()?.can.create_agent ?? false;
   const startSession = useStartAgentSession();
@@ -125,7 +125,7 @@ function useFacts() {
       workbench,
       goTo,
       agents,
-      rows: rows ?? [],
+      rows,
       others: members.filter(({ user_id }) => user_id !== me),
       current,
       canCreateAgent,

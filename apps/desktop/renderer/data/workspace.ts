@@ -11,9 +11,9 @@ import type {
   WorkspaceRecord,
   WorkspaceShell,
 } from "@orvane/protocol/records/workspace";
-import { useMemo } from "react";
+import { useEffect, useMemo } from "react";
 import { isUnpaid } from "./billing.ts";
-import { type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
+import { type QueryResult, useCoreCommand, useCoreQuery, useCoreSelection } from "./hooks.ts";
 import { useWorkspaceId } from "./store/workbench-store.tsx";
 
 export interface WorkspaceAgent {
@@ -146,6 +146,20 @@ export function useInbox(workspaceId: string): QueryResult<InboxSnapshot> {
     { workspaceId },
     { enabled: workspaceId !== "" },
   );
+}
+
+/** The list begins with the latest conversations. Whoever looks for a name may mean any. */
+export function useInboxRows(isSearched: boolean): readonly InboxRow[] {
+  const workspaceId = useWorkspaceId();
+  const { data } = useInbox(workspaceId);
+  const { execute: loadMore } = useCoreCommand("inbox.loadMore");
+  const rows = data?.rows ?? none;
+  const isMoreWanted = isSearched && data?.has_more === true;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time the list has grown
+  useEffect(() => {
+    if (isMoreWanted) void loadMore({ workspaceId });
+  }, [isMoreWanted, rows.length, workspaceId, loadMore]);
+  return rows;
 }
 
 /** One row alone: news of other conversations draw nothing. */

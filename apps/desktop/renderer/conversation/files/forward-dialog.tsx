@@ -18,7 +18,7 @@ import {
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
 import {
-  useInbox,
+  useInboxRows,
   useWorkspaceAgents,
   useWorkspaceIdentity,
   useWorkspaceMembers,
@@ -155,13 +155,12 @@ interface ConversationsProps {
 function Conversations({ target, pending, setPending }: ConversationsProps) {
   const { t } = useI18n();
   const [search, setSearch] = useState("");
-  const activeWorkspaceId = useWorkspaceId();
-  const rows = useInbox(activeWorkspaceId).data?.rows;
+  const rows = useInboxRows(search.trim() !== "");
   const agents = useWorkspaceAgents();
   const members = useWorkspaceMembers();
   const viewerId = useWorkspaceIdentity()?.user_id;
   const entries = useMemo(
-    () => forwardEntries({ rows: rows ?? [], agents, members, viewerId }),
+    () => forwardEntries({ rows, agents, members, viewerId }),
     [rows, agents, members, viewerId],
   );
   const forward = useForward(target);
