@@ -2,8 +2,8 @@
 // an installed browser; ORVANE_CHROMIUM names one that is not in a usual place.
 
 import { spawnSync } from "node:child_process";
-import { accessSync, constants } from "node:fs";
-import { delimiter, join } from "node:path";
+import { accessSync, constants, statSync } from "node:fs";
+import { basename, delimiter, join } from "node:path";
 
 const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome"];
 
@@ -25,6 +25,11 @@ function usualPlaces() {
       .filter((root) => root !== undefined)
       .map((root) => join(root, "Google/Chrome/Application/chrome.exe"));
   }
+  return commands(names);
+}
+
+/** @param {string[]} names */
+function commands(names) {
   const folders = (process.env.PATH ?? "").split(delimiter).filter(Boolean);
   return folders.flatMap((folder) => names.map((name) => join(folder, name)));
 }
@@ -33,7 +38,7 @@ function usualPlaces() {
 function isExecutable(path) {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    return statSync(path).isFile();
   } catch {
     return false;
   }
@@ -42,7 +47,7 @@ function isExecutable(path) {
 /** @returns {string | undefined} */
 export function findChromium() {
   const named = process.env.ORVANE_CHROMIUM;
-  if (named) return named;
+  if (named) return (basename(named) === named ? commands([named]) : [named]).find(isExecutable);
   return usualPlaces().find(isExecutable);
 }
 
@@ -50,6 +55,13 @@ export function findChromium() {
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
+  const named = process.env.ORVANE_CHROMIUM;
+  if (named) {
+    console.error(
+      `ORVANE_CHROMIUM names ${named}, and there is no such program. Name another, or leave it out, and start again.`,
+    );
+    process.exit(1);
+  }
   if (
     process.platform === "linux" &&
     process.getuid?.() === 0 &&

@@ -2,7 +2,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
-import { tellOfFailure } from "./reports/fatal-start.ts";
+import { knownReason, tellOfFailure } from "./reports/fatal-start.ts";
 import { readPageServer } from "./start/identity.ts";
 import { type BuildSettings, startApplication } from "./start/start-up.ts";
 import { Installation } from "./updates/installation.ts";
@@ -29,7 +29,8 @@ const host = createChromiumHost({
 });
 
 startApplication(host, __BUILD_SETTINGS__, installation).catch((error: unknown) => {
-  console.error("[Main] the application did not start:", error);
+  // A sentence that says what to do needs no trace above it.
+  if (!knownReason(error)) console.error("[Main] the application did not start:", error);
   tellOfFailure(host, error, installation?.isTried ? "trying" : "starting");
   process.exit(1);
 });

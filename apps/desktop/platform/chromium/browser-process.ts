@@ -6,6 +6,7 @@ import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { FirstWindow } from "../host.ts";
 import { DevToolsConnection } from "./devtools.ts";
+import { lastWords } from "./last-words.ts";
 import { endPredecessor, lockOwner } from "./predecessor.ts";
 import { changePreferences } from "./preferences.ts";
 import type { Spelling } from "./spelling.ts";
@@ -135,6 +136,8 @@ function placementOf({ url, x, y, width, height, isMaximized = false }: FirstWin
 }
 
 const START_TRIES = 20;
+/** A browser that has failed this often in a row lacks something. */
+const FAILED_TRIES = 3;
 /** Without its pipe the browser has this long to put things away. */
 const LEAVE_MS = 2000;
 
@@ -147,19 +150,37 @@ async function startAlone(
   args: readonly string[],
   env: NodeJS.ProcessEnv,
 ): Promise<ChildProcess> {
+  let failures = 0;
   for (let attempt = 1; ; attempt += 1) {
     // In Windows the question takes a second, and a hanging browser holds up nobody.
     if (attempt > 1 || process.platform !== "win32") await endPredecessor(profileDir);
     const child = spawn(executable, args, {
       env,
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     });
+    const words = lastWords(child.stderr as Readable);
     const answer = await firstAnswer(child);
     if (answer === "speaks") return child;
-    if (answer instanceof Error || attempt === START_TRIES) {
-      throw new Error(`${executable} did not start`, { cause: answer });
-    }
     await new Promise((resolve) => setTimeout(resolve, 100));
+    if (answer instanceof Error) throw new BrowserStartError(executable, answer.message);
+    // One that has handed over its start ends well.
+    failures = child.exitCode === 0 ? 0 : failures + 1;
+    if (failures === FAILED_TRIES || attempt === START_TRIES)
+      throw new BrowserStartError(executable, words());
+  }
+}
+
+/** Tells of the browser's own reason, which the person may be able to do something about. */
+class BrowserStartError extends Error {
+  readonly code = "BROWSER_DID_NOT_START";
+  readonly reason: string;
+
+  constructor(executable: string, said: string) {
+    const reason = said || `${executable} ended at once.`;
+    super(`${executable} did not start: ${reason}`);
+    this.reason = reason;
+    // The lines that led here are the same whatever the browser lacks.
+    this.stack = this.message;
   }
 }
 

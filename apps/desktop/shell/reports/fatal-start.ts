@@ -37,21 +37,29 @@ export function tellOfFailure(
   if (moment === "trying") return;
   const hasStarted = moment === "running";
   const locale = normalizeLocale(app.systemLanguages()[0]);
-  const { code = "", path = app.paths.appData } = error as NodeJS.ErrnoException;
-  const known = reasons.find(([codes]) => codes.test(code))?.[1];
-  const reason = known ?? (hasStarted ? "stopped_body" : "failed_body");
+  const { path = app.paths.appData, reason = "" } = error as Failure;
+  const body = knownReason(error) ?? (hasStarted ? "stopped_body" : "failed_body");
   dialogs.errorBox(
     shellTextIn(locale, `desktop.startup.${hasStarted ? "stopped" : "failed"}_title`),
-    shellTextIn(locale, `desktop.startup.${reason}`, { path }),
+    shellTextIn(locale, `desktop.startup.${body}`, { path, reason }),
   );
+}
+
+/** The browser gives its reason in its own words. */
+type Failure = NodeJS.ErrnoException & { readonly reason?: string };
+
+/** The text for a failure that the person can do something about. */
+export function knownReason(error: unknown): StartupKey | undefined {
+  const { code = "" } = error as Failure;
+  return reasons.find(([codes]) => codes.test(code))?.[1];
 }
 
 type StartupKey = RestOf<DesktopTextKey, "desktop.startup.">;
 
-/** What the person can do something about. */
 const reasons: readonly (readonly [codes: RegExp, text: StartupKey])[] = [
   [/^STORE_NEWER$/, "newer_data"],
   [/^STORE_IN_USE$/, "in_use"],
+  [/^BROWSER_DID_NOT_START$/, "no_browser"],
   [/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, "disk_full"],
   [/^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN|PERM)\w*)$/, "not_writable"],
 ];

@@ -105,9 +105,13 @@ test.each([
   ["STORE_NEWER", "Update Orvane"],
   ["SQLITE_FULL", "The disk is full"],
   ["SQLITE_CANTOPEN_ISDIR", "can't write to /data/v2"],
+  ["BROWSER_DID_NOT_START", "It says: Missing X server"],
   ["ERR_DLOPEN_FAILED", "Reinstall Orvane"],
 ])("a start that ends with %s says: %s", (code, expected) => {
   const host = new MemoryHost();
-  tellOfFailure(host, Object.assign(new Error("no"), { code, path: "/data/v2" }));
+  tellOfFailure(
+    host,
+    Object.assign(new Error("no"), { code, path: "/data/v2", reason: "Missing X server" }),
+  );
   expect(host.errors).toMatchObject([{ body: expect.stringContaining(expected) }]);
 });

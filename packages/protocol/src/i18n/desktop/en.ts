@@ -467,6 +467,7 @@ export const desktopEnglish = {
   "desktop.startup.in_use": "Orvane already serves this folder: {path}",
   "desktop.startup.newer_data":
     "Your data was last used by a newer version of Orvane. Update Orvane to open it.",
+  "desktop.startup.no_browser": "Chromium didn't start. It says: {reason}",
   "desktop.startup.not_writable":
     "Orvane can't write to {path}. Get access to this folder, then open Orvane again.",
   "desktop.startup.repairing_body":

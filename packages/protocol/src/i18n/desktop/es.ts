@@ -476,6 +476,7 @@ export const spanish: DesktopTranslation = {
   "desktop.startup.in_use": "Orvane ya está usando esta carpeta: {path}",
   "desktop.startup.newer_data":
     "Una versión más reciente de Orvane usó tus datos. Actualiza Orvane para abrirlos.",
+  "desktop.startup.no_browser": "Chromium no se inició. Dice: {reason}",
   "desktop.startup.not_writable":
     "Orvane no puede escribir en {path}. Consigue acceso a esta carpeta y vuelve a abrir Orvane.",
   "desktop.startup.repairing_body":

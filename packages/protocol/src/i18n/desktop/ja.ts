@@ -481,6 +481,7 @@ export const japanese: DesktopTranslation = {
   "desktop.startup.in_use": "Orvane はすでにこのフォルダーを使用しています：{path}",
   "desktop.startup.newer_data":
     "データは新しいバージョンの Orvane で使われていました。開くには Orvane をアップデートしてください。",
+  "desktop.startup.no_browser": "Chromium が起動しませんでした。Chromium のメッセージ：{reason}",
   "desktop.startup.not_writable":
     "Orvane は {path} に書き込めません。このフォルダーへのアクセス権を得てから、Orvane を開き直してください。",
   "desktop.startup.repairing_body":

@@ -465,6 +465,7 @@ export const korean: DesktopTranslation = {
   "desktop.startup.in_use": "Orvane이 이미 이 폴더를 사용하고 있어요: {path}",
   "desktop.startup.newer_data":
     "데이터가 더 새로운 버전의 Orvane에서 사용되었어요. 열려면 Orvane을 업데이트하세요.",
+  "desktop.startup.no_browser": "Chromium이 시작되지 않았어요. Chromium의 메시지: {reason}",
   "desktop.startup.not_writable":
     "Orvane이 {path}에 쓸 수 없어요. 이 폴더의 접근 권한을 얻은 뒤 Orvane을 다시 여세요.",
   "desktop.startup.repairing_body":

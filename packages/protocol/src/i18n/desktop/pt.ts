@@ -475,6 +475,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.startup.in_use": "O Orvane já está usando esta pasta: {path}",
   "desktop.startup.newer_data":
     "Seus dados foram usados por uma versão mais nova do Orvane. Atualize o Orvane para abri-los.",
+  "desktop.startup.no_browser": "O Chromium não iniciou. Ele diz: {reason}",
   "desktop.startup.not_writable":
     "O Orvane não consegue gravar em {path}. Obtenha acesso a esta pasta e abra o Orvane de novo.",
   "desktop.startup.repairing_body":

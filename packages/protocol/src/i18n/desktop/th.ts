@@ -438,6 +438,7 @@ export const thai: DesktopTranslation = {
   "desktop.startup.failed_title": "เปิด Orvane ไม่ได้",
   "desktop.startup.in_use": "Orvane ใช้โฟลเดอร์นี้อยู่แล้ว: {path}",
   "desktop.startup.newer_data": "ข้อมูลของคุณเคยใช้กับ Orvane เวอร์ชันใหม่กว่า อัปเดต Orvane เพื่อเปิดข้อมูล",
+  "desktop.startup.no_browser": "Chromium ไม่เริ่มทำงาน โดยแจ้งว่า: {reason}",
   "desktop.startup.not_writable":
     "Orvane เขียนไปยัง {path} ไม่ได้ ขอสิทธิ์เข้าถึงโฟลเดอร์นี้แล้วเปิด Orvane อีกครั้ง",
   "desktop.startup.repairing_body":

@@ -432,6 +432,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.startup.failed_title": "Orvane 无法启动",
   "desktop.startup.in_use": "Orvane 已在使用此文件夹：{path}",
   "desktop.startup.newer_data": "你的数据曾由更新版本的 Orvane 使用。请更新 Orvane 后再打开。",
+  "desktop.startup.no_browser": "Chromium 未能启动。它给出的原因：{reason}",
   "desktop.startup.not_writable":
     "Orvane 无法写入 {path}。请获取此文件夹的权限，然后重新打开 Orvane。",
   "desktop.startup.repairing_body":

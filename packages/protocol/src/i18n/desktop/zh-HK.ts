@@ -436,6 +436,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.startup.failed_title": "Orvane 無法啟動",
   "desktop.startup.in_use": "Orvane 已在使用此資料夾：{path}",
   "desktop.startup.newer_data": "你的資料曾由較新版本的 Orvane 使用。請更新 Orvane 後再開啟。",
+  "desktop.startup.no_browser": "Chromium 未能啟動。它給出的原因：{reason}",
   "desktop.startup.not_writable":
     "Orvane 無法寫入 {path}。請取得此資料夾的權限，然後重新開啟 Orvane。",
   "desktop.startup.repairing_body":
