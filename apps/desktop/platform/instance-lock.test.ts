@@ -13,6 +13,7 @@ const folder = () => {
   return made;
 };
 afterEach(() => {
+  vi.restoreAllMocks();
   vi.unstubAllEnvs();
   for (const made of folders.splice(0)) rmSync(made, { recursive: true, force: true });
 });
@@ -96,5 +97,39 @@ test.skipIf(process.platform === "win32")(
     await once(owner.stdout, "data");
     expect(await takeInstanceLock(dir, [], () => undefined)).toBeDefined();
     expect(owner.signalCode ?? (await once(owner, "exit"))[1]).toBe("SIGKILL");
+  },
+);
+
+test.skipIf(process.platform === "win32")(
+  "an application without a display gives way to a start that has one, and to no other",
+  async () => {
+    const said = vi.spyOn(console, "log").mockReturnValue();
+    const dir = folder();
+    const script = `const { createServer } = require("net");
+      const { writeFileSync } = require("fs");
+      let answer = "taken";
+      process.on("SIGTERM", () => {
+        answer = "closing";
+        setTimeout(() => process.exit(), 200);
+      });
+      const server = createServer({ allowHalfOpen: true }, (socket) =>
+        socket.resume().on("end", () => setTimeout(() => socket.end(answer), 50)));
+      server.listen("${join(dir, "instance.sock")}", () => {
+        writeFileSync("${join(dir, "instance.pid")}", String(process.pid));
+        const self = { folder: "/first", hasDisplay: false, processId: process.pid };
+        writeFileSync("${join(dir, "instance.json")}", JSON.stringify(self));
+        console.log("up");
+      })`;
+    const unseen = spawn(process.execPath, ["-e", script]);
+    await once(unseen.stdout, "data");
+    const start = (hasDisplay: boolean) =>
+      takeInstanceLock(dir, [], () => undefined, { folder: "/second", hasDisplay });
+    expect(await start(false)).toBeUndefined();
+    expect(said).toHaveBeenCalledWith(expect.stringContaining("running, from /first. Quit it"));
+    expect(await start(true)).toBeDefined();
+    expect(unseen.exitCode ?? (await once(unseen, "exit"))[0]).toBe(0);
+    // The one in its place has windows, and stays.
+    expect(await start(true)).toBeUndefined();
+    expect(said).toHaveBeenLastCalledWith("Orvane is already running.");
   },
 );

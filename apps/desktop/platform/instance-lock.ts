@@ -2,7 +2,8 @@
 // on a socket there; each later one hands over its link and ends. A socket that
 // nobody opens was left by a start that was killed, and one whose owner doesn't answer
 // belongs to an application that hangs: the person, who starts another, has given it up.
-// While an application closes, later starts wait, and then go on by themselves.
+// While an application closes, later starts wait, and then go on by themselves. One that
+// runs without a display has nothing to show: a start that has one ends it.
 
 import { createHash } from "node:crypto";
 import {
@@ -37,14 +38,23 @@ export interface InstanceLock {
   close(): void;
 }
 
+/** What later starts learn of the application that runs. */
+export interface Instance {
+  /** Where its program lies. */
+  readonly folder: string;
+  readonly hasDisplay: boolean;
+}
+
 /** Nothing once another application has taken the arguments. */
 export async function takeInstanceLock(
   userDataDir: string,
   argv: readonly string[],
   onOther: (argv: readonly string[]) => void,
+  self: Instance = { folder: "", hasDisplay: false },
 ): Promise<InstanceLock | undefined> {
   const address = socketAddress(userDataDir);
   const ownerFile = join(userDataDir, "instance.pid");
+  const instanceFile = join(userDataDir, "instance.json");
   const begin = performance.now();
   let closingSince: number | undefined;
   while (performance.now() - begin < START_MS) {
@@ -52,10 +62,21 @@ export async function takeInstanceLock(
     const lock = await listen(address, onOther);
     if (lock) {
       writeFileSync(ownerFile, String(process.pid));
+      writeFileSync(instanceFile, JSON.stringify({ ...self, processId: process.pid }));
       return lock;
     }
-    const answer = await handOver(address, argv);
-    if (answer === "taken") return undefined;
+    const owner = readInstance(instanceFile, ownerFile);
+    const replaces = self.hasDisplay && owner?.hasDisplay === false;
+    // The link is followed here, and nowhere else.
+    const answer = await handOver(address, replaces ? [] : argv, () => {
+      if (replaces) process.kill(owner.processId, "SIGTERM");
+    });
+    if (answer === "taken") {
+      const isOther = owner !== undefined && owner.folder !== self.folder;
+      const place = isOther ? `, from ${owner.folder}. Quit it to start this copy` : "";
+      console.log(`Orvane is already running${place}.`);
+      return undefined;
+    }
     if (answer === "closing") {
       closingSince ??= performance.now();
       if (performance.now() - closingSince < CLOSING_MS) {
@@ -155,10 +176,22 @@ function readArguments(text: string): string[] | undefined {
 type Answer = "taken" | "closing" | "silent" | "nobody";
 
 /** Whoever ends before it has answered took nothing. */
-function handOver(address: string, argv: readonly string[]): Promise<Answer> {
+function handOver(
+  address: string,
+  argv: readonly string[],
+  /** It lives, so its number is nobody else's. */
+  onReached: () => void,
+): Promise<Answer> {
   return new Promise((resolve) => {
     let answer = "";
-    const socket = connect(address, () => socket.end(JSON.stringify(argv)));
+    const socket = connect(address, () => {
+      try {
+        onReached();
+      } catch (error) {
+        console.warn("[Main] the application that runs unseen can't be ended:", error);
+      }
+      socket.end(JSON.stringify(argv));
+    });
     socket.setEncoding("utf8");
     socket.setTimeout(ANSWER_MS, () => {
       resolve("silent");
@@ -172,6 +205,20 @@ function handOver(address: string, argv: readonly string[]): Promise<Answer> {
       resolve(answer === "taken" || answer === "closing" ? answer : "nobody"),
     );
   });
+}
+
+/** Nothing when the application that runs has left no word of itself. */
+function readInstance(
+  instanceFile: string,
+  ownerFile: string,
+): (Instance & { readonly processId: number }) | undefined {
+  try {
+    const { folder, hasDisplay, processId } = JSON.parse(readFileSync(instanceFile, "utf8"));
+    if (processId !== Number(readFileSync(ownerFile, "utf8"))) return undefined;
+    return { folder: String(folder), hasDisplay: hasDisplay !== false, processId };
+  } catch {
+    return undefined;
+  }
 }
 
 /** Its socket is open, so it lives, and nobody else has its number. */

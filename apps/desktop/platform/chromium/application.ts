@@ -9,7 +9,7 @@ import { type InstanceLock, takeInstanceLock } from "../instance-lock.ts";
 import { Signal } from "../signal.ts";
 import type { ChromiumHostOptions } from "./chromium-host.ts";
 import type { Engine } from "./engine.ts";
-import { systemLanguages } from "./system.ts";
+import { hasDisplay, systemLanguages } from "./system.ts";
 
 /** A browser that takes longer to end has lost its way. */
 const LEAVE_MS = 3000;
@@ -69,7 +69,10 @@ export class Application implements App {
   }
 
   async takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean> {
-    this.#lock = await takeInstanceLock(this.#userDataDir, this.argv, onOther);
+    // Three folders up lies what the person started: a source tree, or what was installed.
+    const folder = join(this.#options.resources, "..", "..", "..");
+    const self = { folder, hasDisplay: hasDisplay() };
+    this.#lock = await takeInstanceLock(this.#userDataDir, this.argv, onOther, self);
     return this.#lock !== undefined;
   }
 

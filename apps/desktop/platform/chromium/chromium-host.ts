@@ -32,7 +32,7 @@ import { PageNotices } from "./page-notices.ts";
 import { SaveDialog } from "./save-dialog.ts";
 import { ServedProfile } from "./serving.ts";
 import { Spelling } from "./spelling.ts";
-import { isOnline, moveToTrash, networkAddresses } from "./system.ts";
+import { hasDisplay, isOnline, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
 import { type ChromiumWindow, canStartHidden } from "./window.ts";
 import { BrowserZoom } from "./zoom.ts";
@@ -68,8 +68,7 @@ export function createChromiumHost(options: ChromiumHostOptions): WindowHost {
 class ChromiumHost implements WindowHost {
   readonly #handlers = new Map<string, Handler>();
   readonly #bodies = new BodyServer();
-  readonly #headless =
-    process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+  readonly #headless = !hasDisplay();
   readonly #engine = new Engine(
     () => this.#startBrowser(),
     (browser) => this.#prepare(browser),
@@ -206,7 +205,7 @@ class ChromiumHost implements WindowHost {
 
   async #prepare(browser: Browser): Promise<void> {
     if (this.#headless)
-      console.log("[Windows] no display: the application runs without showing its windows");
+      console.log("No display found: Orvane runs without windows. Ctrl+C ends it.");
     this.#open.listen(browser);
     const session = browser.connection.browser;
     session.tell("Browser.setDownloadBehavior", { behavior: "deny", eventsEnabled: true });

@@ -11,6 +11,12 @@ export function networkAddresses(): NetworkAddress[] {
   );
 }
 
+/** Only Linux runs people's programs where none is. */
+export function hasDisplay(): boolean {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  return process.platform !== "linux" || Boolean(DISPLAY || WAYLAND_DISPLAY);
+}
+
 /** Preferred first, read afresh: people change it while we run. */
 export function systemLanguages(): string[] {
   const { LANGUAGE = "", LC_ALL, LC_MESSAGES, LANG } = process.env;
