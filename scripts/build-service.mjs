@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "vite";
-import { root } from "./packages.mjs";
+import { ensureWritable, root } from "./packages.mjs";
 
 const service = join(root, "packages", "service");
 
@@ -10,6 +10,7 @@ const service = join(root, "packages", "service");
  * @param {string} folder
  */
 export async function buildService(folder = join(service, "dist")) {
+  ensureWritable(folder);
   const desktop = join(root, "apps", "desktop", "package.json");
   const { version } = JSON.parse(readFileSync(desktop, "utf8"));
   await build({

@@ -4,7 +4,7 @@
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { root } from "./packages.mjs";
+import { ensureWritable, root } from "./packages.mjs";
 
 const desktop = join(root, "apps", "desktop");
 const stamp = join(desktop, "dist", "built-from");
@@ -33,6 +33,7 @@ function stateOfSources() {
 export async function build() {
   const state = stateOfSources();
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return;
+  ensureWritable(join(desktop, "dist"));
   console.log("Building …");
   await bundleAll({ dist: join(desktop, "dist") });
   writeFileSync(stamp, state);

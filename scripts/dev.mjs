@@ -11,8 +11,9 @@ import { ensurePackages, root } from "./packages.mjs";
 /** One change reaches several bundles, and not all at the same moment. */
 const SETTLING_MS = 100;
 
-ensurePackages();
+// What takes seconds to find out comes before what takes minutes.
 const chromium = ensureChromium();
+ensurePackages();
 process.env.NODE_ENV = "development";
 const { createServer } = await import("vite");
 const { bundlePrograms, pagesConfig } = await import("./bundle.mjs");

@@ -2,11 +2,19 @@
 // has stands in a lock file of npm's own inside node_modules.
 
 import { spawnSync } from "node:child_process";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
+
+// An older Node fails in the middle of things, after minutes of installing.
+const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
+const needed = major > 20 ? "22.12" : "20.19";
+if (major + minor / 100 < Number(needed)) {
+  console.error(`Orvane needs Node ${needed} or newer; this is ${process.versions.node}.`);
+  process.exit(1);
+}
 
 /** @typedef {Record<string, { version?: string, optional?: boolean, devOptional?: boolean }>} Packages */
 
@@ -27,12 +35,28 @@ function isInstalled() {
   });
 }
 
+/** Where a folder belongs to somebody else, all works that needs no change there. @param {string} folder */
+export function ensureWritable(folder) {
+  try {
+    accessSync(existsSync(folder) ? folder : dirname(folder), constants.W_OK);
+  } catch {
+    console.error(
+      `Something has to be installed or built in ${folder}, and you can't write there.\n` +
+        "Start it once as the owner of that folder, or make a copy of the whole tree that is yours.",
+    );
+    process.exit(1);
+  }
+}
+
 export function ensurePackages() {
   // Compiled packages fit one generation of Node.
   const builtFor = join(root, "node_modules", ".node-modules-version");
   const { modules } = process.versions;
   const fitsNode = !existsSync(builtFor) || readFileSync(builtFor, "utf8") === modules;
-  if (!fitsNode || !isInstalled()) {
+  if (fitsNode && isInstalled()) {
+    if (existsSync(builtFor)) return;
+  } else {
+    ensureWritable(join(root, "node_modules"));
     console.log("Installing packages …");
     const npm = process.platform === "win32" ? "npm.cmd" : "npm";
     // Where no compiled package can be fetched, this Node's own headers serve to make one.
@@ -46,7 +70,17 @@ export function ensurePackages() {
       stdio: "inherit",
       shell: process.platform === "win32",
     });
-    if (result.status !== 0) process.exit(result.status ?? 1);
+    if (result.status !== 0) {
+      console.error(
+        "\nThe packages could not be installed. Check the connection; if the lines above name gyp, " +
+          "install python3, make and g++. Then start again.",
+      );
+      process.exit(result.status ?? 1);
+    }
   }
-  writeFileSync(builtFor, modules);
+  try {
+    writeFileSync(builtFor, modules);
+  } catch {
+    // Somebody else has installed them by hand, and starts it from here, too.
+  }
 }

@@ -6,8 +6,9 @@ import { build } from "./build.mjs";
 import { ensureChromium } from "./chromium.mjs";
 import { ensurePackages, root } from "./packages.mjs";
 
-ensurePackages();
+// What takes seconds to find out comes before what takes minutes.
 const chromium = ensureChromium();
+ensurePackages();
 await build();
 const main = join(root, "apps", "desktop", "dist", "shell", "main.js");
 const application = spawn(process.execPath, [main, ...process.argv.slice(2)], {

@@ -11,8 +11,9 @@ import { ensurePackages, root } from "./packages.mjs";
 /** More files than this don't fail for want of time. */
 const MOST_SECOND_TRIES = 4;
 
-ensurePackages();
+// What takes seconds to find out comes before what takes minutes.
 ensureChromium();
+ensurePackages();
 if (!(await check())) process.exit(1);
 const { build } = await import("./build.mjs");
 await build();
