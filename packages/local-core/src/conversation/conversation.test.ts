@@ -165,7 +165,12 @@ describe("in a group", () => {
     await say("How did the numbers look?");
     expect((await group(`group:${id}`)).pending).toEqual([]);
     await mute(milo, false);
-    for (const words of ["Lunch is at twelve.", "I'll do the numbers", "Did you call the venue?"])
+    for (const words of [
+      "Lunch is at twelve.",
+      "I'll do the numbers",
+      "I asked Milo",
+      "Did you call the venue?",
+    ])
       await say(words);
     expect((await group(`group:${id}`)).pending).toEqual([]);
     await say("How did the numbers look?");

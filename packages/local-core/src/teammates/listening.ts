@@ -71,17 +71,24 @@ export function agentsAsked(core: CoreWith<Needs>, place: Place, heard: Heard): 
     const agents = spokenOf.length > 0 ? partners.filter(canBeSilent) : partners;
     return { agents, note: followed };
   }
-  if (spokenOf.length > 0) return { agents: agentsOf(spokenOf).slice(0, 1), note: overheard };
+  const isWaiting = /[?？]/.test(heard.content) || heard.files.length > 0;
+  if (spokenOf.length > 0) {
+    const named = agentsOf(spokenOf).find((agent) => isWaiting || canBeSilent(agent));
+    return named ? { agents: [named], note: overheard } : nobody;
+  }
 
   const muted = new Set(mutedAgents(store, group.id));
   const listening = agentsOf(present.filter(({ id }) => !muted.has(id)));
   const expert = expertFor(heard.content);
-  const isWaiting = /[?？]/.test(heard.content) || heard.files.length > 0;
   const isRequest = isWaiting || !TELLS_OF_PEOPLE.test(heard.content);
   const known =
     partners.find(canBeSilent) ??
     listening.find((agent) => agent.script === expert && (isRequest || canBeSilent(agent))) ??
-    (isWaiting ? listening.find(canBeSilent) : undefined);
+    // A program takes longer, and may be somebody's own.
+    (isWaiting
+      ? (listening.find((agent) => canBeSilent(agent) && agent.program === null) ??
+        listening.find(canBeSilent))
+      : undefined);
   return known ? { agents: [known], note: overheard } : nobody;
 }
 

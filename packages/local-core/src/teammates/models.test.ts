@@ -376,6 +376,15 @@ test("what an agent is taught shows on its profile, and what a group tells it st
   expect(noted()).not.toContain("Tuesdays");
 });
 
+test("an answer in a thread knows the talk that led to it", async () => {
+  const group = core.core.store.value<string>("SELECT id FROM groups");
+  await core.call("PATCH", `/api/app/groups/${group}`, { reply_mode: "thread" });
+  await core.send(workspaceId, `group:${group}`, "The blue kite is nicer");
+  await core.send(workspaceId, `group:${group}`, "@Milo order that one");
+  await core.until(() => server.requests.length > 0, 20_000);
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("The blue kite is nicer");
+});
+
 test("work is handed on to a colleague, once, and posted where the person said", async () => {
   const hand = using("hand_to_teammates", { names: ["@Ines"], message: "Build the page" });
   const post = using("post_in_group", { group: "Launch week", message: "It is coming." });

@@ -44,6 +44,7 @@ export async function briefingFor(
     ...(known?.told === mark
       ? []
       : [known ? `Your instructions have changed.\n\n${instructions}` : instructions]),
+    ...(known ? [] : [ledToThread(store, task, EARLIER_CHARACTERS / 4)].filter(Boolean)),
     ...(earlier.length > 0 ? [`Said before in this conversation:\n\n${saidIn(earlier)}`] : []),
     ...(question
       ? [
@@ -115,6 +116,23 @@ function unheard(store: Store, { place, agent }: Task, known: Known | undefined)
     return characters > EARLIER_CHARACTERS;
   });
   return (kept > 0 ? rows.slice(0, kept) : rows).reverse();
+}
+
+const MOST_LED_TO_THREAD = 12;
+
+/** A thread begins in the middle of a talk: without that, nobody knows what "that one" is. */
+export function ledToThread(store: Store, { place }: Task, mostCharacters: number): string {
+  const { conversation, threadRootId } = place;
+  const rows = store.all<MessageRow>(
+    `SELECT * FROM messages WHERE conversation_id = ? AND thread_root_id IS NULL
+       AND author_kind <> 'system' AND seq < (SELECT seq FROM messages WHERE id = ?)
+     ORDER BY seq DESC LIMIT ?`,
+    conversation.id,
+    threadRootId,
+    MOST_LED_TO_THREAD,
+  );
+  if (rows.length === 0) return "";
+  return `Said in the group before this thread:\n\n${saidIn(rows.reverse()).slice(-mostCharacters)}`;
 }
 
 const saidIn = (messages: readonly MessageRow[]) =>

@@ -8,7 +8,7 @@ import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { wordsOfFile } from "./attached-words.ts";
-import { filesOf, instructionsFor, wordsOf } from "./briefing.ts";
+import { filesOf, instructionsFor, ledToThread, wordsOf } from "./briefing.ts";
 import type { Task } from "./mind.ts";
 import { notesTold } from "./notes.ts";
 import { usesTold } from "./tool-uses.ts";
@@ -82,6 +82,7 @@ export async function messagesFor(
   });
   const before = [
     notesTold(store, task),
+    ledToThread(store, task, memory / 8),
     summary ? `What was said before, summed up:\n\n${summary.text}` : "",
   ].filter(Boolean);
   return inTurns([
