@@ -27,6 +27,9 @@ const drawingNames = `xmlns:r="${openXml}/officeDocument/2006/relationships" xml
 export interface WorkbookParts {
   /** Contents of `worksheet`. */
   readonly sheets: readonly string[];
+  /** The first sheet has no tab. */
+  readonly hidesFirstSheet?: boolean;
+  readonly activeTab?: number;
   /** Contents of `styleSheet` and `sst`. */
   readonly styles?: string;
   readonly strings?: string;
@@ -51,14 +54,21 @@ export function workbookFile({
   textBox,
   comments,
   isChartSheet = false,
+  hidesFirstSheet = false,
+  activeTab,
 }: WorkbookParts): Uint8Array {
   const hasDrawing = charts.length > 0 || picture !== undefined || textBox !== undefined;
-  const list = sheets.map(
-    (_, at) => `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}"/>`,
-  );
+  const list = sheets.map((_, at) => {
+    const state = hidesFirstSheet && at === 0 ? 'state="hidden"' : "";
+    return `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}" ${state}/>`;
+  });
+  const views =
+    activeTab === undefined
+      ? ""
+      : `<bookViews><workbookView activeTab="${activeTab}"/></bookViews>`;
   return zipParts({
     "_rels/.rels": relationships("r1 officeDocument xl/workbook.xml"),
-    "xl/workbook.xml": `<workbook ${names}><sheets>${list.join("")}</sheets></workbook>`,
+    "xl/workbook.xml": `<workbook ${names}>${views}<sheets>${list.join("")}</sheets></workbook>`,
     "xl/_rels/workbook.xml.rels": relationships(
       "theme theme theme.xml",
       "styles styles styles.xml",

@@ -2,6 +2,7 @@
 
 import type { SheetRef } from "@orvane/core/models/workbook";
 import type { FrameColors } from "../paint/paint-sheet.ts";
+import { hasTab } from "../workbook/xlsx-workbook.ts";
 
 export interface SheetBarHooks {
   readonly showZoomSlider: boolean;
@@ -68,11 +69,11 @@ export class SheetBar {
 
   /** Hidden sheets have no tab. */
   showSheets(sheets: readonly SheetRef[], active: number): void {
-    const tabs = sheets.flatMap(({ name, state }, index) => {
-      if (state && state !== "visible") return [];
+    const tabs = sheets.flatMap((sheet, index) => {
+      if (!hasTab(sheet)) return [];
       const tab = this.element.ownerDocument.createElement("button");
       const isActive = index === active;
-      Object.assign(tab, { type: "button", role: "tab", textContent: name });
+      Object.assign(tab, { type: "button", role: "tab", textContent: sheet.name });
       tab.ariaSelected = String(isActive);
       tab.style.cssText =
         "flex:none;max-width:220px;padding:0 14px;overflow:hidden;text-overflow:ellipsis;" +

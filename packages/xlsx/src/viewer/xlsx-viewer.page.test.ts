@@ -52,6 +52,15 @@ test("sheets are painted where the reader scrolls and by their tabs", async () =
   await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
 });
 
+test.each([
+  ["a hidden one", { hidesFirstSheet: true }, "Sheet 2"],
+  ["one that is missing", { activeTab: 7 }, "Sheet 1"],
+])("a workbook left on %s opens on its first tab", async (_name, left, tab) => {
+  await viewer.load(workbookFile({ sheets: [first, second], styles, ...left }).slice().buffer);
+  expect(container.querySelector("[aria-selected=true]")?.textContent).toBe(tab);
+  await vi.waitFor(() => expect(colourAt(80, 34)[1] === 0).toBe(tab === "Sheet 2"));
+});
+
 test("picked cells are copied as they are shown", async () => {
   await viewer.load(workbookFile({ sheets: [first], styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;

@@ -173,9 +173,11 @@ export class XlsxWorkbook {
     return this.#model.workbook.sheets;
   }
 
-  /** The one that the author looked at last. */
+  /** The one that the author looked at last, or the first that has a tab. */
   get activeSheet(): number {
-    return this.#model.workbook.activeSheet ?? 0;
+    const { sheets, activeSheet = 0 } = this.#model.workbook;
+    const last = sheets[activeSheet];
+    return last && hasTab(last) ? activeSheet : Math.max(0, sheets.findIndex(hasTab));
   }
 
   /** While a long sheet is read, `onPart` is told of what there is of it. */
@@ -253,4 +255,8 @@ export class XlsxWorkbook {
     }
     throw new Error(`The sheet ${this.sheets[index]?.name} has no end`);
   }
+}
+
+export function hasTab({ state }: SheetRef): boolean {
+  return state === undefined || state === "visible";
 }
