@@ -133,8 +133,11 @@ export interface Worksheet {
   readonly defaultColWidth: number;
   readonly defaultRowHeight: number;
   readonly mergeCells: readonly CellRange[];
+  /** The last row that stands still, or 0. */
   readonly freezeRows: number;
   readonly freezeCols: number;
+  /** The first cell that can be seen: what was scrolled away before freezing stays out of sight. */
+  readonly frozenFrom?: { readonly row: number; readonly col: number };
   readonly hidesGridLines?: boolean;
   /** A sheet without cells, which its one chart fills. */
   readonly isChart?: boolean;

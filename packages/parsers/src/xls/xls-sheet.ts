@@ -2,7 +2,7 @@
 
 import type { Worksheet } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
-import { emptyWorksheet } from "../xlsx/worksheet-units.ts";
+import { emptyWorksheet, frozenPart } from "../xlsx/worksheet-units.ts";
 import { LAST_XLS_COLUMN } from "./xls-cells.ts";
 import { readRanges } from "./xls-conditions.ts";
 import {
@@ -107,10 +107,8 @@ function readView(view: RecordReader | undefined, pane: RecordReader | undefined
   const [top, left] = [view?.u16() ?? 0, view?.u16() ?? 0];
   const [columns, rows] = [pane?.u16() ?? 0, pane?.u16() ?? 0];
   const isFrozen = (flags & 0x8) !== 0;
-  // What the view had scrolled away when it was frozen stays out of sight.
   return {
-    freezeRows: isFrozen && rows > 0 ? rows + top : 0,
-    freezeCols: isFrozen && columns > 0 ? columns + left : 0,
+    ...frozenPart({ row: top + 1, col: left + 1 }, isFrozen ? rows : 0, isFrozen ? columns : 0),
     ...((flags & 0x2) === 0 && { hidesGridLines: true }),
   };
 }

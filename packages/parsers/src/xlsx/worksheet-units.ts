@@ -43,6 +43,21 @@ export const emptyWorksheet = {
   charts: [],
 } as const;
 
+/** Of a view that begins at a cell, and freezes so many rows and columns from there on. */
+export function frozenPart(
+  start: { readonly row: number; readonly col: number },
+  rows: number,
+  columns: number,
+): Pick<Worksheet, "freezeRows" | "freezeCols" | "frozenFrom"> {
+  const row = rows > 0 ? start.row : 1;
+  const col = columns > 0 ? start.col : 1;
+  return {
+    freezeRows: rows > 0 ? row + rows - 1 : 0,
+    freezeCols: columns > 0 ? col + columns - 1 : 0,
+    ...((row > 1 || col > 1) && { frozenFrom: { row, col } }),
+  };
+}
+
 export type SheetObjects = Pick<Worksheet, "images" | "charts">;
 
 export interface SheetContent {

@@ -27,7 +27,7 @@ import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
-import { emptyWorksheet, type SheetObjects } from "./worksheet-units.ts";
+import { emptyWorksheet, frozenPart, type SheetObjects } from "./worksheet-units.ts";
 
 export function readWorksheet(workbook: WorkbookFile, root: XmlElement, name: string): Worksheet {
   const format = child(root, "x:sheetFormatPr");
@@ -73,13 +73,8 @@ function readColumns(root: XmlElement): Pick<Worksheet, "colWidths" | "colStyles
 
 function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefined) {
   const isFrozen = attribute(pane, "state")?.startsWith("frozen") ?? false;
-  // What the view had scrolled away when it was frozen stays out of sight.
-  const start = readCellPlace(topLeft) ?? { row: 1, col: 1 };
-  const count = (name: string, before: number) => {
-    const split = isFrozen ? (numberAttribute(pane, name) ?? 0) : 0;
-    return split > 0 ? split + before - 1 : 0;
-  };
-  return { freezeRows: count("ySplit", start.row), freezeCols: count("xSplit", start.col) };
+  const count = (name: string) => (isFrozen ? (numberAttribute(pane, name) ?? 0) : 0);
+  return frozenPart(readCellPlace(topLeft) ?? { row: 1, col: 1 }, count("ySplit"), count("xSplit"));
 }
 
 export function readObjects(workbook: WorkbookFile, sheetPart: string): SheetObjects {

@@ -99,7 +99,7 @@ function paintHeadings(
   panes: readonly Pane[],
   { sheet, window, selection, frame, pixelsPerUnit }: SheetPainting,
 ): void {
-  const { columns, rows, lastColumn, lastRow, worksheet } = sheet;
+  const { columns, rows, lastColumn, lastRow } = sheet;
   const thin = 1 / pixelsPerUnit;
   context.fillStyle = frame.ground;
   context.fillRect(0, 0, window.width, HEADING_HEIGHT);
@@ -152,8 +152,8 @@ function paintHeadings(
   context.fillRect(HEADING_WIDTH - thin, 0, thin, window.height);
   context.fillStyle = frame.strongLine;
   const second = panes.at(-1);
-  if (second && worksheet.freezeCols > 0)
+  if (second && second.left > HEADING_WIDTH)
     context.fillRect(second.left - thin, 0, thin, window.height);
-  if (second && worksheet.freezeRows > 0)
+  if (second && second.top > HEADING_HEIGHT)
     context.fillRect(0, second.top - thin, window.width, thin);
 }

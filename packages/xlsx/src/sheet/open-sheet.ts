@@ -19,6 +19,9 @@ export interface OpenSheet {
   readonly worksheet: Worksheet;
   readonly columns: SheetAxis;
   readonly rows: SheetAxis;
+  /** Where scrolling begins: behind what the author had scrolled away for good. */
+  readonly firstColumn: number;
+  readonly firstRow: number;
   readonly lastUsedColumn: number;
   /** Where scrolling ends: some way behind the content. */
   readonly lastColumn: number;
@@ -45,8 +48,9 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   const neededHeight = heightMeter(columns, mergeCells, cells);
   const usualHeight = defaultRowHeight * PIXELS_PER_POINT;
   const heights = new Map<number, number>();
-  let lastColumn = 0;
-  let lastRow = 0;
+  const { row: firstRow, col: firstColumn } = worksheet.frozenFrom ?? { row: 1, col: 1 };
+  let lastColumn = firstColumn - 1;
+  let lastRow = firstRow - 1;
   for (const { endRow, endCol } of mergeCells) {
     lastColumn = Math.max(lastColumn, endCol);
     lastRow = Math.max(lastRow, endRow);
@@ -67,6 +71,8 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     worksheet,
     columns,
     rows: new SheetAxis(usualHeight, heights),
+    firstColumn,
+    firstRow,
     lastUsedColumn: lastColumn,
     lastColumn: Math.min(MOST_COLUMNS, Math.max(26, lastColumn + 4)),
     lastRow: Math.min(MOST_ROWS, Math.max(60, lastRow + 20)),

@@ -31,29 +31,50 @@ export interface Pane {
 export const HEADING_WIDTH = 44;
 export const HEADING_HEIGHT = 22;
 
+/** Of the window's cells. What is frozen beyond it scrolls along, or nothing else were seen. */
+const MOST_FROZEN = 0.8;
+
 interface Strip {
   readonly at: number;
   readonly length: number;
   readonly cellsAt: number;
 }
 
-function strips(heading: number, frozen: number, scroll: number, end: number): Strip[] {
+function strips(
+  heading: number,
+  start: number,
+  frozen: number,
+  scroll: number,
+  end: number,
+): Strip[] {
   const rest = heading + frozen;
   return [
-    { at: heading, length: Math.min(frozen, end - heading), cellsAt: 0 },
-    { at: rest, length: end - rest, cellsAt: frozen + scroll },
+    { at: heading, length: frozen, cellsAt: start },
+    { at: rest, length: end - rest, cellsAt: start + frozen + scroll },
   ].filter(({ length }) => length > 0);
 }
 
-export function frozenSize({ worksheet, columns, rows }: OpenSheet) {
-  const { freezeCols, freezeRows } = worksheet;
-  return { width: columns.start(freezeCols + 1), height: rows.start(freezeRows + 1) };
+/** Where the cells begin that can be seen at all. */
+export function cellsStart({ columns, rows, firstColumn, firstRow }: OpenSheet) {
+  return { x: columns.start(firstColumn), y: rows.start(firstRow) };
+}
+
+/** What keeps its place in this window. */
+export function frozenSize(sheet: OpenSheet, window: Pick<SheetWindow, "width" | "height">) {
+  const { worksheet, columns, rows } = sheet;
+  const start = cellsStart(sheet);
+  const still = (size: number, room: number) => (size > 0 && size <= room * MOST_FROZEN ? size : 0);
+  return {
+    width: still(columns.start(worksheet.freezeCols + 1) - start.x, window.width - HEADING_WIDTH),
+    height: still(rows.start(worksheet.freezeRows + 1) - start.y, window.height - HEADING_HEIGHT),
+  };
 }
 
 export function panesOf(sheet: OpenSheet, window: SheetWindow): Pane[] {
-  const frozen = frozenSize(sheet);
-  const across = strips(HEADING_WIDTH, frozen.width, window.scrollX, window.width);
-  const down = strips(HEADING_HEIGHT, frozen.height, window.scrollY, window.height);
+  const { x, y } = cellsStart(sheet);
+  const frozen = frozenSize(sheet, window);
+  const across = strips(HEADING_WIDTH, x, frozen.width, window.scrollX, window.width);
+  const down = strips(HEADING_HEIGHT, y, frozen.height, window.scrollY, window.height);
   return down.flatMap((row) =>
     across.map((column) => ({
       left: column.at,

@@ -3,6 +3,7 @@
 import type { CellRange } from "@orvane/core/models/workbook";
 import type { CellBook } from "../sheet/cell-book.ts";
 import { cellsOfRow, mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
+import type { SheetAxis } from "../sheet/sheet-axis.ts";
 import type { CellPlace } from "../sheet/sheet-window.ts";
 
 export interface CellSelection {
@@ -27,19 +28,19 @@ export function rangeOf(sheet: OpenSheet, { anchor, focus }: CellSelection): Cel
 
 /** One step from the focus, past hidden places. */
 export function stepFrom(
-  { columns, rows, lastColumn, lastRow }: OpenSheet,
+  { columns, rows, firstColumn, firstRow, lastColumn, lastRow }: OpenSheet,
   { row, col }: CellPlace,
   across: number,
   down: number,
 ): CellPlace {
-  const next = (place: number, step: number, last: number, sizeOf: (place: number) => number) => {
+  const next = (axis: SheetAxis, place: number, step: number, first: number, last: number) => {
     let at = place + step;
-    while (at > 0 && at <= last && sizeOf(at) === 0) at += step;
-    return at > 0 && at <= last ? at : place;
+    while (at >= first && at <= last && axis.size(at) === 0) at += step;
+    return at >= first && at <= last ? at : place;
   };
   return {
-    row: down === 0 ? row : next(row, down, lastRow, (place) => rows.size(place)),
-    col: across === 0 ? col : next(col, across, lastColumn, (place) => columns.size(place)),
+    row: down === 0 ? row : next(rows, row, down, firstRow, lastRow),
+    col: across === 0 ? col : next(columns, col, across, firstColumn, lastColumn),
   };
 }
 

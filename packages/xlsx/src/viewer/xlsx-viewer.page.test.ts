@@ -61,6 +61,31 @@ test.each([
   await vi.waitFor(() => expect(colourAt(80, 34)[1] === 0).toBe(tab === "Sheet 2"));
 });
 
+test("what is frozen keeps its place, without what was scrolled away before", async () => {
+  const pane = '<pane ySplit="1" topLeftCell="A42" state="frozen"/>';
+  const views = `<sheetViews><sheetView topLeftCell="A40">${pane}</sheetView></sheetViews>`;
+  await viewer.load(workbookFile({ sheets: [views + first], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  expect(colourAt(80, 34)).toEqual(red);
+  const picture = () => container.querySelector("canvas")!.toDataURL();
+  const before = picture();
+  host.scrollTop = 60;
+  await vi.waitFor(() => expect(picture()).not.toBe(before));
+  expect(colourAt(80, 34)).toEqual(red);
+  expect(colourAt(80, 54)).not.toEqual(red);
+});
+
+test("frozen columns that would fill the window scroll along", async () => {
+  const pane = '<pane xSplit="2" state="frozen"/>';
+  const views = `<sheetViews><sheetView>${pane}</sheetView></sheetViews>`;
+  const sheet = `${views}<cols><col min="1" max="2" width="45"/></cols>
+    <sheetData><row r="1"><c r="C1" s="2"/></row></sheetData>`;
+  await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
+  viewer.setZoom(1);
+  container.querySelector<HTMLElement>("[tabindex]")!.scrollLeft = 2 * 45 * 7;
+  await vi.waitFor(() => expect(colourAt(50, 34)).toEqual(red));
+});
+
 test("picked cells are copied as they are shown", async () => {
   await viewer.load(workbookFile({ sheets: [first], styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;

@@ -25,6 +25,7 @@ import { SheetObjects } from "../paint/sheet-objects.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
   type CellPlace,
+  cellsStart,
   chartSheetSize,
   frozenSize,
   HEADING_HEIGHT,
@@ -179,7 +180,8 @@ export class XlsxViewer {
       this.#sizeSpacer();
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
-        this.#selection = { anchor: firstCell, focus: firstCell };
+        const corner = { row: sheet.firstRow, col: sheet.firstColumn };
+        this.#selection = { anchor: corner, focus: corner };
         this.#scrollHost.scrollTo(0, 0);
         if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
       }
@@ -212,8 +214,9 @@ export class XlsxViewer {
     this.#applyZoom(zoom);
   }
 
-  #fittingZoom({ worksheet, columns, lastUsedColumn }: OpenSheet): number {
-    const width = HEADING_WIDTH + columns.start(lastUsedColumn + 1);
+  #fittingZoom(sheet: OpenSheet): number {
+    const { worksheet, columns, lastUsedColumn } = sheet;
+    const width = HEADING_WIDTH + columns.start(lastUsedColumn + 1) - cellsStart(sheet).x;
     const zoom = Math.min(1, this.#scrollHost.clientWidth / width);
     return worksheet.isChart || zoom < LEAST_FITTING_ZOOM ? 1 : zoom;
   }
@@ -309,24 +312,28 @@ export class XlsxViewer {
 
   #reveal(sheet: OpenSheet, { row, col }: CellPlace): void {
     const { columns, rows, worksheet } = sheet;
-    const { width, height, scrollX, scrollY } = this.#window();
-    const frozen = frozenSize(sheet);
+    const window = this.#window();
+    const { width, height, scrollX, scrollY } = window;
+    const start = cellsStart(sheet);
+    const frozen = frozenSize(sheet, window);
     const near = (start: number, size: number, scroll: number, room: number) =>
       Math.max(Math.min(scroll, start), start + size - room);
     const x = near(
-      columns.start(col) - frozen.width,
+      columns.start(col) - start.x - frozen.width,
       columns.size(col),
       scrollX,
       width - HEADING_WIDTH - frozen.width,
     );
     const y = near(
-      rows.start(row) - frozen.height,
+      rows.start(row) - start.y - frozen.height,
       rows.size(row),
       scrollY,
       height - HEADING_HEIGHT - frozen.height,
     );
-    if (col > worksheet.freezeCols) this.#scrollHost.scrollLeft = x * this.#zoom;
-    if (row > worksheet.freezeRows) this.#scrollHost.scrollTop = y * this.#zoom;
+    if (frozen.width === 0 || col > worksheet.freezeCols)
+      this.#scrollHost.scrollLeft = x * this.#zoom;
+    if (frozen.height === 0 || row > worksheet.freezeRows)
+      this.#scrollHost.scrollTop = y * this.#zoom;
   }
 
   #window(): SheetWindow {
@@ -344,11 +351,12 @@ export class XlsxViewer {
   #sizeSpacer(): void {
     const sheet = this.#sheet;
     if (!sheet) return;
+    const start = cellsStart(sheet);
     const { width, height } = sheet.worksheet.isChart
       ? chartSheetSize(this.#window())
       : {
-          width: HEADING_WIDTH + sheet.columns.start(sheet.lastColumn + 1),
-          height: HEADING_HEIGHT + sheet.rows.start(sheet.lastRow + 1),
+          width: HEADING_WIDTH + sheet.columns.start(sheet.lastColumn + 1) - start.x,
+          height: HEADING_HEIGHT + sheet.rows.start(sheet.lastRow + 1) - start.y,
         };
     this.#spacer.style.width = `${width * this.#zoom}px`;
     this.#spacer.style.height = `${height * this.#zoom}px`;
