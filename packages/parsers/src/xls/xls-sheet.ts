@@ -2,7 +2,7 @@
 
 import type { Worksheet } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
-import { emptyWorksheet, frozenPart } from "../xlsx/worksheet-units.ts";
+import { emptyWorksheet, frozenPart, usualColumnWidth } from "../xlsx/worksheet-units.ts";
 import { LAST_XLS_COLUMN } from "./xls-cells.ts";
 import { readRanges } from "./xls-conditions.ts";
 import {
@@ -16,8 +16,6 @@ import {
 /** Widths are stored in 256ths of a digit. */
 const WIDTH_UNIT = 256;
 const TWIPS_PER_POINT = 20;
-const DIGIT_PIXELS = 7;
-const USUAL_DIGITS = 8;
 
 /** What stands between and behind the cells, by its type. */
 export type SheetRecords = ReadonlyMap<number, readonly XlsRecord[]>;
@@ -77,9 +75,7 @@ export function readXlsFrame(records: SheetRecords): SheetFrame {
 
 function usualWidth(exact: RecordReader | undefined, digits: RecordReader | undefined): number {
   if (exact) return exact.u16() / WIDTH_UNIT;
-  const count = digits?.u16() || USUAL_DIGITS;
-  // With room at the sides, in steps of eight pixels.
-  return (Math.ceil((count * DIGIT_PIXELS + 5) / 8) * 8) / DIGIT_PIXELS;
+  return usualColumnWidth(digits?.u16() || undefined);
 }
 
 function readColumns(columns: readonly RecordReader[]): Pick<Worksheet, "colWidths" | "colStyles"> {

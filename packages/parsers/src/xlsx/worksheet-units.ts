@@ -29,11 +29,18 @@ export interface WorkbookLimits extends ResourcePolicy {
 const MOST_ROWS = 128;
 const MOST_BYTES = 1024 * 1024;
 
+const USUAL_DIGITS = 8;
+const DIGIT_PIXELS = 7;
+
+/** Of columns that have room for so many digits, and a little at the sides: steps of 8 pixels. */
+export function usualColumnWidth(digits = USUAL_DIGITS): number {
+  return (Math.ceil((digits * DIGIT_PIXELS + 5) / 8) * 8) / DIGIT_PIXELS;
+}
+
 export const emptyWorksheet = {
   rows: [],
   colWidths: {},
-  /** 64 pixels in the usual font. */
-  defaultColWidth: 64 / 7,
+  defaultColWidth: usualColumnWidth(),
   defaultRowHeight: 15,
   mergeCells: [],
   freezeRows: 0,

@@ -27,7 +27,12 @@ import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
-import { emptyWorksheet, frozenPart, type SheetObjects } from "./worksheet-units.ts";
+import {
+  emptyWorksheet,
+  frozenPart,
+  type SheetObjects,
+  usualColumnWidth,
+} from "./worksheet-units.ts";
 
 export function readWorksheet(workbook: WorkbookFile, root: XmlElement, name: string): Worksheet {
   const format = child(root, "x:sheetFormatPr");
@@ -37,7 +42,9 @@ export function readWorksheet(workbook: WorkbookFile, root: XmlElement, name: st
     name,
     rows: [],
     ...readColumns(root),
-    defaultColWidth: numberAttribute(format, "defaultColWidth") ?? emptyWorksheet.defaultColWidth,
+    defaultColWidth:
+      numberAttribute(format, "defaultColWidth") ??
+      usualColumnWidth(numberAttribute(format, "baseColWidth")),
     defaultRowHeight:
       numberAttribute(format, "defaultRowHeight") ?? emptyWorksheet.defaultRowHeight,
     mergeCells: merged

@@ -51,12 +51,14 @@ test("a sheet's widths, merged cells and frozen panes are told at its end", () =
     openWorkbook({
       sheets: [
         `<sheetViews><sheetView showGridLines="0"><pane xSplit="1" ySplit="2" state="frozen"/></sheetView></sheetViews>
+         <sheetFormatPr baseColWidth="10"/>
          <cols><col min="2" max="3" width="20"/><col min="4" max="4" width="9" hidden="1"/></cols>
          <mergeCells><mergeCell ref="B2:C4"/><mergeCell ref="nonsense"/></mergeCells>`,
       ],
     }),
   );
   expect(sheet).toMatchObject({
+    defaultColWidth: 80 / 7,
     colWidths: { 2: 20, 3: 20, 4: 0 },
     mergeCells: [{ startRow: 2, startCol: 2, endRow: 4, endCol: 3 }],
     freezeRows: 2,
