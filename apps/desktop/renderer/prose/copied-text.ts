@@ -1,5 +1,6 @@
 // The numbers of a list and the source of a formula are no text of the page, but whoever
-// copies a message wants them. Browsers leave out the one and write the other twice.
+// copies a message wants them. Browsers leave out the one and write the other twice. And
+// they run the mark of a note into the word before it.
 
 import type { ClipboardEvent } from "react";
 
@@ -36,7 +37,8 @@ export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
   copy.append(selected.cloneContents());
   const items = copy.querySelectorAll("li");
   const formulas = copy.querySelectorAll<HTMLElement>("[data-formula]");
-  if (items.length + formulas.length === 0) return;
+  const noteMarks = copy.querySelectorAll<HTMLElement>("[data-note-mark]");
+  if (items.length + formulas.length + noteMarks.length === 0) return;
 
   const { commonAncestorContainer: place } = selected;
   const around = place instanceof Element ? place : place.parentElement;
@@ -47,12 +49,16 @@ export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
   for (const [index, item] of items.entries()) {
     const original = shown[index];
     if (original && isFromStart(original, selected)) {
-      const first = item.querySelector(":scope > p") ?? item;
+      const first = item.querySelector(":scope > p, :scope > div p") ?? item;
       first.prepend(markOf(original));
     }
   }
   for (const formula of formulas) formula.replaceWith(formula.dataset.formula ?? "");
-  // Only what is in the page has lines.
+  for (const mark of noteMarks) mark.replaceWith(`[${mark.textContent}]`);
+  for (const wayBack of copy.querySelectorAll("[role=doc-backlink]")) wayBack.remove();
+  // Only what is in the page has lines, and only what it lays out has words.
+  copy.className = "message-prose";
+  copy.dataset.copy = "";
   copy.style.cssText = "position:fixed;inset-inline-start:-200vw;width:100vw";
   document.body.append(copy);
   // biome-ignore lint/performance/useDomNodeTextContent: which that knows nothing of

@@ -223,9 +223,11 @@ test("A note is reached from the text, and the text from the note", async () => 
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("1"));
 });
 
-test("Lists are copied with their numbers, and formulas as they were written", async () => {
-  const container = await show({ content: "7. so $x^2$\n8. on\n\n- [x] done" });
+test("Lists are copied whole and with their numbers, formulas and notes as they were written", async () => {
+  const content = "7. so $x^2$\n8. on[^1]\n   ```js\n   code\n   ```\n\n- [x] done\n\n[^1]: Note";
+  const container = await show({ content });
   await vi.waitFor(() => expect(container.querySelector(".katex")).not.toBeNull());
+  await vi.waitFor(() => expect(container.textContent).toContain("code"));
   getSelection()?.selectAllChildren(container);
   const clipboardData = new DataTransfer();
   container
@@ -233,8 +235,10 @@ test("Lists are copied with their numbers, and formulas as they were written", a
     ?.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
   expect(clipboardData.getData("text/plain").split(/\n+/)).toEqual([
     "7. so $x^2$",
-    "8. on",
+    "8. on[1]",
+    "code",
     "- [x] done",
+    "1. Note",
   ]);
 });
 
