@@ -87,6 +87,9 @@ const MOST_LINES = 200_000;
 /** Lines of a passage that takes longer to draw than a reader should wait for a page. */
 const LARGE = 400;
 
+/** More of them are drawn when the reader comes there. */
+const FEW_NOTES = 50;
+
 const noMentions: readonly MentionRange[] = [];
 
 export const MessageProse = memo(function MessageProse({
@@ -212,10 +215,11 @@ function ProseNotes({ notes, variant, mentions }: ProseNotesProps) {
       <ol>
         {notes.map(({ name, number, passage, spokenOfAt }) => (
           <Note key={name} name={name} number={number} spokenOfAt={spokenOfAt}>
-            <DrawnPassage
+            <MarkdownPassage
               passage={passage}
               variant={variant}
               mentions={mentionsWithin(mentions, passage)}
+              isNearAtFirst={notes.length <= FEW_NOTES}
             />
           </Note>
         ))}

@@ -109,11 +109,18 @@ const namesOf = (text: string, pattern: RegExp) =>
   Array.from(text.matchAll(pattern), ([, name = ""]) => name);
 
 function notesOf(passages: readonly ProsePassage[], numbers: NoteNumbers): readonly ProseNote[] {
+  if (numbers.size === 0) return [];
+  const told = new Map<string, ProsePassage>();
+  const spokenOf = new Map<string, number>();
+  for (const passage of passages) {
+    const { defines, notes, start } = passage;
+    if (defines?.isNote && !told.has(defines.name)) told.set(defines.name, passage);
+    for (const name of notes.split(" ")) if (!spokenOf.has(name)) spokenOf.set(name, start);
+  }
   return [...numbers].flatMap(([name, number]) => {
-    const passage = passages.find(({ defines }) => defines?.isNote && defines.name === name);
-    const first = passages.find(({ notes }) => notes.split(" ").includes(name));
+    const passage = told.get(name);
     if (!passage) return [];
-    return [{ name, number, passage: noteText(passage), spokenOfAt: first?.start ?? 0 }];
+    return [{ name, number, passage: noteText(passage), spokenOfAt: spokenOf.get(name) ?? 0 }];
   });
 }
 
