@@ -8,8 +8,8 @@ const SIZE = 0x80;
 const FIRST_DOUBLE = 0xe100;
 
 /** What the step behind the parser makes of a stretch, told by the first of its doubles. */
-const kinds = ["text", "formula", "display", "note", "end"] as const;
-export type Stretch = "formula" | "display" | "note";
+const kinds = ["text", "formula", "display", "note", "address", "end"] as const;
+export type Stretch = "formula" | "display" | "note" | "address";
 
 function doubled(character: string, kind: (typeof kinds)[number]): string {
   const code = character.charCodeAt(0);
@@ -24,16 +24,16 @@ export function asItself(text: string): string {
   return doubles;
 }
 
-/** A formula with its marks, or a note's name in its brackets. */
+/** A formula with its marks, a note's name in its brackets, or an address. */
 export function asStretch(text: string, kind: Stretch): string {
   const inner = asItself(text.slice(1, -1));
   return doubled(text.charAt(0), kind) + inner + doubled(text.slice(-1), "end");
 }
 
-const anyDouble = /[\ue100-\ue37f]/g;
+const anyDouble = /[\ue100-\ue3ff]/g;
 /** In an address the parser has written them as it writes all that is foreign there. */
-const inAddress = /%EE%8[4-D]%[89AB][\dA-F]/gi;
-const stretches = /[\ue180-\ue2ff][^\ue180-\ue37f]*[\ue300-\ue37f]/g;
+const inAddress = /%EE%8[4-F]%[89AB][\dA-F]/gi;
+const stretches = /[\ue180-\ue37f][^\ue180-\ue3ff]*[\ue380-\ue3ff]/g;
 
 /** Whoever sends doubles of their own sends characters that no font has a picture for. */
 export function withoutDoubles(text: string): string {

@@ -39,7 +39,8 @@ export class OpenEmphasis {
   read(run: string, before: string, behind: string): boolean {
     const mark = run.charAt(0);
     const isOpen = this.#begun.some((begun) => begun.mark === mark);
-    if (isMeant(run, before, behind) || (!isOpen && isOfTerm(run, before, behind))) return true;
+    if (isMeant(run, before, behind)) return true;
+    if (!isOpen && (isOfTerm(run, before, behind) || isOfFace(run, before, behind))) return true;
     const isWithin = mark === "_" && word.test(before) && word.test(behind);
     if (isWithin) return false;
     let left = run.length;
@@ -78,7 +79,12 @@ function isMeant(run: string, before: string, behind: string): boolean {
 
 /** In Chinese or Japanese a slanted word has no spaces around it. */
 function isOfTerm(run: string, before: string, behind: string): boolean {
-  return run.startsWith("*") && /[a-z\d)\]]/i.test(before) && /[a-z\d([]/i.test(behind);
+  return run.startsWith("*") && /[a-z\d)\]]/i.test(before) && /[a-z\d_([]/i.test(behind);
+}
+
+/** "^_^", "-_-" and the right arm of a shrug. */
+function isOfFace(run: string, before: string, behind: string): boolean {
+  return run === "_" && /[-^<>=~;.)]/.test(before) && /[-^<>=~;./]/.test(behind);
 }
 
 function mayBegin(before: string, behind: string): boolean {

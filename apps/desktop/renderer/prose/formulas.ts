@@ -24,7 +24,8 @@ const operators = /[\\^=+<>|{}]|_\S/;
 const longWord = /(?<![\\a-z])[a-z]{3,}/i;
 /** "2x + 1", and not "5k", "5m" or "5 = A". */
 const termFirst = /^\d+[ac-jln-z](?![a-z\d]).*[=+*/-]/;
-const begunTerm = /^[^\s$][^\n$]*(?:[\\^]|_\{)|^\\|^[a-z]\w? ?[=+*/<>-]/i;
+/** A word before the first mark of a formula, as in "$PATH | grep '^a'", is none of a term. */
+const begunTerm = /^(?![^\\^{]*[a-z]{3})[^\s$][^\n$]*(?:[\\^]|_\{)|^\\|^[a-z]\w? ?[=+*/<>-]/i;
 const lowerWord = /(?<![\\a-z])[a-z]{4,}/;
 
 function isAlone(text: string, start: number, end: number): boolean {
@@ -65,8 +66,11 @@ export function formulaAt(text: string, start: number, mark: string): FormulaFou
   const inner = closing < 0 ? room : room.slice(0, closing);
   if (!hasLines && blankLine.test(inner)) return undefined;
   if (closing < 0) {
-    const mayGoOn = room.length < most && (mark !== "$" || begunTerm.test(inner));
-    return mayGoOn ? { end: undefined, isDisplay: hasLines } : undefined;
+    const isBegun =
+      mark === "$"
+        ? begunTerm.test(inner)
+        : hasLines || operators.test(inner) || !lowerWord.test(inner);
+    return isBegun && room.length < most ? { end: undefined, isDisplay: hasLines } : undefined;
   }
   const end = from + closing + mark.length;
   // "US$5 and A$6" holds no formula, and neither does "$HOME/$USER".

@@ -6,7 +6,7 @@ const writing: Writing = { isByPerson: false, isOpen: false, notes: new Set(["1"
 /** What is handed to the parser, where "¦" stands before each character that means itself. */
 const marked = (text: string, given: Partial<Writing> = {}) =>
   readMarks(text, { ...writing, ...given }).replace(
-    /[\ue100-\ue37f]/g,
+    /[\ue100-\ue3ff]/g,
     (double) => `¦${asWritten(double)}`,
   );
 
@@ -22,6 +22,10 @@ describe("What its writer meant as it stands is no mark", () => {
     ["- >5 people\n- > 6", "- ¦>5 people\n- ¦> 6"],
     ["C:\\.git and \\*so\\*", "C:¦\\¦.git and \\*so\\*"],
     ["[TODO]: call", "¦[TODO]: call"],
+    ["a[0][1](event)", "a[0][1¦](event)"],
+    ["^_^ ¯\\_(ツ)_/¯ ^_^", "^¦_^ ¯¦\\¦_(ツ)¦_/¯ ^¦_^"],
+    ["in __new__, **not** __so__", "in ¦_¦_¦n¦e¦w¦_¦_, **not** __so__"],
+    ["|   `-- b\n`-- c", "|   ¦`-- b\n¦`-- c"],
     ["`a<b` a<b\n```\na<b\n```", "`a<b` a¦<b\n```\na<b\n```"],
   ])("%s", (written, read) => {
     expect(marked(written)).toBe(read);
@@ -33,6 +37,8 @@ describe("What its writer meant as it stands is no mark", () => {
     ["1986. A year", "¦1¦9¦8¦6¦. A year"],
     [" 5\n+ 6\n---\n11", " 5\n¦+ 6\n¦-¦-¦-\n11"],
     ["单价*数量*折扣", "单价¦*数量*折扣"],
+    ["web:\n  ports:\n      - 80\n  # so", "web:\n¦ ¦ ports:\n¦ ¦ ¦ ¦ ¦ ¦ - 80\n¦ ¦ ¦# so"],
+    ["To do:\n- \n- tea\n  or\n\n  so", "To do:\n¦- \n- tea\n  or\n\n  so"],
   ])("of a person: %s", (written, read) => {
     expect(marked(written, { isByPerson: true })).toBe(read);
   });
@@ -63,6 +69,8 @@ test.each([
   ["![a pict", ""],
   ["a <stro", "a "],
   ["a < b and price<lim", "a ¦< b and price¦<lim"],
+  ["if a<b and c>d", "if a¦<b and c>d"],
+  ["$PATH | grep '^a", "$PATH | grep '^a"],
   ["so \\(a^", "so …"],
   ["| a | b", "| a | b\n|-|-|"],
   ["| a | b |\n|:-:|--", "| a | b |\n|:-:|--|"],

@@ -26,6 +26,9 @@ const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
 const fence = /(`{3,}|~{3,})([^\n]*)/y;
 const linkEnd =
   /\]\((<[^<>\n]*>|[^\s()]*(?:\([^\s()]*\)[^\s()]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
+/** Where Chinese goes on behind an address, the parser would take all of it for the address. */
+const address =
+  /https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》]+(?=[。．，、？！：；（）【】「」『』〈〉《》])/y;
 const outsideAddress = /<(?:(?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/iy;
 const comment = /<!--[\s\S]*?-->/y;
 const begunComment = /<!(?:-(?:-[\s\S]*)?)?$/y;
@@ -40,7 +43,8 @@ const begunLink =
 const namedLink = /\[([^[\]\n]{1,300})\]\[([^[\]\n]{1,100})\]/y;
 /** Names of the kind that Python gives its own methods. */
 const innerName = /__[a-z][a-z\d]*(?:_[a-z\d]+)*__(?![a-z\d_])/y;
-const usedName = /__[a-z\d_]+__(?:\.\w|\(| ?==)/y;
+const usedName =
+  /__(?:[a-z\d_]+__(?:\.\w|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
 /** "price*amount" in a language without spaces between words. */
 const product = /\*[^\s*]+\*[\p{L}\p{N}]/uy;
 /** "- > 5 people" compares; no quote is meant. */
@@ -49,10 +53,12 @@ const comparison =
 const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 const yearFirst = /\d{3,9}[.)](?=[ \t])/y;
 /** Of "C:\new" and "\\server\new". */
-const pathStart = /^["'(]*(?:[a-z]:|\\\\[\w.-]+)\\/i;
+const pathStart = /^["'(]*(?:[a-z]:|\.{1,2}|\\\\[\w.-]+)\\/i;
 /** People draw a line below a sum, and begin its last row with "+". */
 const sumLine = /[=-]+[ \t]*(?=\n|$)/y;
 const plusRow = /[ \t]*\+(?=[ \t])/y;
+/** Below words "- " is an item that is yet to be filled in, to the parser a heading's line. */
+const emptyItem = /[ \t]*-[ \t]+(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
 const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?)?)?[ \t]*$/y;
 const begunNumber = /[ \t>]*\d{1,2}[.)]?[ \t]*$/y;
@@ -77,6 +83,8 @@ class MarkReader {
   readonly #parts: string[] = [];
   #done = 0;
   #ending = "";
+  /** The paragraph so far is lines of a person that stand in no list or quote. */
+  #isPlain = false;
 
   constructor(text: string, writing: Writing) {
     this.#text = text;
@@ -143,6 +151,8 @@ class MarkReader {
         return this.#readTag(at);
       case "&":
         return this.#readName(at);
+      case "h":
+        return this.#readAddress(at) ?? end;
       case "]":
         return this.#readLinkEnd(at);
       case "!":
@@ -164,10 +174,15 @@ class MarkReader {
     if (/[-*+\d]/.test(containers) || first === "" || /[\n#|]/.test(first)) this.#emphasis.clear();
     const code = this.#match(fence, start);
     if (code && !(code[1]?.startsWith("`") && code[2]?.includes("`"))) return this.#readFence(code);
+    const indent = isByPerson ? this.#indentAt(at, containers, first) : 0;
+    if (indent > 0) return this.#keep(at, indent);
     // Those that the whole text needs stand at its end by now.
     if (this.#match(definition, start)) return this.#keep(start, 1);
     const plus = isByPerson && this.#match(plusRow, at)?.[0];
     if (plus) return this.#keep(at + plus.length - 1, 1);
+    const item = this.#match(emptyItem, at)?.[0].trimEnd();
+    if (item && !this.#isInList(at) && this.#lineAbove(at) !== "")
+      return this.#keep(at + item.length - 1, 1);
     const underline = this.#match(isByPerson ? sumLine : shortLine, start)?.[0].trimEnd();
     const lone = this.#match(loneNumber, at);
     if ((underline || lone) && !this.#isInList(at)) {
@@ -176,6 +191,21 @@ class MarkReader {
     }
     const number = isByPerson && this.#match(yearFirst, at);
     return number ? this.#keep(at, number[0].trimEnd().length) : start;
+  }
+
+  /**
+   * How much stands before a line's words that belongs to them: in what people paste, blanks
+   * tell what is part of what, and "#" begins a remark.
+   */
+  #indentAt(at: number, containers: string, first: string): number {
+    const blanks = /^[ \t]*/.exec(containers)?.[0] ?? "";
+    const isDeep = blanks.includes("\t") || blanks.length >= 4;
+    const goesOn = this.#isPlain && at > 0 && this.#text[at - 1] === "\n";
+    const isEmpty = first === "" || first === "\n";
+    this.#isPlain = !isEmpty && (goesOn ? isDeep || blanks === containers : containers === "");
+    if (!goesOn || !this.#isPlain || first === "|") return 0;
+    const isRemark = first === "#" && this.#text[at + blanks.length + 1] === " ";
+    return blanks.length + (isRemark ? 1 : 0);
   }
 
   /** Whether nothing stands in the last line yet but marks, or what may be one. */
@@ -223,10 +253,17 @@ class MarkReader {
     return end;
   }
 
+  #readAddress(at: number): number | undefined {
+    const found = this.#match(address, at)?.[0].replace(/[*_~`'".,:;!?]+$/, "");
+    return found === undefined ? undefined : this.#exchange(at, asStretch(found, "address"));
+  }
+
   /** Where nothing ends it, it is text. */
   #readCode(marks: string, at: number): number {
     const text = this.#text;
     const from = at + marks.length;
+    // The last branch of a folder's tree.
+    if (marks === "`" && text.startsWith("-- ", from)) return this.#keep(at, 1);
     for (let end = text.indexOf(marks, from); end >= 0; end = text.indexOf(marks, end)) {
       const start = end;
       while (text[end] === "`") end += 1;
@@ -260,9 +297,10 @@ class MarkReader {
     if (mark === "\\" && this.#writing.isOpen) return this.#wait(at);
     const formula = mark === "\\(" || mark === "\\[" ? this.#readFormula(mark, at) : undefined;
     if (formula !== undefined) return formula;
-    // In a path each of them counts.
+    // In a path each of them counts, and so does the left arm of a shrug.
     const isPath = mark !== "\\\n" && pathStart.test(this.#wordAround(at));
-    if (isPath) return this.#keep(at, mark.length);
+    if (isPath || (mark === "\\_" && this.#text.charAt(at - 1) === "¯"))
+      return this.#keep(at, mark.length);
     const isEscape = !this.#writing.isByPerson || /^\\[*_~`[\]<#$|>]/.test(mark);
     return isEscape ? end : this.#keep(at, 1);
   }
@@ -313,7 +351,7 @@ class MarkReader {
     const [{ length }, address = ""] = found;
     if (/[/.:#?@]/.test(address)) return at + length;
     const before = this.#text.slice(Math.max(0, at - 300), at);
-    const isCall = /\w$/.test(before.slice(0, before.lastIndexOf("[")));
+    const isCall = /[\w\]]$/.test(before.slice(0, before.lastIndexOf("[")));
     const isLink = address !== "" && !isCall && !this.#writing.isByPerson;
     return isLink ? at + length : this.#keep(at, 1);
   }

@@ -2,6 +2,7 @@
 // there as it was written, and change into a table a moment later.
 
 const row = /^[ \t]*\|/;
+const frame = /^[ \t]*\+[-=+]+/;
 const delimiters = /^[ \t]*\|?[ \t:|-]*$/;
 
 function cellsOf(line: string): number {
@@ -19,7 +20,8 @@ export function withTableBegun(text: string): string {
   const above = hasDelimiters ? (lines.at(-2) ?? "") : before;
   // "|x|" is a size to whoever writes no spaces.
   if (!/^[ \t]*\|(?:\s|.*\|\s*$)/.test(head)) return text;
-  if (!row.test(head) || row.test(above) || head.trim() === "|") return text;
+  // Whoever draws a frame of "+" and "-" has no need of it.
+  if (!row.test(head) || row.test(above) || frame.test(above) || head.trim() === "|") return text;
   const given = last.trim().replace(/^\|/, "").split("|");
   const whole = Array.from({ length: cellsOf(head) }, (_, index) => {
     const cell = given[index]?.trim() ?? "";

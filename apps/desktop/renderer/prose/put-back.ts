@@ -17,12 +17,15 @@ function sentencesOf(text: string): ElementContent[] {
 }
 
 function elementOf({ kind, text }: Piece): Element {
+  const children: ElementContent[] = [{ type: "text", value: text }];
+  if (kind === "address")
+    return { type: "element", tagName: "a", properties: { href: text }, children };
   const properties = kind === "note" ? { dataNote: text.slice(2, -1) } : { dataKind: kind };
   return {
     type: "element",
     tagName: kind === "note" ? noteTag : formulaTag,
     properties,
-    children: [{ type: "text", value: text }],
+    children,
   };
 }
 
@@ -71,8 +74,11 @@ function putBackIn(parent: Root | Element, isCode: boolean): void {
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type !== "text") return [formulaOf(child) ?? (child as ElementContent)];
     if (isCode) return [{ ...child, value: asWritten(child.value) }];
+    const isInLink = parent.type === "element" && parent.tagName === "a";
     return piecesOf(child.value).flatMap((piece) =>
-      piece.kind === "text" ? sentencesOf(piece.text) : [elementOf(piece)],
+      piece.kind === "text" || (isInLink && piece.kind === "address")
+        ? sentencesOf(piece.text)
+        : [elementOf(piece)],
     );
   });
 }

@@ -19,6 +19,8 @@ const tag = new RegExp(
   String.raw`<(\/?)([a-z][a-z\d-]*)(?:\s+[a-z_:][\w.:-]*(?:\s*=\s*(?:${value}))?)*\s*\/?>`,
   "iy",
 );
+/** Only this one attribute stands without a value in what agents write. */
+const sentence = /^<[a-z\d]+\s+(?!open\s*>)[\w.:-]+(?:\s|\/?>)/i;
 /** One word behind the name may be an attribute yet; more of them are a sentence. */
 const unfinished =
   /<\/?([a-z][a-z\d]*)?(?:\s+(?:[a-z_:][\w.:-]*="[^"]*"\s*)*(?:[a-z_:][\w.:-]*(?:="?[^"]{0,500})?)?\/?)?$/iy;
@@ -45,8 +47,8 @@ export class Tags {
     const hasPartner =
       withoutEnd.has(name) ||
       (slash ? this.#firstStart(name) < at : this.#lastEnd(name) > at) ||
-      // Its end may come yet. "List<B>" opens nothing.
-      (isOpen && written === name);
+      // Its end may come yet. "List<B>" and "a<b and c>d" open nothing.
+      (isOpen && written === name && !sentence.test(found));
     return hasPartner ? found.length : undefined;
   }
 
