@@ -376,6 +376,21 @@ test("what an agent is taught shows on its profile, and what a group tells it st
   expect(noted()).not.toContain("Tuesdays");
 });
 
+test("of many things that were done for an answer, the last ones are known", async () => {
+  const html = "<p>oak</p>".repeat(3000);
+  await ask(using("make_page", { title: "Trees", html }), { text: "Here." });
+  const reading = using("read_attachment", { name: "Trees.html" });
+  const last = using("search_messages", { query: "elm" });
+  await ask(...Array.from({ length: 12 }, () => reading), last, { text: "I read it." });
+  await ask({ text: "Yes." });
+  const { messages } = server.requests.at(-1)!;
+  const told = messages.filter(({ role }) => role === "tool").map(({ content }) => String(content));
+  expect(told.length).toBeGreaterThan(3);
+  expect(told.length).toBeLessThan(13);
+  expect(told.at(-1)).toBe("Nothing was found.");
+  expect(told.join("").length).toBeLessThan(80_000);
+});
+
 test("an answer in a thread knows the talk that led to it", async () => {
   const group = core.core.store.value<string>("SELECT id FROM groups");
   await core.call("PATCH", `/api/app/groups/${group}`, { reply_mode: "thread" });

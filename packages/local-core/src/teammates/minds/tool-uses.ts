@@ -53,10 +53,15 @@ export function usesTold(
   );
   const told = new Map<number, readonly ToolUse[]>();
   let left = room;
-  for (const { seq, uses } of rows) {
-    left -= uses.length;
+  for (const row of rows) {
+    const uses = JSON.parse(row.uses) as ToolUse[];
+    // Whoever did forty things for one answer goes on from the last of them.
+    const first = uses.findLastIndex((use) => {
+      left -= JSON.stringify(use).length;
+      return left < 0;
+    });
+    if (first < uses.length - 1) told.set(row.seq, uses.slice(first + 1));
     if (left < 0) break;
-    told.set(seq, JSON.parse(uses) as ToolUse[]);
   }
   return told;
 }
