@@ -51,7 +51,7 @@ const settingsPages = [
 
 const stops: readonly Stop[] = [
   { name: "conversation", ask: "Show me the numbers of last week", shows: "Sign-ups a day" },
-  { name: "connect", ask: "Post this to the team", shows: "Connect Team chat" },
+  { name: "connect", ask: "Post this to the team", shows: "Connect tool server" },
   { name: "card", ask: "What if the price changes?", shows: "Go with" },
   { name: "thread-info", press: ["Thread info"], overlay: true },
   { name: "file", ask: "I need slides", shows: "monday-meeting.pptx" },

@@ -225,8 +225,9 @@ export const agentRoutes = {
     };
   },
   "GET /api/app/agents/{id}/asks": (request) => {
+    const locale = optionalText(request.query, "locale") ?? "en";
     const { program, script } = agentOf(request);
-    return { asks: program === null ? asksOf(script) : [] };
+    return { asks: program === null ? asksOf(script, locale) : [] };
   },
   "GET /api/app/agents/{id}/learnings": (request) => {
     return { learnings: learningsOf(request.call.store, agentOf(request).id) };

@@ -12,7 +12,11 @@ export const marketplaceRoutes = {
     default_tab: "featured",
   }),
   "GET /api/app/agent-marketplace": ({ query }): MarketplacePage => ({
-    items: searchEntries(optionalText(query, "filter") ?? "", optionalText(query, "q") ?? ""),
+    items: searchEntries(
+      optionalText(query, "filter") ?? "",
+      optionalText(query, "q") ?? "",
+      optionalText(query, "locale") ?? "en",
+    ),
     next_cursor: null,
   }),
   "POST /api/app/agent-marketplace/{id}/use": ({ call, workspaceId, params, body, changes }) => {
@@ -20,8 +24,9 @@ export const marketplaceRoutes = {
     // The marketplace belongs to no workspace: without one, it is the one in use.
     const target = workspaceId || activeWorkspaceOf(store, account.id);
     requireRole(store, target, account.id);
-    const entry = findEntry(params.id) ?? notFound("The entry");
+    const locale = optionalText(body, "locale") ?? "en";
+    const entry = findEntry(params.id, locale) ?? notFound("The entry");
     const name = optionalText(body, "name")?.trim().slice(0, 80) || entry.name;
-    return { target: addEntry(store, target, account, entry, name, changes) };
+    return { target: addEntry(store, target, account, entry, { name, locale }, changes) };
   },
 } satisfies Partial<WebHandlers>;

@@ -73,7 +73,7 @@ export function cardFor(store: Store, id: string, wish: Wish, asking: Asking): C
       };
     }
     case "marketplace": {
-      const { kind, name, members } = findEntry(wish.entryId) ?? notFound("The entry");
+      const { kind, name, members } = findEntry(wish.entryId, "en") ?? notFound("The entry");
       const slots = Math.max(1, members.length);
       const names = members.map((member) => member.name);
       const status = "pending";

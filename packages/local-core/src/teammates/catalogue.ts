@@ -1,6 +1,7 @@
 // Ready-made teammates, and a team of them. They speak the general script.
 
 import { randomUUID } from "node:crypto";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type {
   MarketplaceEntry,
   MarketplaceTab,
@@ -12,6 +13,7 @@ import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { addAgent, freeCallsign } from "../workspace/agents.ts";
 import { addGroup, addGroupMember } from "../workspace/groups.ts";
+import { say } from "./spoken/spoken.ts";
 
 type Tab = "work" | "writing" | "learning";
 
@@ -70,85 +72,74 @@ function inAllLanguages(...names: readonly string[]): Readonly<Record<string, st
   return Object.fromEntries(codes.map((code, index) => [code, names[index] ?? ""]));
 }
 
-function single(
-  id: string,
-  tab: Tab,
-  name: string,
-  description: string,
-  picture: string,
-  featured = false,
-): MarketplaceEntry & { readonly tab: Tab } {
-  const avatar = { kind: "image", value: `/avatars/orvane/${picture}.svg`, color: null } as const;
-  return { id, tab, kind: "agent", name, description, avatar, model: null, featured, members: [] };
+interface Offer {
+  readonly id:
+    | "researcher"
+    | "host"
+    | "support"
+    | "editor"
+    | "translator"
+    | "tutor"
+    | "launch-team";
+  readonly tab: Tab;
+  /** A team has its own in every language. */
+  readonly name?: string;
+  readonly avatar: AvatarValue;
+  readonly featured?: true;
+  readonly members?: readonly Offer["id"][];
 }
 
-const singles = [
-  single(
-    "researcher",
-    "learning",
-    "Sol",
-    "Reads ten pages and tells you the one that matters",
-    "square-smile-purple",
-    true,
-  ),
-  single(
-    "host",
-    "work",
-    "June",
-    "Prepares meetings, and writes down what was decided",
-    "bar-smile-coral",
-    true,
-  ),
-  single(
-    "support",
-    "work",
-    "Pax",
-    "Answers customers as if each were the first today",
-    "corner-smile-mint",
-  ),
-  single(
-    "editor",
-    "writing",
-    "Bo",
-    "Cuts a third of every text and keeps the best line",
-    "tee-smile-cyan",
-  ),
-  single(
-    "translator",
-    "writing",
-    "Lumi",
-    "Says it in their language, the way they would",
-    "fold-smile-mint",
-  ),
-  single("tutor", "learning", "Kit", "Explains with examples, one at a time", "arch-smile-orange"),
+const face = (name: string): AvatarValue => ({
+  kind: "image",
+  value: `/avatars/orvane/${name}.svg`,
+  color: null,
+});
+
+const offers: readonly Offer[] = [
+  {
+    id: "launch-team",
+    tab: "work",
+    avatar: { kind: "emoji", value: "🚀", color: "#d8e4f8" },
+    featured: true,
+    members: ["host", "support", "editor"],
+  },
+  {
+    id: "researcher",
+    tab: "learning",
+    name: "Sol",
+    avatar: face("square-smile-purple"),
+    featured: true,
+  },
+  { id: "host", tab: "work", name: "June", avatar: face("bar-smile-coral"), featured: true },
+  { id: "support", tab: "work", name: "Pax", avatar: face("corner-smile-mint") },
+  { id: "editor", tab: "writing", name: "Bo", avatar: face("tee-smile-cyan") },
+  { id: "translator", tab: "writing", name: "Lumi", avatar: face("fold-smile-mint") },
+  { id: "tutor", tab: "learning", name: "Kit", avatar: face("arch-smile-orange") },
 ];
 
-const launchTeam: MarketplaceEntry & { readonly tab: Tab } = {
-  id: "launch-team",
-  tab: "work",
-  kind: "group",
-  name: "Launch crew",
-  description: "June keeps the plan, Bo the words, Pax the people who write back",
-  avatar: { kind: "emoji", value: "🚀", color: "#d8e4f8" },
-  model: null,
-  featured: true,
-  members: singles
-    .filter(({ id }) => ["host", "editor", "support"].includes(id))
-    .map(({ id, name, avatar, model }) => ({ id, name, avatar, model })),
-};
-
-const entries = [launchTeam, ...singles];
-
-export function findEntry(id: string): MarketplaceEntry | undefined {
-  return entries.find((entry) => entry.id === id);
+function entryOf(offer: Offer, locale: string): MarketplaceEntry {
+  const { id, name = say(locale, "offer.launch-team.name"), avatar, featured = false } = offer;
+  const members = offers.filter((one) => offer.members?.includes(one.id));
+  return {
+    ...{ id, kind: offer.members ? "group" : "agent", name, avatar, model: null, featured },
+    description: say(locale, `offer.${id}`),
+    members: members.map((member) => ({
+      ...{ id: member.id, name: member.name ?? "", avatar: member.avatar, model: null },
+    })),
+  };
 }
 
-export function searchEntries(tab: string, wanted: string): MarketplaceEntry[] {
+export function findEntry(id: string, locale: string): MarketplaceEntry | undefined {
+  const offer = offers.find((one) => one.id === id);
+  return offer && entryOf(offer, locale);
+}
+
+export function searchEntries(tab: string, wanted: string, locale: string): MarketplaceEntry[] {
   const words = wanted.trim().toLowerCase();
-  return entries
-    .filter((entry) => tab === "" || (tab === "featured" ? entry.featured : entry.tab === tab))
-    .filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(words))
-    .map(({ tab: _, ...entry }) => entry);
+  return offers
+    .filter((offer) => tab === "" || (tab === "featured" ? offer.featured : offer.tab === tab))
+    .map((offer) => entryOf(offer, locale))
+    .filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(words));
 }
 
 /** Brings an entry into the workspace, under this name. */
@@ -157,12 +148,12 @@ export function addEntry(
   workspaceId: string,
   owner: AccountRow,
   entry: MarketplaceEntry,
-  name: string,
+  { name, locale }: { readonly name: string; readonly locale: string },
   changes: Changes,
 ): MarketplaceTarget {
   const now = Date.now();
   const add = (member: Pick<MarketplaceEntry, "id" | "name" | "avatar">, callsign: string) => {
-    const description = findEntry(member.id)?.description ?? "";
+    const description = findEntry(member.id, locale)?.description ?? "";
     return addAgent(store, workspaceId, {
       callsign: freeCallsign(store, workspaceId, callsign),
       tagline: description,

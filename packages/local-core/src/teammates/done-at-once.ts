@@ -15,6 +15,8 @@ import type { ApprovalRow, Kept } from "./approvals.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 import type { Asking } from "./grants.ts";
 import type { ComputerWish } from "./minds/mind.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say, together } from "./spoken/spoken.ts";
 
 interface Done {
   readonly status: "done" | "failed";
@@ -36,8 +38,16 @@ export function carryOutAtOnce(
   }
   if (wish.kind !== "marketplace") return undefined;
   const { workspace_id: workspaceId } = conversationById(store, conversationId);
-  const entry = findEntry(wish.entryId) ?? notFound("The entry");
-  const target = addEntry(store, workspaceId, account, entry, entry.name, changes);
+  const locale = personLocale(core);
+  const entry = findEntry(wish.entryId, locale) ?? notFound("The entry");
+  const target = addEntry(
+    store,
+    workspaceId,
+    account,
+    entry,
+    { name: entry.name, locale },
+    changes,
+  );
   const place =
     target.kind === "agent"
       ? `${encodeURIComponent(target.agent_id)}/${encodeURIComponent(target.session_id)}`
@@ -46,7 +56,7 @@ export function carryOutAtOnce(
   return {
     status: "done",
     shown: { ...(shown as ApprovalRecords["marketplace"]), link },
-    reply: { text: `**${entry.name}** is here. [Say hello](${link})` },
+    reply: { text: say(locale, "done.here", { name: entry.name, link }) },
   };
 }
 
@@ -55,16 +65,17 @@ export function withoutAllowedWish(core: CoreBase, asking: Asking, reply: Reply)
   const { wish } = reply;
   if (wish?.kind !== "computer" || answerAhead(core, asking, wish) !== true) return reply;
   const { text, ...found } = lookAround(core, wish);
-  return { ...found, text: `You allowed this before, so I didn't ask again. ${text}` };
+  return { ...found, text: together(say(personLocale(core), "done.allowed"), text) };
 }
 
 /** The one thing that a script does on a computer: it reads the names in a folder. */
 function lookAround(core: CoreBase, { input }: ComputerWish): Reply {
   const path = String(input.path);
-  if (isPaused(core)) return { text: "Access to this computer is off, so I left it." };
+  const locale = personLocale(core);
+  if (isPaused(core)) return { text: say(locale, "done.off") };
   try {
-    return { text: "Here's what I found.", quoted: { source: path, text: folderList(path) } };
+    return { text: say(locale, "done.found"), quoted: { source: path, text: folderList(path) } };
   } catch (error) {
-    return { text: `I couldn't look into it: ${(error as Error).message}.` };
+    return { text: say(locale, "done.failed", { reason: (error as Error).message }) };
   }
 }

@@ -22,7 +22,10 @@ import { trophyAnswer } from "./answers/trophy.ts";
 import { modelCard } from "./answers/ways.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { writtenReply } from "./answers/written-reply.ts";
-import { personas, type Script } from "./personas.ts";
+import { asksOf, personas, type Script } from "./personas.ts";
+import type { SpokenKey } from "./spoken/english.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say } from "./spoken/spoken.ts";
 
 const MINUTE_MS = 60_000;
 
@@ -34,7 +37,7 @@ export function requireWorkspaceOf(
 ): void {
   const belongs = core.store.value("SELECT 1 FROM members WHERE account_id = ?", account.id);
   if (belongs !== undefined) return;
-  const name = `${firstNameOf(account)}'s workspace`;
+  const name = say(personLocale(core), "first.workspace", { name: firstNameOf(account) });
   const id = addWorkspace(core.store, name, account.id, now);
   furnishWorkspace(core, id, account, now, { withExamples: true });
 }
@@ -46,11 +49,17 @@ export function furnishWorkspace(
   now: number,
   { withExamples }: { readonly withExamples: boolean },
 ): void {
+  const locale = personLocale(core);
   const agents = new Map<Script, AgentRow>();
   for (const [index, persona] of personas.entries()) {
     const agent = addAgent(core.store, workspaceId, {
-      ...persona,
-      starterPrompts: persona.asks,
+      callsign: persona.callsign,
+      script: persona.script,
+      tagline: say(locale, `${persona.script}.tagline`),
+      description: say(locale, `${persona.script}.description`),
+      // Pages put the name of whoever looks into it.
+      greeting: say(locale, `${persona.script}.greeting`, { name: "{name}" }),
+      starterPrompts: asksOf(persona.script, locale),
       avatar: { kind: "image", value: persona.avatar, color: null },
       systemOwned: persona.script === "guide",
       createdBy: null,
@@ -79,6 +88,7 @@ export function furnishWorkspace(
 
 class Stage {
   readonly #firstName: string;
+  readonly #locale: string;
 
   readonly #core: CoreWith<{ models: ModelServers }>;
   readonly #workspaceId: string;
@@ -99,49 +109,45 @@ class Stage {
     this.#agents = agents;
     this.#now = now;
     this.#firstName = firstNameOf(owner);
+    this.#locale = personLocale(core);
+  }
+
+  #say(key: SpokenKey): string {
+    return say(this.#locale, key, { name: this.#firstName });
   }
 
   /** The questions that can be pressed show below while nothing is written yet. */
   greet(hasExamples: boolean): void {
-    const conversation = this.#session("guide", "Welcome", 0);
+    const conversation = this.#session("guide", this.#say("first.welcome_title"), 0);
+    if (!hasExamples) {
+      this.#answer(conversation, "guide", 0, { text: this.#say("first.welcome_space") });
+      return;
+    }
     const { models, config } = this.#core;
-    const lending =
-      models.isLent || config.isShared
-        ? ""
-        : " Our answers were written beforehand. Lend us a model, and we think for ourselves.";
+    const canThink = models.isLent || config.isShared;
     this.#answer(conversation, "guide", 0, {
-      text: hasExamples
-        ? `Hello ${this.#firstName}, and welcome. This is your workspace.
-
-Your teammates are already in. **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague.
-
-They've left you a week of their work to look into: a report, a page, a brief, and a group where they talk it over. It's all made up, so press everything.
-
-When you're ready for something of your own, write it below.${lending}`
-        : `Hello ${this.#firstName}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
-
-**Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague, or invite people of your own under *Members*.`,
-      ...(lending !== "" && hasExamples && { blocks: [modelCard] }),
+      text: this.#say("first.welcome"),
+      ...(!canThink && { blocks: [modelCard] }),
     });
   }
 
   showNumbers(): void {
-    const conversation = this.#session("analyst", "How did launch week go?", 11);
-    this.#ask(conversation, "How did launch week go?", 14);
+    const conversation = this.#session("analyst", this.#say("ask.week"), 11);
+    this.#ask(conversation, this.#say("ask.week"), 14);
     this.#answer(conversation, "analyst", 13, weekAnswer(this.#question("analyst")));
-    this.#ask(conversation, "Can I have that as a spreadsheet?", 12);
+    this.#ask(conversation, this.#say("first.ask_spreadsheet"), 12);
     this.#answer(conversation, "analyst", 11, spreadsheetAnswer(this.#question("analyst")));
   }
 
   showPage(): void {
-    const conversation = this.#session("engineer", "A page for the launch", 21);
-    this.#ask(conversation, "Can you build a page for the launch? Nothing fancy.", 23);
+    const conversation = this.#session("engineer", this.#say("first.page_title"), 21);
+    this.#ask(conversation, this.#say("first.ask_page"), 23);
     this.#answer(conversation, "engineer", 21, pageAnswer(this.#question("engineer")));
   }
 
   showBrief(): void {
-    const conversation = this.#session("writer", "The launch on one page", 32);
-    this.#ask(conversation, "The team needs the launch on one page. Can you?", 34);
+    const conversation = this.#session("writer", this.#say("first.brief_title"), 32);
+    this.#ask(conversation, this.#say("first.ask_brief"), 34);
     const reply = briefAnswer(this.#question("writer"));
     const id = this.#answer(conversation, "writer", 32, reply);
     const core = this.#core;
@@ -160,7 +166,7 @@ When you're ready for something of your own, write it below.${lending}`
     const { store } = this.#core;
     const group = addGroup(store, {
       workspaceId: this.#workspaceId,
-      name: "Launch week",
+      name: this.#say("week.launch"),
       avatar: { kind: "emoji", value: "🚀", color: "#d8e4f8" },
       visibility: "public",
       createdBy: this.#owner.id,
@@ -181,37 +187,16 @@ When you're ready for something of your own, write it below.${lending}`
         now: this.#now - minutesAgo * MINUTE_MS,
       }).id;
     };
-    say(
-      "engineer",
-      28,
-      "The page is up for the first ten teams. Two of them found the same thing odd: they can't tell who promised what.",
-    );
-    const idea = say(
-      "writer",
-      26,
-      "Then the name goes first. *“Ines: page live, Monday”* instead of *“Page live (Ines)”*. People look for people.",
-    );
-    say("engineer", 25, "Changed. Took four minutes.", { rootId: idea });
-    say("analyst", 24, "And both teams came back within the hour. Small sample, good sign.", {
+    say("engineer", 28, this.#say("group.odd"));
+    const idea = say("writer", 26, this.#say("group.idea"));
+    say("engineer", 25, this.#say("group.changed"), { rootId: idea });
+    say("analyst", 24, this.#say("group.back"), {
       rootId: idea,
     });
-    say(
-      "analyst",
-      8,
-      `Thursday's the day, then.
-
-| | Before | After |
-| --- | ---: | ---: |
-| Teams that came back | 4 | **9** |
-| Questions to support | 11 | **2** |`,
-    );
+    say("analyst", 8, this.#say("group.thursday"));
     const { files } = trophyAnswer(this.#question("engineer"));
-    say("engineer", 7, "And this is for whoever finds the next odd thing.", { files: files ?? [] });
-    say(
-      "guide",
-      6,
-      `${this.#firstName}, this group is yours too. Write **@** and a name, and that one answers. Or just ask; whoever knows will speak up.`,
-    );
+    say("engineer", 7, this.#say("group.cup"), { files: files ?? [] });
+    say("guide", 6, this.#say("group.yours"));
   }
 
   markRead(): void {
@@ -225,6 +210,7 @@ When you're ready for something of your own, write it below.${lending}`
   #question(script: Script): Question {
     return {
       content: "",
+      locale: this.#locale,
       script,
       firstName: this.#firstName,
       timeZone: localTimeZone(),

@@ -4,13 +4,17 @@
 
 import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
-import type { CoreWith } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say } from "./spoken/spoken.ts";
 import type { TeammateTools } from "./tools.ts";
 
-export const refusalTaken: Reply = { text: "All right, I'll leave it. Nothing has changed." };
+export const refusalTaken = (core: CoreBase): Reply => ({
+  text: say(personLocale(core), "done.refused"),
+});
 
 export interface LateNeeds {
   readonly teammates: Answering;
@@ -27,7 +31,7 @@ export function takeUp(
   const { wish } = kept;
   if (wish.kind !== "computer" || wish.isScripted) {
     if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(row.id));
-    else speakOn(core, row, kept, refusalTaken, changes);
+    else speakOn(core, row, kept, refusalTaken(core), changes);
     return;
   }
   const { conversation, agent } = askingOf(core.store, row);

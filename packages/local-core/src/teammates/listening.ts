@@ -16,6 +16,7 @@ import type { TaskNote } from "./minds/mind.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { mentions, namedIn } from "./names.ts";
 import { followed, overheard } from "./silence.ts";
+import { languageOf } from "./spoken/language-of.ts";
 import type { Turns } from "./turns.ts";
 
 export interface Heard {
@@ -38,7 +39,7 @@ interface Asked {
 
 type Needs = { readonly models: ModelServers; readonly turns: Turns };
 
-/** "I'll fix the page" has a subject, and asks for nothing. */
+/** "I'll fix the page" has a subject, and asks for nothing. Other languages can leave it out. */
 const TELLS_OF_PEOPLE = /\b(?:i|we|he|she|they)\b/i;
 
 const nobody: Asked = { agents: [], note: null };
@@ -80,7 +81,8 @@ export function agentsAsked(core: CoreWith<Needs>, place: Place, heard: Heard): 
   const muted = new Set(mutedAgents(store, group.id));
   const listening = agentsOf(present.filter(({ id }) => !muted.has(id)));
   const expert = expertFor(heard.content);
-  const isRequest = isWaiting || !TELLS_OF_PEOPLE.test(heard.content);
+  const isEnglish = languageOf(heard.content, "en") === "en";
+  const isRequest = isWaiting || (isEnglish && !TELLS_OF_PEOPLE.test(heard.content));
   const known =
     partners.find(canBeSilent) ??
     listening.find((agent) => agent.script === expert && (isRequest || canBeSilent(agent))) ??

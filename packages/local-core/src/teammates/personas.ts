@@ -1,15 +1,18 @@
 // The teammates that a workspace begins with. Each is good at one thing, says so
 // briefly, and sends people on when somebody else is better.
 
+import type { SpokenKey } from "./spoken/english.ts";
+import { say } from "./spoken/spoken.ts";
+
 export type Script = "guide" | "writer" | "analyst" | "engineer" | "general";
 
+/** What people can press instead of writing it. Each finds its answer by this name. */
+export type Ask = Extract<SpokenKey, `ask.${string}`> extends `ask.${infer Name}` ? Name : never;
+
 export interface Persona {
-  readonly script: Script;
+  readonly script: Exclude<Script, "general">;
   readonly callsign: string;
-  readonly tagline: string;
-  readonly description: string;
-  readonly greeting: string;
-  readonly asks: readonly string[];
+  readonly asks: readonly Ask[];
   readonly avatar: string;
   /** What it reads before every conversation. */
   readonly files: Readonly<Record<string, string>>;
@@ -19,15 +22,7 @@ export const personas: readonly Persona[] = [
   {
     script: "guide",
     callsign: "Orvane",
-    tagline: "Knows where everything is",
-    description:
-      "Your way in. Ask what this place can do, or who is the right one to ask. Keeps an eye on plans and reminders.",
-    greeting: "Hi {name}. What are you trying to get done?",
-    asks: [
-      "What can you all do?",
-      "Plan our launch week",
-      "Remind me every Monday to send the update",
-    ],
+    asks: ["help", "plan", "reminder"],
     avatar: "/avatars/orvane/corner-smile-yellow.svg",
     files: {
       "SOUL.md":
@@ -39,15 +34,7 @@ export const personas: readonly Persona[] = [
   {
     script: "writer",
     callsign: "Wren",
-    tagline: "Says it in half the words",
-    description:
-      "Announcements, briefs, slides, awkward e-mails. Bring a rough draft; leave with something people finish reading.",
-    greeting: "Paste what you have, {name}. Rough is fine.",
-    asks: [
-      "Write the announcement for our launch",
-      "Put it on one page for the team",
-      "Make slides for Monday's meeting",
-    ],
+    asks: ["announcement", "brief", "slides"],
     avatar: "/avatars/orvane/tee-smile-pink.svg",
     files: {
       "SOUL.md":
@@ -59,15 +46,7 @@ export const personas: readonly Persona[] = [
   {
     script: "analyst",
     callsign: "Milo",
-    tagline: "Finds the number that settles it",
-    description:
-      "Turns a question into a number, and a number into a decision. Makes spreadsheets that keep working after he is gone.",
-    greeting: "What would you do differently if you knew the number, {name}?",
-    asks: [
-      "How did launch week go?",
-      "Put the numbers in a spreadsheet",
-      "What if we changed the price?",
-    ],
+    asks: ["week", "spreadsheet", "price"],
     avatar: "/avatars/orvane/fold-smile-orange.svg",
     files: {
       "SOUL.md": "# Who I am\n\nCurious, calm, a little stubborn about denominators.\n",
@@ -78,15 +57,7 @@ export const personas: readonly Persona[] = [
   {
     script: "engineer",
     callsign: "Ines",
-    tagline: "Ships the small version first",
-    description:
-      "Code, pages, scripts, and an honest opinion on what will break. Asks before she touches anything of yours.",
-    greeting: "What should exist that doesn't, {name}?",
-    asks: [
-      "Build a page for the launch",
-      "Write a retry helper in TypeScript",
-      "What's in my home folder?",
-    ],
+    asks: ["page", "code", "folder"],
     avatar: "/avatars/orvane/arch-smile-blue.svg",
     files: {
       "SOUL.md": "# Who I am\n\nI'd rather show you a small thing that works than a big plan.\n",
@@ -96,12 +67,9 @@ export const personas: readonly Persona[] = [
   },
 ];
 
-const generalAsks = [
-  "Plan our launch week",
-  "How did launch week go?",
-  "Build a page for the launch",
-];
+const generalAsks: readonly Ask[] = ["plan", "week", "page"];
 
-export function asksOf(script: string): readonly string[] {
-  return personas.find((persona) => persona.script === script)?.asks ?? generalAsks;
+export function asksOf(script: string, locale: string): readonly string[] {
+  const asks = personas.find((persona) => persona.script === script)?.asks ?? generalAsks;
+  return asks.map((ask) => say(locale, `ask.${ask}`));
 }

@@ -11,6 +11,8 @@ import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.t
 import { openAccountTo } from "./grants.ts";
 import { speakOn } from "./late-answers.ts";
 import { offeredTools } from "./offered-tools.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say } from "./spoken/spoken.ts";
 
 export interface RequestNeeds {
   readonly connectors: Connectors;
@@ -50,12 +52,13 @@ function goOn(
   const tool = next && account.tools.find(({ name }) => name === next.tool);
   if (next && tool)
     return {
-      text: `Good, ${account.title} is connected again. This is what you wanted:`,
+      text: say(personLocale(core), "done.again", { title: account.title }),
       wish: { ...next, accountId: account.id, print: tool.print },
     };
   const tools = offeredTools(core, conversation, ownerId);
   return connectedReply(
     tools.filter((one) => one.account.id === account.id),
     account.title,
+    personLocale(core),
   );
 }

@@ -16,6 +16,7 @@ import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AccountRow, AgentRow, MessageRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
 import { isEmpty, leaveAnswer } from "./answer-message.ts";
@@ -23,7 +24,7 @@ import type { Answering, Matter } from "./answering.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
 import type { Question, Reply } from "./answers/reply.ts";
-import { agreement } from "./answers/small-talk.ts";
+import { agreement, isOtherAnswer } from "./answers/small-talk.ts";
 import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
 import { withoutAllowedWish } from "./done-at-once.ts";
@@ -37,6 +38,7 @@ import { offeredTools } from "./offered-tools.ts";
 import type { Script } from "./personas.ts";
 import { cutOffPreview, showDraft, showStage, tellWork } from "./previews.ts";
 import { heardDraft, heardReply } from "./silence.ts";
+import { personLocale } from "./spoken/person-locale.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import type { NewTurn, Turn, Turns } from "./turns.ts";
@@ -75,6 +77,8 @@ export class Teammates implements Answering {
     if (scripted.length === 0) return;
     const question = {
       ...heard,
+      locale: personLocale(core),
+      isStuck: hasBeenStuck(core.store, place),
       inGroup: place.conversation.kind === "group",
       atService: core.config.isShared === true,
       timeZone: timeZoneOf(core.store, personId),
@@ -246,6 +250,19 @@ export class Teammates implements Answering {
     turns.clear();
   }
 }
+
+const MOST_LOOKED_BACK = 20;
+
+/** A teammate that doesn't know once more says so in fewer words. */
+const hasBeenStuck = (store: Store, { conversation }: Place): boolean =>
+  store
+    .values<string>(
+      `SELECT plain_text FROM messages WHERE conversation_id = ? AND author_kind = 'agent'
+       ORDER BY seq DESC LIMIT ?`,
+      conversation.id,
+      MOST_LOOKED_BACK,
+    )
+    .some(isOtherAnswer);
 
 function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
   const { conversation, streamId } = place;

@@ -17,7 +17,7 @@ interface LendModelProps {
 export function ModelSetupCard({ workspaceId }: LendModelProps) {
   const { t } = useI18n();
   return (
-    <CardFrame icon={<Cpu />} title={t("desktop.models.title")}>
+    <CardFrame icon={<Cpu />} title={t("desktop.models.until_then")}>
       <LendModel workspaceId={workspaceId} />
     </CardFrame>
   );

@@ -1,21 +1,58 @@
 import { expect, test } from "vitest";
-import { personas } from "../personas.ts";
+import { asksOf, personas } from "../personas.ts";
+import { languageOf } from "../spoken/language-of.ts";
+import { say, spokenLocales } from "../spoken/spoken.ts";
 import { replyTo } from "./choose.ts";
+import { isOtherAnswer } from "./small-talk.ts";
 
-const ask = (content: string, script = personas[0]?.script ?? "guide") =>
+const ask = (content: string, script = personas[0]?.script ?? "guide", more = {}) =>
   replyTo({
-    ...{ content, script, firstName: "Ada", timeZone: "UTC" },
+    ...{ content, script, locale: "en", ...more, firstName: "Ada", timeZone: "UTC" },
     ...{ files: [], hasComputer: false, tools: [] },
   });
 
 test.each(
-  personas.flatMap(({ callsign, script, asks }) =>
-    asks.map((one) => [callsign, one, script] as const),
+  spokenLocales.flatMap((locale) =>
+    personas.flatMap(({ callsign, script }) =>
+      asksOf(script, locale).map((one) => [locale, callsign, one, script] as const),
+    ),
   ),
-)("%s can do what it offers: %s", (_callsign, content, script) => {
+)("in %s, %s can do what it offers: %s", (locale, _callsign, content, script) => {
   const reply = ask(content, script);
-  expect(reply.text).not.toContain("does this better");
-  expect(reply.text).not.toMatch(/in my script/);
+  const others = [say(locale, "other.better", { name: "" }), say(locale, "other.sample")];
+  for (const text of others) expect(reply.text).not.toContain(text.trim().slice(0, 12));
+  expect(isOtherAnswer(reply.text)).toBe(false);
+  expect(languageOf(reply.text.replace(/```.*```/s, ""), "")).toBe(locale);
+});
+
+test.each([
+  ["Necesito diapositivas para el lunes", "slides"],
+  ["Você pode fazer uma planilha da semana?", "spreadsheet"],
+  ["做一个发布的网页", "page"],
+  ["怎樣連接模型？", "way.scripted_here"],
+  ["プレゼンを作って、月曜の会議で使います", "slides"],
+  ["안녕하세요!", "hello.guide"],
+  ["ขอบคุณมาก", "thanks.guide"],
+  ["¿Qué tiempo hace en Lisboa?", "other.unknown"],
+  ["Qual é a capital da Mongólia?", "other.unknown"],
+  ["蒙古的首都是哪里", "other.unknown"],
+  ["モンゴルの首都は？", "other.unknown"],
+] as const)("%s is answered in its own language", (content, key) => {
+  const locale = languageOf(content, "en");
+  const said = say(locale, key, { name: "Ada", help: say(locale, "ask.help") });
+  expect(locale).not.toBe("en");
+  expect(ask(content).text).toContain(said);
+});
+
+test("a second question beyond the script gets one line, and what can be pressed", () => {
+  const again = ask("Book me a flight", "guide", { isStuck: true });
+  expect(again).toMatchObject({
+    text: "I'd need a model for that. Without one, I can do this:",
+    card: { children: [{ label: "What can you all do?" }, {}, {}, { action: "send" }] },
+  });
+  const pressed = ask("[ui-submit ref=a rev=1] How do I connect a model?");
+  expect(pressed.blocks).toMatchObject([{ request: { kind: "model" } }]);
+  expect(ask("hello all, could somebody look at the venue contract?").text).toMatch(/in my script/);
 });
 
 test.each([

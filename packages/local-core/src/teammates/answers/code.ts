@@ -1,3 +1,6 @@
+import type { RestOf } from "@orvane/protocol/i18n/message-types";
+import type { SpokenKey } from "../spoken/english.ts";
+import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
 
 const retryHelper = `/** Tries again with growing pauses; the last failure is the one you see. */
@@ -17,14 +20,10 @@ export async function retry<T>(
   }
 }`;
 
-export const codeAnswer: Answer = () => ({
-  text: `This does it, without a library:
+const fenced = (language: string, text: string) => `\`\`\`${language}\n${text}\n\`\`\``;
 
-\`\`\`ts
-${retryHelper}
-\`\`\`
-
-Use it only for things that are safe to do twice. Reading is; **charging a card isn't**, unless each attempt carries the same key.`,
+export const codeAnswer: Answer = ({ locale }) => ({
+  text: say(locale, "code", { code: fenced("ts", retryHelper) }),
 });
 
 const sqlQuery = `SELECT date_trunc('week', created_at) AS week,
@@ -35,21 +34,22 @@ WHERE  created_at >= now() - interval '12 weeks'
 GROUP  BY week
 ORDER  BY week;`;
 
-export const sqlAnswer: Answer = () => ({
-  text: `Twelve weeks, one row each:
-
-\`\`\`sql
-${sqlQuery}
-\`\`\`
-
-The newest week is always incomplete, so it will look like a drop. It usually isn't one.`,
+export const sqlAnswer: Answer = ({ locale }) => ({
+  text: say(locale, "sql", { code: fenced("sql", sqlQuery) }),
 });
 
-const launchPage = `<!doctype html>
-<html lang="en">
+const launchPage = (locale: string) => {
+  const text = (key: RestOf<SpokenKey, "page.">) => say(locale, `page.${key}`);
+  const day = new Intl.DateTimeFormat(locale, { weekday: "short", timeZone: "UTC" });
+  // The first of March 2027 is a Monday.
+  const [monday, wednesday, thursday] = [1, 3, 4].map((date) =>
+    day.format(Date.UTC(2027, 2, date)),
+  );
+  return `<!doctype html>
+<html lang="${locale}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>Your week, on one page</title>
+<title>${text("heading")}</title>
 <style>
   :root { --ink: #221f2b; --soft: #56525f; --accent: #2f50c8; }
   * { box-sizing: border-box; }
@@ -71,43 +71,42 @@ const launchPage = `<!doctype html>
 </style>
 <main>
   <section>
-    <h1>Your week, on one page.</h1>
-    <p>What was promised, by whom, and for when. Nothing to set up, nothing to learn.</p>
-    <button onclick="this.textContent = 'See you on Thursday'">Keep me posted</button>
+    <h1>${text("heading")}</h1>
+    <p>${text("text")}</p>
+    <button data-pressed="${text("pressed")}" onclick="this.textContent = this.dataset.pressed">${text("button")}</button>
   </section>
-  <ul aria-label="This week">
-    <li><label><input type="checkbox" checked><span>Ten teams try it</span></label><small>Mon</small></li>
-    <li><label><input type="checkbox"><span>Fix what they all mention</span></label><small>Wed</small></li>
-    <li><label><input type="checkbox"><span>Open it for everybody</span></label><small>Thu</small></li>
+  <ul aria-label="${text("list")}">
+    <li><label><input type="checkbox" checked><span>${text("first")}</span></label><small>${monday}</small></li>
+    <li><label><input type="checkbox"><span>${text("second")}</span></label><small>${wednesday}</small></li>
+    <li><label><input type="checkbox"><span>${text("third")}</span></label><small>${thursday}</small></li>
   </ul>
 </main>
 </html>
 `;
+};
 
-export const pageAnswer: Answer = () => ({
-  text: "Done. It's one file without anything to install: open it right here, tick something off, and tell me what bothers you first.",
+export const pageAnswer: Answer = ({ locale }) => ({
+  text: say(locale, "page"),
   blocks: [
     {
       type: "steps",
-      title: "Launch page",
-      items: [
-        { status: "done", text: "All in a single file" },
-        { status: "done", text: "Fits a phone-sized screen" },
-        { status: "done", text: "Works with the keyboard alone" },
-      ],
+      title: say(locale, "page.title"),
+      items: (["page.step_file", "page.step_phone", "page.step_keys"] as const).map((key) => ({
+        ...{ status: "done", text: say(locale, key) },
+      })),
     },
   ],
   files: [
     {
       name: "launch-page.html",
       mimeType: "text/html",
-      bytes: new TextEncoder().encode(launchPage),
+      bytes: new TextEncoder().encode(launchPage(locale)),
     },
   ],
 });
 
-export const reviewAnswer: Answer = () => ({
-  text: "I can't read code of yours: my answers were written beforehand. This is how I'd show you a fix. Here the total was read before the discount was taken off, so people saw one price and paid another:",
+export const reviewAnswer: Answer = ({ locale }) => ({
+  text: say(locale, "review"),
   blocks: [
     {
       type: "diff",
@@ -122,9 +121,6 @@ export const reviewAnswer: Answer = () => ({
         { kind: "context", text: "}" },
       ],
     },
-    {
-      type: "text",
-      text: "The `Math.max` is for the coupon that's worth more than the order. There's always one.",
-    },
+    { type: "text", text: say(locale, "review.end") },
   ],
 });

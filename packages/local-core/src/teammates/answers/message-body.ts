@@ -4,6 +4,8 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { attachmentBlock, type GroupBody, groupBody } from "../../conversation/message-bodies.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { Pause } from "../../workspace/spending.ts";
+import { languageOf } from "../spoken/language-of.ts";
+import { say } from "../spoken/spoken.ts";
 import type { Figures, Reply, Wish } from "./reply.ts";
 
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
@@ -67,7 +69,7 @@ export const canAskInGroup = ({ kind }: Wish) => kind === "connector" || kind ==
 export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody {
   const words =
     reply.wish && !canAskInGroup(reply.wish)
-      ? "That needs a yes from you alone. Ask me again in a conversation of our own."
+      ? say(languageOf(reply.text, "en"), "other.alone")
       : reply.text;
   const text = [
     words,

@@ -1,67 +1,87 @@
 import { WORKBOOK_TYPE } from "../../office/office-types.ts";
 import { workbook } from "../../office/sheets/workbook.ts";
+import { textLanguage } from "../../office/text-language.ts";
+import { say } from "../spoken/spoken.ts";
 import type { Answer, Figures } from "./reply.ts";
 
-const days = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"];
 const signUps = [142, 151, 149, 290, 231, 166, 155];
 const total = signUps.reduce((sum, value) => sum + value, 0);
 const sources = [
-  ["Newsletter", 486],
-  ["Search", 398],
-  ["Direct", 251],
-  ["Partners", 149],
+  ["week.newsletter", 486],
+  ["week.search", 398],
+  ["week.direct", 251],
+  ["week.partners", 149],
 ] as const;
 
-const launchWeek: Figures = {
+/** From Monday on, as the first of March 2027 is one. */
+function daysIn(locale: string): string[] {
+  const day = new Intl.DateTimeFormat(locale, { weekday: "short", timeZone: "UTC" });
+  return signUps.map((_, index) => day.format(Date.UTC(2027, 2, 1 + index)));
+}
+
+const percent = (locale: string, value: number) =>
+  value.toLocaleString(locale, { style: "percent", minimumFractionDigits: 1 });
+
+const launchWeek = (locale: string): Figures => ({
   metrics: [
     {
-      label: "Sign-ups",
-      value: total.toLocaleString("en"),
+      label: say(locale, "week.sign_ups"),
+      value: total.toLocaleString(locale),
       trend: "up",
       deltaPct: 18,
       tone: "good",
     },
-    { label: "Trial to paid", value: "11.2%", trend: "up", deltaPct: 1.4, tone: "good" },
-    { label: "First reply", value: "42 s", trend: "down", deltaPct: 9 },
+    {
+      label: say(locale, "week.paid"),
+      value: percent(locale, 0.112),
+      trend: "up",
+      deltaPct: 1.4,
+      tone: "good",
+    },
+    {
+      label: say(locale, "week.reply"),
+      value: say(locale, "week.seconds"),
+      trend: "down",
+      deltaPct: 9,
+    },
   ],
   chart: {
-    title: "Sign-ups a day",
-    total: total.toLocaleString("en"),
+    title: say(locale, "week.by_day"),
+    total: total.toLocaleString(locale),
     values: signUps,
-    labels: days,
+    labels: daysIn(locale),
   },
   table: {
-    headers: ["Source", "Sign-ups", "Share"],
+    headers: [say(locale, "week.source"), say(locale, "week.sign_ups"), say(locale, "week.share")],
     rows: sources.map(([name, count]) => [
-      name,
+      say(locale, name),
       String(count),
-      `${((count / total) * 100).toFixed(1)}%`,
+      percent(locale, Math.round((count / total) * 1000) / 1000),
     ]),
     emphasized: 1,
   },
-};
-
-export const weekAnswer: Answer = () => ({
-  text: `**Thursday did it.** The newsletter went out at nine, and sign-ups doubled by noon. Almost two in five came from it.
-
-I'd send the next one on a Thursday too, and leave the rest of the week alone. (These are sample numbers, so that you can see how I report.)`,
-  figures: launchWeek,
 });
 
-export const spreadsheetAnswer: Answer = () => {
+export const weekAnswer: Answer = ({ locale }) => ({
+  text: say(locale, "week"),
+  figures: launchWeek(locale),
+});
+
+export const spreadsheetAnswer: Answer = ({ locale }) => {
+  const days = daysIn(locale);
   const last = days.length + 1;
   return {
-    text: "Here you are: one sheet, one chart. The shares and the total are formulas: open it in your spreadsheet program, change any day, and the rest follows.",
+    text: say(locale, "spreadsheet"),
     files: [
       {
         name: "launch-week.xlsx",
         mimeType: WORKBOOK_TYPE,
         bytes: workbook({
-          name: "Launch week",
+          name: say(locale, "week.launch"),
           columns: [
-            { title: "Day" },
-            { title: "Sign-ups", look: "#,##0" },
-            { title: "Share", look: "0.0%" },
+            { title: say(locale, "week.day") },
+            { title: say(locale, "week.sign_ups"), look: "#,##0" },
+            { title: say(locale, "week.share"), look: "0.0%" },
           ],
           rows: [
             ...days.map((day, index) => {
@@ -70,14 +90,14 @@ export const spreadsheetAnswer: Answer = () => {
               return [day, count, { formula, value: count / total }];
             }),
             [
-              "Week",
+              say(locale, "week.week"),
               { formula: `SUM(B2:B${last})`, value: total },
               { formula: `SUM(C2:C${last})`, value: 1 },
             ],
           ],
           totals: 1,
-          paper: "letter",
-          chart: { title: "Sign-ups a day", column: 1 },
+          paper: textLanguage(locale, "", []).paper,
+          chart: { title: say(locale, "week.by_day"), column: 1 },
         }),
       },
     ],
@@ -86,51 +106,82 @@ export const spreadsheetAnswer: Answer = () => {
 
 /** Fewer people buy at a higher price; what comes in has its peak in between. */
 const buyers = (price: string) => `900 * exp(-${price} / 18)`;
+const buyersAt = (price: number) => 900 * Math.exp(-price / 18);
 
-export const priceAnswer: Answer = ({ inGroup }) => ({
-  text: `**$18 brings in the most**, and anything between $15 and $22 is about as good. So pick the one that's easiest to say.
+/** The one in the middle is the best. */
+const shownPrices = [12, 18, 24];
 
-| Price | Customers | Revenue a month |
-| ---: | ---: | ---: |
-| $12 | 462 | $5,545 |
-| **$18** | **331** | **$5,960** |
-| $24 | 237 | $5,694 |
+function priceTable(locale: string, dollars: (amount: number) => string): string {
+  const headers = (["price.price", "price.customers", "price.revenue_month"] as const).map((key) =>
+    say(locale, key),
+  );
+  const rows = shownPrices.map((price) => {
+    const people = Math.round(buyersAt(price)).toLocaleString(locale);
+    const cells = [dollars(price), people, dollars(Math.round(price * buyersAt(price)))];
+    return price === 18 ? cells.map((cell) => `**${cell}**`) : cells;
+  });
+  const marks = headers.map(() => "---:");
+  return [headers, marks, ...rows].map((cells) => `| ${cells.join(" | ")} |`).join("\n");
+}
 
-Move the price below to see the rest. These are sample numbers, too: trust the shape of such a curve more than its height.`,
-  card: {
-    state: { price: 18 },
-    children: [
-      {
-        type: "slider",
-        bind: "price",
-        min: 5,
-        max: 40,
-        step: 1,
-        label: "Price a month, in dollars",
-      },
-      {
-        type: "grid",
-        columns: 2,
-        children: [
-          { type: "stat", label: "Customers", value: `{{fmt(${buyers("price")}, 0)}}` },
-          {
-            type: "stat",
-            label: "Revenue a month",
-            value: `\${{fmt(price * ${buyers("price")}, 0)}}`,
-            tone: "success",
+export const priceAnswer: Answer = ({ inGroup, locale }) => {
+  const money = new Intl.NumberFormat(locale, {
+    ...{ style: "currency", currency: "USD", currencyDisplay: "narrowSymbol" },
+    maximumFractionDigits: 0,
+  });
+  const dollars = (amount: number) => money.format(amount);
+  const [best, from, to] = [18, 15, 22].map(dollars);
+  return {
+    text: say(locale, "price", { best, from, to, table: priceTable(locale, dollars) }),
+    card: {
+      state: { price: 18 },
+      children: [
+        {
+          type: "slider",
+          bind: "price",
+          min: 5,
+          max: 40,
+          step: 1,
+          label: say(locale, "price.price_month"),
+        },
+        {
+          type: "grid",
+          columns: 2,
+          children: [
+            {
+              type: "stat",
+              label: say(locale, "price.customers"),
+              value: `{{fmt(${buyers("price")}, 0)}}`,
+            },
+            {
+              type: "stat",
+              label: say(locale, "price.revenue_month"),
+              value: `\${{fmt(price * ${buyers("price")}, 0)}}`,
+              tone: "success",
+            },
+          ],
+        },
+        {
+          type: "chart",
+          kind: "area",
+          title: say(locale, "price.by_price"),
+          plot: {
+            ...{ from: 5, to: 40, step: 1 },
+            lines: [{ name: say(locale, "price.revenue"), y: `x * ${buyers("x")}` }],
           },
-        ],
-      },
-      {
-        type: "chart",
-        kind: "area",
-        title: "Revenue by price",
-        plot: { from: 5, to: 40, step: 1, lines: [{ name: "Revenue", y: `x * ${buyers("x")}` }] },
-      },
-      // In a group, a card only shows.
-      ...(inGroup
-        ? []
-        : [{ type: "button", label: `Go with \${{price}}`, action: "send", include: ["price"] }]),
-    ],
-  },
-});
+        },
+        // In a group, a card only shows.
+        ...(inGroup
+          ? []
+          : [
+              {
+                type: "button",
+                label: say(locale, "price.choose", { price: `$${"{{price}}"}` }),
+                action: "send",
+                include: ["price"],
+              },
+            ]),
+      ],
+    },
+  };
+};

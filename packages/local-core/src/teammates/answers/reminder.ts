@@ -1,17 +1,18 @@
 // Reminders. What isn't plain is asked about: one that comes at the wrong time costs people
 // more than none at all.
 
+import { together } from "../spoken/spoken.ts";
 import { reckon, type When } from "../when/reckon.ts";
 import { type ReminderRequest, readRequest, timesMeant } from "../when/request.ts";
 import { type Reader, requestText, whenText } from "../when/wording.ts";
+import { choiceCard, withoutMark } from "./choice-card.ts";
 import { reminderText } from "./reminder-texts.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
 const LONGEST_TITLE = 80;
 const MOST_CHOICES = 4;
 
-/** What was pressed on a card of ours stands behind its mark. */
-const requestIn = (content: string) => readRequest(content.replace(/^\[ui-submit[^\]]*\]\s*/, ""));
+const requestIn = (content: string) => readRequest(withoutMark(content));
 
 export const isReminder = (content: string): boolean => requestIn(content) !== undefined;
 
@@ -49,7 +50,7 @@ export const reminderAnswer: Answer = (question) => {
   });
   // A service's workspace is never closed.
   const rest = question.atService ? [] : [reminderText(locale, "only_open")];
-  const text = [booked, ...rest].join(booked.endsWith("。") ? "" : " ");
+  const text = together(booked, ...rest);
   return { text, tasks: [{ title, prompt: title, locale, ...when }] };
 };
 
@@ -92,10 +93,7 @@ function choices(
   const labels = found
     .slice(0, MOST_CHOICES)
     .map((when) => requestText(when, shortened(what), reader, now));
-  const children = labels.map((label) =>
-    inGroup ? { type: "text", text: label } : { type: "button", label, action: "send" },
-  );
-  return { card: { children } };
+  return choiceCard(labels, inGroup);
 }
 
 const shortened = (what: string) =>

@@ -10,6 +10,8 @@ import type { When } from "../when/reckon.ts";
 
 export interface Question {
   readonly content: string;
+  /** In which the answer is to be given. */
+  readonly locale: string;
   /** Of the teammate that answers. */
   readonly script: Script;
   /** Of the person that asks. */
@@ -18,6 +20,8 @@ export interface Question {
   readonly timeZone: string;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
+  /** The teammate has said here before that it doesn't know such things. */
+  readonly isStuck?: boolean;
   /** Whether the person connected this computer to the workspace. */
   readonly hasComputer: boolean;
   /** The workspace is kept by a service: none of its people sits at the core's computer. */
@@ -68,6 +72,7 @@ export type PlannedTask = When & {
 /** A text document, in Markdown. */
 interface DocumentDraft {
   readonly name: string;
+  readonly language: string;
   readonly title: string;
   readonly subtitle: string;
   readonly markdown: string;

@@ -4,6 +4,7 @@
 import { isRecord } from "@orvane/protocol/raw-record";
 import { serverAt } from "../../connect-pages/server-choice.ts";
 import type { OfferedTool } from "../offered-tools.ts";
+import { say } from "../spoken/spoken.ts";
 import { wishFor } from "../tool-wish.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
@@ -12,22 +13,22 @@ const MOST_LISTED = 12;
 type Input = Readonly<Record<string, unknown>>;
 
 /** A server that the person names to a teammate. In groups, others could name one. */
-export function newServerAnswer({ content, inGroup }: Question): Reply | undefined {
+export function newServerAnswer({ content, inGroup, locale }: Question): Reply | undefined {
   const [, typed = ""] = /^(?:please )?connect (?:to )?(https?:\/\/\S+)$/i.exec(content) ?? [];
   if (inGroup || !URL.canParse(typed)) return undefined;
   try {
     const { connector, title, address } = serverAt(typed);
     return {
-      text: "I can use that once you connect it. You'll see where it leads, and what it asks for.",
+      text: say(locale, "tool.new"),
       wish: { kind: "request", ask: "add_server", connector, title, address: address.href },
     };
   } catch (error) {
-    return { text: `I can't connect that. ${(error as Error).message}.` };
+    return { text: say(locale, "tool.refused", { reason: (error as Error).message }) };
   }
 }
 
 /** Undefined when the message names no tool that there is. */
-export function toolAnswer({ content, tools }: Question): Reply | undefined {
+export function toolAnswer({ content, tools, locale }: Question): Reply | undefined {
   const [, name = "", rest = ""] =
     /^(?:please\s+)?(?:use|call)\s+(?:the\s+tool\s+)?([\w.\-/]+)(?![\w.\-/])(.*)$/is.exec(
       content,
@@ -38,37 +39,42 @@ export function toolAnswer({ content, tools }: Question): Reply | undefined {
   const { account, tool } = offered;
   const input = readInput(rest, tool.inputSchema);
   const missing = namesIn(tool.inputSchema.required).filter((one) => !(one in input));
-  if (missing.length > 0)
-    return {
-      text: `${account.title} needs a little more for that: **${missing.join("**, **")}**. Write it like this:\n\n${exampleOf(offered)}`,
-    };
-  return { text: `I'd use \`${tool.name}\` for that.`, wish: wishFor(offered, input) };
+  const { title } = account;
+  if (missing.length > 0) {
+    const about = { title, missing: missing.join("**, **"), example: exampleOf(offered) };
+    return { text: say(locale, "tool.more", about) };
+  }
+  return { text: say(locale, "tool.use", { tool: tool.name }), wish: wishFor(offered, input) };
 }
 
-export const toolListAnswer: Answer = ({ tools }) => {
+export const toolListAnswer: Answer = ({ tools, locale }) => {
   if (tools.length === 0)
     return {
-      text: "None yet. Connect a service that you use, and I can work with its tools. I ask you before each one.",
-      wish: { kind: "request", ask: "connect", connector: "", title: "service" },
+      text: say(locale, "tool.none"),
+      wish: {
+        ...{ kind: "request", ask: "connect", connector: "" },
+        title: say(locale, "tool.server"),
+      },
     };
   const [first] = tools;
   const lines = tools
     .slice(0, MOST_LISTED)
-    .map(({ account, tool }) => `- \`${tool.name}\` in ${account.title}`);
-  const more = tools.length - lines.length;
-  const end = more > 0 ? `\n- and ${more} more` : "";
-  return {
-    text: `These are the tools that I may ask you for:\n\n${lines.join("\n")}${end}\n\nName one, and say what it needs:\n\n${first ? exampleOf(first) : ""}`,
-  };
+    .map(({ account: { title }, tool: { name: tool } }) => say(locale, "tool.in", { tool, title }));
+  const count = tools.length - lines.length;
+  const all = count > 0 ? [...lines, say(locale, "tool.others", { count })] : lines;
+  const list = all.map((line) => `- ${line}`).join("\n");
+  return { text: say(locale, "tool.list", { list, example: first ? exampleOf(first) : "" }) };
 };
 
-export function connectedReply(tools: readonly OfferedTool[], title: string): Reply {
+export function connectedReply(
+  tools: readonly OfferedTool[],
+  title: string,
+  locale: string,
+): Reply {
   const [first] = tools;
-  if (!first) return { text: `${title} is connected, but it offers no tools that I could use.` };
-  const count = tools.length === 1 ? "one tool" : `${tools.length} tools`;
-  return {
-    text: `${title} is connected, with ${count}. Try one:\n\n${exampleOf(first)}`,
-  };
+  if (!first) return { text: say(locale, "tool.empty", { title }) };
+  const about = { title, count: tools.length, example: exampleOf(first) };
+  return { text: say(locale, "tool.connected", about) };
 }
 
 /** Of a service by what it is for, when people ask for that and not for a tool. */

@@ -1,5 +1,6 @@
 // A small cup as a 3-D model: outlines turned round their axis, as on a lathe.
 
+import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
 
 interface TurnedPart {
@@ -111,7 +112,7 @@ function model(parts: readonly TurnedPart[]): Uint8Array {
   ]);
 }
 
-export const trophyAnswer: Answer = () => ({
-  text: "One cup, for whoever finds the next bug. Open it and turn it round. It's 84 mm high, so it fits on a desk that has coffee on it.",
+export const trophyAnswer: Answer = ({ locale }) => ({
+  text: say(locale, "trophy"),
   files: [{ name: "bug-cup.glb", mimeType: "model/gltf-binary", bytes: model([foot, cup]) }],
 });

@@ -2,6 +2,7 @@
 // meet Ines on Friday" names two days, and only one of them is for us. When it isn't plain
 // which, nothing is read from it, and the person is asked.
 
+import { isTraditional } from "../spoken/language-of.ts";
 import type { Language } from "./language.ts";
 import { chinese } from "./languages/chinese.ts";
 import { english } from "./languages/english.ts";
@@ -32,7 +33,6 @@ export interface ReminderRequest {
 
 const MOST_READ = 1000;
 const LEAST_MATTER = 3;
-const traditional = /[後點個鐘時間週請電話買開會給幾這樣們為寫記聯繫]/;
 
 /** All that it can mean. */
 export function timesMeant(
@@ -61,7 +61,7 @@ const speakers: readonly Speaker[] = [
   {
     language: chinese,
     signs: /\p{Script=Han}/u,
-    localeOf: (text) => (traditional.test(text) ? "zh-HK" : "zh-CN"),
+    localeOf: (text) => (isTraditional(text) ? "zh-HK" : "zh-CN"),
   },
   { language: english, signs: /[a-z]/i, localeOf: () => "en" },
   { language: portuguese, signs: /[a-z]/i, localeOf: () => "pt" },

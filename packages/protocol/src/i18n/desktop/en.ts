@@ -281,6 +281,7 @@ export const desktopEnglish = {
     "{server} does not answer. Check its address, and whether it runs.",
   "desktop.models.trouble_unreadable":
     "models.json can't be read. A comma, a quotation mark or a bracket may be missing.",
+  "desktop.models.until_then": "Without a model, answers are written beforehand",
   "desktop.my_computer.access_hint":
     "{name} · Turning this off blocks cloud agents from accessing this computer.",
   "desktop.my_computer.access_title": "Allow access to this computer",

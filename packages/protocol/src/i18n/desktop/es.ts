@@ -287,6 +287,7 @@ export const spanish: DesktopTranslation = {
     "{server} no responde. Revisa su dirección y si está en marcha.",
   "desktop.models.trouble_unreadable":
     "No se puede leer models.json. Puede que falte una coma, una comilla o un corchete.",
+  "desktop.models.until_then": "Sin un modelo, las respuestas están escritas de antemano",
   "desktop.my_computer.access_hint":
     "{name} · Si lo desactivas, los agentes en la nube no podrán acceder a este equipo.",
   "desktop.my_computer.access_title": "Permitir el acceso a este equipo",

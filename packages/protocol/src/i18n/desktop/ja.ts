@@ -289,6 +289,7 @@ export const japanese: DesktopTranslation = {
     "{server} が応答しません。アドレスと、起動しているかどうかを確認してください。",
   "desktop.models.trouble_unreadable":
     "models.json を読み取れません。カンマ、引用符、かっこのどれかが抜けているかもしれません。",
+  "desktop.models.until_then": "モデルがない間は、あらかじめ書かれた回答です",
   "desktop.my_computer.access_hint":
     "{name} · オフにすると、クラウドエージェントはこのコンピューターにアクセスできなくなります。",
   "desktop.my_computer.access_title": "このコンピューターへのアクセスを許可",

@@ -279,6 +279,7 @@ export const korean: DesktopTranslation = {
     "{server}이(가) 응답하지 않아요. 주소가 맞는지, 실행 중인지 확인하세요.",
   "desktop.models.trouble_unreadable":
     "models.json을 읽을 수 없어요. 쉼표나 따옴표, 괄호가 빠졌을 수 있어요.",
+  "desktop.models.until_then": "모델이 없으면 미리 작성된 답변이 나와요",
   "desktop.my_computer.access_hint":
     "{name} · 끄면 클라우드 에이전트가 이 컴퓨터에 접근할 수 없어요.",
   "desktop.my_computer.access_title": "이 컴퓨터 접근 허용",

@@ -288,6 +288,7 @@ export const portuguese: DesktopTranslation = {
     "{server} não responde. Confira o endereço e se ele está funcionando.",
   "desktop.models.trouble_unreadable":
     "Não é possível ler models.json. Pode faltar uma vírgula, uma aspa ou um colchete.",
+  "desktop.models.until_then": "Sem um modelo, as respostas são escritas de antemão",
   "desktop.my_computer.access_hint":
     "{name} · Se você desativar, os agentes na nuvem não poderão acessar este computador.",
   "desktop.my_computer.access_title": "Permitir acesso a este computador",

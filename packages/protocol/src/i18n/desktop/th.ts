@@ -266,6 +266,7 @@ export const thai: DesktopTranslation = {
   "desktop.models.trouble_unreachable": "{server} ไม่ตอบกลับ ตรวจสอบที่อยู่ และดูว่าเซิร์ฟเวอร์ทำงานอยู่หรือไม่",
   "desktop.models.trouble_unreadable":
     "อ่าน models.json ไม่ได้ อาจขาดเครื่องหมายจุลภาค เครื่องหมายคำพูด หรือวงเล็บ",
+  "desktop.models.until_then": "เมื่อไม่มีโมเดล คำตอบจะเป็นข้อความที่เขียนไว้ล่วงหน้า",
   "desktop.my_computer.access_hint": "{name} · หากปิด เอเจนต์บนคลาวด์จะเข้าถึงคอมพิวเตอร์เครื่องนี้ไม่ได้",
   "desktop.my_computer.access_title": "อนุญาตให้เข้าถึงคอมพิวเตอร์เครื่องนี้",
   "desktop.my_computer.connecting": "กำลังเชื่อมต่อ",

@@ -261,6 +261,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.models.trouble_refused_key": "{server} 不接受所填的密钥。请检查 models.json 中的密钥。",
   "desktop.models.trouble_unreachable": "{server} 没有响应。请检查它的地址，以及它是否在运行。",
   "desktop.models.trouble_unreadable": "无法读取 models.json。可能缺少逗号、引号或括号。",
+  "desktop.models.until_then": "没有模型时，回答都是预先写好的",
   "desktop.my_computer.access_hint": "{name} · 关闭后，云端智能体将无法访问这台电脑。",
   "desktop.my_computer.access_title": "允许访问这台电脑",
   "desktop.my_computer.connecting": "正在连接",

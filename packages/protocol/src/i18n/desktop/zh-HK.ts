@@ -262,6 +262,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.models.trouble_refused_key": "{server} 不接受所填的金鑰。請檢查 models.json 中的金鑰。",
   "desktop.models.trouble_unreachable": "{server} 沒有回應。請檢查它的地址，以及它是否在運行。",
   "desktop.models.trouble_unreadable": "無法讀取 models.json。可能缺少逗號、引號或括號。",
+  "desktop.models.until_then": "沒有模型時，回答都是預先寫好的",
   "desktop.my_computer.access_hint": "{name} · 關閉後，雲端智能體將無法存取這部電腦。",
   "desktop.my_computer.access_title": "允許存取這部電腦",
   "desktop.my_computer.connecting": "正在連接",

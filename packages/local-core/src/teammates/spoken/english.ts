@@ -1,0 +1,340 @@
+// What teammates say and show without a model. The other languages have the same texts, each as
+// somebody who grew up with it would put them.
+
+export const english = {
+  "ask.help": "What can you all do?",
+  "ask.plan": "Plan our launch week",
+  "ask.reminder": "Remind me every Monday to send the update",
+  "ask.announcement": "Write the announcement for our launch",
+  "ask.brief": "Put it on one page for the team",
+  "ask.slides": "Make slides for Monday's meeting",
+  "ask.week": "How did launch week go?",
+  "ask.spreadsheet": "Put the numbers in a spreadsheet",
+  "ask.price": "What if we changed the price?",
+  "ask.page": "Build a page for the launch",
+  "ask.code": "Write a retry helper in TypeScript",
+  "ask.folder": "What's in my home folder?",
+  "ask.model": "How do I connect a model?",
+
+  "guide.tagline": "Knows where everything is",
+  "guide.description":
+    "Your way in. Ask what this place can do, or who is the right one to ask. Keeps an eye on plans and reminders.",
+  "guide.greeting": "Hi {name}. What are you trying to get done?",
+  "writer.tagline": "Says it in half the words",
+  "writer.description":
+    "Announcements, briefs, slides, awkward e-mails. Bring a rough draft; leave with something people finish reading.",
+  "writer.greeting": "Paste what you have, {name}. Rough is fine.",
+  "analyst.tagline": "Finds the number that settles it",
+  "analyst.description":
+    "Turns a question into a number, and a number into a decision. Makes spreadsheets that keep working after he is gone.",
+  "analyst.greeting": "What would you do differently if you knew the number, {name}?",
+  "engineer.tagline": "Ships the small version first",
+  "engineer.description":
+    "Code, pages, scripts, and an honest opinion on what will break. Asks before she touches anything of yours.",
+  "engineer.greeting": "What should exist that doesn't, {name}?",
+
+  "offer.researcher": "Reads ten pages and tells you the one that matters",
+  "offer.host": "Prepares meetings, and writes down what was decided",
+  "offer.support": "Answers customers as if each were the first today",
+  "offer.editor": "Cuts a third of every text and keeps the best line",
+  "offer.translator": "Says it in their language, the way they would",
+  "offer.tutor": "Explains with examples, one at a time",
+  "offer.launch-team": "June keeps the plan, Bo the words, Pax the people who write back",
+  "offer.launch-team.name": "Launch crew",
+
+  "first.workspace": "{name}'s workspace",
+  "first.welcome_title": "Welcome",
+  "first.welcome": `Hello {name}, and welcome. This is your workspace.
+
+Your teammates are already in. **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague.
+
+They've left you a week of their work to look into: a report, a page, a brief, and a group where they talk it over. It's all made up, so press everything.
+
+When you're ready for something of your own, write it below.`,
+  "first.welcome_space": `Hello {name}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
+
+**Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague, or invite people of your own under *Members*.`,
+  "first.ask_spreadsheet": "Can I have that as a spreadsheet?",
+  "first.page_title": "A page for the launch",
+  "first.ask_page": "Can you build a page for the launch? Nothing fancy.",
+  "first.brief_title": "The launch on one page",
+  "first.ask_brief": "The team needs the launch on one page. Can you?",
+  "group.odd":
+    "The page is up for the first ten teams. Two of them found the same thing odd: they can't tell who promised what.",
+  "group.idea":
+    "Then the name goes first. *“Ines: page live, Monday”* instead of *“Page live (Ines)”*. People look for people.",
+  "group.changed": "Changed. Took four minutes.",
+  "group.back": "And both teams came back within the hour. Small sample, good sign.",
+  "group.thursday": `Thursday's the day, then.
+
+| | Before | After |
+| --- | ---: | ---: |
+| Teams that came back | 4 | **9** |
+| Questions to support | 11 | **2** |`,
+  "group.cup": "And this is for whoever finds the next odd thing.",
+  "group.yours":
+    "{name}, this group is yours too. Write **@** and a name, and that one answers. Or just ask; whoever knows will speak up.",
+
+  "hello.guide":
+    "Hello {name}! Good to have you here. Tell me what's on your desk today, or ask *“{help}”*",
+  "hello.writer": "Hello {name}. What are we saying, and to whom?",
+  "hello.analyst": "Hi {name}. Ask me how launch week went. I've been wanting to tell somebody.",
+  "hello.engineer": "Hey {name}. Something broken, or something new?",
+  "hello.general": "Hello {name}. What shall we do first?",
+  "agree.guide": "I'd go with that.",
+  "agree.writer": "Nothing to add, for once.",
+  "agree.analyst": "The numbers agree.",
+  "agree.engineer": "Works for me.",
+  "agree.general": "Same here.",
+  "thanks.guide": "Any time. That's what I'm here for.",
+  "thanks.writer": "You're welcome. Send it before you change it again.",
+  "thanks.analyst": "Gladly. Let me know what you decide; I like to see how they turn out.",
+  "thanks.engineer": "Sure. Shout if it breaks.",
+  "thanks.general": "You're welcome.",
+  "picture.guide":
+    "Nice. Shall we show it to the others? Forward it to a group, and they'll see it.",
+  "picture.writer":
+    "Good picture. It needs a caption that says what *isn't* in it. What's the story?",
+  "picture.analyst": "I see that it's a picture. Is there a number in it that decides something?",
+  "picture.engineer": "Got it. Is that to be built, or to be fixed?",
+  "picture.general": "Got the picture. What should I look at?",
+  "sheet.guide":
+    "A spreadsheet! Milo will want to see it. Send it to him, or put us both in a group.",
+  "sheet.writer":
+    "Numbers are Milo's table. If there's a sentence to write about them, that's mine.",
+  "sheet.analyst": "Lovely. Which column decides something? Start there.",
+  "sheet.engineer":
+    "People could filter that on a small page. Ask me for *a page*, and I'll show you one.",
+  "sheet.general": "I have the sheet. Which column matters?",
+  "file.guide": "Safely here. Who should read it?",
+  "file.writer": "I have it. Shorter, kinder or clearer? Pick two.",
+  "file.analyst": "I have it. What do you want to know from it?",
+  "file.engineer": "I have it. What should it do that it doesn't?",
+  "file.general": "I have it. What should I look for?",
+  "file.one": "**{file}**. {remark}",
+  "file.more": "**{file}** and {count} more. {remark}",
+  "other.unknown": "That isn't in my script.",
+  "other.guide":
+    "I'm better at starting things than at small talk, so let's start one: ask for **a plan**, **a reminder**, or *“{help}”*",
+  "other.writer":
+    "If I had to write that down, I'd ask who reads it first. Try me with **an announcement**, **a one-page brief** or **slides**.",
+  "other.analyst":
+    "What would you do differently if the answer were twice as high? If nothing, we can skip it. If something, ask me for **the numbers**, **a spreadsheet**, or *“{price}”*",
+  "other.engineer":
+    "I'd build the smallest version that can be wrong in an interesting way. Ask me for **a page**, **some code**, or what is **in my home folder**.",
+  "other.general":
+    "I can take **a plan**, **the numbers**, **a page** or **a document** off your hands. Which one?",
+  "other.again": "I'd need a model for that. Without one, I can do this:",
+  "other.who": "Who should take this? Write **@** and a name, and that one answers.",
+  "other.decided": "**{choice}.** Decided, then.",
+  "other.better": "{name} does this better than I do, but here's a start.",
+  "other.sample":
+    "(This one is about our launch week: my answers were written beforehand. It shows how I'd go about yours.)",
+  "other.alone": "That needs a yes from you alone. Ask me again in a conversation of our own.",
+
+  help: `Plenty, {name}. Ask the way you'd ask a colleague:
+
+- **Wren** writes: *“{slides}”*
+- **Milo** counts: *“{price}”*
+- **Ines** builds: *“{page}”*
+- I keep things moving: *“{reminder}”*
+
+Put two of us in a group, write **@** and a name, and we'll sort it out between us. You can also drop in a file, react with an emoji, or answer in a thread.`,
+  plan: `Five days, one thing a day. Every line has a name on it, so nobody has to ask.
+
+| Day | What | Who |
+| --- | --- | --- |
+| Monday | Ten teams try it | Ines |
+| Tuesday | Ask them what got in the way | You |
+| Wednesday | Fix only what they all mention | Ines |
+| Thursday | Announce it, at nine | Wren |
+| Friday | Look at one number, and decide what's next | Milo |
+
+If a day slips, move the rest with it. **Thursday is only Thursday if Wednesday happened.**`,
+  teammate:
+    "I know somebody. **Sol** reads ten pages and tells you the one that matters. Shall I bring her in?",
+  "way.invite_here":
+    "Press **Invite** below the list of chats and copy the link. This workspace is kept on this computer, so the link works on this computer only.",
+  "way.invite_service":
+    "Press **Invite** below the list of chats and copy the link. Whoever has it can join.",
+  "way.looks":
+    "I can't change that, but you can: theme and language are under [Preferences](/app?settings=preferences), and **Zoom In** in the View menu makes everything larger.",
+  "way.search":
+    "The search above the list of chats is quicker than I am: it finds chats and pages by name, and messages by their words.",
+  "way.scripted_here":
+    "We are scripted: we show you how working here feels, without any service behind it. Lend us a model, and we think for ourselves. All you write stays on this computer, unless you connect a service and have us use it.",
+  "way.scripted_service":
+    "We are scripted: we show you how working here feels. Whoever runs this workspace's service can lend us a model, and we think for ourselves.",
+
+  week: `**Thursday did it.** The newsletter went out at nine, and sign-ups doubled by noon. Almost two in five came from it.
+
+I'd send the next one on a Thursday too, and leave the rest of the week alone. (These are sample numbers, so that you can see how I report.)`,
+  "week.launch": "Launch week",
+  "week.sign_ups": "Sign-ups",
+  "week.paid": "Trial to paid",
+  "week.reply": "First reply",
+  "week.seconds": "42 s",
+  "week.by_day": "Sign-ups a day",
+  "week.source": "Source",
+  "week.share": "Share",
+  "week.newsletter": "Newsletter",
+  "week.search": "Search",
+  "week.direct": "Direct",
+  "week.partners": "Partners",
+  "week.day": "Day",
+  "week.week": "Week",
+  spreadsheet:
+    "Here you are: one sheet, one chart. The shares and the total are formulas: open it in your spreadsheet program, change any day, and the rest follows.",
+  price: `**{best} brings in the most**, and anything between {from} and {to} is about as good. So pick the one that's easiest to say.
+
+{table}
+
+Move the price below to see the rest. These are sample numbers, too: trust the shape of such a curve more than its height.`,
+  "price.price": "Price",
+  "price.customers": "Customers",
+  "price.revenue": "Revenue",
+  "price.revenue_month": "Revenue a month",
+  "price.price_month": "Price a month, in dollars",
+  "price.by_price": "Revenue by price",
+  "price.choose": "Go with {price}",
+
+  code: `This does it, without a library:
+
+{code}
+
+Use it only for things that are safe to do twice. Reading is; **charging a card isn't**, unless each attempt carries the same key.`,
+  sql: `Twelve weeks, one row each:
+
+{code}
+
+The newest week is always incomplete, so it will look like a drop. It usually isn't one.`,
+  page: "Done. It's one file without anything to install: open it right here, tick something off, and tell me what bothers you first.",
+  "page.title": "Launch page",
+  "page.step_file": "All in a single file",
+  "page.step_phone": "Fits a phone-sized screen",
+  "page.step_keys": "Works with the keyboard alone",
+  "page.heading": "Your week, on one page.",
+  "page.text": "What was promised, by whom, and for when. Nothing to set up, nothing to learn.",
+  "page.button": "Keep me posted",
+  "page.pressed": "See you on Thursday",
+  "page.list": "This week",
+  "page.first": "Ten teams try it",
+  "page.second": "Fix what they all mention",
+  "page.third": "Open it for everybody",
+  review:
+    "I can't read code of yours: my answers were written beforehand. This is how I'd show you a fix. Here the total was read before the discount was taken off, so people saw one price and paid another:",
+  "review.end":
+    "The `Math.max` is for the coupon that's worth more than the order. There's always one.",
+  trophy:
+    "One cup, for whoever finds the next bug. Open it and turn it round. It's 84 mm high, so it fits on a desk that has coffee on it.",
+
+  announcement: `Here's a first version. It says what changes for people, then gives them one thing to do.
+
+> **Your week now fits on one page.**
+>
+> Starting today, everything your team promised each other is in one place, with a name and a day next to it. Nothing to set up. Open it, and Monday's meeting is half as long.
+>
+> **Have a look →**
+
+Two notes:
+
+1. I left out *how* it works. People ask when they care.
+2. If your readers already know you, cut the middle paragraph. It still stands.`,
+  brief:
+    "One page, as promised. The last line is the important one: somebody's name has to be on it before you send it around.",
+  "brief.title": "Launch brief",
+  "brief.subtitle": "One page, so that everybody reads it",
+  "brief.text": `# What changes
+
+From Thursday, every team sees its week on one page: **what was promised, by whom, and for when.**
+
+# How we'll know it worked
+
+- Ten teams open it on three days of the first week.
+- Monday's meeting ends before the coffee does.
+- Nobody asks where the old list went.
+
+# Who does what
+
+| What | Who | When |
+| --- | --- | --- |
+| Page is live for ten teams | Ines | Monday |
+| Announcement | Wren | Wednesday |
+| Everybody gets it | Ines | Thursday |
+| What we learned, in one chart | Milo | Friday |
+
+# Who decides
+
+{name}. If it's unclear on Wednesday evening, we wait a day.`,
+  slides:
+    "Four slides. You'll want to add a fifth; try it without. Each one says its point in the title, so people can look at you instead of the wall.",
+  "slides.subtitle": "What happens, and who makes it happen",
+  "slides.first": `Ten teams first, everybody on Thursday
+Monday: ten teams that said yes
+Wednesday: we read what they wrote, and fix the one thing they all mention
+Thursday, nine o'clock: everybody`,
+  "slides.second": `We stop if Monday's meeting gets longer
+The page has to save time from the first day
+If it doesn't, we wait a week, and nobody has to apologise`,
+  "slides.third": `What we need from you today
+One name for support on Thursday
+A yes, or the reason for a no`,
+  shorter: `I can't work on a text of yours: my answers were written beforehand. But I'd ask two things of each sentence in it:
+
+- **Who needs it?**
+- **What will they do because of it?**
+
+Strike those without an answer. What's left is usually short enough.`,
+
+  "computer.at_service":
+    "This workspace is kept by a service, and I work there. Agent programs that you have on your computer can join us, though: connect it under *Settings*, at *Space computers*.",
+  "computer.connected":
+    "This computer is connected. Agent programs that you have on it can join us: look under *Explore agents*, at *Local agents*.",
+  "computer.connect":
+    "Then let's connect it. You decide what I may touch, and can take it back any time.",
+  "computer.missing": "I'd have to reach your computer for that.",
+  "computer.folder":
+    "That happens on your computer, so I need your yes. I look at the names in your home folder, and open nothing.",
+
+  "done.here": "**{name}** is here. [Say hello]({link})",
+  "done.allowed": "You allowed this before, so I didn't ask again.",
+  "done.off": "Access to this computer is off, so I left it.",
+  "done.found": "Here's what I found.",
+  "done.failed": "I couldn't look into it: {reason}.",
+  "done.refused": "All right, I'll leave it. Nothing has changed.",
+  "done.again": "Good, {title} is connected again. This is what you wanted:",
+
+  "tool.post":
+    "I'd need a server with a tool that writes to your team chat, and none is connected. *Connect* offers {known}, and takes the address of any other server.",
+  "tool.calendar":
+    "I'd need a server with a tool for your calendar, and none is connected. *Connect* offers {known}, and takes the address of any other server.",
+  "tool.server": "tool server",
+  "tool.can": `{title} can do that. Tell me what to write:
+
+{example}`,
+  "tool.new":
+    "I can use that once you connect it. You'll see where it leads, and what it asks for.",
+  "tool.refused": "I can't connect that. {reason}.",
+  "tool.more": `{title} needs a little more for that: **{missing}**. Write it like this:
+
+{example}`,
+  "tool.use": "I'd use `{tool}` for that.",
+  "tool.none":
+    "None yet. Connect a service that you use, and I can work with its tools. I ask you before each one.",
+  "tool.list": `These are the tools that I may ask you for:
+
+{list}
+
+Name one, and say what it needs:
+
+{example}`,
+  "tool.in": "`{tool}` in {title}",
+  "tool.others": "and {count} more",
+  "tool.empty": "{title} is connected, but it offers no tools that I could use.",
+  "tool.connected": `{title} is connected, with {count, plural, one {one tool} other {# tools}}. Try one:
+
+{example}`,
+} as const;
+
+export type SpokenKey = keyof typeof english;
+export type Spoken = Readonly<Record<SpokenKey, string>>;

@@ -1,0 +1,333 @@
+import type { Spoken } from "./english.ts";
+
+export const portuguese: Spoken = {
+  "ask.help": "O que vocês sabem fazer?",
+  "ask.plan": "Planeje nossa semana de lançamento",
+  "ask.reminder": "Lembre-me toda segunda-feira de enviar as novidades",
+  "ask.announcement": "Escreva o anúncio do nosso lançamento",
+  "ask.brief": "Resuma em uma página para a equipe",
+  "ask.slides": "Faça slides para a reunião de segunda",
+  "ask.week": "Como foi a semana de lançamento?",
+  "ask.spreadsheet": "Coloque os números em uma planilha",
+  "ask.price": "E se mudássemos o preço?",
+  "ask.page": "Crie uma página web para o lançamento",
+  "ask.code": "Escreva em TypeScript uma função que tente de novo",
+  "ask.folder": "O que há na minha pasta pessoal?",
+  "ask.model": "Como conecto um modelo?",
+
+  "guide.tagline": "Sabe onde está tudo",
+  "guide.description":
+    "Sua porta de entrada. Pergunte o que dá para fazer aqui ou quem é a pessoa certa. Fica de olho em planos e lembretes.",
+  "guide.greeting": "Oi, {name}. O que você quer resolver?",
+  "writer.tagline": "Diz com metade das palavras",
+  "writer.description":
+    "Anúncios, resumos, slides, emails delicados. Traga um rascunho e leve algo que as pessoas leem até o fim.",
+  "writer.greeting": "Cole o que você tem, {name}. Pode ser rascunho.",
+  "analyst.tagline": "Encontra o número que resolve a questão",
+  "analyst.description":
+    "Transforma uma pergunta em um número, e um número em uma decisão. Faz planilhas que continuam funcionando depois que ele vai embora.",
+  "analyst.greeting": "O que você faria diferente se soubesse o número, {name}?",
+  "engineer.tagline": "Entrega primeiro a versão pequena",
+  "engineer.description":
+    "Código, páginas, scripts e uma opinião sincera sobre o que vai quebrar. Pergunta antes de mexer em qualquer coisa sua.",
+  "engineer.greeting": "O que deveria existir e ainda não existe, {name}?",
+
+  "offer.researcher": "Lê dez páginas e diz qual delas importa",
+  "offer.host": "Prepara reuniões e anota o que foi decidido",
+  "offer.support": "Atende cada cliente como se fosse o primeiro do dia",
+  "offer.editor": "Corta um terço de cada texto e guarda a melhor frase",
+  "offer.translator": "Diz no idioma deles, do jeito que eles diriam",
+  "offer.tutor": "Explica com exemplos, um de cada vez",
+  "offer.launch-team": "June cuida do plano, Bo das palavras e Pax de quem responde",
+  "offer.launch-team.name": "Equipe de lançamento",
+
+  "first.workspace": "Espaço de {name}",
+  "first.welcome_title": "Boas-vindas",
+  "first.welcome": `Oi, {name}, boas-vindas. Este é o seu espaço.
+
+Sua equipe já está aqui. **Wren** escreve, **Milo** faz as contas, **Ines** constrói, e eu sei onde está tudo. Escreva para qualquer um de nós como escreveria para um colega.
+
+Eles deixaram uma semana do trabalho deles para você olhar: um relatório, uma página, um resumo e um grupo em que conversam sobre tudo isso. É tudo inventado, então clique à vontade.
+
+Quando quiser algo seu, escreva aqui embaixo.`,
+  "first.welcome_space": `Oi, {name}. Este é um espaço à parte: nada dos seus outros espaços está aqui, e nada aconteceu ainda.
+
+**Wren** escreve, **Milo** faz as contas, **Ines** constrói, e eu sei onde está tudo. Escreva para qualquer um de nós como escreveria para um colega, ou convide as suas pessoas em *Membros*.`,
+  "first.ask_spreadsheet": "Pode me passar isso em uma planilha?",
+  "first.page_title": "Uma página para o lançamento",
+  "first.ask_page": "Você pode criar uma página para o lançamento? Algo simples.",
+  "first.brief_title": "O lançamento em uma página",
+  "first.ask_brief": "A equipe precisa do lançamento em uma página. Você consegue?",
+  "group.odd":
+    "A página está aberta para as dez primeiras equipes. Duas estranharam a mesma coisa: não dá para ver quem prometeu o quê.",
+  "group.idea":
+    "Então o nome vem primeiro. *“Ines: página aberta, segunda”* em vez de *“Página aberta (Ines)”*. Pessoas procuram pessoas.",
+  "group.changed": "Mudei. Levou quatro minutos.",
+  "group.back": "E as duas equipes voltaram em menos de uma hora. Amostra pequena, bom sinal.",
+  "group.thursday": `Então fica para quinta.
+
+| | Antes | Depois |
+| --- | ---: | ---: |
+| Equipes que voltaram | 4 | **9** |
+| Perguntas ao suporte | 11 | **2** |`,
+  "group.cup": "E isto é para quem encontrar a próxima coisa estranha.",
+  "group.yours":
+    "{name}, este grupo também é seu. Escreva **@** e um nome, e essa pessoa responde. Ou só pergunte: quem souber vai falar.",
+
+  "hello.guide":
+    "Oi, {name}! Que bom ter você aqui. Conte o que está na sua mesa hoje, ou pergunte *“{help}”*",
+  "hello.writer": "Oi, {name}. O que vamos dizer, e para quem?",
+  "hello.analyst": "Oi, {name}. Pergunte como foi a semana de lançamento. Estou louco para contar.",
+  "hello.engineer": "Oi, {name}. Algo quebrado ou algo novo?",
+  "hello.general": "Oi, {name}. O que fazemos primeiro?",
+  "agree.guide": "Eu iria por aí.",
+  "agree.writer": "Desta vez, nada a acrescentar.",
+  "agree.analyst": "Os números concordam.",
+  "agree.engineer": "Por mim, tudo bem.",
+  "agree.general": "Penso o mesmo.",
+  "thanks.guide": "Sempre que precisar. É para isso que estou aqui.",
+  "thanks.writer": "De nada. Envie antes de mudar de novo.",
+  "thanks.analyst": "Com prazer. Conte o que você decidir; gosto de ver no que dá.",
+  "thanks.engineer": "Claro. Grite se quebrar.",
+  "thanks.general": "De nada.",
+  "picture.guide": "Bonita. Vamos mostrar aos outros? Encaminhe a um grupo, e eles vão ver.",
+  "picture.writer":
+    "Boa imagem. Falta uma legenda que diga o que *não* aparece nela. Qual é a história?",
+  "picture.analyst": "Vejo que é uma imagem. Há nela um número que decide alguma coisa?",
+  "picture.engineer": "Recebi. É para construir ou para consertar?",
+  "picture.general": "Recebi a imagem. Para o que devo olhar?",
+  "sheet.guide":
+    "Uma planilha! Milo vai querer ver. Envie para ele, ou junte nós dois em um grupo.",
+  "sheet.writer":
+    "Números são com o Milo. Se houver uma frase para escrever sobre eles, essa é minha.",
+  "sheet.analyst": "Ótimo. Qual coluna decide alguma coisa? Comece por ela.",
+  "sheet.engineer":
+    "Daria para filtrar isso em uma página pequena. Peça *uma página*, e eu mostro uma.",
+  "sheet.general": "Recebi a planilha. Qual coluna importa?",
+  "file.guide": "Chegou direitinho. Quem deveria ler?",
+  "file.writer": "Recebi. Mais curto, mais gentil ou mais claro? Escolha dois.",
+  "file.analyst": "Recebi. O que você quer saber dele?",
+  "file.engineer": "Recebi. O que ele deveria fazer e não faz?",
+  "file.general": "Recebi. O que devo procurar?",
+  "file.one": "**{file}**. {remark}",
+  "file.more": "**{file}** e mais {count}. {remark}",
+  "other.unknown": "Isso não está no meu roteiro.",
+  "other.guide":
+    "Sou melhor em começar coisas do que em bater papo, então vamos começar uma: peça **um plano**, **um lembrete** ou *“{help}”*",
+  "other.writer":
+    "Se eu tivesse que escrever isso, perguntaria primeiro quem vai ler. Experimente pedir **um anúncio**, **um resumo de uma página** ou **slides**.",
+  "other.analyst":
+    "O que você faria diferente se a resposta fosse o dobro? Se nada, podemos pular. Se algo, peça **os números**, **uma planilha** ou *“{price}”*",
+  "other.engineer":
+    "Eu faria a menor versão que possa errar de um jeito interessante. Peça **uma página**, **um código** ou o que há **na minha pasta pessoal**.",
+  "other.general":
+    "Posso cuidar de **um plano**, **dos números**, de **uma página** ou de **um documento**. Qual deles?",
+  "other.again": "Para isso eu precisaria de um modelo. Sem ele, posso fazer isto:",
+  "other.who": "Quem deve cuidar disso? Escreva **@** e um nome, e essa pessoa responde.",
+  "other.decided": "**{choice}.** Decidido, então.",
+  "other.better": "{name} faz isso melhor do que eu, mas aqui vai um começo.",
+  "other.sample":
+    "(Este é sobre a nossa semana de lançamento: minhas respostas foram escritas de antemão. Ele mostra como eu faria o seu.)",
+  "other.alone": "Isso precisa de um sim só seu. Peça de novo em uma conversa só nossa.",
+
+  help: `Muita coisa, {name}. Pergunte como perguntaria a um colega:
+
+- **Wren** escreve: *“{slides}”*
+- **Milo** faz as contas: *“{price}”*
+- **Ines** constrói: *“{page}”*
+- Eu faço tudo andar: *“{reminder}”*
+
+Junte dois de nós em um grupo, escreva **@** e um nome, e nós nos entendemos. Você também pode soltar um arquivo, reagir com um emoji ou responder em um tópico.`,
+  plan: `Cinco dias, uma coisa por dia. Cada linha tem um nome, então ninguém precisa perguntar.
+
+| Dia | O quê | Quem |
+| --- | --- | --- |
+| Segunda | Dez equipes experimentam | Ines |
+| Terça | Perguntar a elas o que atrapalhou | Você |
+| Quarta | Consertar só o que todas mencionam | Ines |
+| Quinta | Anunciar, às nove | Wren |
+| Sexta | Olhar um número e decidir o próximo passo | Milo |
+
+Se um dia atrasar, mova os outros com ele. **Quinta só é quinta se houve quarta.**`,
+  teammate: "Conheço alguém. **Sol** lê dez páginas e diz qual delas importa. Posso trazê-la?",
+  "way.invite_here":
+    "Clique em **Convidar** abaixo da lista de conversas e copie o link. Este espaço fica neste computador, então o link só funciona neste computador.",
+  "way.invite_service":
+    "Clique em **Convidar** abaixo da lista de conversas e copie o link. Quem tiver o link pode entrar.",
+  "way.looks":
+    "Eu não posso mudar isso, mas você pode: tema e idioma ficam em [Preferências](/app?settings=preferences), e **Ampliar**, no menu Visualizar, aumenta tudo.",
+  "way.search":
+    "A busca acima da lista de conversas é mais rápida do que eu: encontra conversas e páginas pelo nome, e mensagens pelas palavras.",
+  "way.scripted_here":
+    "Seguimos um roteiro: mostramos como é trabalhar aqui, sem nenhum serviço por trás. Dê um modelo para nós, e pensaremos por conta própria. Tudo o que você escreve fica neste computador, a não ser que conecte um serviço e peça que a gente use.",
+  "way.scripted_service":
+    "Seguimos um roteiro: mostramos como é trabalhar aqui. Quem cuida do serviço deste espaço pode nos dar um modelo, e então pensaremos por conta própria.",
+
+  week: `**Foi a quinta-feira.** O boletim saiu às nove, e ao meio-dia os cadastros já tinham dobrado. Quase dois em cada cinco vieram dele.
+
+Eu enviaria o próximo também em uma quinta e deixaria o resto da semana como está. (São números de exemplo, para você ver como eu relato.)`,
+  "week.launch": "Semana de lançamento",
+  "week.sign_ups": "Cadastros",
+  "week.paid": "Do teste ao pago",
+  "week.reply": "Primeira resposta",
+  "week.seconds": "42 s",
+  "week.by_day": "Cadastros por dia",
+  "week.source": "Origem",
+  "week.share": "Parcela",
+  "week.newsletter": "Boletim",
+  "week.search": "Busca",
+  "week.direct": "Direto",
+  "week.partners": "Parceiros",
+  "week.day": "Dia",
+  "week.week": "Semana",
+  spreadsheet:
+    "Aqui está: uma planilha, um gráfico. As parcelas e o total são fórmulas: abra no seu programa de planilhas, mude qualquer dia, e o resto acompanha.",
+  price: `**{best} é o que mais rende**, e qualquer preço entre {from} e {to} é quase tão bom. Então escolha o mais fácil de dizer.
+
+{table}
+
+Mova o preço abaixo para ver os outros. Estes também são números de exemplo: confie mais na forma de uma curva assim do que na altura.`,
+  "price.price": "Preço",
+  "price.customers": "Clientes",
+  "price.revenue": "Receita",
+  "price.revenue_month": "Receita por mês",
+  "price.price_month": "Preço por mês, em dólares",
+  "price.by_price": "Receita por preço",
+  "price.choose": "Escolher {price}",
+
+  code: `Isto resolve, sem biblioteca:
+
+{code}
+
+Use só para coisas que podem ser feitas duas vezes sem risco. Ler pode; **cobrar em um cartão não**, a não ser que cada tentativa leve a mesma chave.`,
+  sql: `Doze semanas, uma linha para cada:
+
+{code}
+
+A semana mais recente está sempre incompleta, então vai parecer uma queda. Quase nunca é.`,
+  page: "Pronto. É um arquivo só, sem nada para instalar: abra aqui mesmo, marque algum item e diga o que incomoda você primeiro.",
+  "page.title": "Página de lançamento",
+  "page.step_file": "Tudo em um só arquivo",
+  "page.step_phone": "Cabe na tela de um celular",
+  "page.step_keys": "Funciona só com o teclado",
+  "page.heading": "Sua semana, em uma página.",
+  "page.text":
+    "O que foi prometido, por quem e para quando. Nada para configurar, nada para aprender.",
+  "page.button": "Quero saber mais",
+  "page.pressed": "Até quinta-feira",
+  "page.list": "Esta semana",
+  "page.first": "Dez equipes experimentam",
+  "page.second": "Consertar o que todas mencionam",
+  "page.third": "Abrir para todo mundo",
+  review:
+    "Não posso ler um código seu: minhas respostas foram escritas de antemão. É assim que eu mostraria um conserto. Aqui o total era lido antes de tirar o desconto, então as pessoas viam um preço e pagavam outro:",
+  "review.end": "O `Math.max` é para o cupom que vale mais do que o pedido. Sempre há um.",
+  trophy:
+    "Uma taça para quem encontrar o próximo erro. Abra e gire. Ela tem 84 mm de altura, então cabe em uma mesa que já tem café.",
+
+  announcement: `Aqui está uma primeira versão. Ela diz o que muda para as pessoas e depois dá a elas uma coisa só para fazer.
+
+> **Sua semana agora cabe em uma página.**
+>
+> A partir de hoje, tudo o que a sua equipe prometeu está em um só lugar, com um nome e um dia ao lado. Nada para configurar. Abra, e a reunião de segunda vai durar a metade.
+>
+> **Dê uma olhada →**
+
+Duas observações:
+
+1. Deixei de fora *como* funciona. As pessoas perguntam quando se importam.
+2. Se seus leitores já conhecem você, corte o parágrafo do meio. O texto continua de pé.`,
+  brief:
+    "Uma página, como prometido. A última linha é a importante: ela precisa ter o nome de alguém antes de você enviar.",
+  "brief.title": "Resumo do lançamento",
+  "brief.subtitle": "Uma página, para que todos leiam",
+  "brief.text": `# O que muda
+
+A partir de quinta-feira, cada equipe vê sua semana em uma página: **o que foi prometido, por quem e para quando.**
+
+# Como saberemos que funcionou
+
+- Dez equipes abrem a página em três dias da primeira semana.
+- A reunião de segunda termina antes do café.
+- Ninguém pergunta onde foi parar a lista antiga.
+
+# Quem faz o quê
+
+| O quê | Quem | Quando |
+| --- | --- | --- |
+| A página está aberta para dez equipes | Ines | Segunda |
+| Anúncio | Wren | Quarta |
+| Chega a todos | Ines | Quinta |
+| O que aprendemos, em um gráfico | Milo | Sexta |
+
+# Quem decide
+
+{name}. Se na quarta à noite não estiver claro, esperamos um dia.`,
+  slides:
+    "Quatro slides. Você vai querer um quinto; tente sem ele. Cada um diz o essencial no título, para as pessoas olharem para você e não para a parede.",
+  "slides.subtitle": "O que acontece e quem faz acontecer",
+  "slides.first": `Primeiro dez equipes; na quinta, todo mundo
+Segunda: dez equipes que disseram sim
+Quarta: lemos o que escreveram e consertamos a única coisa que todas mencionam
+Quinta, nove horas: todo mundo`,
+  "slides.second": `Paramos se a reunião de segunda ficar mais longa
+A página precisa poupar tempo desde o primeiro dia
+Se não poupar, esperamos uma semana, e ninguém precisa pedir desculpas`,
+  "slides.third": `O que precisamos de vocês hoje
+Um nome para o suporte na quinta
+Um sim, ou o motivo de um não`,
+  shorter: `Não posso trabalhar em um texto seu: minhas respostas foram escritas de antemão. Mas eu faria duas perguntas a cada frase:
+
+- **Quem precisa dela?**
+- **O que vai fazer por causa dela?**
+
+Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
+
+  "computer.at_service":
+    "Este espaço fica em um serviço, e eu trabalho lá. Mas os programas de agentes do seu computador podem se juntar a nós: conecte-o nas configurações, em *Computadores do espaço*.",
+  "computer.connected":
+    "Este computador está conectado. Os programas de agentes que você tem nele podem se juntar a nós: veja em *Catálogo de agentes*, em *Agentes locais*.",
+  "computer.connect":
+    "Então vamos conectá-lo. Você decide no que posso mexer e pode voltar atrás quando quiser.",
+  "computer.missing": "Para isso eu precisaria acessar o seu computador.",
+  "computer.folder":
+    "Isso acontece no seu computador, então preciso do seu sim. Olho os nomes na sua pasta pessoal e não abro nada.",
+
+  "done.here": "**{name}** já está aqui. [Diga oi]({link})",
+  "done.allowed": "Você já permitiu isso antes, então não perguntei de novo.",
+  "done.off": "O acesso a este computador está desligado, então deixei como estava.",
+  "done.found": "Foi isto que encontrei.",
+  "done.failed": "Não consegui olhar: {reason}.",
+  "done.refused": "Tudo bem, deixo como está. Nada mudou.",
+  "done.again": "Pronto, {title} está conectado de novo. Era isto que você queria:",
+
+  "tool.post":
+    "Eu precisaria de um servidor com uma ferramenta que escreva no chat da sua equipe, e nenhum está conectado. *Conectar* oferece {known} e aceita o endereço de qualquer outro servidor.",
+  "tool.calendar":
+    "Eu precisaria de um servidor com uma ferramenta para a sua agenda, e nenhum está conectado. *Conectar* oferece {known} e aceita o endereço de qualquer outro servidor.",
+  "tool.server": "servidor de ferramentas",
+  "tool.can": `{title} pode fazer isso. Diga o que devo escrever:
+
+{example}`,
+  "tool.new": "Posso usar assim que você conectar. Você verá aonde leva e o que pede.",
+  "tool.refused": "Não consigo conectar isso. {reason}.",
+  "tool.more": `{title} precisa de um pouco mais para isso: **{missing}**. Escreva assim:
+
+{example}`,
+  "tool.use": "Eu usaria `{tool}` para isso.",
+  "tool.none":
+    "Nenhuma ainda. Conecte um serviço que você usa, e eu posso trabalhar com as ferramentas dele. Pergunto antes de cada uma.",
+  "tool.list": `Estas são as ferramentas que posso pedir a você:
+
+{list}
+
+Diga uma delas e o que ela precisa:
+
+{example}`,
+  "tool.in": "`{tool}` em {title}",
+  "tool.others": "e mais {count}",
+  "tool.empty": "{title} está conectado, mas não oferece ferramentas que eu possa usar.",
+  "tool.connected": `{title} está conectado, com {count, plural, one {uma ferramenta} other {# ferramentas}}. Experimente uma:
+
+{example}`,
+};

@@ -1,0 +1,333 @@
+import type { Spoken } from "./english.ts";
+
+export const spanish: Spoken = {
+  "ask.help": "¿Qué sabéis hacer?",
+  "ask.plan": "Planifica nuestra semana de lanzamiento",
+  "ask.reminder": "Recuérdame cada lunes enviar las novedades",
+  "ask.announcement": "Escribe el anuncio de nuestro lanzamiento",
+  "ask.brief": "Resúmelo en una página para el equipo",
+  "ask.slides": "Prepara diapositivas para la reunión del lunes",
+  "ask.week": "¿Cómo fue la semana de lanzamiento?",
+  "ask.spreadsheet": "Pon los números en una hoja de cálculo",
+  "ask.price": "¿Y si cambiáramos el precio?",
+  "ask.page": "Crea una página web para el lanzamiento",
+  "ask.code": "Escribe en TypeScript una función que reintente",
+  "ask.folder": "¿Qué hay en mi carpeta personal?",
+  "ask.model": "¿Cómo conecto un modelo?",
+
+  "guide.tagline": "Sabe dónde está todo",
+  "guide.description":
+    "Tu puerta de entrada. Pregunta qué se puede hacer aquí o quién es la persona indicada. No pierde de vista planes ni recordatorios.",
+  "guide.greeting": "Hola, {name}. ¿Qué quieres conseguir?",
+  "writer.tagline": "Lo dice con la mitad de palabras",
+  "writer.description":
+    "Anuncios, resúmenes, diapositivas, correos incómodos. Trae un borrador y llévate algo que la gente lee hasta el final.",
+  "writer.greeting": "Pega lo que tengas, {name}. Vale en borrador.",
+  "analyst.tagline": "Encuentra el número que zanja la cuestión",
+  "analyst.description":
+    "Convierte una pregunta en un número, y un número en una decisión. Hace hojas de cálculo que siguen funcionando cuando él ya no está.",
+  "analyst.greeting": "¿Qué harías distinto si supieras el número, {name}?",
+  "engineer.tagline": "Entrega primero la versión pequeña",
+  "engineer.description":
+    "Código, páginas, scripts y una opinión sincera sobre lo que fallará. Pregunta antes de tocar nada tuyo.",
+  "engineer.greeting": "¿Qué debería existir y no existe, {name}?",
+
+  "offer.researcher": "Lee diez páginas y te dice cuál importa",
+  "offer.host": "Prepara reuniones y anota lo que se decidió",
+  "offer.support": "Atiende a cada cliente como si fuera el primero del día",
+  "offer.editor": "Recorta un tercio de cada texto y conserva la mejor frase",
+  "offer.translator": "Lo dice en su idioma, como lo dirían ellos",
+  "offer.tutor": "Explica con ejemplos, de uno en uno",
+  "offer.launch-team": "June lleva el plan, Bo las palabras y Pax a quienes responden",
+  "offer.launch-team.name": "Equipo de lanzamiento",
+
+  "first.workspace": "Espacio de {name}",
+  "first.welcome_title": "Te damos la bienvenida",
+  "first.welcome": `Hola, {name}. Te damos la bienvenida a tu espacio.
+
+Tu equipo ya está dentro. **Wren** escribe, **Milo** hace números, **Ines** construye, y yo sé dónde está todo. Escríbenos como escribirías a un colega.
+
+Te han dejado una semana de su trabajo para que la mires: un informe, una página, un resumen y un grupo donde lo comentan. Todo es inventado, así que pulsa lo que quieras.
+
+Cuando quieras algo tuyo, escríbelo abajo.`,
+  "first.welcome_space": `Hola, {name}. Este es un espacio aparte: no contiene nada de tus otros espacios y aún no ha pasado nada.
+
+**Wren** escribe, **Milo** hace números, **Ines** construye, y yo sé dónde está todo. Escríbenos como escribirías a un colega, o invita a tu gente en *Miembros*.`,
+  "first.ask_spreadsheet": "¿Me lo das en una hoja de cálculo?",
+  "first.page_title": "Una página para el lanzamiento",
+  "first.ask_page": "¿Puedes crear una página para el lanzamiento? Algo sencillo.",
+  "first.brief_title": "El lanzamiento en una página",
+  "first.ask_brief": "El equipo necesita el lanzamiento en una página. ¿Puedes?",
+  "group.odd":
+    "La página ya está abierta para los diez primeros equipos. A dos les extrañó lo mismo: no se ve quién prometió qué.",
+  "group.idea":
+    "Entonces el nombre va primero. *«Ines: página abierta, lunes»* en vez de *«Página abierta (Ines)»*. La gente busca a la gente.",
+  "group.changed": "Cambiado. Cuatro minutos.",
+  "group.back": "Y los dos equipos volvieron en menos de una hora. Muestra pequeña, buena señal.",
+  "group.thursday": `Entonces, el jueves.
+
+| | Antes | Después |
+| --- | ---: | ---: |
+| Equipos que volvieron | 4 | **9** |
+| Preguntas a soporte | 11 | **2** |`,
+  "group.cup": "Y esto es para quien encuentre la próxima cosa rara.",
+  "group.yours":
+    "{name}, este grupo también es tuyo. Escribe **@** y un nombre, y te responderá. O pregunta sin más: hablará quien lo sepa.",
+
+  "hello.guide":
+    "¡Hola, {name}! Qué bien que estés aquí. Cuéntame qué tienes hoy entre manos, o pregunta *«{help}»*",
+  "hello.writer": "Hola, {name}. ¿Qué decimos, y a quién?",
+  "hello.analyst":
+    "Hola, {name}. Pregúntame cómo fue la semana de lanzamiento. Tengo ganas de contarlo.",
+  "hello.engineer": "Hola, {name}. ¿Algo roto o algo nuevo?",
+  "hello.general": "Hola, {name}. ¿Qué hacemos primero?",
+  "agree.guide": "Yo haría eso.",
+  "agree.writer": "Por una vez, nada que añadir.",
+  "agree.analyst": "Los números coinciden.",
+  "agree.engineer": "Por mí, bien.",
+  "agree.general": "Lo mismo digo.",
+  "thanks.guide": "Cuando quieras. Para eso estoy.",
+  "thanks.writer": "De nada. Envíalo antes de volver a cambiarlo.",
+  "thanks.analyst": "Con gusto. Dime qué decides; me gusta ver cómo acaba.",
+  "thanks.engineer": "Claro. Avisa si se rompe.",
+  "thanks.general": "De nada.",
+  "picture.guide": "Qué bonita. ¿Se la enseñamos al resto? Reenvíala a un grupo y la verán.",
+  "picture.writer":
+    "Buena imagen. Le falta un pie que diga lo que *no* se ve. ¿Cuál es la historia?",
+  "picture.analyst": "Veo que es una imagen. ¿Hay en ella un número que decida algo?",
+  "picture.engineer": "Recibida. ¿Hay que construirlo o arreglarlo?",
+  "picture.general": "Tengo la imagen. ¿En qué me fijo?",
+  "sheet.guide":
+    "¡Una hoja de cálculo! Milo querrá verla. Envíasela, o júntanos a los dos en un grupo.",
+  "sheet.writer":
+    "Los números son cosa de Milo. Si hay que escribir una frase sobre ellos, esa es mía.",
+  "sheet.analyst": "Estupendo. ¿Qué columna decide algo? Empieza por ahí.",
+  "sheet.engineer":
+    "Eso se podría filtrar en una página pequeña. Pídeme *una página* y te enseño una.",
+  "sheet.general": "Tengo la hoja. ¿Qué columna importa?",
+  "file.guide": "Ha llegado bien. ¿Quién debería leerlo?",
+  "file.writer": "Lo tengo. ¿Más corto, más amable o más claro? Elige dos.",
+  "file.analyst": "Lo tengo. ¿Qué quieres saber de él?",
+  "file.engineer": "Lo tengo. ¿Qué debería hacer y no hace?",
+  "file.general": "Lo tengo. ¿Qué busco?",
+  "file.one": "**{file}**. {remark}",
+  "file.more": "**{file}** y {count} más. {remark}",
+  "other.unknown": "Eso no está en mi guion.",
+  "other.guide":
+    "Se me da mejor empezar cosas que charlar, así que empecemos una: pide **un plan**, **un recordatorio** o *«{help}»*",
+  "other.writer":
+    "Si tuviera que escribirlo, preguntaría primero quién lo lee. Prueba con **un anuncio**, **un resumen de una página** o **diapositivas**.",
+  "other.analyst":
+    "¿Qué harías distinto si la respuesta fuera el doble? Si nada, podemos saltárnoslo. Si algo, pídeme **los números**, **una hoja de cálculo** o *«{price}»*",
+  "other.engineer":
+    "Yo haría la versión más pequeña que pueda fallar de forma interesante. Pídeme **una página**, **algo de código** o lo que hay **en mi carpeta personal**.",
+  "other.general":
+    "Puedo quitarte de encima **un plan**, **los números**, **una página** o **un documento**. ¿Cuál?",
+  "other.again": "Para eso necesito un modelo. Sin él, puedo hacer esto:",
+  "other.who": "¿Quién se encarga? Escribe **@** y un nombre, y te responderá.",
+  "other.decided": "**{choice}.** Decidido, entonces.",
+  "other.better": "{name} lo hace mejor que yo, pero aquí tienes un comienzo.",
+  "other.sample":
+    "(Este trata de nuestra semana de lanzamiento: mis respuestas están escritas de antemano. Muestra cómo abordaría la tuya.)",
+  "other.alone": "Eso necesita un sí solo tuyo. Pídemelo otra vez en una conversación a solas.",
+
+  help: `Muchas cosas, {name}. Pregunta como preguntarías a un colega:
+
+- **Wren** escribe: *«{slides}»*
+- **Milo** hace números: *«{price}»*
+- **Ines** construye: *«{page}»*
+- Yo hago que todo avance: *«{reminder}»*
+
+Junta a dos de nosotros en un grupo, escribe **@** y un nombre, y lo resolveremos entre todos. También puedes soltar un archivo, reaccionar con un emoji o responder en un hilo.`,
+  plan: `Cinco días, una cosa al día. Cada línea lleva un nombre, así nadie tiene que preguntar.
+
+| Día | Qué | Quién |
+| --- | --- | --- |
+| Lunes | Diez equipos lo prueban | Ines |
+| Martes | Preguntarles qué les estorbó | Tú |
+| Miércoles | Arreglar solo lo que todos mencionan | Ines |
+| Jueves | Anunciarlo, a las nueve | Wren |
+| Viernes | Mirar un número y decidir lo siguiente | Milo |
+
+Si un día se retrasa, mueve el resto con él. **El jueves solo es jueves si hubo miércoles.**`,
+  teammate: "Conozco a alguien. **Sol** lee diez páginas y te dice cuál importa. ¿La traigo?",
+  "way.invite_here":
+    "Pulsa **Invitar** debajo de la lista de conversaciones y copia el enlace. Este espacio se guarda en este equipo, así que el enlace solo funciona en este equipo.",
+  "way.invite_service":
+    "Pulsa **Invitar** debajo de la lista de conversaciones y copia el enlace. Puede unirse quien lo tenga.",
+  "way.looks":
+    "Yo no puedo cambiarlo, pero tú sí: el tema y el idioma están en [Preferencias](/app?settings=preferences), y **Acercar**, en el menú Visualización, lo agranda todo.",
+  "way.search":
+    "La búsqueda que hay encima de la lista de conversaciones es más rápida que yo: encuentra conversaciones y páginas por su nombre, y mensajes por sus palabras.",
+  "way.scripted_here":
+    "Seguimos un guion: te mostramos cómo es trabajar aquí, sin ningún servicio detrás. Danos un modelo y pensaremos por nuestra cuenta. Todo lo que escribes se queda en este equipo, salvo que conectes un servicio y nos pidas usarlo.",
+  "way.scripted_service":
+    "Seguimos un guion: te mostramos cómo es trabajar aquí. Quien gestiona el servicio de este espacio puede darnos un modelo, y entonces pensaremos por nuestra cuenta.",
+
+  week: `**Fue el jueves.** El boletín salió a las nueve, y a mediodía los registros se habían duplicado. Casi dos de cada cinco vinieron de ahí.
+
+Yo enviaría también el próximo en jueves y dejaría el resto de la semana como está. (Son números de muestra, para que veas cómo informo.)`,
+  "week.launch": "Semana de lanzamiento",
+  "week.sign_ups": "Registros",
+  "week.paid": "De prueba a pago",
+  "week.reply": "Primera respuesta",
+  "week.seconds": "42 s",
+  "week.by_day": "Registros por día",
+  "week.source": "Origen",
+  "week.share": "Proporción",
+  "week.newsletter": "Boletín",
+  "week.search": "Buscadores",
+  "week.direct": "Directo",
+  "week.partners": "Socios",
+  "week.day": "Día",
+  "week.week": "Semana",
+  spreadsheet:
+    "Aquí tienes: una hoja, un gráfico. Las proporciones y el total son fórmulas: ábrela en tu programa de hojas de cálculo, cambia cualquier día y lo demás se ajusta.",
+  price: `**{best} es lo que más ingresa**, y cualquier precio entre {from} y {to} es casi igual de bueno. Así que elige el más fácil de decir.
+
+{table}
+
+Mueve el precio de abajo para ver los demás. También son números de muestra: fíate más de la forma de una curva así que de su altura.`,
+  "price.price": "Precio",
+  "price.customers": "Clientes",
+  "price.revenue": "Ingresos",
+  "price.revenue_month": "Ingresos al mes",
+  "price.price_month": "Precio al mes, en dólares",
+  "price.by_price": "Ingresos según el precio",
+  "price.choose": "Elegir {price}",
+
+  code: `Esto lo hace, sin ninguna biblioteca:
+
+{code}
+
+Úsalo solo para cosas que se puedan hacer dos veces sin riesgo. Leer lo es; **cobrar con una tarjeta no**, salvo que cada intento lleve la misma clave.`,
+  sql: `Doce semanas, una fila cada una:
+
+{code}
+
+La semana más reciente siempre está incompleta, así que parecerá una caída. Casi nunca lo es.`,
+  page: "Hecho. Es un solo archivo, sin nada que instalar: ábrelo aquí mismo, marca algo y dime qué es lo primero que te molesta.",
+  "page.title": "Página de lanzamiento",
+  "page.step_file": "Todo en un solo archivo",
+  "page.step_phone": "Cabe en la pantalla de un teléfono",
+  "page.step_keys": "Funciona solo con el teclado",
+  "page.heading": "Tu semana, en una página.",
+  "page.text": "Lo que se prometió, quién y para cuándo. Nada que configurar, nada que aprender.",
+  "page.button": "Mantenme al tanto",
+  "page.pressed": "Nos vemos el jueves",
+  "page.list": "Esta semana",
+  "page.first": "Diez equipos lo prueban",
+  "page.second": "Arreglar lo que todos mencionan",
+  "page.third": "Abrirlo para todos",
+  review:
+    "No puedo leer código tuyo: mis respuestas están escritas de antemano. Así te mostraría un arreglo. Aquí se leía el total antes de restar el descuento, de modo que la gente veía un precio y pagaba otro:",
+  "review.end": "El `Math.max` es para el cupón que vale más que el pedido. Siempre hay uno.",
+  trophy:
+    "Una copa para quien encuentre el próximo error. Ábrela y gírala. Mide 84 mm de alto, así que cabe en un escritorio con café.",
+
+  announcement: `Aquí tienes una primera versión. Dice qué cambia para la gente y luego le da una sola cosa que hacer.
+
+> **Tu semana ya cabe en una página.**
+>
+> Desde hoy, todo lo que os habéis prometido en el equipo está en un solo lugar, con un nombre y un día al lado. No hay nada que configurar. Ábrela, y la reunión del lunes durará la mitad.
+>
+> **Échale un vistazo →**
+
+Dos notas:
+
+1. He omitido *cómo* funciona. La gente pregunta cuando le importa.
+2. Si tus lectores ya te conocen, quita el párrafo del medio. Se sostiene igual.`,
+  brief:
+    "Una página, como prometí. La última línea es la importante: tiene que llevar el nombre de alguien antes de que la envíes.",
+  "brief.title": "Resumen del lanzamiento",
+  "brief.subtitle": "Una página, para que la lea todo el mundo",
+  "brief.text": `# Qué cambia
+
+Desde el jueves, cada equipo ve su semana en una página: **qué se prometió, quién y para cuándo.**
+
+# Cómo sabremos que ha funcionado
+
+- Diez equipos la abren tres días de la primera semana.
+- La reunión del lunes acaba antes que el café.
+- Nadie pregunta adónde fue la lista antigua.
+
+# Quién hace qué
+
+| Qué | Quién | Cuándo |
+| --- | --- | --- |
+| La página está abierta para diez equipos | Ines | Lunes |
+| Anuncio | Wren | Miércoles |
+| Llega a todos | Ines | Jueves |
+| Lo que aprendimos, en un gráfico | Milo | Viernes |
+
+# Quién decide
+
+{name}. Si el miércoles por la tarde no está claro, esperamos un día.`,
+  slides:
+    "Cuatro diapositivas. Querrás añadir una quinta; prueba sin ella. Cada una dice lo suyo en el título, para que la gente te mire a ti y no a la pared.",
+  "slides.subtitle": "Qué ocurre y quién lo hace posible",
+  "slides.first": `Primero diez equipos; el jueves, todos
+Lunes: diez equipos que dijeron que sí
+Miércoles: leemos lo que escribieron y arreglamos lo único que todos mencionan
+Jueves, a las nueve: todos`,
+  "slides.second": `Paramos si la reunión del lunes se alarga
+La página tiene que ahorrar tiempo desde el primer día
+Si no lo hace, esperamos una semana, y nadie tiene que disculparse`,
+  "slides.third": `Lo que necesitamos hoy de vosotros
+Un nombre para atender las preguntas del jueves
+Un sí, o el motivo de un no`,
+  shorter: `No puedo trabajar en un texto tuyo: mis respuestas están escritas de antemano. Pero le haría dos preguntas a cada frase:
+
+- **¿Quién la necesita?**
+- **¿Qué hará gracias a ella?**
+
+Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
+
+  "computer.at_service":
+    "Este espacio está en un servicio, y yo trabajo allí. Pero los programas de agentes de tu equipo pueden unirse: conéctalo en la configuración, en *Equipos del espacio*.",
+  "computer.connected":
+    "Este equipo está conectado. Los programas de agentes que tengas en él pueden unirse: mira en *Catálogo de agentes*, en *Agentes locales*.",
+  "computer.connect":
+    "Entonces vamos a conectarlo. Tú decides qué puedo tocar, y puedes retirarlo cuando quieras.",
+  "computer.missing": "Para eso tendría que acceder a tu equipo.",
+  "computer.folder":
+    "Eso ocurre en tu equipo, así que necesito tu sí. Miro los nombres que hay en tu carpeta personal y no abro nada.",
+
+  "done.here": "**{name}** ya está aquí. [Saluda]({link})",
+  "done.allowed": "Ya lo permitiste antes, así que no he vuelto a preguntar.",
+  "done.off": "El acceso a este equipo está desactivado, así que lo he dejado.",
+  "done.found": "Esto es lo que he encontrado.",
+  "done.failed": "No he podido mirarlo: {reason}.",
+  "done.refused": "De acuerdo, lo dejo. No ha cambiado nada.",
+  "done.again": "Bien, {title} vuelve a estar conectado. Esto es lo que querías:",
+
+  "tool.post":
+    "Necesitaría un servidor con una herramienta que escriba en el chat de tu equipo, y no hay ninguno conectado. *Conectar* ofrece {known} y acepta la dirección de cualquier otro servidor.",
+  "tool.calendar":
+    "Necesitaría un servidor con una herramienta para tu calendario, y no hay ninguno conectado. *Conectar* ofrece {known} y acepta la dirección de cualquier otro servidor.",
+  "tool.server": "servidor de herramientas",
+  "tool.can": `{title} puede hacerlo. Dime qué escribo:
+
+{example}`,
+  "tool.new": "Podré usarlo en cuanto lo conectes. Verás adónde lleva y qué pide.",
+  "tool.refused": "No puedo conectarlo. {reason}.",
+  "tool.more": `{title} necesita algo más para eso: **{missing}**. Escríbelo así:
+
+{example}`,
+  "tool.use": "Para eso usaría `{tool}`.",
+  "tool.none":
+    "Todavía ninguna. Conecta un servicio que uses y podré trabajar con sus herramientas. Te pregunto antes de cada una.",
+  "tool.list": `Estas son las herramientas que te puedo pedir:
+
+{list}
+
+Nombra una y di qué necesita:
+
+{example}`,
+  "tool.in": "`{tool}` en {title}",
+  "tool.others": "y {count} más",
+  "tool.empty": "{title} está conectado, pero no ofrece herramientas que pueda usar.",
+  "tool.connected": `{title} está conectado, con {count, plural, one {una herramienta} other {# herramientas}}. Prueba una:
+
+{example}`,
+};

@@ -1,0 +1,39 @@
+// What teammates say without a model, in each language of the interface.
+
+import {
+  type MessageCatalogs,
+  type MessageValues,
+  translate,
+} from "@orvane/protocol/i18n/messages";
+import { english, type SpokenKey } from "./english.ts";
+import { japanese } from "./japanese.ts";
+import { korean } from "./korean.ts";
+import { portuguese } from "./portuguese.ts";
+import { simplifiedChinese } from "./simplified-chinese.ts";
+import { spanish } from "./spanish.ts";
+import { thai } from "./thai.ts";
+import { traditionalChinese } from "./traditional-chinese.ts";
+
+const catalogs: MessageCatalogs = {
+  en: english,
+  es: spanish,
+  pt: portuguese,
+  "zh-CN": simplifiedChinese,
+  "zh-HK": traditionalChinese,
+  ja: japanese,
+  ko: korean,
+  th: thai,
+};
+
+export const spokenLocales = Object.keys(catalogs);
+
+export const say = (locale: string, key: SpokenKey, values?: MessageValues): string =>
+  translate(catalogs, locale, key, values);
+
+/** In any of the languages. */
+export const isSaid = (text: string, key: SpokenKey): boolean =>
+  spokenLocales.some((locale) => text.includes(say(locale, key)));
+
+/** Behind a wide full stop there is no space. */
+export const together = (...sentences: readonly string[]): string =>
+  sentences.join(sentences[0]?.endsWith("。") ? "" : " ");
