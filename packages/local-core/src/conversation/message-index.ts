@@ -6,99 +6,99 @@ import type { Store } from "../store/store.ts";
 import type { Place } from "./access.ts";
 
 const INDEXED_LENGTH = 3;
+/** So many are read one by one. */
 const FEW_MESSAGES = 10_000;
-/** Runs that begin with a short term. Those of one that has more stand in the latest messages. */
-const MOST_RUNS = 1000;
+/** Runs that begin with a short term. One that has more is in too many messages to find them. */
+const MOST_RUNS = 400;
+const ALL_RUNS = 2000;
 const LAST_CHARACTER = "\u{10ffff}";
+
+type Bound = Readonly<Record<string, string | number | null>>;
 
 export class MessageIndex {
   readonly #store: Store;
-  readonly #readable: string;
-  readonly #threadRootId: string | null;
+  readonly #place: Place | null;
   readonly #ofPlace: string;
+  readonly #bound: Bound;
   readonly #isFew: boolean;
-  /** Whatever is older than their first or newer than their last is none of them. */
-  readonly #first: number;
-  readonly #last: number;
 
+  /** Of one place, or else of all conversations that somebody can read. */
   constructor(store: Store, readable: readonly string[], place: Place | null) {
     this.#store = store;
-    this.#readable = JSON.stringify(readable);
-    this.#threadRootId = place?.threadRootId ?? null;
-    this.#ofPlace = `m.conversation_id IN (SELECT value FROM json_each(@readable))
-      AND ${place ? "m.thread_root_id IS @threadRootId" : "@threadRootId IS NULL"}`;
+    this.#place = place;
+    this.#ofPlace = place
+      ? "m.conversation_id = @conversationId AND m.thread_root_id IS @threadRootId"
+      : "m.conversation_id IN (SELECT value FROM json_each(@readable))";
+    this.#bound = place
+      ? { conversationId: place.conversation.id, threadRootId: place.threadRootId }
+      : { readable: JSON.stringify(readable) };
     const counted = store.value<number>(
       `SELECT count(*) FROM (SELECT 1 FROM messages m INDEXED BY messages_of_conversation
        WHERE ${this.#ofPlace} LIMIT ${FEW_MESSAGES + 1})`,
-      this.#place,
+      this.#bound,
     );
     this.#isFew = (counted ?? 0) <= FEW_MESSAGES;
-    const [first, last] = this.#isFew ? [0, 0] : this.#bounds();
-    this.#first = first;
-    this.#last = last;
-  }
-
-  /** No thread begins before its conversation does. */
-  #bounds(): readonly [number, number] {
-    const bounds = this.#store.get<{ first: number | null; last: number | null }>(
-      `SELECT max(last_seq) AS last, min((SELECT min(seq) FROM messages
-         WHERE conversation_id = c.id AND thread_root_id IS NULL)) AS first
-       FROM conversations c WHERE c.id IN (SELECT value FROM json_each(?))`,
-      this.#readable,
-    );
-    return [bounds?.first ?? 0, bounds?.last ?? 0];
-  }
-
-  get #place() {
-    return { readable: this.#readable, threadRootId: this.#threadRootId };
   }
 
   /** Their numbers. All terms occur in each of them. */
   find(terms: readonly string[], limit: number): readonly number[] {
-    if (this.#isFew) return this.#read("INDEXED BY messages_of_conversation", terms, limit);
-    if (terms.some(isShort)) {
-      const latest = `m.seq BETWEEN @last - ${FEW_MESSAGES} AND @last`;
-      const found = this.#read("NOT INDEXED", terms, limit, latest);
-      if (found.length === limit) return found;
+    if (this.#isFew || this.#place || terms.some(isShort)) {
+      const found = this.#readLatest(terms, limit);
+      if (this.#isFew || found.length === limit) return found;
     }
-    const indexed = terms.map((term) => (isShort(term) ? this.#runsOf(term) : [term]));
-    if (indexed.some((runs) => runs.length === 0)) return [];
+    const runs = terms.map((term) => (isShort(term) ? this.#runsOf(term, MOST_RUNS) : [term]));
+    if (runs.some(({ length }) => length === 0)) return [];
+    const indexed = runs.filter(({ length }) => length < MOST_RUNS);
+    if (indexed.length === 0) indexed.push(this.#runsOf(terms[0] ?? "", ALL_RUNS));
+    const others = terms.filter((_, index) => runs[index]?.length === MOST_RUNS);
     return this.#store.values<number>(
       `SELECT f.rowid FROM message_search f CROSS JOIN messages m ON m.seq = f.rowid
-       WHERE f.search_text MATCH @indexed AND f.rowid BETWEEN @first AND @last AND ${this.#ofPlace}
+       WHERE f.search_text MATCH @indexed AND f.rowid <= @last
+         AND ${[this.#ofPlace, ...others.map(hasTerm)].join(" AND ")}
        ORDER BY f.rowid DESC LIMIT @limit`,
       {
-        ...this.#place,
-        first: this.#first,
-        last: this.#last,
+        ...this.#bound,
+        ...boundTerms(others),
         limit,
-        indexed: indexed.map((runs) => `(${runs.map(quoted).join(" OR ")})`).join(" AND "),
+        last: this.#last(),
+        indexed: indexed.map((one) => `(${one.map(quoted).join(" OR ")})`).join(" AND "),
       },
     );
   }
 
-  #read(by: string, terms: readonly string[], limit: number, among = "TRUE"): readonly number[] {
-    const hasTerms = terms.map((_, index) => `instr(m.search_text, @term${index}) > 0`);
+  #readLatest(terms: readonly string[], limit: number): readonly number[] {
+    const latest = this.#place
+      ? `m.seq IN (SELECT seq FROM messages m INDEXED BY messages_of_conversation
+          WHERE ${this.#ofPlace} ORDER BY seq DESC LIMIT ${FEW_MESSAGES})`
+      : `m.seq BETWEEN @last - ${FEW_MESSAGES} AND @last`;
+    const isAll = this.#isFew;
     return this.#store.values<number>(
-      `SELECT m.seq FROM messages m ${by} WHERE ${this.#ofPlace} AND ${among}
-       AND ${hasTerms.join(" AND ")} ORDER BY m.seq DESC LIMIT @limit`,
-      {
-        ...this.#place,
-        limit,
-        last: this.#last,
-        ...Object.fromEntries(terms.map((term, index) => [`term${index}`, term])),
-      },
+      `SELECT m.seq FROM messages m ${isAll ? "INDEXED BY messages_of_conversation" : "NOT INDEXED"}
+       WHERE ${[this.#ofPlace, ...(isAll ? [] : [latest]), ...terms.map(hasTerm)].join(" AND ")}
+       ORDER BY m.seq DESC LIMIT @limit`,
+      { ...this.#bound, ...boundTerms(terms), limit, last: isAll ? 0 : this.#last() },
     );
   }
 
-  /** From one to the next, past all the places where each occurs. */
-  #runsOf(term: string): readonly string[] {
+  /** Whatever came later is in other conversations. */
+  #last(): number {
+    return (
+      this.#store.value<number>(
+        `SELECT max(last_seq) FROM conversations
+         WHERE id IN (SELECT value FROM json_each(coalesce(@readable, json_array(@conversationId))))`,
+        { readable: null, conversationId: null, ...this.#bound },
+      ) ?? 0
+    );
+  }
+
+  /** From one to the next. Asked for what follows a run itself, the index reads all its places. */
+  #runsOf(term: string, most: number): readonly string[] {
     const runs: string[] = [];
     let last = term;
-    while (runs.length < MOST_RUNS) {
+    while (runs.length < most) {
       const next = this.#store.value<string>(
         "SELECT term FROM message_runs WHERE term > ? AND term < ? LIMIT 1",
-        last,
+        `${last}\u0001`,
         term + LAST_CHARACTER,
       );
       if (next === undefined) break;
@@ -110,6 +110,11 @@ export class MessageIndex {
 }
 
 const isShort = (term: string) => [...term].length < INDEXED_LENGTH;
+
+const hasTerm = (_: string, index: number) => `instr(m.search_text, @term${index}) > 0`;
+
+const boundTerms = (terms: readonly string[]): Bound =>
+  Object.fromEntries(terms.map((term, index) => [`term${index}`, term]));
 
 /** In quotes, no character is syntax. */
 const quoted = (run: string) => `"${run.replaceAll('"', '""')}"`;
