@@ -72,7 +72,7 @@ export interface FoundPlace {
 }
 
 /** Where the text has the whole phrase, or else each of the words; in their order, apart. */
-export function placesOf(text: string, query: string): readonly FoundPlace[] {
+export function placesOf(text: string, query: string, most = Infinity): readonly FoundPlace[] {
   const { phrase, words } = wantedOf(query);
   const folded = foldForSearch(text);
   const terms = phrase && folded.includes(phrase) ? [phrase] : words;
@@ -84,7 +84,7 @@ export function placesOf(text: string, query: string): readonly FoundPlace[] {
     if (last && place.from < last.to) last.to = Math.max(last.to, place.to);
     else apart.push({ ...place });
   }
-  return inOriginal(text, apart);
+  return inOriginal(text, apart.slice(0, most));
 }
 
 function occurrences(folded: string, term: string): FoundPlace[] {

@@ -1,19 +1,29 @@
 // The stretch of a message that shows why it was found.
 
-import { type FoundPlace, placesOf } from "@orvane/protocol/search-text";
+import { type FoundPlace, placesOf, wantedOf } from "@orvane/protocol/search-text";
 import { readableText } from "./readable-text.ts";
 
 const SNIPPET_LENGTH = 240;
 /** The row of a hit is short: what was found has to stand near its beginning. */
 const BEFORE = 12;
+/** One letter is everywhere in a long answer. */
+const MOST_PLACES = 300;
+
+/** A single word mostly stands here, and nothing behind its first place matters. */
+const BEGINNING = 4000;
 
 export function snippetOf(plainText: string, query: string): string {
+  if (plainText.length > BEGINNING && wantedOf(query).words.length === 1) {
+    const line = onOneLine(readableText(plainText.slice(0, BEGINNING)).text);
+    const places = placesOf(line, query, 1);
+    if (places.length > 0 && line.length > SNIPPET_LENGTH * 2) return around(line, places);
+  }
   const { text, addresses } = readableText(plainText);
   const line = onOneLine(text);
-  const places = placesOf(line, query);
+  const places = placesOf(line, query, MOST_PLACES);
   if (places.length > 0) return around(line, places);
   const withAddresses = onOneLine([text, ...addresses].join(" "));
-  return around(withAddresses, placesOf(withAddresses, query));
+  return around(withAddresses, placesOf(withAddresses, query, MOST_PLACES));
 }
 
 const onOneLine = (text: string) => text.replace(/\s+/g, " ").trim();
