@@ -1,25 +1,34 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { invitationLink } from "@orvane/protocol/invitation";
 import Database from "better-sqlite3";
 import { addEntryCode } from "./entrance.ts";
 import { readOptions, type ServiceOptions, usage, WrongOptions } from "./options.ts";
 import { Service } from "./service.ts";
+import { reasonOf } from "./start-failures.ts";
 
 declare const __APP_VERSION__: string;
 
-try {
-  const options = readOptions(process.argv.slice(2));
-  if (options.signInLink === undefined) await serve(options);
-  else printLink(options, options.signInLink.trim().toLowerCase());
-} catch (error) {
-  if (error instanceof WrongOptions) {
-    console.error(`${error.message}\n\n${usage}`);
-    process.exitCode = 2;
-  } else if ((error as NodeJS.ErrnoException).code === "STORE_IN_USE") {
-    console.error((error as Error).message);
-    process.exitCode = 1;
-  } else {
-    throw error;
+const args = process.argv.slice(2);
+if (args.some((argument) => argument === "--help" || argument === "-h")) console.log(usage);
+else await run(args);
+
+async function run(given: readonly string[]): Promise<void> {
+  let options: ServiceOptions | undefined;
+  try {
+    options = readOptions(given);
+    if (options.signInLink === undefined) await serve(options);
+    else printLink(options, options.signInLink.trim().toLowerCase());
+  } catch (error) {
+    if (error instanceof WrongOptions) {
+      console.error(`${error.message}\n\n${usage}`);
+      process.exit(2);
+    }
+    const reason = options && reasonOf(error, options);
+    if (!reason) throw error;
+    console.error(reason);
+    // What had opened before the failure would keep the process alive.
+    process.exit(1);
   }
 }
 
@@ -37,7 +46,9 @@ async function serve(options: ServiceOptions): Promise<void> {
 
 /** Beside the running service: the store takes one row more from us. */
 function printLink({ dataDir, origin }: ServiceOptions, email: string): void {
-  const database = new Database(join(dataDir, "core.db"), { fileMustExist: true });
+  const path = join(dataDir, "core.db");
+  if (!existsSync(path)) throw new WrongOptions(`No service has kept anything in ${dataDir} yet`);
+  const database = new Database(path);
   const store = {
     run: (sql: string, ...values: unknown[]) => database.prepare(sql).run(...values),
   };

@@ -60,10 +60,18 @@ export function readOptions(args: readonly string[]): ServiceOptions {
     host,
     port: Number(port),
     origin,
-    ...(cert && key && { tls: { cert: readFileSync(cert), key: readFileSync(key) } }),
+    ...(cert && key && { tls: { cert: readPem(cert), key: readPem(key) } }),
     ...(proxy !== undefined && { proxy }),
     ...(given["sign-in-link"] !== undefined && { signInLink: given["sign-in-link"] }),
   };
+}
+
+function readPem(path: string): Buffer {
+  try {
+    return readFileSync(path);
+  } catch (error) {
+    throw new WrongOptions(`${path} can't be read: ${(error as Error).message}`);
+  }
 }
 
 function parse(args: readonly string[]) {
