@@ -103,7 +103,7 @@ test("a browser that hangs on from an earlier run is ended by the next", async (
 });
 
 test("a crash of the shell stands in the log", async () => {
-  const application = start();
+  const application = start({ env: { ORVANE_STAGE: "dev" } });
   await application.until("window.orvane");
   // The page takes the focus when it has drawn itself, and an open menu closes then.
   await application.until("document.querySelector('main')");
