@@ -104,6 +104,8 @@ test("only files of the pages' build are served, and the page itself for its own
   expect(await text((await fetch("/conv/group%3Ag")).body)).toBe("<p>page");
   for (const path of ["/..%2fsecret.txt", "/%2e%2e/secret.txt", "//etc/passwd"])
     expect(await text((await fetch(path)).body), path).not.toContain("secret");
+  // A page in place of a script would run as nonsense, and be kept as that script.
+  expect((await fetch("/assets/gone-1a2b.js")).status).toBe(404);
 });
 
 test.each([
