@@ -55,6 +55,8 @@ export class PanePainter {
   readonly #merged: readonly CellRange[];
   /** Each place asks for its own, and a sheet may have thousands. */
   readonly #mergedOfRows = new Map<number, readonly CellRange[]>();
+  /** What texts are centred across has no lines inside, either. */
+  readonly #centredOfRows = new Map<number, CellRange[]>();
 
   constructor(
     context: Context2d,
@@ -227,13 +229,39 @@ export class PanePainter {
       if (!cell || !text || this.#mergeAt(row, col)) continue;
       if (this.#sheet.columns.size(col) === 0) continue;
       const look = this.#lookAt(row, col, cell);
+      const endCol = this.#centringEnd(own, row, col, look);
+      const area = this.#areaOf({ startRow: row, endRow: row, startCol: col, endCol });
+      if (endCol > col) {
+        this.#clearGrid(row, area.x, area.x + area.width - this.#hairline);
+        const centred = this.#centredOfRows.get(row) ?? [];
+        this.#centredOfRows.set(row, centred);
+        centred.push({ startRow: row, endRow: row, startCol: col, endCol });
+      }
       paintCellText(this.#context, text, look, {
-        ...besideIcon(this.#areaOfCell(row, col), look),
+        ...besideIcon(area, look),
         roomLeft: this.#roomBeside(own, row, col, -1),
-        roomRight: this.#roomBeside(own, row, col, 1),
+        roomRight: this.#roomBeside(own, row, endCol, 1),
         clearGrid: (left, right) => this.#clearGrid(row, left, right),
       });
     }
+  }
+
+  /** The last column over which a text is centred: empty cells with its alignment follow it. */
+  #centringEnd(
+    own: ReadonlyMap<number, SheetCell>,
+    row: number,
+    col: number,
+    { format }: ShownLook,
+  ): number {
+    if (format.alignH !== "centerContinuous") return col;
+    let end = col;
+    while (end < col + FARTHEST_RUN) {
+      const next = own.get(end + 1);
+      const { alignH } = this.#lookAt(row, end + 1, next).format;
+      if (!isEmpty(next) || alignH !== format.alignH || this.#mergeAt(row, end + 1)) break;
+      end += 1;
+    }
+    return end;
   }
 
   #nextText(own: ReadonlyMap<number, SheetCell>, col: number, step: 1 | -1): number | undefined {
@@ -274,7 +302,8 @@ export class PanePainter {
     const { borders } = this.#lookAt(row, col, cell);
     const { left, right, top, bottom } = borders;
     if (!left && !right && !top && !bottom) return;
-    const merge = this.#mergeAt(row, col);
+    const centred = this.#centredOfRows.get(row)?.find((range) => covers(range, row, col));
+    const merge = centred ?? this.#mergeAt(row, col);
     const { x, y, width, height } = this.#areaOfCell(row, col);
     const isInside = (edge: boolean) => merge !== undefined && !edge;
     if (!isInside(col === merge?.startCol)) this.#line(left, x, y, x, y + height);

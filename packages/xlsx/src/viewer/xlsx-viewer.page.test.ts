@@ -109,6 +109,18 @@ test("texts run on over the grid, and wrapped ones make their row higher", async
   expect(colourAt(80, 22 + 80 + 5)).not.toEqual(red);
 });
 
+test("a text is centred across the empty cells that share its alignment", async () => {
+  const centring = `<fonts><font><color rgb="FFFF0000"/></font></fonts>
+    <cellXfs><xf/><xf><alignment horizontal="centerContinuous"/></xf></cellXfs>`;
+  const row = `<row r="1"><c s="1" t="str"><v>██</v></c>${'<c s="1"/>'.repeat(4)}</row>`;
+  const file = workbookFile({ sheets: [`<sheetData>${row}</sheetData>`], styles: centring });
+  await viewer.load(file.slice().buffer);
+  const middle = 44 + 2.5 * 64;
+  expect(colourAt(middle, 34)).toEqual(red);
+  expect(colourAt(44 + 32, 34)).toEqual([255, 255, 255]);
+  expect(colourAt(44 + 2 * 64 - 1, 34)).toEqual([255, 255, 255]);
+});
+
 test("a sheet that is too large says so, and the others stay whole", async () => {
   viewer.destroy();
   viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxRows: 2 } });
