@@ -48,6 +48,8 @@ export interface CellFont {
   readonly size: number;
   readonly color: string | null;
   readonly name: string;
+  /** Smaller letters above or below the others. */
+  readonly vertAlign?: "superscript" | "subscript" | "baseline";
 }
 export interface CellFill {
   readonly patternType: string;

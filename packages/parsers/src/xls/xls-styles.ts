@@ -26,6 +26,8 @@ export interface StyleRecords {
 const TWIPS_PER_POINT = 20;
 export const BOLD_WEIGHT = 600;
 
+const placesOfLetters = ["baseline", "superscript", "subscript"] as const;
+
 export function readFonts({ fonts, palette, edition }: StyleRecords): readonly CellFont[] {
   return fonts.map((record): CellFont => {
     const reader = new RecordReader(record);
@@ -33,13 +35,13 @@ export function readFonts({ fonts, palette, edition }: StyleRecords): readonly C
     const flags = reader.u16();
     const color = paletteColor(palette, reader.u16());
     const bold = reader.u16() >= BOLD_WEIGHT;
-    reader.skip(2);
+    const vertAlign = placesOfLetters[reader.u16()] ?? "baseline";
     const underline = reader.u8() !== 0;
     reader.skip(3);
     const { text: name } = readText(reader, edition, 1);
     return {
       ...{ bold, italic: (flags & 0x2) !== 0, underline, strike: (flags & 0x8) !== 0 },
-      ...{ size: size || plainFont.size, color, name: name || plainFont.name },
+      ...{ size: size || plainFont.size, color, name: name || plainFont.name, vertAlign },
     };
   });
 }

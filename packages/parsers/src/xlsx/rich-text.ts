@@ -41,6 +41,7 @@ export function readFont(element: XmlElement, colors: CellColors): Partial<CellF
   const name = child(element, "x:name") ?? child(element, "x:rFont");
   const size = numberAttribute(child(element, "x:sz"), "val");
   const color = child(element, "x:color");
+  const place = attribute(child(element, "x:vertAlign"), "val");
   const known = {
     bold: isOn("x:b"),
     italic: isOn("x:i"),
@@ -49,6 +50,8 @@ export function readFont(element: XmlElement, colors: CellColors): Partial<CellF
     size,
     name: attribute(name, "val"),
     color: color && colors.read(color),
+    vertAlign:
+      place === "superscript" || place === "subscript" || place === "baseline" ? place : undefined,
   };
   return Object.fromEntries(Object.entries(known).filter(([, value]) => value !== undefined));
 }

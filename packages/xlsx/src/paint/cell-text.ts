@@ -166,6 +166,9 @@ function filled(
   return [{ text: text.slice(0, fill.at) + fill.text.repeat(count) + text.slice(fill.at), font }];
 }
 
+/** From the baseline of their line, as shares of the size of the others. */
+const dropOfLetters = { superscript: -0.33, baseline: 0, subscript: 0.12 } as const;
+
 function drawPieces(
   context: Context2d,
   pieces: readonly Piece[],
@@ -178,10 +181,10 @@ function drawPieces(
     const { text, font, color } = piece;
     setFont(context, font);
     context.fillStyle = color ? `#${color}` : ink;
-    context.fillText(text, x, baseline);
+    const size = font.size * PIXELS_PER_POINT;
+    context.fillText(text, x, baseline + size * dropOfLetters[font.vertAlign ?? "baseline"]);
     if (pieces.length === 1 && !font.underline && !font.strike) break;
     const width = widthOf(context, [piece]);
-    const size = font.size * PIXELS_PER_POINT;
     const thickness = Math.max(1, size / 16);
     if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
     if (font.strike) context.fillRect(x, baseline - size * 0.28, width, thickness);

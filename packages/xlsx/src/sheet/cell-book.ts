@@ -125,8 +125,12 @@ function writtenText(written: RichText, numberFormat: string): CellText {
   return text === written.text ? { ...written, side: "left" } : { text, side: "left" };
 }
 
+/** Of raised and lowered letters. */
+const SMALL_LETTERS = 0.65;
+
 /** In CSS pixels: a point is 4/3 of one. */
-export function cellFont({ name, size, bold, italic }: CellFont): string {
+export function cellFont({ name, size, bold, italic, vertAlign = "baseline" }: CellFont): string {
   const style = `${italic ? "italic " : ""}${bold ? "bold " : ""}`;
-  return `${style}${(size * 4) / 3}px ${familyStack(name)}`;
+  const share = vertAlign === "baseline" ? 1 : SMALL_LETTERS;
+  return `${style}${(size * share * 4) / 3}px ${familyStack(name)}`;
 }

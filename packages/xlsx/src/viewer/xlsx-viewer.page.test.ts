@@ -121,6 +121,17 @@ test("a text is centred across the empty cells that share its alignment", async 
   expect(colourAt(44 + 2 * 64 - 1, 34)).toEqual([255, 255, 255]);
 });
 
+test("raised letters stand above lowered ones", async () => {
+  const run = (place: string) =>
+    `<r><rPr><vertAlign val="${place}"/><color rgb="FFFF0000"/><sz val="30"/></rPr><t>█</t></r>`;
+  const cells = ["superscript", "subscript"].map((place) => `<c t="inlineStr"><is>${run(place)}</is></c>`);
+  const sheet = `<sheetData><row ht="60" customHeight="1">${cells.join("")}</row></sheetData>`;
+  await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
+  const topOf = (x: number) =>
+    Array.from({ length: 80 }, (_, at) => 22 + at).find((y) => colourAt(x, y)[1] === 0)!;
+  expect(topOf(44 + 64 + 8) - topOf(44 + 8)).toBeGreaterThan(10);
+});
+
 test("a sheet that is too large says so, and the others stay whole", async () => {
   viewer.destroy();
   viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxRows: 2 } });
