@@ -141,16 +141,35 @@ function oneLine(context: Context2d, cell: CellText, font: CellFont, width: numb
     ...piece,
     text: piece.text.replaceAll("\n", ""),
   }));
-  const fits = (shown: readonly Piece[]) => widthOf(context, shown) * LEAST_SQUEEZE <= width;
   if (!cell.isNumber) return pieces;
-  if (fits(pieces)) return cell.fill ? filled(context, cell.text, cell.fill, font, width) : pieces;
-  for (let room = cell.text.length - 1; cell.shorter && room > 0; room -= 1) {
-    const text = cell.shorter(room);
-    if (text === undefined) break;
-    if (fits([{ text, font }])) return [{ text, font }];
-  }
+  const needed = widthOf(context, pieces);
+  if (needed <= width && cell.fill) return filled(context, cell.text, cell.fill, font, width);
+  if (needed <= width) return pieces;
+  const hasPower = (text: string) => text.includes("E");
+  const rounded = shortened(context, cell, font, width);
+  // Narrow digits are easier to read than a power of ten.
+  if (rounded && hasPower(rounded) === hasPower(cell.text)) return [{ text: rounded, font }];
+  if (needed * LEAST_SQUEEZE <= width) return pieces;
+  const text = shortened(context, cell, font, width / LEAST_SQUEEZE);
+  if (text) return [{ text, font }];
   const one = widthOf(context, [{ text: "#", font }]);
   return [{ text: "#".repeat(Math.max(1, Math.floor(width / one))), font }];
+}
+
+/** With as many digits as there is room for. */
+function shortened(
+  context: Context2d,
+  { text, shorter }: CellText,
+  font: CellFont,
+  width: number,
+): string | undefined {
+  // A sign and a point are narrower than the digits that are counted here.
+  const most = Math.floor(width / widthOf(context, [{ text: "0", font }])) + 2;
+  for (let room = Math.min(text.length - 1, most); shorter && room > 0; room -= 1) {
+    const short = shorter(room);
+    if (short === undefined || widthOf(context, [{ text: short, font }]) <= width) return short;
+  }
+  return undefined;
 }
 
 function filled(
