@@ -1,20 +1,24 @@
+import type { CellValue } from "@orvane/core/models/workbook";
 import { openWorkbook, readModel } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test, vi } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
 import { paintCellText } from "./cell-text.ts";
 
-/** What is written of a cell whose corner is the origin. */
-function written(number: number, width: number) {
-  const styles = '<fonts><font><sz val="11"/><name val="Arial"/></font></fonts>';
+/** What is written into a cell of 64 by 100 pixels whose corner is the origin, and where it begins. */
+function written(value: CellValue, alignment = "") {
+  const styles = `<fonts><font><sz val="11"/><name val="Arial"/></font></fonts>
+    <cellXfs><xf><alignment ${alignment}/></xf></cellXfs>`;
   const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
   const context = new OffscreenCanvas(1, 1).getContext("2d")!;
-  const text = vi.spyOn(context, "fillText");
+  let start = new DOMPoint();
+  const write = vi.spyOn(context, "fillText").mockImplementation((_text, x, y) => {
+    start = context.getTransform().transformPoint({ x, y });
+  });
   const squeeze = vi.spyOn(context, "scale");
   const look = cells.lookOf();
-  const cell = cells.textOf({ type: "number", number }, look)!;
-  const area = { x: 0, y: 0, width, height: 20, roomLeft: 0, roomRight: 0 };
-  paintCellText(context, cell, look, area);
-  return { text: text.mock.calls[0]![0], isPressed: squeeze.mock.calls.length > 0 };
+  const area = { x: 0, y: 0, width: 64, height: 100, roomLeft: 0, roomRight: 0 };
+  paintCellText(context, cells.textOf(value, look)!, look, area);
+  return { text: write.mock.calls[0]![0], isPressed: squeeze.mock.calls.length > 0, start };
 }
 
 test.each([
@@ -22,5 +26,13 @@ test.each([
   ["is pressed together before it becomes a power of ten", 12345678, "12345678", true],
   ["becomes a power of ten before it is hidden", 1234567890123, "1.2E+12", false],
 ])("a number that is too wide %s", (_name, number, text, isPressed) => {
-  expect(written(number, 64)).toEqual({ text, isPressed });
+  expect(written({ type: "number", number }, "")).toMatchObject({ text, isPressed });
+});
+
+test.each([
+  ["", "right", "foot"],
+  ['horizontal="left" vertical="top"', "left", "head"],
+])("a turned heading with the alignment '%s' stands at the %s and %s", (alignment, side, end) => {
+  const { start } = written({ type: "text", text: "Name" }, `textRotation="90" ${alignment}`);
+  expect([start.x < 32 ? "left" : "right", start.y > 90 ? "foot" : "head"]).toEqual([side, end]);
 });

@@ -45,7 +45,7 @@ export function paintCellText(
   context.fillStyle = ink;
   context.textBaseline = "alphabetic";
   context.textAlign = "left";
-  if (rotation > 0) paintTurned(context, cell, font, area, rotation);
+  if (rotation > 0) paintTurned(context, cell, look, area, rotation);
   else paintUpright(context, cell, look, area);
 }
 
@@ -105,7 +105,7 @@ function paintUpright(
   if (runsOver) context.restore();
 }
 
-function sideOf(alignH: string | null, { side }: CellText): CellText["side"] {
+function sideOf(alignH: string | null, { side }: Pick<CellText, "side">): CellText["side"] {
   switch (alignH) {
     case "left":
     case "fill":
@@ -212,10 +212,22 @@ function drawPieces(
   context.fillStyle = ink;
 }
 
+/** Of the free room, how much lies before a text. */
+const sharesBefore = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 } as const;
+
+/** Where the cell does not say how it is aligned: numbers are no exception here. */
+function usualSideOf(rotation: number): CellText["side"] {
+  if (rotation === STACKED) return "center";
+  return rotation >= 90 && rotation < 180 ? "right" : "left";
+}
+
+/** Upright letters below each other. */
+const STACKED = 255;
+
 function paintTurned(
   context: Context2d,
   cell: CellText,
-  font: CellFont,
+  { format, font }: CellLook,
   { x, y, width, height }: TextArea,
   rotation: number,
 ): void {
@@ -224,19 +236,38 @@ function paintTurned(
   context.rect(x, y, width, height);
   context.clip();
   const size = font.size * PIXELS_PER_POINT;
-  if (rotation === 255) {
+  const { alignH, alignV } = format;
+  const upright = alignV === "top" || alignV === "center" ? alignV : "bottom";
+  const side = sideOf(alignH, { side: usualSideOf(rotation) });
+  const placeIn = (start: number, room: number, needed: number, share: number) =>
+    start + CELL_PADDING + (room - 2 * CELL_PADDING - needed) * share;
+  const leftOf = (needed: number) => placeIn(x, width, needed, sharesBefore[side]);
+  const topOf = (needed: number) => placeIn(y, height, needed, sharesBefore[upright]);
+  if (rotation === STACKED) {
     const letters = Array.from(cell.text);
-    const top = y + (height - letters.length * size) / 2 + size * 0.85;
+    const widest = Math.max(...letters.map((text) => widthOf(context, [{ text, font }])));
+    const middle = leftOf(widest) + widest / 2;
+    const top = topOf(letters.length * size) + size * 0.85;
     for (const [index, text] of letters.entries()) {
       const piece = [{ text, font }];
-      const left = x + (width - widthOf(context, piece)) / 2;
-      drawPieces(context, piece, left, top + index * size);
+      drawPieces(context, piece, middle - widthOf(context, piece) / 2, top + index * size);
     }
   } else {
     const pieces = piecesOf(cell, font);
-    context.translate(x + width / 2, y + height / 2);
-    context.rotate(((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180);
-    drawPieces(context, pieces, -widthOf(context, pieces) / 2, size * 0.35);
+    const angle = ((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180;
+    const [along, across] = [Math.cos(angle), Math.abs(Math.sin(angle))];
+    const length = widthOf(context, pieces);
+    const lineHeight = lineHeightOf(pieces, font);
+    const needed = {
+      width: length * along + lineHeight * across,
+      height: length * across + lineHeight * along,
+    };
+    context.translate(
+      leftOf(needed.width) + needed.width / 2,
+      topOf(needed.height) + needed.height / 2,
+    );
+    context.rotate(angle);
+    drawPieces(context, pieces, -length / 2, size * 0.35);
   }
   context.restore();
 }

@@ -124,7 +124,9 @@ test("a text is centred across the empty cells that share its alignment", async 
 test("raised letters stand above lowered ones", async () => {
   const run = (place: string) =>
     `<r><rPr><vertAlign val="${place}"/><color rgb="FFFF0000"/><sz val="30"/></rPr><t>█</t></r>`;
-  const cells = ["superscript", "subscript"].map((place) => `<c t="inlineStr"><is>${run(place)}</is></c>`);
+  const cells = ["superscript", "subscript"].map(
+    (place) => `<c t="inlineStr"><is>${run(place)}</is></c>`,
+  );
   const sheet = `<sheetData><row ht="60" customHeight="1">${cells.join("")}</row></sheetData>`;
   await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
   const topOf = (x: number) =>
