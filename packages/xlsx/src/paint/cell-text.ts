@@ -62,7 +62,7 @@ function paintUpright(
   const lines = wraps
     ? wrappedLines(context, cell, font, inner)
     : [oneLine(context, cell, font, inner)];
-  const lineHeight = lineHeightOf(lines.flat(), font);
+  const lineHeight = lineHeightOf(context, lines.flat(), font);
   const height = lines.length * lineHeight;
   const free = area.height - height;
   const top =
@@ -257,7 +257,7 @@ function paintTurned(
     const angle = ((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180;
     const [along, across] = [Math.cos(angle), Math.abs(Math.sin(angle))];
     const length = widthOf(context, pieces);
-    const lineHeight = lineHeightOf(pieces, font);
+    const lineHeight = lineHeightOf(context, pieces, font);
     const needed = {
       width: length * along + lineHeight * across,
       height: length * across + lineHeight * along,

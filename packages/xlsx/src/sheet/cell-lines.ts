@@ -2,6 +2,7 @@
 // high as its lines need, and they are painted the same way. Lengths are CSS pixels.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont } from "@orvane/core/models/workbook";
 import { type CellText, cellFont } from "./cell-book.ts";
@@ -16,7 +17,8 @@ export interface Piece {
 /** Between the edges of a cell and its text. */
 export const CELL_PADDING = 3;
 export const INDENT_WIDTH = 9;
-const LINE_SPACING = 1.22;
+/** Stand-ins of missing fonts may be higher than the rows that were made for those. */
+const MOST_LINE_SPACING = 1.22;
 const PIXELS_PER_POINT = 4 / 3;
 
 export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
@@ -85,10 +87,33 @@ export function widthOf(context: Context2d, pieces: readonly Piece[]): number {
 }
 
 /** All lines are as high as the largest letters need. */
-export function lineHeightOf(pieces: readonly Piece[], { size }: CellFont): number {
-  const largest = pieces.reduce((most, { font }) => Math.max(most, font.size), size);
-  return largest * PIXELS_PER_POINT * LINE_SPACING;
+export function lineHeightOf(
+  context: Context2d | undefined,
+  pieces: readonly Piece[],
+  font: CellFont,
+): number {
+  const heights = pieces.map((piece) => piece.font.size * spacingOf(context, piece.font));
+  return Math.max(font.size * spacingOf(context, font), ...heights) * PIXELS_PER_POINT;
 }
+
+const spacings = new Map<string, number>();
+
+/** From line to line, as a share of the letters' size. */
+function spacingOf(context: Context2d | undefined, { name }: CellFont): number {
+  if (!context) return MOST_LINE_SPACING;
+  let spacing = spacings.get(name);
+  if (spacing === undefined) {
+    context.font = `${PROBE_SIZE}px ${familyStack(name)}`;
+    const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText("x");
+    const own = (fontBoundingBoxAscent + fontBoundingBoxDescent) / PROBE_SIZE;
+    spacing = Math.min(MOST_LINE_SPACING, own);
+    spacings.set(name, spacing);
+  }
+  return spacing;
+}
+
+/** Browsers round what they tell of small letters. */
+const PROBE_SIZE = 200;
 
 export function setFont(context: Context2d, font: CellFont): void {
   context.font = knownFont(font).css;

@@ -105,8 +105,8 @@ function heightMeter(
     const { format, font } = look;
     const isText = value.type === "text" || value.type === "shared";
     const text = isText ? cells.textOf(value, look) : undefined;
-    if (!text) return lineHeightOf([], font);
-    const lineHeight = lineHeightOf(piecesOf(text, font), font);
+    if (!text) return lineHeightOf(context, [], font);
+    const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
     if (!format.wrapText || !context) return lineHeight;
     const width = columns.size(col) - 2 * CELL_PADDING - (format.indent ?? 0) * INDENT_WIDTH;
     return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
