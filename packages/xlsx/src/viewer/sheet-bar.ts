@@ -7,7 +7,7 @@ import { hasTab } from "../workbook/xlsx-workbook.ts";
 export interface SheetBarHooks {
   readonly showZoomSlider: boolean;
   readonly zoomLabel: string;
-  onSheet(index: number): void;
+  onSheet(index: number, byPointer: boolean): void;
   onZoom(zoom: number): void;
 }
 
@@ -17,7 +17,10 @@ export const MOST_ZOOM = 4;
 export class SheetBar {
   readonly element: HTMLElement;
   readonly #hooks: SheetBarHooks;
-  readonly #tabs: HTMLElement;
+  readonly #tabList: HTMLElement;
+  #sheets: readonly SheetRef[] = [];
+  /** By the place of their sheet. */
+  #tabs: ReadonlyMap<number, HTMLElement> = new Map();
   readonly #note: HTMLElement;
   readonly #slider: HTMLInputElement;
   readonly #label: HTMLElement;
@@ -28,9 +31,9 @@ export class SheetBar {
     this.element.style.cssText =
       "display:flex;flex:none;align-items:center;gap:12px;height:36px;padding:0 12px;" +
       "border-top:1px solid;font:13px system-ui,sans-serif";
-    this.#tabs = document.createElement("div");
-    this.#tabs.role = "tablist";
-    this.#tabs.style.cssText =
+    this.#tabList = document.createElement("div");
+    this.#tabList.role = "tablist";
+    this.#tabList.style.cssText =
       "display:flex;flex:1;gap:2px;min-width:0;overflow-x:auto;height:100%";
     this.#note = document.createElement("span");
     this.#note.role = "status";
@@ -43,7 +46,7 @@ export class SheetBar {
     this.#slider.addEventListener("input", () => hooks.onZoom(2 ** Number(this.#slider.value)));
     this.#label = document.createElement("span");
     this.#label.style.cssText = "min-width:40px;text-align:right;font-variant-numeric:tabular-nums";
-    this.element.append(this.#tabs, this.#note);
+    this.element.append(this.#tabList, this.#note);
     if (hooks.showZoomSlider) this.element.append(this.#slider, this.#label);
     this.showZoom(1);
   }
@@ -69,27 +72,36 @@ export class SheetBar {
 
   /** Hidden sheets have no tab. */
   showSheets(sheets: readonly SheetRef[], active: number): void {
+    // The tab that has the focus keeps it.
+    if (sheets !== this.#sheets) this.#addTabs(sheets);
+    for (const [index, tab] of this.#tabs) {
+      const isActive = index === active;
+      tab.ariaSelected = String(isActive);
+      Object.assign(tab.style, isActive ? activeTab : otherTab);
+      if (isActive) tab.scrollIntoView({ block: "nearest" });
+    }
+  }
+
+  #addTabs(sheets: readonly SheetRef[]): void {
     const tabs = sheets.flatMap((sheet, index) => {
       if (!hasTab(sheet)) return [];
       const tab = this.element.ownerDocument.createElement("button");
-      const isActive = index === active;
       Object.assign(tab, { type: "button", role: "tab", textContent: sheet.name });
-      tab.ariaSelected = String(isActive);
       tab.style.cssText =
         "flex:none;max-width:220px;padding:0 14px;overflow:hidden;text-overflow:ellipsis;" +
-        "white-space:nowrap;border:0;border-top:2px solid transparent;background:none;" +
-        "color:inherit;font:inherit;cursor:pointer";
-      if (isActive) {
-        Object.assign(tab.style, {
-          background: "color-mix(in srgb, currentcolor 12%, transparent)",
-          borderTopColor: "var(--picked)",
-          fontWeight: "600",
-        });
-      }
-      tab.addEventListener("click", () => this.#hooks.onSheet(index));
-      return [tab];
+        "white-space:nowrap;border:0;border-top:2px solid;color:inherit;font:inherit;cursor:pointer";
+      tab.addEventListener("click", ({ detail }) => this.#hooks.onSheet(index, detail > 0));
+      return [[index, tab] as const];
     });
-    this.#tabs.replaceChildren(...tabs);
-    tabs.find(({ ariaSelected }) => ariaSelected === "true")?.scrollIntoView({ block: "nearest" });
+    this.#sheets = sheets;
+    this.#tabs = new Map(tabs);
+    this.#tabList.replaceChildren(...this.#tabs.values());
   }
 }
+
+const activeTab = {
+  background: "color-mix(in srgb, currentcolor 12%, transparent)",
+  borderTopColor: "var(--picked)",
+  fontWeight: "600",
+};
+const otherTab = { background: "none", borderTopColor: "transparent", fontWeight: "inherit" };

@@ -134,6 +134,19 @@ test("raised letters stand above lowered ones", async () => {
   expect(topOf(44 + 64 + 8) - topOf(44 + 8)).toBeGreaterThan(10);
 });
 
+test("a sheet is found again as it was left, and arrows move through its cells", async () => {
+  await viewer.load(workbookFile({ sheets: [first, second], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const [tab, other] = container.querySelectorAll<HTMLElement>("[role=tab]");
+  host.scrollTop = 39 * 20;
+  await userEvent.click(other!);
+  await vi.waitFor(() => expect(host.scrollTop).toBe(0));
+  await userEvent.click(tab!);
+  await vi.waitFor(() => expect(host.scrollTop).toBe(39 * 20));
+  await userEvent.keyboard("{ArrowDown}");
+  await vi.waitFor(() => expect(host.scrollTop).toBe(20));
+});
+
 test("a sheet that is too large says so, and the others stay whole", async () => {
   viewer.destroy();
   viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxRows: 2 } });

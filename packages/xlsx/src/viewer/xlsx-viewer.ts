@@ -63,6 +63,11 @@ const arrowSteps: Readonly<Record<string, readonly [across: number, down: number
 
 const firstCell: CellPlace = { row: 1, col: 1 };
 
+interface ReadingPlace extends Pick<SheetWindow, "scrollX" | "scrollY"> {
+  readonly selection: CellSelection;
+}
+const sheetStart = { scrollX: 0, scrollY: 0 };
+
 /** Sheets that would have to shrink further to be seen whole are scrolled instead. */
 const LEAST_FITTING_ZOOM = 0.65;
 
@@ -80,6 +85,9 @@ export class XlsxViewer {
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
   #sheet: OpenSheet | undefined;
+  #sheetIndex = 0;
+  /** Where the reader was in the sheets that were shown before. */
+  readonly #places = new Map<number, ReadingPlace>();
   /** Raised whenever another sheet is asked for. */
   #sheetTurn = 0;
   /** What is said in place of the sheet. */
@@ -124,7 +132,11 @@ export class XlsxViewer {
     this.#bar = new SheetBar(ownerDocument, {
       showZoomSlider: options.showZoomSlider ?? false,
       zoomLabel: options.zoomLabel ?? "Zoom",
-      onSheet: (index) => void this.showSheet(index).catch((error) => this.#errors.report(error)),
+      onSheet: (index, byPointer) => {
+        // Arrows then move through the cells.
+        if (byPointer) this.#scrollHost.focus({ preventScroll: true });
+        this.showSheet(index).catch((error) => this.#errors.report(error));
+      },
       onZoom: (zoom) => this.setZoom(zoom),
     });
     this.#root.append(this.#bar.element);
@@ -141,6 +153,7 @@ export class XlsxViewer {
       acquire: (source) => XlsxWorkbook.load(source, options),
       beforeReplace: () => {
         this.#sheet = undefined;
+        this.#places.clear();
       },
       afterReplace: (workbook) => {
         this.#objects?.release();
@@ -172,19 +185,24 @@ export class XlsxViewer {
     const turn = ++this.#sheetTurn;
     const shown = Promise.withResolvers<void>();
     let isShown = false;
+    let goBack = () => {};
     const show = (sheet: OpenSheet) => {
       if (turn !== this.#sheetTurn || workbook !== this.#owner.current) return;
+      if (!isShown) this.#keepPlace();
       this.#sheet = sheet;
+      this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
       this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
       this.#sizeSpacer();
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
         const corner = { row: sheet.firstRow, col: sheet.firstColumn };
-        this.#selection = { anchor: corner, focus: corner };
-        this.#scrollHost.scrollTo(0, 0);
+        const place = this.#places.get(index);
+        this.#selection = place?.selection ?? { anchor: corner, focus: corner };
         if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
+        goBack = this.#wayBackTo(place);
       }
+      goBack();
       isShown = true;
       this.#paint();
     };
@@ -200,6 +218,24 @@ export class XlsxViewer {
         else shown.reject(error);
       });
     return shown.promise;
+  }
+
+  #keepPlace(): void {
+    if (!this.#sheet) return;
+    const { scrollX, scrollY } = this.#window();
+    this.#places.set(this.#sheetIndex, { selection: this.#selection, scrollX, scrollY });
+  }
+
+  /** To be gone again when more of a long sheet is there, until the reader goes elsewhere. */
+  #wayBackTo({ scrollX, scrollY }: Pick<ReadingPlace, "scrollX" | "scrollY"> = sheetStart) {
+    const host = this.#scrollHost;
+    let reached: string | undefined;
+    const place = () => `${host.scrollLeft} ${host.scrollTop}`;
+    return () => {
+      if (reached !== undefined && reached !== place()) return;
+      host.scrollTo(scrollX * this.#zoom, scrollY * this.#zoom);
+      reached = place();
+    };
   }
 
   #errorTextOf({ worksheet }: OpenSheet): ErrorPlaceholderWire | undefined {
