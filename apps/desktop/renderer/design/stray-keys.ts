@@ -17,22 +17,35 @@ function isCharacter(event: KeyboardEvent): boolean {
   return !event.ctrlKey && !event.metaKey && (!event.altKey || platformName === "macos");
 }
 
-const textFields =
-  "textarea, select, input:not([type=button], [type=checkbox], [type=radio], [type=range], [type=file], [type=submit])";
+/** Lists to choose from take letters even while they are closed. */
+const fields =
+  "textarea, select, [role=combobox], input:not([type=button], [type=checkbox], [type=radio], [type=range], [type=file], [type=submit])";
 
 /** A field, or anything in a popup. One that is just closing no longer counts. */
 function takesKeys(element: Element | null): boolean {
   if (!(element instanceof HTMLElement) || element.closest("[data-closed]")) return false;
   return (
     element.isContentEditable ||
-    element.matches(`${textFields}, iframe, video, audio`) ||
+    element.matches(`${fields}, iframe, video, audio`) ||
     element.closest("[data-base-ui-portal] [data-open]") !== null
   );
 }
 
-/** As if the key was pressed in the composer, which has the focus. */
-function replay(composer: HTMLTextAreaElement, key: string): void {
-  if (key === "Backspace") document.execCommand("delete");
+/** The clipboard can be read only while its event lasts. */
+function copyOf(pasted: DataTransfer): DataTransfer {
+  const copy = new DataTransfer();
+  for (const type of pasted.types) if (type !== "Files") copy.setData(type, pasted.getData(type));
+  for (const file of pasted.files) copy.items.add(file);
+  return copy;
+}
+
+/** As if it was pressed or pasted in the composer, which has the focus. */
+function replay(composer: HTMLTextAreaElement, key: string | DataTransfer): void {
+  if (typeof key === "object") {
+    const event = { clipboardData: key, bubbles: true, cancelable: true };
+    if (composer.dispatchEvent(new ClipboardEvent("paste", event)))
+      document.execCommand("insertText", false, key.getData("text/plain"));
+  } else if (key === "Backspace") document.execCommand("delete");
   else if (key !== "Enter") document.execCommand("insertText", false, key);
   else
     composer.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
@@ -43,14 +56,17 @@ const LATEST_MS = 15_000;
 
 /** `isLeaving` tells whether another conversation was chosen than the one that still shows. */
 export function catchStrayKeys(isLeaving: () => boolean): () => void {
-  const held: string[] = [];
-  const hold = (event: KeyboardEvent) => {
-    const isText = isCharacter(event) || event.key === "Enter" || event.key === "Backspace";
-    if (!isText || isComposingEvent(event)) return;
+  const held: (string | DataTransfer)[] = [];
+  const hold = (event: Event, key: string | DataTransfer) => {
     event.preventDefault();
     event.stopImmediatePropagation();
-    held.push(event.shiftKey && event.key === "Enter" ? "\n" : event.key);
+    held.push(key);
     if (held.length === 1) void release();
+  };
+  const holdKey = (event: KeyboardEvent) => {
+    const isText = isCharacter(event) || event.key === "Enter" || event.key === "Backspace";
+    if (!isText || isComposingEvent(event)) return;
+    hold(event, event.shiftKey && event.key === "Enter" ? "\n" : event.key);
   };
   const release = async () => {
     const since = performance.now();
@@ -80,20 +96,29 @@ export function catchStrayKeys(isLeaving: () => boolean): () => void {
     const isInComposer = focused?.matches("[data-composer]") === true;
     const isAwaited = held.length > 0 || (isLeaving() && isInComposer);
     // Those that are replayed are the page's own.
-    if (event.isTrusted && isAwaited && (isInComposer || !takesKeys(focused))) hold(event);
+    if (event.isTrusted && isAwaited && (isInComposer || !takesKeys(focused))) holdKey(event);
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const focused = document.activeElement;
     if (event.defaultPrevented || !beginsText(event) || takesKeys(focused) || isCovered()) return;
     const composer = composerOf(focused);
-    if (isLeaving() || composer?.disabled) hold(event);
+    if (isLeaving() || composer?.disabled) holdKey(event);
     // The character itself follows the focus.
     else composer?.focus();
   };
+  const onPaste = (event: ClipboardEvent) => {
+    const focused = document.activeElement;
+    const isElsewhere = takesKeys(focused) && !focused?.matches("[data-composer]");
+    if (!event.isTrusted || !event.clipboardData || isElsewhere || isCovered()) return;
+    if (held.length > 0 || isLeaving() || composerOf(focused)?.disabled)
+      hold(event, copyOf(event.clipboardData));
+  };
   addEventListener("keydown", onCapture, true);
   addEventListener("keydown", onKeyDown);
+  addEventListener("paste", onPaste, true);
   return () => {
     removeEventListener("keydown", onCapture, true);
     removeEventListener("keydown", onKeyDown);
+    removeEventListener("paste", onPaste, true);
   };
 }

@@ -85,3 +85,21 @@ test.each([100, 2000])(
     ).toEqual([expect.objectContaining({ text: "Mine" })]);
   },
 );
+
+test("What is pasted on the way to another conversation waits for it, too", async () => {
+  const core = await open(1000);
+  const field = composer().element() as HTMLTextAreaElement;
+  field.focus();
+  await userEvent.keyboard("Copied");
+  field.select();
+  await userEvent.cut();
+  await row("Moss").click();
+  field.focus();
+  await userEvent.keyboard("It is ");
+  await userEvent.paste();
+  await expect.element(composer("Moss")).toHaveValue("It is Copied");
+  expect(core.called("conv.saveDraft").at(-1)).toMatchObject({
+    convStreamId: "session:s1",
+    text: "",
+  });
+});
