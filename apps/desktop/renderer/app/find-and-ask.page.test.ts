@@ -186,18 +186,26 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   ]);
 
   core.answers["conv.sendMessage"] = { ok: false, error: { code: "offline" } };
+  const refuse = core.hold("conv.sendMessage");
   await page.getByRole("button", { name: "Send" }).click();
-  await expect.element(page.getByText(/^Can't connect/)).toBeVisible();
-  await expect.element(field).toHaveValue("And");
+  await userEvent.keyboard("Or{Enter}");
+  refuse();
+  await expect.element(page.getByText(/^Can't connect/).first()).toBeVisible();
+  await expect.element(field).toHaveValue("And\nOr");
   await expect.element(field).toHaveFocus();
   // Whoever chooses another agent types on, and so does whoever clicks beside the field.
   await page.getByRole("combobox").click();
   await page.getByRole("option", { name: "Moss" }).click();
-  await userEvent.keyboard("rew? ");
-  await expect.element(field).toHaveValue("Andrew? ");
+  await userEvent.keyboard("egon? ");
+  await expect.element(field).toHaveValue("And\nOregon? ");
   await page.getByRole("heading").click();
   await userEvent.keyboard("Yes");
-  await expect.element(field).toHaveValue("Andrew? Yes");
+  await expect.element(field).toHaveValue("And\nOregon? Yes");
+  // Letters choose from a closed list.
+  (page.getByRole("combobox").element() as HTMLElement).focus();
+  await userEvent.keyboard("f");
+  await expect.element(page.getByRole("combobox")).toHaveTextContent("Fern");
+  await expect.element(field).toHaveValue("And\nOregon? Yes");
   (page.getByRole("button", { name: "Send" }).element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}");
   expect(core.called("window.toggleQuickAsk")).toHaveLength(1);

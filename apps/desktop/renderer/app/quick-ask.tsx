@@ -100,6 +100,8 @@ export function QuickAskWindow() {
   );
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
   const field = useRef<HTMLTextAreaElement>(null);
+  const onTheirWay = useRef(0);
+  const refused = useRef<string[]>([]);
   const focusField = useCallback(() => field.current?.focus(), []);
   useEffect(() => catchStrayKeys(() => false), []);
   // The panel is summoned to be typed into.
@@ -116,6 +118,7 @@ export function QuickAskWindow() {
     focusField();
     const convStreamId: ConvStreamId = `session:${session.session_id}`;
     const at = Date.now();
+    onTheirWay.current += 1;
     const result = await sendMessage({
       workspaceId,
       convStreamId,
@@ -123,13 +126,14 @@ export function QuickAskWindow() {
       entities: [],
       attachmentIds: [],
     });
-    if (result.ok) {
-      setSent({ convStreamId, name: agent.name, avatar: agent.avatar, at });
-      return;
-    }
-    setSent(null);
+    onTheirWay.current -= 1;
+    setSent(result.ok ? { convStreamId, name: agent.name, avatar: agent.avatar, at } : null);
+    if (!result.ok) refused.current.push(text);
+    // They come back together: one by one, the last would come to stand first.
+    if (onTheirWay.current > 0 || refused.current.length === 0) return;
     const { question: since } = latest();
-    type({ question: since ? `${text}\n${since}` : text });
+    const returned = refused.current.splice(0);
+    type({ question: (since ? [...returned, since] : returned).join("\n") });
   };
   const read = () => {
     if (!sent) return;

@@ -22,11 +22,21 @@ interface Entry {
 
 export class Unsaved {
   readonly #entries = new Map<string, Entry>();
+  readonly #givers = new Set<() => void>();
 
   constructor() {
-    addEventListener("pagehide", () => {
-      for (const place of this.#entries.keys()) void this.flush(place);
-    });
+    addEventListener("pagehide", () => void this.leave());
+  }
+
+  /** For whoever holds words that are to be kept here when the page or the account is left. */
+  beforeLeaving(give: () => void): void {
+    this.#givers.add(give);
+  }
+
+  /** Whatever can be saved is saved. Under another account it would be lost, or that one's. */
+  async leave(): Promise<void> {
+    for (const give of this.#givers) give();
+    await Promise.all([...this.#entries.keys()].map((place) => this.flush(place)));
   }
 
   has(place: string): boolean {
@@ -73,6 +83,12 @@ export class Unsaved {
 }
 
 export const unsavedOf = onePerTransport(() => new Unsaved());
+
+/** To be awaited before another account takes the place of this one. */
+export function useLeaving(): () => Promise<void> {
+  const unsaved = unsavedOf(useCoreTransport());
+  return () => unsaved.leave();
+}
 
 /** The fields of a form in which somebody has typed. */
 export type Typed<Name extends string = string> = { readonly [Field in Name]?: string };

@@ -38,6 +38,7 @@ import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { MyComputerSettings } from "../computers/my-computer.tsx";
 import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
+import { useAccountChange } from "../shell/accounts.tsx";
 import { useUpdateState } from "../updates/use-updates.ts";
 import { AboutPage } from "./about-page.tsx";
 import { CreditsHistory } from "./credits-history.tsx";
@@ -234,7 +235,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
   const me = useWorkspaceIdentity();
   const workspace = useWorkspaceRecord();
   const { execute: setAppearance } = useCoreCommand("settings.setAppearance");
-  const { execute: signOut } = useCoreCommand("auth.signOut");
+  const { signOut } = useAccountChange();
   const chooseTheme = (next: Theme) => {
     setTheme(next);
     void setAppearance({ theme: next });
@@ -268,9 +269,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
       return <ConnectorsSettings />;
     case "security":
       // By its name: once it is deleted, another account has taken its place.
-      return (
-        <AccountSessions onSignOut={() => void signOut(me ? { accountKey: me.account_key } : {})} />
-      );
+      return <AccountSessions onSignOut={() => void signOut(me?.account_key)} />;
     case "about":
       return <AboutPage checkSeen={check.seen} onCheck={check.onCheck} />;
     case "workspace":

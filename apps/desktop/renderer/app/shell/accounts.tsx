@@ -7,6 +7,7 @@ import { useState } from "react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenWorkspace } from "../../data/open-conversation.ts";
 import { useModalScreen } from "../../data/screens.ts";
+import { useLeaving } from "../../data/unsaved.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import {
   Dialog,
@@ -29,6 +30,17 @@ export function useAccounts() {
   };
 }
 
+/** Ways out of an account. What is being written is kept for it first. */
+export function useAccountChange() {
+  const leave = useLeaving();
+  const { execute: choose } = useCoreCommand("auth.useAccount");
+  const { execute: signOut } = useCoreCommand("auth.signOut");
+  return {
+    choose: (accountKey: string) => leave().then(() => choose({ accountKey })),
+    signOut: (accountKey?: string) => leave().then(() => signOut(accountKey ? { accountKey } : {})),
+  };
+}
+
 interface AccountItemsProps {
   readonly others: BootstrapData["accounts"];
   readonly onJoin: () => void;
@@ -36,14 +48,11 @@ interface AccountItemsProps {
 
 export function AccountItems({ others, onJoin }: AccountItemsProps) {
   const { t } = useI18n();
-  const { execute: choose } = useCoreCommand("auth.useAccount");
+  const { choose } = useAccountChange();
   return (
     <>
       {others.map(({ account_key, name = "", email = "", origin, here }) => (
-        <DropdownMenuItem
-          key={account_key}
-          onClick={() => void choose({ accountKey: account_key })}
-        >
+        <DropdownMenuItem key={account_key} onClick={() => void choose(account_key)}>
           <EntityAvatar kind="person" name={name || email} src={null} />
           <span className="min-w-0">
             <span className="block truncate">{name || email}</span>

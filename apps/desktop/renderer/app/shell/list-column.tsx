@@ -4,7 +4,7 @@ import { LogOut, Settings, ShoppingBag, User } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { isUnpaid } from "../../data/billing.ts";
-import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useBillingStatus } from "../../data/workspace.ts";
@@ -19,7 +19,7 @@ import {
 } from "../../design/menu.tsx";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { AccountItems, JoinDialog, useAccounts } from "./accounts.tsx";
+import { AccountItems, JoinDialog, useAccountChange, useAccounts } from "./accounts.tsx";
 
 export const LIST_MIN = 240;
 export const MAIN_MIN = 380;
@@ -101,7 +101,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const openPricing = usePricingPageOpener();
   const workspaceId = useWorkspaceId();
   const billing = useBillingStatus(workspaceId, workspaceId !== "");
-  const { execute: signOut } = useCoreCommand("auth.signOut");
+  const { signOut } = useAccountChange();
   const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
   const apps = (data?.configured && data.connectors) || [];
   const compact = (isLoading && !data) || apps.length > 0;
@@ -138,7 +138,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
             </DropdownMenuItem>
           )}
           <DropdownMenuSeparator />
-          <DropdownMenuItem onClick={() => void signOut({ accountKey: user.account_key })}>
+          <DropdownMenuItem onClick={() => void signOut(user.account_key)}>
             <LogOut /> {t("common.sign.sign_out_title")}
           </DropdownMenuItem>
         </DropdownMenuContent>

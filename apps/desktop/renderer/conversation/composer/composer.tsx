@@ -159,6 +159,7 @@ export function MessageComposer(props: MessageComposerProps) {
   const { flush, save } = useDraftSaving({
     shown: draftOf(place, contentNow()),
     core: coreDraft,
+    isComposing: draft.isComposing,
     read(kept) {
       const content = read(kept);
       return { draft: draftOf(place, content), show: () => show(content) };
@@ -236,10 +237,12 @@ export function MessageComposer(props: MessageComposerProps) {
   const scopeKey = useScopeKey();
   const outgoing = outgoingOf(transport);
   const takeBack = useLatest((returned: DraftContent) => {
-    const content = contentBefore(returned, contentNow());
-    draft.holdCaret(content.text.length - draft.latest().text.length);
-    show(content);
-    save(draftOf(place, content));
+    save(draftOf(place, contentBefore(returned, contentNow())));
+    draft.whenComposed(() => {
+      const content = contentBefore(returned, contentNow());
+      draft.holdCaret(content.text.length - draft.latest().text.length);
+      show(content);
+    });
   });
   useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
   const tellFailure = useTellFailure();

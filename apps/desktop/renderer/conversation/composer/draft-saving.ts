@@ -31,6 +31,7 @@ export function useFirstDraft(
 interface DraftSavingOptions {
   readonly shown: ComposerDraft;
   readonly core: CoreDraft;
+  readonly isComposing: () => boolean;
   /** Reads a draft of the core, and gives the way to show it. */
   readonly read: (draft: StoredDraft | null) => { readonly draft: ComposerDraft; show(): void };
 }
@@ -41,7 +42,12 @@ interface DraftSaving {
   readonly save: (draft: ComposerDraft) => void;
 }
 
-export function useDraftSaving({ shown, core, read }: DraftSavingOptions): DraftSaving {
+export function useDraftSaving({
+  shown,
+  core,
+  isComposing,
+  read,
+}: DraftSavingOptions): DraftSaving {
   const keeper = draftKeeperOf(useCoreTransport());
   const id = shown.convStreamId;
   const key = JSON.stringify(shown);
@@ -49,7 +55,7 @@ export function useDraftSaving({ shown, core, read }: DraftSavingOptions): Draft
   const knownKey = useRef(key);
 
   const takeNews = useLatest((draft: StoredDraft | null, rev: number) => {
-    if (key !== knownKey.current || !keeper.isNews(id, rev)) return;
+    if (isComposing() || key !== knownKey.current || !keeper.isNews(id, rev)) return;
     const news = read(draft);
     knownKey.current = JSON.stringify(news.draft);
     if (knownKey.current !== key) news.show();
@@ -70,6 +76,7 @@ export function useDraftSaving({ shown, core, read }: DraftSavingOptions): Draft
   useEffect(() => () => void flush(), [flush]);
   const save = useCallback(
     (next: ComposerDraft) => {
+      knownKey.current = JSON.stringify(next);
       keeper.keep(next);
       void keeper.flush(next.convStreamId);
     },

@@ -93,6 +93,14 @@ export function useDraftText(
     focusAt(start + inserted.length);
   };
 
+  const isComposing = () => compositionBase.current !== undefined;
+  const awaiting = useRef<(() => void)[]>([]);
+  /** An input method whose text changes under it writes its word twice. */
+  const whenComposed = (change: () => void) => {
+    if (isComposing()) awaiting.current.push(change);
+    else change();
+  };
+
   const onChange = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
     const { value, selectionEnd } = target;
     const { inputType } = nativeEvent as InputEvent;
@@ -129,11 +137,13 @@ export function useDraftText(
     setComposition(null);
     setTimeout(() => {
       history.current = pushDraftHistory(history.current, now.current.text, now.current.ranges);
+      // The next word may have begun already.
+      if (!isComposing()) for (const change of awaiting.current.splice(0)) change();
     });
   };
 
   useCaretTracking(area, {
-    isComposing: () => compositionBase.current !== undefined,
+    isComposing,
     snap: (position) => snapCaretOutOfMention(text, ranges, position),
     onMove: (position) => {
       if (position === caret || area.current?.value !== text) return;
@@ -146,7 +156,7 @@ export function useDraftText(
   const onBeforeInput = useLatest((event: InputEvent) => {
     const direction = deletions[event.inputType as keyof typeof deletions];
     const element = area.current;
-    if (!direction || !element || compositionBase.current) return;
+    if (!direction || !element || isComposing()) return;
     if (element.selectionStart !== element.selectionEnd) return;
     const span = mentionRangeAtCaret(text, ranges, element.selectionEnd, direction);
     if (!span) return;
@@ -173,6 +183,8 @@ export function useDraftText(
     edit,
     focusAt,
     holdCaret,
+    isComposing,
+    whenComposed,
     handlers: { onChange, onCompositionStart, onCompositionEnd },
   };
 }

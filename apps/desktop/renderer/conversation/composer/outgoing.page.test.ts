@@ -1,6 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
 
@@ -77,16 +78,31 @@ test("A message whose answer was lost with its core is asked for once more, by i
   await expect.element(composer()).toHaveValue("");
 });
 
-test("What fails comes back in front of what was written since, and the caret stays", async () => {
+test("What fails comes back in order before what was written since, and the caret stays", async () => {
   const core = await open(new SlowCore(0));
   core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
   const release = core.hold("conv.sendMessage");
-  await userEvent.keyboard("First{Enter}then this");
+  await userEvent.keyboard("First{Enter}Second{Enter}then this");
   field().setSelectionRange(4, 4);
   release();
-  await expect.element(composer()).toHaveValue("First\nthen this");
+  await expect.element(composer()).toHaveValue("First\nSecond\nthen this");
   await userEvent.keyboard("!");
-  await expect.element(composer()).toHaveValue("First\nthen! this");
+  await expect.element(composer()).toHaveValue("First\nSecond\nthen! this");
+});
+
+test("What fails waits for the word that an input method is composing", async () => {
+  const core = await open(new SlowCore(0));
+  core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
+  const release = core.hold("conv.sendMessage");
+  const compose = (text: string) =>
+    cdp().send("Input.imeSetComposition", { text, selectionStart: 2, selectionEnd: 2 });
+  await userEvent.keyboard("First{Enter}");
+  await compose("にほ");
+  release();
+  await vi.waitFor(() => expect(core.called("conv.saveDraft").at(-1)?.text).toBe("First\nにほ"));
+  await compose("にほん");
+  await cdp().send("Input.insertText", { text: "日本" });
+  await expect.element(composer()).toHaveValue("First\n日本");
 });
 
 test.each([
@@ -102,6 +118,31 @@ test.each([
   await vi.waitFor(() =>
     expect(core.called("conv.saveDraft").at(-1)?.text).toBe("See here\nand here"),
   );
+});
+
+test("What is still written is kept for its account before another is chosen", async () => {
+  const core = new SlowCore(0);
+  const bootstrap = core.answers["auth.getBootstrap"] as BootstrapData;
+  const other = { account_key: "other", origin: "https://example.org", user_id: "u9", name: "Kim" };
+  core.answers["auth.getBootstrap"] = {
+    ...bootstrap,
+    accounts: [...bootstrap.accounts, { ...other, email: "" }],
+  };
+  core.answers["auth.useAccount"] = null;
+  await open(core);
+  core.hold("conv.stageAttachment");
+  paste(picture("late.png"));
+  await userEvent.keyboard("See here{Enter}");
+  await page.getByRole("button", { name: "Ada" }).last().click();
+  await page.getByRole("menuitem", { name: /Kim/ }).click();
+  await vi.waitFor(() => expect(core.called("auth.useAccount")).toHaveLength(1));
+  // Later it would be the other's.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const changes = core.calls.filter(({ name }) => /saveDraft|useAccount/.test(name));
+  expect(changes.slice(-2)).toMatchObject([
+    { name: "conv.saveDraft", params: { text: "See here" } },
+    { name: "auth.useAccount" },
+  ]);
 });
 
 test("A message whose picture can't be taken comes back with those behind it", async () => {

@@ -12,6 +12,7 @@ import { useCoreTransport } from "../../data/core-provider.tsx";
 import type { LiveQuery } from "../../data/live-query.ts";
 import { acquireSharedQuery, type SharedQueryEntry } from "../../data/shared-queries.ts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
+import { unsavedOf } from "../../data/unsaved.ts";
 import {
   type ChosenFile,
   type ChosenFiles,
@@ -41,7 +42,8 @@ interface WrittenMessage extends DraftPlace {
 
 interface Outgoing extends WrittenMessage {
   readonly item: OutboxItem;
-  readonly isOnItsWay: boolean;
+  /** "written" waits for files, "asked" for the core's answer; an error is its refusal. */
+  readonly stage: "written" | "asked" | "taken" | CoreError;
 }
 
 interface HeldDraft {
@@ -69,8 +71,8 @@ class OutgoingMessages {
       for (const convStreamId of [...this.#drafts.keys()]) this.#advance(convStreamId);
     });
     // What waits for a file can't go any more. Its words are kept with the draft.
-    addEventListener("pagehide", () =>
-      this.#return(this.#messages.filter((one) => !one.isOnItsWay)),
+    unsavedOf(transport).beforeLeaving(() =>
+      this.#return(this.#messages.filter(({ stage }) => stage !== "asked" && stage !== "taken")),
     );
   }
 
@@ -92,14 +94,13 @@ class OutgoingMessages {
 
   send(message: WrittenMessage): void {
     const item = itemOf(message);
-    this.#change([...this.#messages, { ...message, item, isOnItsWay: false }]);
+    this.#change([...this.#messages, { ...message, item, stage: "written" }]);
     this.#advance(message.convStreamId, item.local_id);
   }
 
   /** Sends what is ready. `written` was written just now, and its draft is still the core's. */
   #advance(convStreamId: ConvStreamId, written?: string): void {
-    const waiting = () =>
-      this.#messages.filter((one) => one.convStreamId === convStreamId && !one.isOnItsWay);
+    const waiting = () => this.#messagesOf(convStreamId).filter(({ stage }) => stage === "written");
     for (const message of waiting()) {
       const files = message.files.map((file) => this.#stateOf(file, convStreamId));
       const lost = message.files.filter((_file, index) => files[index] === "lost");
@@ -120,6 +121,10 @@ class OutgoingMessages {
     }
     this.#drafts.get(convStreamId)?.release();
     this.#drafts.delete(convStreamId);
+  }
+
+  #messagesOf(convStreamId: ConvStreamId): readonly Outgoing[] {
+    return this.#messages.filter((one) => one.convStreamId === convStreamId);
   }
 
   /** The id under which a file can be sent; none when it was taken out elsewhere. */
@@ -166,8 +171,7 @@ class OutgoingMessages {
     clearsDraft: boolean,
   ): Promise<void> {
     const { workspaceId, convStreamId, threadRootId, hasVoiceInput, content, item } = message;
-    const sent = { ...message, isOnItsWay: true };
-    this.#change(this.#messages.map((one) => (one === message ? sent : one)));
+    const asked = this.#move(message, "asked");
     const result = await this.#ask({
       workspaceId,
       convStreamId,
@@ -179,12 +183,24 @@ class OutgoingMessages {
       hasVoiceInput,
       ...(clearsDraft && { clearDraft: true }),
     });
-    if (result.ok) {
-      setTimeout(() => this.#forget([sent]), SHOWN_AFTER_MS);
-      return;
-    }
-    this.#return([sent]);
-    message.onFailed(result.error);
+    const answered = this.#move(asked, result.ok ? "taken" : result.error);
+    if (result.ok) setTimeout(() => this.#forget([answered]), SHOWN_AFTER_MS);
+    this.#returnRefused(convStreamId);
+  }
+
+  #move(message: Outgoing, stage: Outgoing["stage"]): Outgoing {
+    const moved = { ...message, stage };
+    this.#change(this.#messages.map((one) => (one === message ? moved : one)));
+    return moved;
+  }
+
+  /** Together, once each has its answer: one by one, the last would come to stand first. */
+  #returnRefused(convStreamId: ConvStreamId): void {
+    const own = this.#messagesOf(convStreamId);
+    const refused = own.filter(({ stage }) => typeof stage === "object");
+    if (refused.length === 0 || own.some(({ stage }) => stage === "asked")) return;
+    this.#return(refused);
+    for (const { stage, onFailed } of refused) onFailed(stage as CoreError);
   }
 
   /** A core that dies may have the message already. The next one takes it once, by its name. */
