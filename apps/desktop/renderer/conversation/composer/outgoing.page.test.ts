@@ -18,11 +18,14 @@ async function open(core: SlowCore): Promise<SlowCore> {
   return core;
 }
 
-function paste(...files: readonly File[]): void {
+/** True when the page leaves the paste to the field. */
+function paste(...pasted: readonly (File | string)[]): boolean {
   const clipboardData = new DataTransfer();
-  for (const file of files) clipboardData.items.add(file);
+  for (const one of pasted)
+    if (typeof one === "string") clipboardData.setData("text/plain", one);
+    else clipboardData.items.add(one);
   const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
-  field().dispatchEvent(event);
+  return field().dispatchEvent(event);
 }
 
 const large = () => new Uint8Array(8 * 1024 * 1024);
@@ -103,6 +106,14 @@ test("What fails waits for the word that an input method is composing", async ()
   await compose("にほん");
   await cdp().send("Input.insertText", { text: "日本" });
   await expect.element(composer()).toHaveValue("First\n日本");
+});
+
+test.each([
+  ["Cells with a picture of themselves are pasted as text", "Tea\t2", true],
+  ["A picture with its address is attached", "https://example.org/a.png", false],
+])("%s", async (_case, text, isText) => {
+  await open(new SlowCore(0));
+  expect(paste(text, new File(["x"], "image.png", { type: "image/png" }))).toBe(isText);
 });
 
 test.each([

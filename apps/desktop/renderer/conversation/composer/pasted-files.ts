@@ -29,6 +29,21 @@ function pastedExtension(name: string, type: string): string {
   return /^[a-z\d]+$/.test(subtype) ? subtype : "png";
 }
 
+function isNameless({ name, type }: File): boolean {
+  return (
+    /^\s*(?:blob\s*)?$/.test(name) ||
+    (type.startsWith("image/") && /^\s*image\.[a-z\d]+\s*$/i.test(name))
+  );
+}
+
+/** Office programs add a picture of the cells or words that were copied. */
+function showsWords(files: readonly File[], data: DataTransfer): boolean {
+  const text = data.getData("text/plain").trim();
+  const isAddress = /^(?:https?|file|data|blob):\S+$/i.test(text);
+  const arePictures = files.every((file) => file.type.startsWith("image/") && isNameless(file));
+  return arePictures && text !== "" && !isAddress;
+}
+
 export function filesFromClipboard(
   data: DataTransfer | null,
   takenNames: Iterable<string>,
@@ -38,14 +53,12 @@ export function filesFromClipboard(
   const items = [...data.items].flatMap((item) =>
     item.kind === "file" ? (item.getAsFile() ?? []) : [],
   );
+  const files = items.length > 0 ? items : [...data.files];
+  if (showsWords(files, data)) return [];
   const taken = new Set(takenNames);
-  return (items.length > 0 ? items : [...data.files]).map((file) => {
+  return files.map((file) => {
     const name = file.name.trim();
-    const isNameless =
-      name === "" ||
-      name === "blob" ||
-      (file.type.startsWith("image/") && /^image\.[a-z\d]+$/i.test(name));
-    if (!isNameless) {
+    if (!isNameless(file)) {
       taken.add(file.name);
       return file;
     }
