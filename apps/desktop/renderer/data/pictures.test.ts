@@ -3,7 +3,6 @@ import { afterEach, expect, test } from "vitest";
 import { avatarImageSrc, builtinAvatarColor, generatedAvatar, nameHue } from "./avatar-image.ts";
 import { platformLabel } from "./computer-platform.ts";
 import { sizedImageUrl, toMediaUrl } from "./media-url.ts";
-import { messagePreviewText } from "./text-preview.ts";
 import { isOwnHost, setWebOrigin } from "./web-origin.ts";
 
 afterEach(() => setWebOrigin());
@@ -49,15 +48,6 @@ test("Own hosts follow the account's service", () => {
   expect(isOwnHost("orvane.app")).toBe(false);
   setWebOrigin("team.example");
   expect(isOwnHost("orvane.app")).toBe(true);
-});
-
-test.each([
-  ["## **Hello** _world_", "Hello world"],
-  ["_Read_ `notes_of_today.md`", "Read notes_of_today.md"],
-  ["> see [docs](https://x.example) now", "see docs now"],
-  ["[ui-submit:a] Book\nDate: 5 May", "Book Date: 5 May"],
-])("%j in one line", (text, preview) => {
-  expect(messagePreviewText(text)).toBe(preview);
 });
 
 test.each([

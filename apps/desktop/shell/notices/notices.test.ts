@@ -1,14 +1,6 @@
 import type { NotificationDue } from "@orvane/protocol/core-events";
 import { expect, test } from "vitest";
 import { createTestShell } from "../test-shell.ts";
-import { stripPreviewMarkup } from "./preview-text.ts";
-
-test.each([
-  ["[ui-submit card=1] Book it\nDate: Monday", "Book it Date: Monday"],
-  ["## **Deploy** done [the log](https://a.b/c)", "Deploy done the log"],
-  ["- ![a picture](x.png) `code`", "a picture code"],
-  ["<b>5 > 3</b> & more", "<b>5 > 3</b> & more"],
-])("%s", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));
 
 const due = (convStreamId?: string, more: Partial<NotificationDue> = {}) =>
   ({

@@ -3,11 +3,11 @@
 
 import type { NotificationDue } from "@orvane/protocol/core-events";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { HostWindow, Notice, WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
-import { stripPreviewMarkup } from "./preview-text.ts";
 
 export interface NotificationParts {
   readonly host: Pick<WindowHost, "app" | "notices" | "system">;

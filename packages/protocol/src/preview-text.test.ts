@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { stripPreviewMarkup } from "./preview-text.ts";
+
+test.each([
+  ["[ui-submit card=1] Book it\nDate: Monday", "Book it Date: Monday"],
+  ["## **Deploy** done [the log](https://a.b/c)", "Deploy done the log"],
+  ["- ![a picture](x.png) `code`", "a picture code"],
+  ["<b>5 > 3</b> & more", "<b>5 > 3</b> & more"],
+  ["_Read_ `notes_of_today.md`, **`*.ts`**", "Read notes_of_today.md, *.ts"],
+  ["2*3*4 = 24, 20~25 °C", "2*3*4 = 24, 20~25 °C"],
+  ["24. Dezember", "24. Dezember"],
+  ["这是**重要**的", "这是重要的"],
+  ["```js\nf(*a, **b)\n```", "f(*a, **b)"],
+  ["in __init__ ¯\\_(ツ)_/¯ ***", "in __init__ ¯\\_(ツ)_/¯ ***"],
+])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

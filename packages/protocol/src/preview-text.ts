@@ -1,0 +1,40 @@
+// A message in one line, as lists and notices show it: without the marks of its markdown,
+// and with all that only looks like them. "2*3" and "20~25" would say something else.
+
+import { cutText } from "./cut-text.ts";
+
+/** More than any line shows. */
+const LONGEST_PREVIEW = 1000;
+
+const fenceLine = /^[ \t]*(?:`{3}|~{3}).*$/gm;
+/** A number alone may be that of a day. */
+const firstMark = /^\s*(?:#{1,6}\s+|>\s+|[-*+]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
+const code = /(`+)([^`]+)\1(?!`)/g;
+const link = /!?\[([^[\]]*)\]\([^)]*\)/g;
+const strong = /(\*\*|~~)(?=[^\s*~])(.*?[^\s*~])\1/g;
+const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
+/** Inside a word "_" belongs to a name, as of a file, and "__init__" is one as a whole. */
+const underlined =
+  /(?<=^|[\s("'“[{*])(__?)(?![a-z\d]+__)([^\s_](?:.*?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;
+
+/** Marks in code stand for themselves, and are these, which no text holds, until all others are gone. */
+const marks = "*_~[]";
+const FIRST_KEPT = 0xfdd0;
+const kept = /[\ufdd0-\ufdd4]/g;
+const keep = (text: string) =>
+  text.replace(/[*_~[\]]/g, (mark) => String.fromCharCode(FIRST_KEPT + marks.indexOf(mark)));
+
+export function stripPreviewMarkup(preview: string): string {
+  return cutText(preview, LONGEST_PREVIEW)
+    .replace(/^\[ui-submit[^\]]*\]\s*/, "")
+    .replace(fenceLine, "")
+    .replace(firstMark, "")
+    .replace(code, (_code, _marks, inner: string) => keep(inner))
+    .replace(link, "$1")
+    .replace(strong, "$2")
+    .replace(slanted, "$1")
+    .replace(underlined, "$2")
+    .replace(kept, (mark) => marks.charAt(mark.charCodeAt(0) - FIRST_KEPT))
+    .replace(/\s+/g, " ")
+    .trim();
+}
