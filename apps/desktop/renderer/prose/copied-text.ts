@@ -29,16 +29,19 @@ function isFromStart(item: Element, selected: Range): boolean {
   return String(before).trim() === "";
 }
 
-export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
-  const selection = getSelection();
-  if (!selection || selection.isCollapsed) return;
-  const selected = selection.getRangeAt(0);
+interface CopiedText {
+  readonly text: string;
+  readonly html: string;
+}
+
+/** Nothing where the browser's own text says it all. */
+export function textWithMarks(selected: Range): CopiedText | undefined {
   const copy = document.createElement("div");
   copy.append(selected.cloneContents());
   const items = copy.querySelectorAll("li");
   const formulas = copy.querySelectorAll<HTMLElement>("[data-formula]");
   const noteMarks = copy.querySelectorAll<HTMLElement>("[data-note-mark]");
-  if (items.length + formulas.length + noteMarks.length === 0) return;
+  if (items.length + formulas.length + noteMarks.length === 0) return undefined;
 
   const { commonAncestorContainer: place } = selected;
   const around = place instanceof Element ? place : place.parentElement;
@@ -48,7 +51,9 @@ export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
   const html = copy.innerHTML;
   for (const [index, item] of items.entries()) {
     const original = shown[index];
-    if (original && isFromStart(original, selected)) {
+    // Three clicks select up to the start of the next item.
+    if (item.textContent === "") item.remove();
+    else if (original && isFromStart(original, selected)) {
       const first = item.querySelector(":scope > p, :scope > div p") ?? item;
       first.prepend(markOf(original));
     }
@@ -64,7 +69,14 @@ export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
   // biome-ignore lint/performance/useDomNodeTextContent: which that knows nothing of
   const text = copy.innerText;
   copy.remove();
-  event.clipboardData.setData("text/plain", text);
-  event.clipboardData.setData("text/html", html);
+  return { text, html };
+}
+
+export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
+  const selection = getSelection();
+  const copied = selection?.isCollapsed === false && textWithMarks(selection.getRangeAt(0));
+  if (!copied) return;
+  event.clipboardData.setData("text/plain", copied.text);
+  event.clipboardData.setData("text/html", copied.html);
   event.preventDefault();
 }

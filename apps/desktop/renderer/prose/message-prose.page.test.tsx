@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../design/styles.css";
 import { ThemeProvider } from "../design/theme.tsx";
+import { textWithMarks } from "./copied-text.ts";
 import { MessageProse } from "./message-prose.tsx";
 import { UiSubmitContext } from "./submit-context.ts";
 
@@ -240,6 +241,11 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
     "- [x] done",
     "1. Note",
   ]);
+  const [first, second] = container.querySelectorAll("li");
+  const clicked = new Range();
+  clicked.setStart(first as Element, 0);
+  clicked.setEnd(second as Element, 0);
+  expect(textWithMarks(clicked)?.text.trim()).toBe("7. so $x^2$");
 });
 
 test("What arrived in pieces is in the end what is drawn of the whole", async () => {

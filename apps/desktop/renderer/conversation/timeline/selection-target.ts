@@ -1,5 +1,7 @@
 // Which selected text can be quoted: text of one message, and of nothing else.
 
+import { textWithMarks } from "../../prose/copied-text.ts";
+
 export interface SelectionTarget {
   readonly rectTop: number;
   readonly rectBottom: number;
@@ -98,8 +100,10 @@ export function selectionQuoteTarget(container: Element | null): SelectionTarget
   const range = normalizeSelectionEnd(selected);
   if (!range || (container && !container.contains(range.commonAncestorContainer))) return undefined;
   const message = messageOf(range, container);
-  const text = selection.toString().replace(/\r\n?/g, "\n").trim();
-  if (!message || !text) return undefined;
+  if (!message) return undefined;
+  const written = textWithMarks(range)?.text ?? selection.toString();
+  const text = written.replace(/\r\n?/g, "\n").trim();
+  if (!text) return undefined;
   const bounds = visibleBounds(container);
   const rect = outerRect(range, bounds);
   if (!rect) return undefined;
