@@ -7,6 +7,7 @@ import type {
   MarketplaceTab,
   MarketplaceTarget,
 } from "@orvane/protocol/records/marketplace";
+import { nameFilter } from "@orvane/protocol/search-text";
 import type { Changes } from "../changes.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import type { AccountRow } from "../store/rows.ts";
@@ -135,11 +136,11 @@ export function findEntry(id: string, locale: string): MarketplaceEntry | undefi
 }
 
 export function searchEntries(tab: string, wanted: string, locale: string): MarketplaceEntry[] {
-  const words = wanted.trim().toLowerCase();
+  const isWanted = nameFilter(wanted);
   return offers
     .filter((offer) => tab === "" || (tab === "featured" ? offer.featured : offer.tab === tab))
     .map((offer) => entryOf(offer, locale))
-    .filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(words));
+    .filter(({ name, description }) => isWanted(name, description));
 }
 
 /** Brings an entry into the workspace, under this name. */
