@@ -3,7 +3,6 @@
 
 import type { HostStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { useState } from "react";
-import { ComputerSetupCard } from "../../cards/computer/setup-cards.tsx";
 import { useApiQuery, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -18,6 +17,7 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { usePolling } from "./computers-api.ts";
 import { ConversationGrants } from "./conversation-grants.tsx";
+import { ThisComputerLinkPanel } from "./this-computer-link.tsx";
 
 const REFETCH_MS = 30_000;
 
@@ -98,9 +98,7 @@ export function MyComputerSettings() {
         <AccessRow computer={computer} />
         <ApprovalRow computer={computer} />
       </SettingsBox>
-      {host && host.workspace_link?.state !== "linked" && (
-        <ComputerSetupCard workspaceId={workspaceId} />
-      )}
+      {host && <ThisComputerLinkPanel host={host} workspaceId={workspaceId} />}
       <ConversationGrants workspaceId={workspaceId} />
       {computer.canUseScreen && <ComputerUseCard computer={computer} host={host} />}
       {host && typeof host.keep_awake_on_ac === "boolean" && (

@@ -73,7 +73,7 @@ const topics: readonly Topic[] = [
   ),
   topic(
     /\bmy (?:home )?folder\b|\bon my computer\b/i,
-    /(?:mi|minha) (?:carpeta|pasta)|en mi (?:equipo|ordenador|computadora)|no meu computador|(?:主|个人|個人)(?:文件夹|資料夾)|我(?:的)?电脑上|我(?:的)?電腦上|ホームフォルダ|私のコンピュータ|홈 폴더|내 컴퓨터에|โฟลเดอร์หลัก|ในคอมพิวเตอร์ของฉัน/i,
+    /(?:mi|tu|minha|sua) (?:carpeta|pasta)|en mi (?:equipo|ordenador|computadora)|no meu computador|(?:主|个人|個人)(?:文件夹|資料夾)|我(?:的)?电脑上|我(?:的)?電腦上|ホームフォルダ|私のコンピュータ|홈 폴더|내 컴퓨터에|โฟลเดอร์หลัก|ในคอมพิวเตอร์ของฉัน/i,
     folderAnswer,
     "engineer",
   ),

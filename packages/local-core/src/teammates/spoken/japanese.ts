@@ -141,7 +141,7 @@ export const japanese: Spoken = {
 私たちのうち2人をグループに入れて **@** と名前を書けば、あとは私たちで分担します。ファイルを入れたり、絵文字で反応したり、スレッドで返信したりもできます。`,
   plan: `5日間、1日にひとつです。どの行にも名前があるので、誰も聞かずに済みます。
 
-| 日 | 何を | 誰が |
+| 曜日 | 何を | 誰が |
 | --- | --- | --- |
 | 月曜日 | 10チームが試す | Ines |
 | 火曜日 | 何が邪魔だったかを聞く | あなた |
@@ -180,21 +180,21 @@ export const japanese: Spoken = {
   "week.search": "検索",
   "week.direct": "直接",
   "week.partners": "パートナー",
-  "week.day": "日",
-  "week.week": "週全体",
+  "week.day": "曜日",
+  "week.week": "合計",
   spreadsheet:
     "どうぞ。シートがひとつ、グラフがひとつです。割合と合計は数式なので、表計算ソフトで開いてどの日を変えても、残りがついてきます。",
-  price: `**{best} の収入がいちばん多く**、{from} から {to} の間ならほとんど同じです。ですから、いちばん言いやすい値段を選んでください。
+  price: `**{best} の売上がいちばん多く**、{from} から {to} の間ならほとんど同じです。ですから、いちばん言いやすい値段を選んでください。
 
 {table}
 
 下の価格を動かすと、ほかの場合も見られます。これもサンプルの数字です。こうした曲線は、高さより形を信じてください。`,
   "price.price": "価格",
   "price.customers": "顧客数",
-  "price.revenue": "収入",
-  "price.revenue_month": "月の収入",
+  "price.revenue": "売上",
+  "price.revenue_month": "月の売上",
   "price.price_month": "月額（ドル）",
-  "price.by_price": "価格ごとの収入",
+  "price.by_price": "価格ごとの売上",
   "price.choose": "{price} に決める",
 
   code: `ライブラリなしで、これでできます。

@@ -183,18 +183,18 @@ export const korean: Spoken = {
   "week.week": "한 주",
   spreadsheet:
     "여기 있어요. 시트 하나, 차트 하나예요. 비율과 합계는 수식이라서, 스프레드시트 프로그램에서 열어 어느 요일이든 바꾸면 나머지가 따라와요.",
-  price: `**{best}일 때 수입이 가장 많고**, {from}에서 {to} 사이는 거의 비슷해요. 그러니 가장 말하기 쉬운 값을 고르세요.
+  price: `**{best}일 때 매출이 가장 많고**, {from}에서 {to} 사이는 거의 비슷해요. 그러니 가장 말하기 쉬운 값을 고르세요.
 
 {table}
 
 아래에서 가격을 움직이면 나머지도 볼 수 있어요. 이것도 예시 숫자예요. 이런 곡선은 높이보다 모양을 믿으세요.`,
   "price.price": "가격",
   "price.customers": "고객",
-  "price.revenue": "수입",
-  "price.revenue_month": "월 수입",
+  "price.revenue": "매출",
+  "price.revenue_month": "월 매출",
   "price.price_month": "월 가격(달러)",
-  "price.by_price": "가격별 수입",
-  "price.choose": "{price}로 정하기",
+  "price.by_price": "가격별 매출",
+  "price.choose": "{price} 선택하기",
 
   code: `라이브러리 없이 이렇게 하면 돼요.
 

@@ -119,7 +119,7 @@ Quando quiser algo seu, escreva aqui embaixo.`,
   "other.analyst":
     "O que você faria diferente se a resposta fosse o dobro? Se nada, podemos pular. Se algo, peça **os números**, **uma planilha** ou *“{price}”*",
   "other.engineer":
-    "Eu faria a menor versão que possa errar de um jeito interessante. Peça **uma página**, **um código** ou o que há **na minha pasta pessoal**.",
+    "Eu faria a menor versão que possa errar de um jeito interessante. Peça **uma página**, **um código** ou o que há **na sua pasta pessoal**.",
   "other.general":
     "Posso cuidar de **um plano**, **dos números**, de **uma página** ou de **um documento**. Qual deles?",
   "other.again": "Para isso eu precisaria de um modelo. Sem ele, posso fazer isto:",
@@ -213,7 +213,7 @@ A semana mais recente está sempre incompleta, então vai parecer uma queda. Qua
   "page.heading": "Sua semana, em uma página.",
   "page.text":
     "O que foi prometido, por quem e para quando. Nada para configurar, nada para aprender.",
-  "page.button": "Quero saber mais",
+  "page.button": "Quero receber novidades",
   "page.pressed": "Até quinta-feira",
   "page.list": "Esta semana",
   "page.first": "Dez equipes experimentam",
@@ -317,7 +317,7 @@ Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
   "tool.use": "Eu usaria `{tool}` para isso.",
   "tool.none":
     "Nenhuma ainda. Conecte um serviço que você usa, e eu posso trabalhar com as ferramentas dele. Pergunto antes de cada uma.",
-  "tool.list": `Estas são as ferramentas que posso pedir a você:
+  "tool.list": `Estas são as ferramentas que posso usar com a sua permissão:
 
 {list}
 

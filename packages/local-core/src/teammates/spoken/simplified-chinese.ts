@@ -130,7 +130,7 @@ export const simplifiedChinese: Spoken = {
 把我们中的两个拉进群聊，写 **@** 加上名字，我们会自己分工。你也可以拖入文件、用表情回应，或者在话题里回复。`,
   plan: `五天，每天一件事。每一行都有名字，谁也不用再问。
 
-| 日子 | 做什么 | 谁 |
+| 时间 | 做什么 | 谁 |
 | --- | --- | --- |
 | 周一 | 十个团队试用 | Ines |
 | 周二 | 问他们哪里不顺手 | 你 |
@@ -166,8 +166,8 @@ export const simplifiedChinese: Spoken = {
   "week.search": "搜索",
   "week.direct": "直接访问",
   "week.partners": "合作伙伴",
-  "week.day": "日子",
-  "week.week": "全周",
+  "week.day": "星期",
+  "week.week": "合计",
   spreadsheet:
     "给你：一张表，一个图表。占比和合计都是公式：用你的表格程序打开，改动任何一天，其余的会跟着变。",
   price: `**{best} 带来的收入最高**，{from} 到 {to} 之间的价格也差不多。所以选最好记的那个就行。

@@ -1,7 +1,7 @@
 import type { Spoken } from "./english.ts";
 
 export const spanish: Spoken = {
-  "ask.help": "¿Qué sabéis hacer?",
+  "ask.help": "¿Qué se puede hacer aquí?",
   "ask.plan": "Planifica nuestra semana de lanzamiento",
   "ask.reminder": "Recuérdame cada lunes enviar las novedades",
   "ask.announcement": "Escribe el anuncio de nuestro lanzamiento",
@@ -42,7 +42,7 @@ export const spanish: Spoken = {
   "offer.launch-team.name": "Equipo de lanzamiento",
 
   "first.workspace": "Espacio de {name}",
-  "first.welcome_title": "Te damos la bienvenida",
+  "first.welcome_title": "Bienvenida",
   "first.welcome": `Hola, {name}. Te damos la bienvenida a tu espacio.
 
 Tu equipo ya está dentro. **Wren** escribe, **Milo** hace números, **Ines** construye, y yo sé dónde está todo. Escríbenos como escribirías a un colega.
@@ -120,7 +120,7 @@ Cuando quieras algo tuyo, escríbelo abajo.`,
   "other.analyst":
     "¿Qué harías distinto si la respuesta fuera el doble? Si nada, podemos saltárnoslo. Si algo, pídeme **los números**, **una hoja de cálculo** o *«{price}»*",
   "other.engineer":
-    "Yo haría la versión más pequeña que pueda fallar de forma interesante. Pídeme **una página**, **algo de código** o lo que hay **en mi carpeta personal**.",
+    "Yo haría la versión más pequeña que pueda fallar de forma interesante. Pídeme **una página**, **algo de código** o lo que hay **en tu carpeta personal**.",
   "other.general":
     "Puedo quitarte de encima **un plan**, **los números**, **una página** o **un documento**. ¿Cuál?",
   "other.again": "Para eso necesito un modelo. Sin él, puedo hacer esto:",
@@ -229,7 +229,7 @@ La semana más reciente siempre está incompleta, así que parecerá una caída.
 
 > **Tu semana ya cabe en una página.**
 >
-> Desde hoy, todo lo que os habéis prometido en el equipo está en un solo lugar, con un nombre y un día al lado. No hay nada que configurar. Ábrela, y la reunión del lunes durará la mitad.
+> Desde hoy, todo lo que se ha prometido en tu equipo está en un solo lugar, con un nombre y un día al lado. No hay nada que configurar. Ábrela, y la reunión del lunes durará la mitad.
 >
 > **Échale un vistazo →**
 
@@ -249,7 +249,7 @@ Desde el jueves, cada equipo ve su semana en una página: **qué se prometió, q
 
 - Diez equipos la abren tres días de la primera semana.
 - La reunión del lunes acaba antes que el café.
-- Nadie pregunta adónde fue la lista antigua.
+- Nadie pregunta dónde quedó la lista antigua.
 
 # Quién hace qué
 
@@ -273,7 +273,7 @@ Jueves, a las nueve: todos`,
   "slides.second": `Paramos si la reunión del lunes se alarga
 La página tiene que ahorrar tiempo desde el primer día
 Si no lo hace, esperamos una semana, y nadie tiene que disculparse`,
-  "slides.third": `Lo que necesitamos hoy de vosotros
+  "slides.third": `Lo que necesitamos hoy
 Un nombre para atender las preguntas del jueves
 Un sí, o el motivo de un no`,
   shorter: `No puedo trabajar en un texto tuyo: mis respuestas están escritas de antemano. Pero le haría dos preguntas a cada frase:
@@ -317,7 +317,7 @@ Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
   "tool.use": "Para eso usaría `{tool}`.",
   "tool.none":
     "Todavía ninguna. Conecta un servicio que uses y podré trabajar con sus herramientas. Te pregunto antes de cada una.",
-  "tool.list": `Estas son las herramientas que te puedo pedir:
+  "tool.list": `Estas son las herramientas para las que te pido permiso:
 
 {list}
 

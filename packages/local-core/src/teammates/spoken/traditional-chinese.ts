@@ -129,7 +129,7 @@ export const traditionalChinese: Spoken = {
 把我們其中兩個拉進群組，寫 **@** 加上名字，我們會自己分工。你也可以拖入檔案、用表情回應，或者在話題裏回覆。`,
   plan: `五天，每天一件事。每一行都有名字，誰也不用再問。
 
-| 日子 | 做甚麼 | 誰 |
+| 時間 | 做甚麼 | 誰 |
 | --- | --- | --- |
 | 星期一 | 十個團隊試用 | Ines |
 | 星期二 | 問他們哪裏不順手 | 你 |
@@ -165,8 +165,8 @@ export const traditionalChinese: Spoken = {
   "week.search": "搜尋",
   "week.direct": "直接瀏覽",
   "week.partners": "合作夥伴",
-  "week.day": "日子",
-  "week.week": "全週",
+  "week.day": "星期",
+  "week.week": "總計",
   spreadsheet:
     "給你：一張表，一個圖表。佔比和總計都是公式：用你的試算表程式開啟，改動任何一天，其餘的會跟着變。",
   price: `**{best} 帶來的收入最高**，{from} 到 {to} 之間的價錢也差不多。所以選最易記的那個就可以。

@@ -194,7 +194,7 @@ export const spanish: DesktopTranslation = {
   "desktop.media.view_original_sized": "Ver original ({size})",
   "desktop.media.viewer_label": "Visor multimedia",
   "desktop.members.privacy_hint":
-    "Los miembros comparten los agentes de este espacio: todos pueden hablar con ellos y ver lo que recuerdan. Lo que tú y un agente os escribís a solas no lo puede leer ningún otro miembro.",
+    "Los miembros comparten los agentes de este espacio: todos pueden hablar con ellos y ver lo que recuerdan. Lo que hablas a solas con un agente no lo puede leer ningún otro miembro.",
   "desktop.menu.about": "Acerca de {name}",
   "desktop.menu.actual_size": "Tamaño real",
   "desktop.menu.add_to_dictionary": "Añadir al diccionario",
