@@ -38,6 +38,7 @@ describe("What its writer meant as it stands is no mark", () => {
     [" 5\n+ 6\n---\n11", " 5\n¦+ 6\n¦-¦-¦-\n11"],
     ["单价*数量*折扣", "单价¦*数量*折扣"],
     ["web:\n  ports:\n      - 80\n  # so", "web:\n¦ ¦ ports:\n¦ ¦ ¦ ¦ ¦ ¦ - 80\n¦ ¦ ¦# so"],
+    ["> if a:\n>   b\n> - c\n>   d", "> if a:\n> ¦ ¦ b\n> - c\n>   d"],
     ["To do:\n- \n- tea\n  or\n\n  so", "To do:\n¦- \n- tea\n  or\n\n  so"],
   ])("of a person: %s", (written, read) => {
     expect(marked(written, { isByPerson: true })).toBe(read);

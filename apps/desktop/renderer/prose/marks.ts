@@ -23,6 +23,7 @@ export interface Writing {
 const possibleMarks =
   /https?:\/\/[^\s<>]+|www\.[^\s<>]+|`+|~+|\*+|_+|\\[\s\S]?|\$+|<|&|\]\(|!?\[|\n/g;
 const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
+const quoteMarks = /^(?:[ \t]*> ?)*/;
 const fence = /(`{3,}|~{3,})([^\n]*)/y;
 const linkEnd =
   /\]\((<[^<>\n]*>|[^\s()]*(?:\([^\s()]*\)[^\s()]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
@@ -83,8 +84,8 @@ class MarkReader {
   readonly #parts: string[] = [];
   #done = 0;
   #ending = "";
-  /** The paragraph so far is lines of a person that stand in no list or quote. */
-  #isPlain = false;
+  /** While a person's paragraph outside of lists goes on: in how many quotes it stands. */
+  #plainDepth: number | undefined;
 
   constructor(text: string, writing: Writing) {
     this.#text = text;
@@ -174,8 +175,8 @@ class MarkReader {
     if (/[-*+\d]/.test(containers) || first === "" || /[\n#|]/.test(first)) this.#emphasis.clear();
     const code = this.#match(fence, start);
     if (code && !(code[1]?.startsWith("`") && code[2]?.includes("`"))) return this.#readFence(code);
-    const indent = isByPerson ? this.#indentAt(at, containers, first) : 0;
-    if (indent > 0) return this.#keep(at, indent);
+    const behindIndent = isByPerson ? this.#readIndent(at, containers) : undefined;
+    if (behindIndent !== undefined) return behindIndent;
     // Those that the whole text needs stand at its end by now.
     if (this.#match(definition, start)) return this.#keep(start, 1);
     const plus = isByPerson && this.#match(plusRow, at)?.[0];
@@ -194,18 +195,22 @@ class MarkReader {
   }
 
   /**
-   * How much stands before a line's words that belongs to them: in what people paste, blanks
-   * tell what is part of what, and "#" begins a remark.
+   * In what people paste, the blanks before a line's words tell what is part of what, and "#"
+   * begins a remark. Answers where to go on when it keeps them.
    */
-  #indentAt(at: number, containers: string, first: string): number {
-    const blanks = /^[ \t]*/.exec(containers)?.[0] ?? "";
-    const isDeep = blanks.includes("\t") || blanks.length >= 4;
-    const goesOn = this.#isPlain && at > 0 && this.#text[at - 1] === "\n";
-    const isEmpty = first === "" || first === "\n";
-    this.#isPlain = !isEmpty && (goesOn ? isDeep || blanks === containers : containers === "");
-    if (!goesOn || !this.#isPlain || first === "|") return 0;
-    const isRemark = first === "#" && this.#text[at + blanks.length + 1] === " ";
-    return blanks.length + (isRemark ? 1 : 0);
+  #readIndent(at: number, containers: string): number | undefined {
+    const quote = quoteMarks.exec(containers)?.[0] ?? "";
+    const inner = containers.slice(quote.length);
+    const blanks = /^[ \t]*/.exec(inner)?.[0] ?? "";
+    const depth = quote.replace(/[^>]/g, "").length;
+    const goesOn = depth === this.#plainDepth;
+    // So far in, nothing begins a list within a paragraph.
+    const isWords = inner === (goesOn ? blanks : "") || (goesOn && /\t| {4}/.test(blanks));
+    const rest = this.#text.slice(at + quote.length + blanks.length).slice(0, 2);
+    this.#plainDepth = isWords && /^[^\n]/.test(rest) ? depth : undefined;
+    if (!goesOn || this.#plainDepth === undefined || rest.startsWith("|")) return undefined;
+    const kept = blanks.length + (rest === "# " ? 1 : 0);
+    return kept > 0 ? this.#keep(at + quote.length, kept) : undefined;
   }
 
   /** Whether nothing stands in the last line yet but marks, or what may be one. */
