@@ -74,11 +74,15 @@ export class OpenEmphasis {
 
 function isMeant(run: string, before: string, behind: string): boolean {
   if (run === "~") return word.test(before) && word.test(behind);
+  // "/* so */" and "src/*_test.go"
+  if (run === "*" && before === "/") return true;
   return run.startsWith("*") && before === "(" && behind === ")";
 }
 
 /** In Chinese or Japanese a slanted word has no spaces around it. */
 function isOfTerm(run: string, before: string, behind: string): boolean {
+  // "a.*b" looks for something.
+  if (run === "*" && before === "." && !isBlank(behind)) return true;
   return run.startsWith("*") && /[a-z\d)\]]/i.test(before) && /[a-z\d_([]/i.test(behind);
 }
 

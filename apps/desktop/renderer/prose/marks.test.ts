@@ -25,6 +25,8 @@ describe("What its writer meant as it stands is no mark", () => {
     ["a[0][1](event)", "a[0][1¦](event)"],
     ["^_^ ¯\\_(ツ)_/¯ ^_^", "^¦_^ ¯¦\\¦_(ツ)¦_/¯ ^¦_^"],
     ["in __new__, **not** __so__", "in ¦_¦_¦n¦e¦w¦_¦_, **not** __so__"],
+    ["x = *p; /* so */ a/*_b.c *c*", "x = *p; /¦* so */ a/¦*_b.c *c*"],
+    ["a.*b.*c but *so.* On", "a.¦*b.¦*c but *so.* On"],
     ["|   `-- b\n`-- c", "|   ¦`-- b\n¦`-- c"],
     ["`a<b` a<b\n```\na<b\n```", "`a<b` a¦<b\n```\na<b\n```"],
   ])("%s", (written, read) => {
@@ -32,6 +34,7 @@ describe("What its writer meant as it stands is no mark", () => {
   });
 
   test.each([
+    ["Dear __NAME__", "Dear ¦_¦_¦N¦A¦M¦E¦_¦_"],
     ["<b>AT&amp;T</b>", "¦<b>AT¦&amp;T¦</b>"],
     ["\\\\server\\new", "¦\\¦\\server¦\\¦new"],
     ["1986. A year", "¦1¦9¦8¦6¦. A year"],

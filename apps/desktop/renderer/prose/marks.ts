@@ -42,8 +42,8 @@ const definition = /\[[^[\]\n]+\]:/y;
 const begunLink =
   /!?\[([^[\]\n]{0,300})(?:\]|\]\([^\s()]*(?:\([^\s()]*\)?[^\s()]*)*(?:[ \t]+"[^"\n]*"?)?|\]\[[^[\]\n]{0,100})?$/y;
 const namedLink = /\[([^[\]\n]{1,300})\]\[([^[\]\n]{1,100})\]/y;
-/** Names of the kind that Python gives its own methods. */
-const innerName = /__[a-z][a-z\d]*(?:_[a-z\d]+)*__(?![a-z\d_])/y;
+/** Names of the kind that Python gives its own methods, and gaps of a template. */
+const innerName = /__(?:[a-z][a-z\d]*(?:_[a-z\d]+)*|[A-Z][A-Z\d]*(?:_[A-Z\d]+)*)__(?![a-zA-Z\d_])/y;
 const usedName =
   /__(?:[a-z\d_]+__(?:\.\w|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
 /** "price*amount" in a language without spaces between words. */
