@@ -50,7 +50,7 @@ export class MessageIndex {
     if (runs.some(({ length }) => length === 0)) return [];
     const indexed = runs.filter(({ length }) => length < MOST_RUNS);
     if (indexed.length === 0) indexed.push(this.#runsOf(terms[0] ?? "", ALL_RUNS));
-    const others = terms.filter((_, index) => runs[index]?.length === MOST_RUNS);
+    const others = terms.filter((term, i) => isLong(term) || runs[i]?.length === MOST_RUNS);
     return this.#store.values<number>(
       `SELECT f.rowid FROM message_search f CROSS JOIN messages m ON m.seq = f.rowid
        WHERE f.search_text MATCH @indexed AND f.rowid <= @last
@@ -61,7 +61,7 @@ export class MessageIndex {
         ...boundTerms(others),
         limit,
         last: this.#last(),
-        indexed: indexed.map((one) => `(${one.map(quoted).join(" OR ")})`).join(" AND "),
+        indexed: indexed.map((one) => `(${one.map(inIndex).join(" OR ")})`).join(" AND "),
       },
     );
   }
@@ -110,6 +110,17 @@ export class MessageIndex {
 }
 
 const isShort = (term: string) => [...term].length < INDEXED_LENGTH;
+
+/** Each run of a phrase costs the index as much as a word: every third tells nearly as much. */
+const LONG_TERM = 12;
+const isLong = (term: string) => [...term].length > LONG_TERM;
+
+/** A message with a long term is still to be read for it. */
+function inIndex(term: string): string {
+  if (!isLong(term)) return quoted(term);
+  const runs = [...(term.match(/.{3}/gsu) ?? []), [...term].slice(-INDEXED_LENGTH).join("")];
+  return `NEAR(${runs.map(quoted).join(" ")}, ${term.length})`;
+}
 
 const hasTerm = (_: string, index: number) => `instr(m.search_text, @term${index}) > 0`;
 
