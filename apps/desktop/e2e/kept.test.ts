@@ -30,6 +30,16 @@ test.each([
   await app.until(`${composer}?.value === "a thought, finished"`);
 });
 
+test("the last word typed is kept when the page is loaded anew", async () => {
+  app = await startSignedIn();
+  await app.until(composer);
+  await app.evaluate(`${composer}.focus()`);
+  await app.evaluate("void (globalThis.isOld = true)");
+  await app.protocol("Input.insertText", { text: "a thought" });
+  await app.press("r", 2);
+  await app.until(`!globalThis.isOld && ${composer}?.value === "a thought"`);
+});
+
 test("a damaged store is repaired while the application runs, and says what is missing", async () => {
   app = await startSignedIn();
   await app.stop();

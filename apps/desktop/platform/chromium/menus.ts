@@ -25,8 +25,8 @@ const roleKeys: Partial<Readonly<Record<MenuRole, string>>> = {
   fullScreen: "F11",
   quit: "CommandOrControl+Q",
 };
-/** Neither the page nor the browser acts on this one as we want it. */
-const ownRoleKeys = new Set<MenuRole>(["quit"]);
+/** Neither the page nor the browser acts on these as we want it. */
+const ownRoleKeys = new Set<MenuRole>(["quit", "reload", "forceReload"]);
 
 /** Standard items that only macOS knows. */
 const macRoles = new Set<MenuRole>(["services", "hide", "hideOthers", "unhide", "front"]);

@@ -222,6 +222,8 @@ export class ChromiumPage implements Page {
   }
 
   reload(ignoreCache = false): void {
+    // Once another document takes its place, nobody hears the last words of this one.
+    this.relays.order({ kind: "leave" });
     this.#session?.tell("Page.reload", { ignoreCache });
   }
 

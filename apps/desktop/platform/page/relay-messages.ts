@@ -57,6 +57,8 @@ export type HostOrder =
     }
   | { readonly kind: "watchEscape"; readonly isTaken: boolean }
   | { readonly kind: "watchContextMenu" }
+  /** The document is about to be replaced. */
+  | { readonly kind: "leave" }
   | { readonly kind: "menuBar"; readonly items: readonly DrawnMenuItem[] }
   | {
       readonly kind: "popup";

@@ -141,6 +141,9 @@ function serveWindow(): void {
       case "watchContextMenu":
         watchContextMenu(report);
         break;
+      case "leave":
+        dispatchEvent(new Event("pagehide"));
+        break;
       case "menuBar":
         menus.showBar(order.items);
         break;
