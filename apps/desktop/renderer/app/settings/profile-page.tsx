@@ -42,7 +42,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
   const toast = useToast();
   const id = useId();
   const saved = { name: me.name ?? "", image: me.avatar_url ?? "" };
-  const { typed, type, forget } = useTyped<"name">("profile");
+  const { typed, latest, type, forget } = useTyped<"name">("profile");
   const name = typed.name ?? saved.name;
   const [image, setImage] = useState(saved.image);
   const { upload, isUploading } = usePictureUpload(workspaceId);
@@ -59,7 +59,8 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     if (!isDirty || !name.trim() || isBusy) return;
     const body = { name: name.trim(), image };
     if (!(await change({ workspaceId, body })).ok) return;
-    forget();
+    // Whoever has typed on meanwhile goes on from there.
+    if (latest().name === typed.name) forget();
     toast.success(text("saved"));
   };
   return (

@@ -24,18 +24,22 @@ afterEach(() => void remove());
 const changes = () =>
   core.called("api.request").filter(({ method }) => method !== "GET" && method !== undefined);
 
-test("A new name is saved trimmed, and only once it differs", async () => {
+test("A new name is saved trimmed once it differs, and what is typed meanwhile stays", async () => {
   const name = page.getByRole("textbox", { name: "Name" });
   const save = page.getByRole("button", { name: "Save" });
   await name.fill(" Ada ");
   await expect.element(save).toBeDisabled();
   await name.fill(" Ada Moreno ");
-  await userEvent.keyboard("{Enter}");
+  const release = core.hold("api.request");
+  await userEvent.keyboard("{Enter}II");
+  release();
   await vi.waitFor(() =>
     expect(changes()).toMatchObject([
       { method: "PATCH", path: "/api/app/me", body: { name: "Ada Moreno", image: "" } },
     ]),
   );
+  await expect.element(page.getByText("Saved")).toBeVisible();
+  await expect.element(name).toHaveValue(" Ada Moreno II");
 });
 
 test("A shortcut for everywhere is recorded, unless something speaks against it", async () => {
