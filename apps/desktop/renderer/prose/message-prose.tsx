@@ -213,8 +213,13 @@ function ProseNotes({ notes, variant, mentions }: ProseNotesProps) {
   return (
     <section data-notes="">
       <ol>
-        {notes.map(({ name, number, passage, spokenOfAt }) => (
-          <Note key={name} name={name} number={number} spokenOfAt={spokenOfAt}>
+        {notes.map(({ name, number, passage, spokenOfAt }, index) => (
+          <Note
+            key={name}
+            name={name}
+            number={number === (notes[index - 1]?.number ?? 0) + 1 ? undefined : number}
+            spokenOfAt={spokenOfAt}
+          >
             <MarkdownPassage
               passage={passage}
               variant={variant}

@@ -51,7 +51,8 @@ export function NoteMark({ "data-note": name = "", children }: NoteMarkProps) {
 
 interface NoteProps {
   readonly name: string;
-  readonly number: number;
+  /** Only where it doesn't follow the one before: browsers count long for each that is told. */
+  readonly number: number | undefined;
   /** Where in the text the passage begins that speaks of it first. */
   readonly spokenOfAt: number;
   readonly children: ReactNode;
