@@ -25,7 +25,8 @@ const longWord = /(?<![\\a-z])[a-z]{3,}/i;
 /** "2x + 1", and not "5k", "5m" or "5 = A". */
 const termFirst = /^\d+[ac-jln-z](?![a-z\d]).*[=+*/-]/;
 /** A word before the first mark of a formula, as in "$PATH | grep '^a'", is none of a term. */
-const begunTerm = /^(?![^\\^{]*[a-z]{3})[^\s$][^\n$]*(?:[\\^]|_\{)|^\\|^[a-z]\w? ?[=+*/<>-]/i;
+const begunTerm =
+  /^(?![^\\^{]*[a-z]{3})[^\s$][^\n$]*(?:[\\^]|_\{)|^\\|^[a-z]\w?'*(?:\([^()$\n]{0,20}\))? ?[=+*/<>-]/i;
 const lowerWord = /(?<![\\a-z])[a-z]{4,}/;
 
 function isAlone(text: string, start: number, end: number): boolean {
