@@ -51,7 +51,7 @@ test("A service is connected in the browser, and asked for until it is always al
   const leaving = await (await fetch(page, { method: "POST", body: form })).text();
   const [, link = ""] = /href="([^"]+)/.exec(leaving) ?? [];
   expect(await (await fetch(link.replaceAll("&#38;", "&"))).text()).toContain("Connected");
-  await app.until(person.control(`Add account: ${new URL(server.address).host}`));
+  await app.until(person.control("Add account: test"));
   await app.press("Escape");
   await app.until("!document.querySelector('[role=dialog]')");
 
