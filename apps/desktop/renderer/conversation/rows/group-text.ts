@@ -1,3 +1,4 @@
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 
 export function groupSenderKey({ kind, id, name }: GroupMessage["sender"]): string {
@@ -6,10 +7,5 @@ export function groupSenderKey({ kind, id, name }: GroupMessage["sender"]): stri
 
 /** One plain line; marks are dropped wherever a line begins with them. */
 export function replyPreviewText(text: string): string {
-  return text
-    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, "$1")
-    .replace(/^\s*(?:[#>*-]+|\d+\.)\s+/gm, "")
-    .replace(/[*_`~]+/g, "")
-    .replace(/\s+/g, " ")
-    .trim();
+  return stripPreviewMarkup(text.replace(/^[ \t]*(?:[#>*-]+[ \t]+)+/gm, ""));
 }
