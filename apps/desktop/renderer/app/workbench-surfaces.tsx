@@ -2,6 +2,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { useEffect } from "react";
+import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
@@ -30,6 +31,7 @@ export default function WorkbenchSurface({
   initialConvStreamId,
 }: SurfaceProps) {
   useEffect(keepFocus, []);
+  useEffect(refuseStrayFiles, []);
   return (
     <WorkbenchStoreProvider
       initialWorkspaceId={initialWorkspaceId}

@@ -4,6 +4,22 @@ function isFileDrag({ dataTransfer }: Pick<DragEvent, "dataTransfer">): boolean 
   return dataTransfer.types.includes("Files");
 }
 
+/** The browser would open a file that is dropped beside the zones in a window of its own. */
+export function refuseStrayFiles(): () => void {
+  const refuse = (event: globalThis.DragEvent) => {
+    const { defaultPrevented, dataTransfer } = event;
+    if (defaultPrevented || !dataTransfer || !isFileDrag({ dataTransfer })) return;
+    event.preventDefault();
+    dataTransfer.dropEffect = "none";
+  };
+  addEventListener("dragover", refuse);
+  addEventListener("drop", refuse);
+  return () => {
+    removeEventListener("dragover", refuse);
+    removeEventListener("drop", refuse);
+  };
+}
+
 interface DropZoneOptions {
   readonly disabled?: boolean;
   /** For a zone inside another. */

@@ -93,6 +93,15 @@ test("What fails comes back in order before what was written since, and the care
   await expect.element(composer()).toHaveValue("First\nSecond\nthen! this");
 });
 
+test("A file dropped beside the conversation is not left to the browser", async () => {
+  await open(new SlowCore(0));
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(["x"], "letter.txt"));
+  const drop = new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true });
+  expect(page.getByRole("navigation").first().element().dispatchEvent(drop)).toBe(false);
+  await expect.element(page.getByText("letter.txt")).not.toBeInTheDocument();
+});
+
 test("What fails waits for the word that an input method is composing", async () => {
   const core = await open(new SlowCore(0));
   core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
