@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, readlinkSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { Application, type StartOptions } from "./application.ts";
@@ -156,6 +156,10 @@ test.runIf(opensLinks)("a link that the system opens leads into the application"
   const { dataDir: HOME } = application;
   const registered = () => existsSync(join(HOME, "mimeapps.list"));
   await vi.waitFor(() => expect(registered()).toBe(true), 30_000);
+  // People's applications have windows; a start with a display would end one that has none.
+  const instance = join(HOME, "app.orvane.desktop.dev", "instance.json");
+  const facts = JSON.parse(readFileSync(instance, "utf8"));
+  writeFileSync(instance, JSON.stringify({ ...facts, hasDisplay: true }));
   // Its scripts ask for the name of a display, and never for the display.
   const env = { PATH: process.env.PATH, HOME, XDG_CONFIG_HOME: HOME, DISPLAY: ":0" };
   execFileSync("xdg-open", ["orvane-desktop-dev://app/w/W?settings=profile"], { env });
