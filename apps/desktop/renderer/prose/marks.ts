@@ -48,9 +48,9 @@ const usedName =
   /__(?:[a-z\d_]+__(?:\.\w|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
 /** "price*amount" in a language without spaces between words. */
 const product = /\*[^\s*]+\*[\p{L}\p{N}]/uy;
-/** "- > 5 people" compares; no quote is meant. */
+/** "- > 5 people" compares, and so does a line of ">50%" alone; no quote is meant. */
 const comparison =
-  /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d)/y;
+  /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)>[^\n]*\n)>[$€£¥]?\d(?![^\n]*\n>))/y;
 const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 const yearFirst = /\d{3,9}[.)](?=[ \t])/y;
 /** Of "C:\new" and "\\server\new". */
@@ -356,7 +356,7 @@ class MarkReader {
     const [{ length }, address = ""] = found;
     if (/[/.:#?@]/.test(address)) return at + length;
     const before = this.#text.slice(Math.max(0, at - 300), at);
-    const isCall = /[\w\]]$/.test(before.slice(0, before.lastIndexOf("[")));
+    const isCall = /[\w)\]]$/.test(before.slice(0, before.lastIndexOf("[")));
     const isLink = address !== "" && !isCall && !this.#writing.isByPerson;
     return isLink ? at + length : this.#keep(at, 1);
   }
