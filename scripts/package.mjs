@@ -147,6 +147,11 @@ async function main() {
   const crashEndpoint = process.env.ORVANE_CRASH_ENDPOINT || null;
   await packageApplication({ folder, releaseFeed, crashEndpoint });
   console.log(`The application is in ${folder}.`);
+  // Debian's own Node is one small program and many libraries, which stay behind.
+  if (Reflect.get(process.config.variables, "node_shared"))
+    console.warn(
+      "It runs only where Debian's nodejs of this version is installed. For a folder that runs anywhere, package it with a Node from nodejs.org.",
+    );
   if (privateKey && releaseFeed) {
     const { archive, feed } = writeRelease(folder, { version, privateKey });
     console.log(`Put ${archive} beside ${feed} on the feed's server.`);
