@@ -36,7 +36,8 @@ export function inboxRowStatus(
   const unsent = snapshot.unsent_previews[inboxRowKey(row)];
   if (unsent !== undefined) return { kind: "unsent", text: messagePreviewText(unsent) };
   const draft = messagePreviewText(snapshot.draft_previews[conversationIdOfRow(row)] ?? "");
-  return draft === "" ? null : { kind: "draft", text: draft };
+  // Marks alone are those of words that are yet to come.
+  return /[^*_~`]/.test(draft) ? { kind: "draft", text: draft } : null;
 }
 
 /** The first conversation, once anything has happened in the inbox. */
