@@ -4,7 +4,8 @@ import { reasonIn } from "./last-words.ts";
 test.each([
   [
     "a display that is gone",
-    `[7:8:1224/113846.279921:ERROR:dbus/bus.cc:405] Failed to connect to the bus: no such file
+    `/usr/bin/chromium: 9: [: 25274667008: unexpected operator
+[7:8:1224/113846.279921:ERROR:dbus/bus.cc:405] Failed to connect to the bus: no such file
 [7:7:1224/113846.297010:ERROR:ui/ozone/platform/x11/ozone_platform_x11.cc:257] Missing X server or $DISPLAY
 [7:7:1224/113846.297051:ERROR:ui/aura/env.cc:253] The platform failed to initialize.  Exiting.
 [7:8:1224/113846.297999:ERROR:dbus/bus.cc:405] Failed to connect to the bus: no address

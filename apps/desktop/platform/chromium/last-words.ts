@@ -21,8 +21,10 @@ export function lastWords(output: Readable): () => string {
 
 export function reasonIn(text: string): string {
   const lines = text.split("\n").filter((line) => line.trim() && !NOISE.test(line));
-  const fatal = lines.filter((line) => LOGGED.exec(line)?.[1] === "FATAL");
-  const reason = (fatal.length > 0 ? fatal : lines)
+  // Scripts that start it complain, too; only where it never came to run is that the reason.
+  const logged = lines.filter((line) => LOGGED.test(line));
+  const fatal = logged.filter((line) => LOGGED.exec(line)?.[1] === "FATAL");
+  const reason = ([fatal, logged].find((some) => some.length > 0) ?? lines)
     .slice(-MOST_LINES)
     .map((line) => line.replace(LOGGED, "").replace(/\s+/g, " ").trim())
     .join("; ");
