@@ -51,6 +51,11 @@ export function readRun(run: XmlElement, place: RunPlace, setting: RunSetting): 
   reader.flush();
 }
 
+/** No-break spaces, en spaces and others are text: they are the blanks of forms. */
+function withoutOuterBlanks(text: string): string {
+  return text.match(/[^ \t](?:.*[^ \t])?/s)?.[0] ?? "";
+}
+
 /** Drawn like any other, but no line ends behind it. */
 const hyphen = "-";
 
@@ -177,7 +182,7 @@ class RunReader {
   #addText(element: XmlElement): void {
     const isPreserved = attribute(element, "xml:space") === "preserve";
     const text = element.text.replace(/[\r\n]+/g, " ");
-    const [first = "", ...rest] = (isPreserved ? text : text.trim()).split("\u00ad");
+    const [first = "", ...rest] = (isPreserved ? text : withoutOuterBlanks(text)).split("\u00ad");
     this.#text += first;
     for (const part of rest) {
       this.#addSpecial({ __optionalHyphen: true });

@@ -65,6 +65,11 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
     `${mark("begin", "<w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData>")}<w:r><w:instrText>FORMCHECKBOX</w:instrText></w:r>${mark("end")}`,
     [{ type: "text", text: "☒" }],
   ],
+  [
+    "the blanks of a form without the ordinary spaces around them",
+    "<w:r><w:t> no.\u00a0\n</w:t><w:t>\u2002\u2002</w:t><w:t>\u3000at </w:t><w:t> </w:t></w:r>",
+    [{ type: "text", text: "no.\u00a0\u2002\u2002\u3000at" }],
+  ],
 ])("delivers %s", (_name, content, expected) => {
   const runs = runsOf(content);
   expect(runs).toMatchObject(expected);
