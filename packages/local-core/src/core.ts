@@ -298,6 +298,7 @@ export class LocalCore extends CoreBase {
 
   setSystemLanguages(tags: readonly string[]): void {
     if (!this.preferences.setSystemLanguages(tags)) return;
+    this.services?.tellLanguage();
     this.announce((changes) =>
       changes.tell("settings", "language_changed", { ...this.preferences.language }),
     );

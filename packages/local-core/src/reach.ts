@@ -30,6 +30,7 @@ export const sharedQueries: ReadonlySet<string> = new Set<keyof CoreQueries>([
 ]);
 
 export const sharedCommands: ReadonlySet<string> = new Set<keyof CoreCommands>([
+  "settings.setAppearance",
   "settings.setTimeZone",
   "workspace.activate",
   "conv.loadOlder",

@@ -5,7 +5,13 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
-import { accept, enter, isComplete, type Person } from "@orvane/local-core/sign-in/enter";
+import {
+  accept,
+  enter,
+  isComplete,
+  type NewSignIn,
+  type Person,
+} from "@orvane/local-core/sign-in/enter";
 import { inviteRefusal, openInvite } from "@orvane/local-core/workspace/invites";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 
@@ -36,6 +42,8 @@ interface Grant {
   readonly challenge: string;
   readonly endsAt: number;
 }
+
+type Visitor = Pick<NewSignIn, "device" | "address" | "locale">;
 
 export interface SignIn {
   readonly handle: string;
@@ -122,7 +130,7 @@ export class Entrance {
   }
 
   /** Undefined when the code is used up, late, or somebody else's. */
-  exchange(code: string, verifier: string, device: string, address: string): Token | undefined {
+  exchange(code: string, verifier: string, application: Visitor): Token | undefined {
     const grant = this.#grants.get(code);
     this.#grants.delete(code);
     if (!grant || grant.endsAt < Date.now() || hashOf(verifier) !== grant.challenge)
@@ -139,10 +147,9 @@ export class Entrance {
         core,
         person,
         {
-          device: device.slice(0, 300),
+          ...application,
           inviteCode: isInvite ? entry : null,
           secret: hashOf(token),
-          address,
         },
         changes,
       );

@@ -240,7 +240,13 @@ export class Service {
     const [code = "", verifier = "", device = ""] = ["code", "verifier", "device"].map(
       (name) => asked.get(name) ?? "",
     );
-    const token = this.entrance.exchange(code, verifier, device, this.#addressOf(request));
+    const locale = asked.get("locale");
+    const token = this.entrance.exchange(code, verifier, {
+      device: device.slice(0, 300),
+      address: this.#addressOf(request),
+      // Older applications don't tell theirs.
+      ...(locale !== null && { locale: normalizeLocale(locale) }),
+    });
     sendJson(response, token ? 200 : 403, token ?? {});
   }
 

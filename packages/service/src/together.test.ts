@@ -5,6 +5,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
@@ -30,12 +31,13 @@ async function enter(application: TestCore, name: string, link: string): Promise
   );
   const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
   const done = await withoutPrograms(() => fetch(address, { method: "POST", body }));
-  expect(await done.text()).toContain(`Hello, ${name}`);
+  expect([done.status, await done.text()]).toEqual([200, expect.stringContaining(name)]);
 }
 
-async function begin(name: string, code = house.service.entrance.makeLink(null)) {
+async function begin(name: string, code = house.service.entrance.makeLink(null), locale = "en") {
   const application = new TestCore();
   applications.push(application);
+  await application.run("settings.setAppearance", { locale });
   await enter(application, name, `${house.origin}/app/join/${code}`);
   return application;
 }
@@ -101,6 +103,32 @@ test("nine o'clock is nine where the person is, not where the service runs", asy
   await ann.until(async () => (await task()) !== undefined);
   expect(await clockIn("Asia/Tokyo")).toBe("09:00");
   expect(await clockIn("America/Lima")).toBe("09:00");
+});
+
+test("a workspace and its answers begin in the language of whoever creates it", async () => {
+  const ann = await begin("Ann", undefined, "ja");
+  const { active_workspace_id: first, workspaces } = await shellOf(ann);
+  expect(workspaces.map(({ name }) => name)).toEqual(["Ann さんのスペース"]);
+  const taglineIn = async (workspaceId: string) => {
+    const { agents } = await ann.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+    return agents.find(({ callsign }) => callsign === "Orvane")?.tagline;
+  };
+  expect(await taglineIn(first)).toBe("何がどこにあるか、すべて知っています");
+
+  await ann.run("settings.setAppearance", { locale: "es" });
+  const { store } = house.service.core;
+  await ann.until(() => store.value("SELECT locale FROM accounts") === "es");
+  const { workspace } = await ann.call<{ workspace: { id: string } }>(
+    "POST",
+    "/api/app/workspaces",
+    { name: "Taller" },
+  );
+  expect(await taglineIn(workspace.id)).toBe("Sabe dónde está todo");
+  const convStreamId = await ann.session(workspace.id, "Orvane");
+  await ann.send(workspace.id, convStreamId, "Kwartz");
+  const answer = async () =>
+    JSON.stringify(await ann.get("conv.open", { workspaceId: workspace.id, convStreamId }));
+  await ann.until(async () => (await answer()).includes("Eso no está en mi guion"));
 });
 
 test("a hosted teammate asks its person, who is far away, before it posts for them", async () => {

@@ -1,3 +1,4 @@
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { readInvitation } from "@orvane/protocol/invitation";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import type { Call, Command, LastingCommand } from "../call.ts";
@@ -133,13 +134,31 @@ function chooseNext(
   changes.tell("auth", "auth_state_changed", { state: next ? "signed_in" : "signed_out" });
 }
 
-export const setAppearance: Command<"settings.setAppearance"> = ({ core }, args, changes) => {
+/** A service only wants to know in which language it speaks to the person. */
+export const setAppearance: Command<"settings.setAppearance", AccountNeeds> = (
+  call,
+  args,
+  changes,
+) => {
+  const { core, store } = call;
   const { preferences } = core;
+  if (!call.caller.isHere) {
+    const told = normalizeLocale(text(args, "locale"));
+    // Applications tell it with each connection: what is known already costs no write.
+    store.run(
+      "UPDATE accounts SET locale = ? WHERE id = ? AND locale IS NOT ?",
+      told,
+      call.account.id,
+      told,
+    );
+    return { theme: preferences.theme, locale: told };
+  }
   const before = preferences.language;
   preferences.change({ locale: optionalText(args, "locale"), theme: optionalText(args, "theme") });
   const { language, theme, locale } = preferences;
   if (language.preference !== before.preference)
     changes.tell("settings", "language_changed", language);
   else changes.tell("settings", "appearance_changed", { theme });
+  if (locale !== before.locale) changes.afterwards(() => core.services?.tellLanguage());
   return { theme, locale };
 };

@@ -44,8 +44,9 @@ export function removeAccount(store: Store, id: string): string[] {
   if (isShared === undefined) store.run("DELETE FROM accounts WHERE id = ?", id);
   else
     store.run(
-      `UPDATE accounts SET name = '', email = 'gone:' || id, avatar_url = NULL, gone_at = ?
-     WHERE id = ?`,
+      `UPDATE accounts SET name = '', email = 'gone:' || id, avatar_url = NULL,
+         time_zone = NULL, locale = NULL, gone_at = ?
+       WHERE id = ?`,
       Date.now(),
       id,
     );

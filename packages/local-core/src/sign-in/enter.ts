@@ -19,22 +19,25 @@ export interface NewSignIn {
   /** What an application on another computer shows to be let in, hashed. */
   readonly secret?: string;
   readonly address?: string;
+  /** The language of that application. */
+  readonly locale?: string;
 }
 
 export function enter(
   core: CoreWith<{ models: ModelServers }>,
   { name, email }: Person,
-  { device, inviteCode, secret, address }: NewSignIn,
+  { device, inviteCode, secret, address, locale }: NewSignIn,
   changes: Changes,
 ): AccountRow {
   const now = Date.now();
   const account = core.store.get<AccountRow>(
-    `INSERT INTO accounts (id, email, name, created_at) VALUES (?, ?, ?, ?)
-     ON CONFLICT (email) DO UPDATE SET email = email RETURNING *`,
+    `INSERT INTO accounts (id, email, name, created_at, locale) VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT (email) DO UPDATE SET locale = coalesce(excluded.locale, locale) RETURNING *`,
     randomUUID(),
     email,
     name,
     now,
+    locale ?? null,
   ) as AccountRow;
   core.store.run(
     `INSERT INTO sign_ins (handle, account_id, device, started_at, seen_at, secret, address)

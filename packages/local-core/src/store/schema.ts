@@ -483,4 +483,8 @@ export const schemaSteps: readonly string[] = [
     VALUES ('delete', old.seq, old.search_text);
   END;
   `,
+  `
+  -- What somebody's application speaks, as it tells the service. Older ones don't.
+  ALTER TABLE accounts ADD COLUMN locale TEXT;
+  `,
 ];

@@ -53,6 +53,6 @@ export function cancelRequest(
   const { row, kept, record } = findApproval(call, "request", id);
   if (record.status !== "requested" && record.status !== "pending")
     fail("conflict", "connector_request_done", "This request has been answered already");
-  speakOn(call.core, row, kept, refusalTaken(call.core), changes);
+  speakOn(call.core, row, kept, refusalTaken(call.core, call.account.id), changes);
   return noteStatus(call.store, row, kept, "cancelled", changes);
 }

@@ -33,12 +33,12 @@ export function carryOutAtOnce(
 ): Done | undefined {
   const { core, store, account } = call;
   if (wish.kind === "computer" && wish.isScripted) {
-    const reply = lookAround(core, wish);
+    const reply = lookAround(core, wish, account.id);
     return { shown, reply, status: reply.quoted ? "done" : "failed" };
   }
   if (wish.kind !== "marketplace") return undefined;
   const { workspace_id: workspaceId } = conversationById(store, conversationId);
-  const locale = personLocale(core);
+  const locale = personLocale(core, account.id);
   const entry = findEntry(wish.entryId, locale) ?? notFound("The entry");
   const target = addEntry(
     store,
@@ -64,14 +64,17 @@ export function carryOutAtOnce(
 export function withoutAllowedWish(core: CoreBase, asking: Asking, reply: Reply): Reply {
   const { wish } = reply;
   if (wish?.kind !== "computer" || answerAhead(core, asking, wish) !== true) return reply;
-  const { text, ...found } = lookAround(core, wish);
-  return { ...found, text: together(say(personLocale(core), "done.allowed"), text) };
+  const { text, ...found } = lookAround(core, wish, asking.ownerId);
+  return {
+    ...found,
+    text: together(say(personLocale(core, asking.ownerId), "done.allowed"), text),
+  };
 }
 
 /** The one thing that a script does on a computer: it reads the names in a folder. */
-function lookAround(core: CoreBase, { input }: ComputerWish): Reply {
+function lookAround(core: CoreBase, { input }: ComputerWish, personId: string): Reply {
   const path = String(input.path);
-  const locale = personLocale(core);
+  const locale = personLocale(core, personId);
   if (isPaused(core)) return { text: say(locale, "done.off") };
   try {
     return { text: say(locale, "done.found"), quoted: { source: path, text: folderList(path) } };

@@ -37,7 +37,9 @@ export function requireWorkspaceOf(
 ): void {
   const belongs = core.store.value("SELECT 1 FROM members WHERE account_id = ?", account.id);
   if (belongs !== undefined) return;
-  const name = say(personLocale(core), "first.workspace", { name: firstNameOf(account) });
+  const name = say(personLocale(core, account.id), "first.workspace", {
+    name: firstNameOf(account),
+  });
   const id = addWorkspace(core.store, name, account.id, now);
   furnishWorkspace(core, id, account, now, { withExamples: true });
 }
@@ -49,7 +51,7 @@ export function furnishWorkspace(
   now: number,
   { withExamples }: { readonly withExamples: boolean },
 ): void {
-  const locale = personLocale(core);
+  const locale = personLocale(core, owner.id);
   const agents = new Map<Script, AgentRow>();
   for (const [index, persona] of personas.entries()) {
     const agent = addAgent(core.store, workspaceId, {
@@ -109,7 +111,7 @@ class Stage {
     this.#agents = agents;
     this.#now = now;
     this.#firstName = firstNameOf(owner);
-    this.#locale = personLocale(core);
+    this.#locale = personLocale(core, owner.id);
   }
 
   #say(key: SpokenKey): string {

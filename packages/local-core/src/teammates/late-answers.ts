@@ -12,8 +12,8 @@ import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import type { TeammateTools } from "./tools.ts";
 
-export const refusalTaken = (core: CoreBase): Reply => ({
-  text: say(personLocale(core), "done.refused"),
+export const refusalTaken = (core: CoreBase, personId: string): Reply => ({
+  text: say(personLocale(core, personId), "done.refused"),
 });
 
 export interface LateNeeds {
@@ -29,12 +29,12 @@ export function takeUp(
   changes: Changes,
 ): void {
   const { wish } = kept;
+  const { conversation, agent, ownerId } = askingOf(core.store, row);
   if (wish.kind !== "computer" || wish.isScripted) {
     if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(row.id));
-    else speakOn(core, row, kept, refusalTaken(core), changes);
+    else speakOn(core, row, kept, refusalTaken(core, ownerId), changes);
     return;
   }
-  const { conversation, agent } = askingOf(core.store, row);
   // What a file holds is on the card for the person, and told to nobody else.
   const { old_text: _, ...input } = wish.input;
   const asked = JSON.stringify({ tool: wish.tool, ...input });

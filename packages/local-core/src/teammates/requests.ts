@@ -52,13 +52,13 @@ function goOn(
   const tool = next && account.tools.find(({ name }) => name === next.tool);
   if (next && tool)
     return {
-      text: say(personLocale(core), "done.again", { title: account.title }),
+      text: say(personLocale(core, ownerId), "done.again", { title: account.title }),
       wish: { ...next, accountId: account.id, print: tool.print },
     };
   const tools = offeredTools(core, conversation, ownerId);
   return connectedReply(
     tools.filter((one) => one.account.id === account.id),
     account.title,
-    personLocale(core),
+    personLocale(core, ownerId),
   );
 }

@@ -77,7 +77,7 @@ export class Teammates implements Answering {
     if (scripted.length === 0) return;
     const question = {
       ...heard,
-      locale: personLocale(core),
+      locale: personLocale(core, personId),
       isStuck: hasBeenStuck(core.store, place),
       inGroup: place.conversation.kind === "group",
       atService: core.config.isShared === true,

@@ -12,7 +12,12 @@ import { ServiceAccount } from "./service-account.ts";
 let service: WebSocketServer;
 let account: ServiceAccount;
 const told = vi.fn(() => 1);
-const follow = () => undefined;
+const watch = {
+  tell: told,
+  revision: () => 1,
+  locale: () => "en",
+  follow: () => undefined,
+};
 
 beforeEach(async () => {
   service = new WebSocketServer({ port: 0, host: "127.0.0.1" });
@@ -21,7 +26,7 @@ beforeEach(async () => {
   const row = { key: "a", origin, user_id: "a", token: "t", shell: null };
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
-  account = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1, follow });
+  account = new ServiceAccount(row, { store, seen, ...watch });
 });
 afterEach(() => {
   account.close();
@@ -76,7 +81,7 @@ test.each([
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const answer = '{"ok":true,"rev":7,"data":["seen"]}';
   const seen = { get: () => answer, keep: () => undefined } as unknown as SeenAnswers;
-  const stranger = new ServiceAccount(row, { store, seen, tell: told, revision: () => 1, follow });
+  const stranger = new ServiceAccount(row, { store, seen, ...watch });
   stranger.link.connect();
   await vi.waitFor(() =>
     expect(stranger.currentShell).toMatchObject({ online: false, service_version: state }),

@@ -42,6 +42,8 @@ export interface ServiceAccountWatch {
   /** Tells the pages while they show this account, and gives the revision. */
   tell(account: ServiceAccount, event: CoreNews): number;
   revision(): number;
+  /** The language of this application. */
+  locale(): string;
   /** The service may want something of this computer, or has just been reached. */
   follow(account: ServiceAccount): void;
 }
@@ -192,6 +194,7 @@ export class ServiceAccount {
       this.#scale.restart(this.#watch.revision());
       if (this.#focusedWindow) this.link.tell("windowFocused", this.#focusedWindow);
       if (this.#untoldZone) void this.moveTo(this.#untoldZone);
+      void this.tellLanguage();
       this.#connected.resolve();
       this.#watch.follow(this);
       void this.#posts.deliver().then(() => this.#sendDrafts());
@@ -406,9 +409,23 @@ export class ServiceAccount {
   /** Reminders of the service go by the clocks where this computer is. */
   async moveTo(timeZone: string): Promise<void> {
     this.#untoldZone = timeZone;
-    const args = JSON.stringify({ timeZone });
-    const answer = await this.#forward(ownContext(), "settings.setTimeZone", args);
-    if (answer !== offline && this.#untoldZone === timeZone) this.#untoldZone = undefined;
+    const isTold = await this.#tellOfPerson("settings.setTimeZone", { timeZone });
+    if (isTold && this.#untoldZone === timeZone) this.#untoldZone = undefined;
+  }
+
+  /** Each new connection begins with it, so nothing is lost without one. */
+  async tellLanguage(): Promise<void> {
+    await this.#tellOfPerson("settings.setAppearance", { locale: this.#watch.locale() });
+  }
+
+  /** False without a connection. Older services refuse what they don't know, and go on. */
+  async #tellOfPerson(name: string, facts: object): Promise<boolean> {
+    try {
+      return (await this.#forward(ownContext(), name, JSON.stringify(facts))) !== offline;
+    } catch (error) {
+      console.warn("[Core] a service would not hear of its person:", error);
+      return true;
+    }
   }
 
   windowFocused(windowId: string | null): void {

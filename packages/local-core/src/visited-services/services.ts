@@ -94,6 +94,7 @@ export class Services {
       store: this.#core.store,
       seen: this.#seen,
       revision: () => this.#core.events.rev,
+      locale: () => this.#core.preferences.locale,
       tell: (teller, event) => this.#tell(teller, event),
       follow: (follower) => void this.#computers.get(follower)?.follow(),
     });
@@ -187,6 +188,7 @@ export class Services {
       code: answer.get("code") ?? "",
       verifier,
       device: deviceName(this.#core.config.version),
+      locale: this.#core.preferences.locale,
     });
     const given = await fetch(`${origin}/api/token`, { method: "POST", body, redirect: "error" });
     if (!given.ok) return undefined;
@@ -238,6 +240,10 @@ export class Services {
 
   moveTo(timeZone: string): void {
     for (const account of this.#accounts.values()) void account.moveTo(timeZone);
+  }
+
+  tellLanguage(): void {
+    for (const account of this.#accounts.values()) void account.tellLanguage();
   }
 
   /** The service forgets the sign-in, when it can be told. */

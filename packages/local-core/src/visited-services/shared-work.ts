@@ -9,7 +9,10 @@ import { findRoute } from "../routes/api-request.ts";
 const byStandIn: ReadonlySet<string> = new Set(["conv.retryStagedAttachment"]);
 
 /** This computer is told first, and tells all services. */
-const byThisComputer: ReadonlySet<string> = new Set(["settings.setTimeZone"]);
+const byThisComputer: ReadonlySet<string> = new Set([
+  "settings.setAppearance",
+  "settings.setTimeZone",
+]);
 
 export function isSharedQuery(name: string, args: Arguments): boolean {
   if (name === "api.request") return isSharedRoute(args, "GET");

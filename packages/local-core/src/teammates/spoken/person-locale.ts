@@ -1,5 +1,7 @@
 import type { CoreBase } from "../../core-base.ts";
 
-/** The language that the person at this computer has. A service has people of many. */
-export const personLocale = ({ config, preferences }: CoreBase): string =>
-  config.isShared ? "en" : preferences.locale;
+/** At a service, what the person's application tells: older ones tell nothing. */
+export const personLocale = ({ config, preferences, store }: CoreBase, personId: string): string =>
+  config.isShared
+    ? (store.value<string | null>("SELECT locale FROM accounts WHERE id = ?", personId) ?? "en")
+    : preferences.locale;
