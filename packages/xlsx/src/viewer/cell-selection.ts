@@ -10,20 +10,50 @@ export interface CellSelection {
   /** Stays when the selection grows. */
   readonly anchor: CellPlace;
   readonly focus: CellPlace;
+  /** From the first column to the last. With whole columns this is the whole sheet. */
+  readonly hasWholeRows?: boolean;
+  readonly hasWholeColumns?: boolean;
 }
 
-/** Merged cells are picked as one. */
-export function rangeOf(sheet: OpenSheet, { anchor, focus }: CellSelection): CellRange {
-  const corners = [anchor, focus].map(
-    ({ row, col }): CellRange =>
-      mergeAt(sheet, row, col) ?? { startRow: row, endRow: row, startCol: col, endCol: col },
-  );
-  return {
+/**
+ * Merged cells are picked as one, but do not widen whole rows and columns. These reach to
+ * `end`, which is where scrolling ends unless it is said.
+ */
+export function rangeOf(
+  sheet: OpenSheet,
+  { anchor, focus, hasWholeRows, hasWholeColumns }: CellSelection,
+  end: CellPlace = { row: sheet.lastRow, col: sheet.lastColumn },
+): CellRange {
+  const isWhole = hasWholeRows || hasWholeColumns;
+  const corners = [anchor, focus].map(({ row, col }): CellRange => {
+    const merged = isWhole ? undefined : mergeAt(sheet, row, col);
+    return merged ?? { startRow: row, endRow: row, startCol: col, endCol: col };
+  });
+  const range = {
     startRow: Math.min(...corners.map(({ startRow }) => startRow)),
     endRow: Math.max(...corners.map(({ endRow }) => endRow)),
     startCol: Math.min(...corners.map(({ startCol }) => startCol)),
     endCol: Math.max(...corners.map(({ endCol }) => endCol)),
   };
+  return {
+    ...range,
+    ...(hasWholeRows && { startCol: sheet.firstColumn, endCol: end.col }),
+    ...(hasWholeColumns && { startRow: sheet.firstRow, endRow: end.row }),
+  };
+}
+
+/** Where copies of whole rows and columns end: nothing stands behind it. */
+export function endOfContent({ worksheet, firstRow, firstColumn }: OpenSheet): CellPlace {
+  let [row, col] = [firstRow, firstColumn];
+  const reach = (toRow: number, toCol: number) => {
+    row = Math.max(row, toRow);
+    col = Math.max(col, toCol);
+  };
+  for (const { endRow, endCol } of worksheet.mergeCells) reach(endRow, endCol);
+  for (const { cells } of worksheet.rows) {
+    for (const cell of cells) if (cell.value.type !== "empty") reach(cell.row, cell.col);
+  }
+  return { row, col };
 }
 
 /** One step from the focus, past hidden places. */

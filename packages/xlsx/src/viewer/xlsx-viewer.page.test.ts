@@ -96,6 +96,34 @@ test("picked cells are copied as they are shown", async () => {
   expect(clipboardData.getData("text/plain")).toBe('Weight\t2.3 kg\nTRUE\t"a ""b""\tc"');
 });
 
+test("headings, the corner and Ctrl+A pick all that they stand for", async () => {
+  const rows = `<row><c t="str"><v>title</v></c></row>
+    <row><c><v>1</v></c><c><v>2</v></c></row><row><c><v>3</v></c><c><v>4</v></c></row>`;
+  const merged = '<mergeCells><mergeCell ref="A1:B1"/></mergeCells>';
+  const sheet = `<sheetData>${rows}</sheetData>${merged}`;
+  await viewer.load(workbookFile({ sheets: [sheet] }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const copied = () => {
+    const clipboardData = new DataTransfer();
+    host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+    return clipboardData.getData("text/plain");
+  };
+  const whole = "title\t\n1\t2\n3\t4";
+  await userEvent.click(host, { position: { x: 60, y: 10 } });
+  expect(copied()).toBe("title\n1\n3");
+  await userEvent.keyboard("{Shift>}{ArrowRight}{/Shift}");
+  expect(copied()).toBe(whole);
+  await userEvent.click(host, { position: { x: 10, y: 50 } });
+  expect(copied()).toBe("1\t2");
+  await userEvent.click(host, { position: { x: 10, y: 10 } });
+  expect(copied()).toBe(whole);
+  await userEvent.click(host, { position: { x: 60, y: 70 } });
+  expect(copied()).toBe("3");
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(copied()).toBe(whole);
+  expect(getSelection()?.toString()).toBe("");
+});
+
 test("texts run on over the grid, and wrapped ones make their row higher", async () => {
   const text = "a text that is wider than its cell";
   const rows = `<row r="2"><c t="str"><v>${text}</v></c></row><row r="4"><c s="1" t="str"><v>${text}</v></c></row><row r="5"><c s="2"/></row>`;

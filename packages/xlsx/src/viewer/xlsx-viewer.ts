@@ -34,7 +34,13 @@ import {
   type SheetWindow,
 } from "../sheet/sheet-window.ts";
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
-import { type CellSelection, copiedText, rangeOf, stepFrom } from "./cell-selection.ts";
+import {
+  type CellSelection,
+  copiedText,
+  endOfContent,
+  rangeOf,
+  stepFrom,
+} from "./cell-selection.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
 
 export interface XlsxViewerOptions extends XlsxLoadOptions {
@@ -293,10 +299,10 @@ export class XlsxViewer {
     host.addEventListener("scroll", () => this.#paintSoon(), { passive: true });
     host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
     host.addEventListener("pointerdown", (event) => {
-      if (event.button === 0) this.#pick(event, event.shiftKey);
+      if (event.button === 0) this.#pick(event, event.shiftKey, false);
     });
     host.addEventListener("pointermove", (event) => {
-      if (event.buttons === 1) this.#pick(event, true);
+      if (event.buttons === 1) this.#pick(event, true, true);
     });
     host.addEventListener("keydown", (event) => this.#onKey(event));
     host.addEventListener("copy", (event) => this.#onCopy(event));
@@ -309,25 +315,42 @@ export class XlsxViewer {
     this.setZoom(wheelZoomStep(this.#zoom, deltaY, deltaMode));
   }
 
-  #pick(event: PointerEvent, extends_: boolean): void {
+  /** Headings pick whole rows and columns, and the corner between them the sheet. */
+  #pick(event: PointerEvent, extends_: boolean, isDrag: boolean): void {
     const sheet = this.#grid;
     if (!sheet) return;
     const { left, top } = this.#scrollHost.getBoundingClientRect();
     const x = (event.clientX - left) / this.#zoom;
     const y = (event.clientY - top) / this.#zoom;
-    const focus = placeInWindow(sheet, this.#window(), x, y);
+    const [cellX, cellY] = [Math.max(x, HEADING_WIDTH), Math.max(y, HEADING_HEIGHT)];
+    const focus = placeInWindow(sheet, this.#window(), cellX, cellY);
     if (!focus) return;
-    this.#selection = { anchor: extends_ ? this.#selection.anchor : focus, focus };
+    const { anchor, hasWholeRows, hasWholeColumns } = this.#selection;
+    this.#selection = {
+      anchor: extends_ ? anchor : focus,
+      focus,
+      hasWholeRows: isDrag ? hasWholeRows : x < HEADING_WIDTH,
+      hasWholeColumns: isDrag ? hasWholeColumns : y < HEADING_HEIGHT,
+    };
     this.#paintSoon();
   }
 
   #onKey(event: KeyboardEvent): void {
     const step = arrowSteps[event.key];
     const sheet = this.#grid;
-    if (!step || !sheet || event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.altKey) return;
+    if (event.ctrlKey || event.metaKey) {
+      if (event.shiftKey || event.key.toLowerCase() !== "a") return;
+      // The page would mark the names on the tabs.
+      event.preventDefault();
+      this.#selection = { ...this.#selection, hasWholeRows: true, hasWholeColumns: true };
+      this.#paintSoon();
+      return;
+    }
+    if (!step || !sheet) return;
     event.preventDefault();
     const focus = stepFrom(sheet, this.#selection.focus, ...step);
-    this.#selection = { anchor: event.shiftKey ? this.#selection.anchor : focus, focus };
+    this.#selection = event.shiftKey ? { ...this.#selection, focus } : { anchor: focus, focus };
     this.#reveal(sheet, focus);
     this.#paintSoon();
   }
@@ -337,7 +360,7 @@ export class XlsxViewer {
     const sheet = this.#grid;
     if (!workbook || !sheet) return;
     event.preventDefault();
-    const range = rangeOf(sheet, this.#selection);
+    const range = rangeOf(sheet, this.#selection, endOfContent(sheet));
     event.clipboardData?.setData("text/plain", copiedText(sheet, workbook.cells, range));
   }
 
