@@ -10,6 +10,7 @@ import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto
 import {
   chmodSync,
   cpSync,
+  existsSync,
   mkdirSync,
   readFileSync,
   realpathSync,
@@ -59,12 +60,25 @@ export async function packageApplication({ folder, version = ownVersion(), ...se
   writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module" }));
   // What was compiled for one generation of Node runs under no other.
   const node = process.platform === "win32" ? "node.exe" : "node";
-  cpSync(realpathSync(process.execPath), join(home, node));
+  const program = realpathSync(process.execPath);
+  cpSync(program, join(home, node));
+  const license = nodeLicenses(program).find((file) => existsSync(file));
+  if (license) cpSync(license, join(home, "LICENSE.node"));
+  else
+    console.warn("Node's license was not found. Put it beside the folder before you hand it on.");
   // Whoever runs this version holds a lock on it.
   writeFileSync(join(home, "in-use"), "");
   writeFileSync(join(folder, "current"), `${version}\n`);
   writeStarter(folder);
 }
+
+/** Beside the program on Windows, above it in Node's archives, and where Debian keeps them. */
+const nodeLicenses = (/** @type {string} */ program) => [
+  join(dirname(program), "LICENSE"),
+  join(dirname(program), "..", "LICENSE"),
+  "/usr/share/doc/nodejs/LICENSE",
+  "/usr/share/doc/nodejs/copyright",
+];
 
 /** Updates never touch it, so it has to do for all versions to come. @param {string} folder */
 function writeStarter(folder) {
