@@ -5,7 +5,7 @@ import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/d
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
-import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, type LongXml, type XmlElement } from "../xml/xml-element.ts";
 import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
 import { defaultGeometry, readGeometry } from "./sections.ts";
@@ -26,7 +26,9 @@ export interface StoryPart {
 }
 
 export class DocumentFile {
+  /** Its body may have been left without text; `body` has all of it. */
   readonly main: StoryPart;
+  readonly body: Pick<LongXml, "children">;
   readonly settings: XmlElement | undefined;
   readonly theme: Theme;
   readonly fonts: ThemeFonts;
@@ -40,13 +42,17 @@ export class DocumentFile {
 
   readonly file: OfficeParts;
 
-  constructor(file: OfficeParts) {
+  constructor(
+    file: OfficeParts,
+    readMain: (file: OfficeParts, part: string) => LongXml = readWhole,
+  ) {
     this.file = file;
     const part = file.relationshipsOf("").firstPart("officeDocument");
-    const root = part === undefined ? undefined : file.readXml(part);
-    if (part === undefined || root?.name !== "w:document") {
+    const main = part === undefined ? undefined : readMain(file, part);
+    if (part === undefined || main?.tree.name !== "w:document") {
       throw new NotOoxmlError("The package holds no text document");
     }
+    this.body = main;
     this.#mainPart = part;
     this.settings = this.readFirst("settings");
     const theme = this.readFirst("theme");
@@ -67,7 +73,7 @@ export class DocumentFile {
       undefined,
       isSettingOn(this.settings, "overrideTableStyleFontSizeAndJustification"),
     );
-    this.main = this.#storyPart(part, root);
+    this.main = this.#storyPart(part, main.tree);
     const lists = this.partOf("numbering");
     this.numberings = new Numberings(
       lists === undefined ? undefined : file.readXml(lists),
@@ -125,6 +131,11 @@ export class DocumentFile {
       themePart === undefined ? undefined : pictureFinder(this.file, themePart),
     );
   }
+}
+
+export function readWhole(file: OfficeParts, part: string): LongXml {
+  const tree = file.readXml(part);
+  return { tree, children: child(tree, "w:body")?.children ?? [] };
 }
 
 const themeNames: ReadonlyMap<string, string> = new Map([

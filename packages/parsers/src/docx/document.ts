@@ -4,6 +4,7 @@
 import { regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import type {
   Block,
+  Comment,
   DocModel,
   ParserDiagnostic,
   Story as StoryRecord,
@@ -14,16 +15,15 @@ import { child, type XmlElement } from "../xml/xml-element.ts";
 import { readComments } from "./comments.ts";
 import type { DocumentFile } from "./document-file.ts";
 import { readFontTable } from "./font-table.ts";
-import { readNoteSettings, readNotes } from "./notes.ts";
+import { type ReadNotes, readNoteSettings, readNotes } from "./notes.ts";
 import { readPageBackground } from "./page-background.ts";
 import { headerParts, readFinalSection, readSectionBreak, type StoryParts } from "./sections.ts";
 import { hasCompatibility, readSettings } from "./settings.ts";
-import { Story } from "./story.ts";
+import { type NoteKind, Story } from "./story.ts";
 import { blockElements, readBlocks } from "./text/blocks.ts";
 import { switchOf } from "./word-values.ts";
 
 export class DocumentReader {
-  readonly #body: XmlElement | undefined;
   /** The sections in order; the last one closes the body. */
   readonly #sections: readonly XmlElement[];
   readonly #finalSection: XmlElement | undefined;
@@ -37,8 +37,8 @@ export class DocumentReader {
   constructor(document: DocumentFile) {
     this.#document = document;
     const { main } = document;
-    this.#body = child(main.root, "w:body");
-    const elements = this.#body ? blockElements(this.#body) : [];
+    const body = child(main.root, "w:body");
+    const elements = body ? blockElements(body) : [];
     this.#finalSection = elements.findLast(({ name }) => name === "w:sectPr");
     const breaks = elements.flatMap((element) => child(child(element, "w:pPr"), "w:sectPr") ?? []);
     this.#sections = [...breaks, ...(this.#finalSection ? [this.#finalSection] : [])];
@@ -51,8 +51,8 @@ export class DocumentReader {
   readFrame(): DocModel {
     const document = this.#document;
     const { settings, theme } = document;
-    const footnotes = readNotes(document, "footnote", this.#document.cascade);
-    const endnotes = readNotes(document, "endnote", this.#document.cascade);
+    const footnotes = this.readNotes("footnote");
+    const endnotes = this.readNotes("endnote");
     const diagnostics = this.#diagnostics;
     return {
       body: [],
@@ -63,11 +63,10 @@ export class DocumentReader {
         document.main.drawing,
       ),
       settings: readSettings(settings),
-      headers: this.#storySet(this.#headers.at(-1)),
-      footers: this.#storySet(this.#footers.at(-1)),
+      ...this.readLastEdges(),
       footnotes: footnotes.notes,
       endnotes: endnotes.notes,
-      comments: this.#tolerate(() => readComments(document)),
+      comments: this.readComments(),
       ...this.#tolerate(() => readFontTable(document)),
       majorFont: theme.majorFont.latin,
       minorFont: theme.minorFont.latin,
@@ -85,11 +84,26 @@ export class DocumentReader {
     };
   }
 
+  /** Headers and footers of the last section. */
+  readLastEdges(): Record<"headers" | "footers", StorySet> {
+    return {
+      headers: this.#storySet(this.#headers.at(-1)),
+      footers: this.#storySet(this.#footers.at(-1)),
+    };
+  }
+
+  readNotes(kind: NoteKind): ReadNotes {
+    return readNotes(this.#document, kind, this.#document.cascade);
+  }
+
+  readComments(): readonly Comment[] | undefined {
+    return this.#tolerate(() => readComments(this.#document));
+  }
+
   *readBody(): Generator<Block> {
-    const { main } = this.#document;
-    if (!this.#body) return;
+    const { main, body } = this.#document;
     let section = 0;
-    yield* readBlocks(this.#body, new Story(this.#document, main), this.#document.cascade, {
+    yield* readBlocks(body, new Story(this.#document, main), this.#document.cascade, {
       keepsMarkBehindBreak: hasCompatibility(this.#document.settings, "splitPgBreakAndParaMark"),
       endSection: (properties) => {
         const stories = {

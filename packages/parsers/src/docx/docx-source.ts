@@ -9,7 +9,6 @@ import { isDamage } from "../source/coded-failure.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
-import { writeMarkdown } from "./markdown.ts";
 
 /** Of one piece. A long table goes on in pieces of its own. */
 const MOST_BLOCKS = 100;
@@ -63,15 +62,5 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
   writtenSigns(): ReadonlySet<number> {
     this.#signs ??= findWrittenSigns(this.file);
     return this.#signs;
-  }
-
-  /** Block by block. */
-  writeMarkdown(): Iterable<string> {
-    const reader = this.#reader;
-    return writeMarkdown({
-      frame: reader.readFrame(),
-      body: reader.readBody(),
-      styleName: (id) => reader.styleName(id),
-    });
   }
 }

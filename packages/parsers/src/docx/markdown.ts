@@ -1,45 +1,45 @@
 // A document as Markdown, one block after the other: headings, lists, tables, charts and
 // notes. What was changed, struck out or remarked says so.
 
-import type { Block, DocModel, StorySet } from "@orvane/core/models/word-document";
+import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { chartText } from "../markdown/chart-text.ts";
 import { escapeMarkdown, markdownLink, markdownTable } from "../markdown/markdown-text.ts";
+import type { OfficeParts } from "../package/office-package.ts";
+import { DocumentReader } from "./document.ts";
+import { DocumentFile } from "./document-file.ts";
+import { readLongBody } from "./long-body.ts";
 
-export interface WrittenDocument {
-  readonly frame: DocModel;
-  readonly body: Iterable<Block>;
-  /** In English, whatever language the document was written in. */
-  styleName(id: string): string | undefined;
-}
-
-export function* writeMarkdown(document: WrittenDocument): Generator<string> {
-  const { headers, footers, footnotes = [], endnotes = [] } = document.frame;
-  const writer = new BlockWriter(document);
+/** No further than it is asked for: long texts are left before their end. */
+export function* writeMarkdown(file: OfficeParts): Generator<string> {
+  const reader = new DocumentReader(new DocumentFile(file, readLongBody));
+  const writer = new BlockWriter(reader.readComments(), (id) => reader.styleName(id));
+  const { headers, footers } = reader.readLastEdges();
   yield* writer.edges(headers, footers);
-  for (const block of document.body) {
+  for (const block of reader.readBody()) {
     // Of the section that ends here; later ones may have others.
     if (block.type === "sectionBreak") yield* writer.edges(block.headers, block.footers);
     else yield* writer.blocks(block);
   }
-  for (const [kind, notes] of [["", footnotes] as const, ["e", endnotes] as const]) {
-    for (const { id, content } of notes) {
+  for (const [sign, kind] of [["", "footnote"] as const, ["e", "endnote"] as const]) {
+    for (const { id, content } of reader.readNotes(kind).notes ?? []) {
       const text = content.flatMap((block) => writer.blocks(block)).join(" ");
-      yield `[^${kind}${id}]: ${text.trim()}`;
+      yield `[^${sign}${id}]: ${text.trim()}`;
     }
   }
 }
 
 class BlockWriter {
-  readonly #document: WrittenDocument;
+  readonly #styleName: (id: string) => string | undefined;
   readonly #comments: ReadonlyMap<string, string>;
   readonly #told = new Set<string>();
 
-  constructor(document: WrittenDocument) {
-    this.#document = document;
+  /** Styles go by their English names, whatever language the document was written in. */
+  constructor(comments: readonly Comment[] = [], styleName: (id: string) => string | undefined) {
+    this.#styleName = styleName;
     this.#comments = new Map(
-      document.frame.comments?.map(({ id, author, paragraphs = [], text = "", resolved }) => {
+      comments.map(({ id, author, paragraphs = [], text = "", resolved }) => {
         const words = escapeMarkdown((paragraphs.join(" ") || text).trim());
         return [id, `[${resolved ? "settled comment" : "comment"}${by(author)}: ${words}]`];
       }),
@@ -77,7 +77,7 @@ class BlockWriter {
   }
 
   #framed({ styleId, numbering, indentLeft = 0 }: Paragraph, text: string): string {
-    const style = (styleId && this.#document.styleName(styleId)) || styleId || "";
+    const style = (styleId && this.#styleName(styleId)) || styleId || "";
     const [, level] = /^heading\s*([1-6])$/i.exec(style) ?? [];
     const label = numbering?.text ?? "";
     const isNumber = /[\p{L}\p{N}]/u.test(label) && !/[\ue000-\uf8ff]/.test(label);

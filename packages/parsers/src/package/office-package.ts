@@ -6,6 +6,7 @@ import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import {
   attribute,
   childrenOf,
+  type LongReading,
   type LongXml,
   parseLongXml,
   parseXml,
@@ -61,6 +62,8 @@ export interface OfficeParts {
   /** What the file may cost is counted for each operation anew. */
   beginOperation(): void;
   readXml(part: string): XmlElement;
+  /** Missing where a file stores no markup, whose trees are only made whole. */
+  readLongXml?(part: string, longElement: string, reading?: LongReading): LongXml;
   /** Empty when the part has none; those of the file itself go by an empty name. */
   relationshipsOf(part: string): Relationships;
   read(part: string): Uint8Array<ArrayBuffer>;
@@ -145,8 +148,8 @@ export class OfficePackage implements OfficeParts {
   }
 
   /** As `parseLongXml` does. */
-  readLongXml(part: string, longElement: string): LongXml {
-    return parseLongXml(this.#readMarkup(part), this.#xmlLimits, part, longElement);
+  readLongXml(part: string, longElement: string, reading?: LongReading): LongXml {
+    return parseLongXml(this.#readMarkup(part), this.#xmlLimits, part, longElement, reading);
   }
 
   #readMarkup(part: string): Uint8Array {

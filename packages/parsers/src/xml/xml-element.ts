@@ -43,6 +43,13 @@ interface OpenElement {
   fallback: readonly XmlElement[] | undefined;
   /** Of a choice: every namespace that it requires is understood. */
   readonly isUsable: boolean;
+  /** Its children are handed out. */
+  readonly isLong: boolean;
+}
+
+interface LongElement {
+  readonly name: string;
+  readonly wrappers: ReadonlySet<string>;
 }
 
 const noAttributes: ReadonlyMap<string, string> = new Map();
@@ -58,18 +65,29 @@ export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): Xm
 const STREAMED_LETTERS = 64 * 1024;
 
 export interface LongXml {
-  /** Without the children of the long element. */
+  /** The long element holds only what was kept of it. */
   readonly tree: XmlElement;
   /** Read as they are asked for. */
   readonly children: Iterable<XmlElement>;
 }
 
-/** Of a part in which nearly everything stands in one element, as the rows of a sheet do. */
+export interface LongReading {
+  /** Elements that only enclose others, which are handed out in their place. */
+  readonly wrappers?: ReadonlySet<string>;
+  /** Makes what the tree shall have of the long element's markup; `prefix` is "w:" or alike. */
+  readonly keep?: (content: string, prefix: string) => string;
+}
+
+/**
+ * Of a part in which nearly everything stands in one child of the root, as the rows of a sheet
+ * and the paragraphs of a text do.
+ */
 export function parseLongXml(
   bytes: Uint8Array,
   limits: XmlLimits,
   part: string,
   longElement: string,
+  { wrappers = new Set(), keep = () => "" }: LongReading = {},
 ): LongXml {
   const text = decodeXml(bytes);
   const local = longElement.slice(longElement.indexOf(":") + 1);
@@ -79,23 +97,24 @@ export function parseLongXml(
   const reader = new TreeReader(limits, part);
   if (start < 0 || end < start) {
     reader.write(text);
-    return { tree: reader.close(), children: [] };
+    const tree = reader.close();
+    return { tree, children: child(tree, longElement)?.children ?? [] };
   }
-  reader.write(text.slice(0, start + opening!.length));
+  const content = start + opening!.length;
+  reader.write(text.slice(0, content));
+  reader.write(keep(text.slice(content, end), prefix));
   reader.write(text.slice(end));
   return {
     tree: reader.close(),
-    children: readChildren(text.slice(0, end), limits, part, longElement),
+    children: readChildren(
+      // Its end tag tells whether all that began in it has ended.
+      `${text.slice(0, end)}</${prefix}${local}>`,
+      new TreeReader(limits, part, { name: longElement, wrappers }),
+    ),
   };
 }
 
-function* readChildren(
-  text: string,
-  limits: XmlLimits,
-  part: string,
-  longElement: string,
-): Generator<XmlElement> {
-  const reader = new TreeReader(limits, part, longElement);
+function* readChildren(text: string, reader: TreeReader): Generator<XmlElement> {
   for (let at = 0; at < text.length; at += STREAMED_LETTERS) {
     reader.write(text.slice(at, at + STREAMED_LETTERS));
     yield* reader.handedOut.splice(0);
@@ -104,7 +123,7 @@ function* readChildren(
 
 class TreeReader {
   /** Children of the long element, which are no part of the tree. */
-  readonly handedOut: XmlElement[] = [];
+  readonly handedOut: OpenElement[] = [];
   readonly #parser = new SaxesParser({ xmlns: true });
   readonly #open: OpenElement[] = [];
   /** Of the tag that is being read; their namespaces are known once it ends. */
@@ -117,9 +136,9 @@ class TreeReader {
 
   readonly #limits: XmlLimits;
   readonly #part: string;
-  readonly #longElement: string | undefined;
+  readonly #longElement: LongElement | undefined;
 
-  constructor(limits: XmlLimits, part: string, longElement?: string) {
+  constructor(limits: XmlLimits, part: string, longElement?: LongElement) {
     this.#limits = limits;
     this.#part = part;
     this.#longElement = longElement;
@@ -175,6 +194,9 @@ class TreeReader {
       text: "",
       fallback: undefined,
       isUsable: name === "mc:Choice" && this.#understands(attributes?.get("Requires") ?? ""),
+      isLong:
+        name === this.#longElement?.name ||
+        (this.#open.at(-1)?.isLong === true && this.#longElement?.wrappers.has(name) === true),
     });
   }
 
@@ -202,14 +224,18 @@ class TreeReader {
     const element = this.#open.pop();
     const parent = this.#open.at(-1);
     if (!element) return;
-    if (!parent) this.#root = element;
-    else if (parent.name === this.#longElement) {
-      this.handedOut.push(element);
-      this.#treeBytes = 0;
-    } else if (element.name === "mc:AlternateContent") {
+    if (!parent) {
+      this.#root = element;
+      return;
+    }
+    if (parent.isLong) this.#treeBytes = 0;
+    // What it held was handed out already.
+    if (element.isLong) return;
+    const siblings = parent.isLong ? this.handedOut : parent.children;
+    if (element.name === "mc:AlternateContent") {
       // Not by spreading: a choice may hold more children than a call takes arguments.
-      for (const chosen of resolveAlternates(element)) parent.children.push(chosen);
-    } else parent.children.push(element);
+      for (const chosen of resolveAlternates(element)) siblings.push(chosen);
+    } else siblings.push(element);
   }
 
   #checkEvent(size: number): void {

@@ -59,8 +59,8 @@ export async function* fileWords(kind: DocumentKind, bytes: Uint8Array): AsyncGe
   }
   switch (kind) {
     case "text": {
-      const { DocxSource } = await import("@orvane/parsers/docx/docx-source");
-      yield* new DocxSource(await openParts(bytes)).writeMarkdown();
+      const { writeMarkdown } = await import("@orvane/parsers/docx/markdown");
+      yield* writeMarkdown(await openParts(bytes));
       return;
     }
     case "slides": {

@@ -17,7 +17,8 @@ export interface BodySetting {
   readonly keepsMarkBehindBreak: boolean;
 }
 
-const wrappers: ReadonlySet<string> = new Set([
+/** They only enclose blocks. */
+export const wrappers: ReadonlySet<string> = new Set([
   "w:sdt",
   "w:sdtContent",
   "w:customXml",
@@ -51,31 +52,39 @@ interface BlockElement {
   readonly element: XmlElement;
   /** That stand before it. */
   readonly marks: readonly XmlElement[];
+  readonly next?: XmlElement;
 }
 
-function withMarks(elements: readonly XmlElement[]): BlockElement[] {
-  const blocks: BlockElement[] = [];
+/** An element, or one whose children are read as they are asked for. */
+export interface BlockParent {
+  readonly children: Iterable<XmlElement>;
+}
+
+/** Looks no further ahead than to the next one: a long text may be left before its end. */
+function* withMarks(parent: BlockParent): Generator<BlockElement> {
+  let block: BlockElement | undefined;
   let marks: XmlElement[] = [];
-  for (const element of elements) {
-    if (markNames.has(element.name)) marks.push(element);
-    if (element.name !== "w:p" && element.name !== "w:tbl") continue;
-    blocks.push({ element, marks });
-    marks = [];
+  for (const outer of parent.children) {
+    for (const element of wrappers.has(outer.name) ? blockElements(outer) : [outer]) {
+      if (markNames.has(element.name)) marks.push(element);
+      if (element.name !== "w:p" && element.name !== "w:tbl") continue;
+      if (block) yield { ...block, next: element };
+      block = { element, marks };
+      marks = [];
+    }
   }
-  return blocks;
+  if (block) yield block;
 }
 
 /** `body` only for the body itself: nowhere else are there sections and pages to break. */
 export function* readBlocks(
-  parent: XmlElement,
+  parent: BlockParent,
   story: Story,
   cascade: TextCascade,
   body?: BodySetting,
 ): Generator<Block> {
-  const blocks = withMarks(blockElements(parent));
   let carried: CarriedContent | undefined;
-  for (const [index, { element, marks }] of blocks.entries()) {
-    const next = blocks[index + 1]?.element;
+  for (const { element, marks, next } of withMarks(parent)) {
     for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {
       yield readTable(element, story, cascade);

@@ -11,6 +11,7 @@ import {
   style,
   textOf,
 } from "../document.fixture.ts";
+import { writeMarkdown } from "../markdown.ts";
 
 function runsOf(content: string, parts?: DocumentParts): readonly Run[] {
   return paragraphsOf(readDocument(paragraph(content), parts)).flatMap(({ runs }) => runs);
@@ -152,7 +153,7 @@ test("writes a document as Markdown", () => {
     `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("c")}${cell("d")}</w:tr></w:tbl>`;
   const footnotes = `<w:footnote w:id="3">${paragraph(run("Because"))}</w:footnote>`;
   const file = documentFile(body, { styles: style("Heading2", ""), numbering, footnotes });
-  expect([...open(file).writeMarkdown()]).toEqual([
+  expect([...writeMarkdown(open(file).file)]).toEqual([
     "## Plan \\*A\\*",
     "1. First",
     "Why[^3]~~5~~[deleted by Ann: gone]",

@@ -1,0 +1,41 @@
+// The main part for those who may want only the beginning of its text: the body is read as
+// far as they ask, and once. What tells of the whole document, its sections, is found first.
+
+import type { OfficeParts } from "../package/office-package.ts";
+import { isDamage } from "../source/coded-failure.ts";
+import type { LongXml } from "../xml/xml-element.ts";
+import { readWhole } from "./document-file.ts";
+import { wrappers } from "./text/blocks.ts";
+
+export function readLongBody(file: OfficeParts, part: string): LongXml {
+  try {
+    const long = file.readLongXml?.(part, "w:body", { wrappers, keep: sectionEnds });
+    return long ?? readWhole(file, part);
+  } catch (failure) {
+    if (!isDamage(failure)) throw failure;
+    // The end of a section may rely on a prefix that its paragraph declares.
+    return readWhole(file, part);
+  }
+}
+
+/** An empty paragraph for each section that ends with one, and the last section. */
+function sectionEnds(body: string, prefix: string): string {
+  const sections: string[] = [];
+  let depth = 0;
+  let start = 0;
+  const tags = new RegExp(`</?${prefix}sectPr(?:\\s[^<>]*)?/?>`, "g");
+  for (const { 0: tag, index } of body.matchAll(tags)) {
+    const isEnd = tag.startsWith("</");
+    // A section that was changed holds its earlier self.
+    if (!isEnd && depth++ === 0) start = index;
+    if ((isEnd || tag.endsWith("/>")) && --depth === 0)
+      sections.push(body.slice(start, index + tag.length));
+  }
+  const last = sections.at(-1);
+  const closing = last !== undefined && body.trimEnd().endsWith(last) ? sections.pop() : "";
+  const [paragraph, properties] = [`${prefix}p`, `${prefix}pPr`];
+  const ends = sections.map(
+    (section) => `<${paragraph}><${properties}>${section}</${properties}></${paragraph}>`,
+  );
+  return `${ends.join("")}${closing}`;
+}
