@@ -164,6 +164,16 @@ const cases: [string, LineDocument, string[]][] = [
     },
     ["a7 a7 (n2) (n2)", "a4"],
   ],
+  [
+    "columns become shorter until the notes of the last one have room, too",
+    {
+      compat: deriveCompatSwitches({ compatibilityMode: 15 }),
+      initialSection: section("three", { columns: 3 }),
+      sequence: ["a", "b", "c"].map((name) => lines(name, 6, { notes: { 0: `note ${name}` } })),
+      noteLines: { "note a": 4, "note b": 4, "note c": 4 },
+    },
+    ["a5 a1 b4 b2 c3 (note a4) (note b4) (note c4)", "c3"],
+  ],
   ...[14, 15].map((compatibilityMode): (typeof cases)[number] => [
     `notes of columns below text with notes, in mode ${compatibilityMode}`,
     {

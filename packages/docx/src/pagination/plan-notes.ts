@@ -46,7 +46,8 @@ export function planNotes(
   const place = planned ?? placeOf(session, page);
   const known = planned ?? page.noteAreas.find((area) => isSamePlace(area, place));
   const added = noteIds.map((id): PendingNote => ({ id }));
-  if (known?.pending.length) {
+  // Columns of notes are filled anew each time, and say how much room they would need.
+  if (known?.pending.length && (mayOwe || place.columns.length === 1)) {
     const [notes, pending] = [known.notes, known.pending].map((list) => [...list, ...added]);
     return mayOwe ? { ...known, notes: notes!, pending: pending! } : undefined;
   }
