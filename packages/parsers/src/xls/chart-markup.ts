@@ -46,7 +46,7 @@ export function chartMarkup(
   const settings = nodeOf(chart, chartType.sheetSettings);
   const groups = pairs.flatMap(groupsOf);
   const legend = groups.map((group) => nodeOf(group, chartType.legend)).find(Boolean);
-  const title = titleOf(chart, WHOLE_CHART);
+  const title = titleOf(chart, WHOLE_CHART) ?? automaticTitle(chart, surroundings);
   const plot = pairs.map(({ node }) => plotGround(node)).find(Boolean);
   const depth = groups.map((group) => nodeOf(group, chartType.depth)).find(Boolean);
   return element("c:chartSpace", {}, [
@@ -81,14 +81,18 @@ function plotGround(pair: ChartNode): ChartNode | undefined {
   return frame?.record.type === chartType.frame ? frame : undefined;
 }
 
+function textBoxOf(parent: ChartNode, link: number): ChartNode | undefined {
+  return nodesOf(parent, chartType.textBox).find(
+    (box) => numberAt(nodeOf(box, chartType.linkedObject), 0) === link,
+  );
+}
+
 function titleMarkup(
   parent: ChartNode,
   link: number,
   surroundings: ChartSurroundings,
 ): XmlElement | undefined {
-  const box = nodesOf(parent, chartType.textBox).find(
-    (candidate) => numberAt(nodeOf(candidate, chartType.linkedObject), 0) === link,
-  );
+  const box = textBoxOf(parent, link);
   const text = box && storedText(box, surroundings);
   if (!box || !text) return undefined;
   const look = fontMarkup("a:rPr", box, surroundings);
@@ -106,6 +110,24 @@ function titleMarkup(
     ]),
     valueElement("c:overlay", false),
     shapeMarkup(nodeOf(box, chartType.frame), surroundings),
+  ]);
+}
+
+/** Of the text box's flags. */
+const IS_DELETED = 0x40;
+
+/** A single series lends the chart its name, which is not stored again as a title. */
+function automaticTitle(chart: ChartNode, surroundings: ChartSurroundings): XmlElement | undefined {
+  const box = textBoxOf(chart, WHOLE_CHART);
+  const [only, ...others] = nodesOf(chart, chartType.series).filter(
+    (series) => !nodeOf(series, chartType.seriesParent),
+  );
+  const isShown = box && (numberAt(box, 24) & IS_DELETED) === 0;
+  if (!isShown || !only || others.length > 0 || !storedText(only, surroundings)) return undefined;
+  return element("c:title", {}, [
+    valueElement("c:overlay", false),
+    shapeMarkup(nodeOf(box, chartType.frame), surroundings),
+    textLookMarkup(box, surroundings),
   ]);
 }
 

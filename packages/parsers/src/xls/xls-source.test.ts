@@ -193,6 +193,28 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
   });
 });
 
+test.each([
+  ["bears its name", 0x30, "Rain"],
+  ["has no title once the author deleted it", 0x70, undefined],
+])("a chart of a single series %s", (_name, flags, title) => {
+  const group = node(chartType.group, words(...Array(10).fill(0)), record(chartType.lines, [2, 0]));
+  const chart = node(
+    ...([chartType.chart, []] as const),
+    node(
+      ...([chartType.series, words(1, 1, 2, 2)] as const),
+      record(chartType.text, [2, 0], [1, 4], [1, 0], "Rain"),
+      record(chartType.seriesGroup, [2, 0]),
+    ),
+    node(
+      ...([chartType.textBox, words(...Array(12).fill(0), flags)] as const),
+      record(chartType.linkedObject, ...words(1, 0, 0)),
+    ),
+    node(chartType.axisGroup, words(0), group),
+  );
+  const sheet = readSheet(open(writtenWorkbook({ sheets: [[chart]], isChart: true })));
+  expect(sheet.charts[0]?.chart.title).toBe(title);
+});
+
 test("trend lines and error bars belong to the series that they name", () => {
   const series = (...content: readonly Uint8Array[]) =>
     node(...([chartType.series, words(1, 1, 2, 2)] as const), ...content);
