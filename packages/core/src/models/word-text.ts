@@ -49,6 +49,8 @@ export interface Paragraph {
   readonly keepNext?: boolean;
   readonly keepLines?: boolean;
   readonly widowControl?: boolean;
+  /** Its lines have no numbers beside them, and are not counted. */
+  readonly suppressLineNumbers?: boolean;
   readonly endsAtHardBreak?: boolean;
   readonly tabStops?: readonly TabStop[];
   readonly snapToGrid?: boolean;

@@ -66,6 +66,7 @@ export function assembleParagraph(
       afterPt: measured.requestedSpaceAfterPt,
     },
     contextualSpacing: paragraph.contextualSpacing === true,
+    ...(paragraph.suppressLineNumbers && { suppressLineNumbers: true }),
     lines,
     ...(lines.length === 0 && {
       paragraphMark: {

@@ -37,6 +37,8 @@ export interface ParagraphNode extends NodeBase {
   readonly sectionFlowOwnership?: "page" | "host-flow";
   readonly spacing: { readonly beforePt: number; readonly afterPt: number };
   readonly contextualSpacing: boolean;
+  /** Its lines are not counted. */
+  readonly suppressLineNumbers?: true;
   readonly lines: readonly RetainedLine[];
   /** Of a paragraph without lines. */
   readonly paragraphMark?: ParagraphMark;

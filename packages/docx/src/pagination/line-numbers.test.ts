@@ -28,6 +28,17 @@ test.each<[LineNumbering["restart"], string[]]>([
   expect(pages).toEqual(expected);
 });
 
+test("lines without a number are not counted", () => {
+  const plain = "<w:p><w:r><w:t>a</w:t></w:r></w:p>";
+  const heading = plain.replace("<w:p>", "<w:p><w:pPr><w:suppressLineNumbers/></w:pPr>");
+  const numbered = '<w:sectPr><w:lnNumType w:countBy="1"/></w:sectPr>';
+  const [page] = pagesOf(plain + heading + plain + numbered);
+  const numbers = page?.roots.map(({ node }) =>
+    node.kind === "paragraph" ? node.lineNumbers?.map(({ text }) => text) : [],
+  );
+  expect(numbers).toEqual([["1"], undefined, ["2"]]);
+});
+
 test("line numbers are as large as text without a style, whatever stands in the line", () => {
   const styles =
     '<w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val="24"/></w:rPr></w:rPrDefault></w:docDefaults>';

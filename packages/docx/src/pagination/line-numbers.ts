@@ -28,7 +28,7 @@ export function numberLines(
 ): ParagraphNode {
   const { section, columns, columnIndex } = regionOf(page);
   const { lineNumbering } = section.context;
-  if (!lineNumbering) return paragraph;
+  if (!lineNumbering || paragraph.suppressLineNumbers) return paragraph;
   const { countBy, distancePt: authoredPt } = lineNumbering;
   const xPt = (columns[columnIndex]?.xPt ?? 0) - (authoredPt || DISTANCE_PT);
   const first = page.nextLineNumber;

@@ -24,6 +24,7 @@ const switches: ReadonlyMap<number, string> = new Map([
   [0x2405, "keepLines"],
   [0x2406, "keepNext"],
   [0x2407, "pageBreakBefore"],
+  [0x240c, "suppressLineNumbers"],
   [0x2431, "widowControl"],
   [0x2433, "kinsoku"],
   [0x2434, "wordWrap"],

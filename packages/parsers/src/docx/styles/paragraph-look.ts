@@ -53,6 +53,7 @@ export interface ParagraphLook {
   keepNext?: boolean;
   keepLines?: boolean;
   widowControl?: boolean;
+  suppressLineNumbers?: boolean;
   tabs?: readonly StatedTab[];
   snapToGrid?: boolean;
   adjustRightInd?: boolean;
@@ -79,6 +80,7 @@ const switches: ReadonlyMap<string, SwitchName> = new Map([
   ["w:keepNext", "keepNext"],
   ["w:keepLines", "keepLines"],
   ["w:widowControl", "widowControl"],
+  ["w:suppressLineNumbers", "suppressLineNumbers"],
   ["w:snapToGrid", "snapToGrid"],
   ["w:adjustRightInd", "adjustRightInd"],
   ["w:overflowPunct", "overflowPunct"],

@@ -147,6 +147,7 @@ function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<P
     keepNext: look.keepNext || undefined,
     keepLines: look.keepLines || undefined,
     widowControl: offOnly(look.widowControl),
+    suppressLineNumbers: look.suppressLineNumbers || undefined,
     tabStops: tabStops.length > 0 ? tabStops : undefined,
     snapToGrid: offOnly(look.snapToGrid),
     adjustRightInd: offOnly(look.adjustRightInd),
