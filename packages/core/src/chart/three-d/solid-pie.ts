@@ -13,6 +13,7 @@ import {
   radiusBesideLabels,
   type SliceLabel,
 } from "../classic/labels/pie-labels.ts";
+import { resolveManualLayout } from "../classic/manual-layout.ts";
 import { pointOverride } from "../classic/point-overrides.ts";
 import { paintRadialChart } from "../classic/radial/radial-chart.ts";
 import {
@@ -58,7 +59,8 @@ export function paintSolidPie(
     };
     const angle = chartAngle(chart.view3D?.rotY ?? chart.firstSliceAngle);
     const slices = layoutSlices(sliceValues(series), angle);
-    const labels = measurePieLabels(context, chart, series, slices, largest, rect, scale).map(
+    const flatChart = flat(rect);
+    const labels = measurePieLabels(context, chart, series, slices, largest, flatChart, scale).map(
       (label) => ({ ...label, height: label.height / tilt }),
     );
     const ring = { ...largest, radius: radiusBesideLabels(labels, room, largest.radius) };
@@ -74,7 +76,7 @@ export function paintSolidPie(
       const pulled = pointOverride(series.dataPointOverrides, slice.index)?.explosion ?? 0;
       paintSolidSlice(paint, slice, pulled / 100, ring, place, height, fill);
     }
-    paintTiltedLabels(paint, labels, ring, flat(rect), place, height, tilt);
+    paintTiltedLabels(paint, labels, ring, flatChart, place, height, tilt);
   });
 }
 
@@ -131,6 +133,7 @@ function paintTiltedLabels(
 ): void {
   const outside = labels.filter(({ isOutside }) => isOutside);
   const places = layoutOutsideEndLabels(outside, ring, room);
+  const chart = { ...room, ...place(room), h: room.h * tilt };
   for (const label of labels) {
     const { block, slice } = label;
     const { width: w, height: h } = block;
@@ -143,6 +146,8 @@ function paintTiltedLabels(
     const { x, y } = place(box ?? inside);
     // Below the disc there is its rim.
     const drop = box && Math.sin(angle) > 0 ? height : 0;
-    paintLabel(context, block, { x, y: y + drop, w, h }, scale, rotation);
+    const automatic = { x, y: y + drop, w, h };
+    const moved = resolveManualLayout(block.label.manualLayout, chart, automatic);
+    paintLabel(context, block, moved ?? automatic, scale, rotation);
   }
 }

@@ -97,6 +97,19 @@ test("a surface has the colours of the steps that it passes", () => {
   expect([...found]).toEqual(expect.arrayContaining(["255 0 0", "0 0 255"]));
 });
 
+test("labels of a pie stand where their author moved them", () => {
+  const moved = (idx: number, y: number) =>
+    ({ idx, showVal: true, manualLayout: { xMode: "edge", yMode: "edge", x: 0.05, y } }) as const;
+  const dataLabelOverrides = [moved(0, 0.1), moved(1, 0.8)];
+  const series = [testSeries([1, 2], { dataLabelOverrides })];
+  const pie: Partial<ChartModel> = { chartType: "pie", categories: ["a", "b"], view3D, series };
+  const { texts } = paint(pie, 1, 0, threeDRenderer);
+  const [one, two] = ["1", "2"].map((word) => texts.find(({ text }) => text === word)!);
+  expect(one!.x).toBeLessThan(50);
+  expect(one!.y).toBeLessThan(60);
+  expect(two!.y - one!.y).toBeCloseTo(0.7 * 300);
+});
+
 test("a solid without a colour leaves no shade", () => {
   const series = [testSeries([1], { fill: { fillType: "none" } })];
   const pie: Partial<ChartModel> = { chartType: "pie", categories: ["a"], view3D, series };
