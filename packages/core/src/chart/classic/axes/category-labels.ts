@@ -111,7 +111,7 @@ export function layoutCategoryLabels(
   const isWhole = labels.every(({ text }) =>
     (text.text.match(unbreakable) ?? []).every((word) => widthOf(word) <= room),
   );
-  if (isWhole || categories.isContinuous) {
+  if (isWhole) {
     const flat = layFlat(context, labels, room, width, lineHeight);
     if (flat.height <= MOST_LINES * lineHeight) return { ...lettering, ...flat };
   }

@@ -132,15 +132,22 @@ describe("the texts of a chart", () => {
     expect(paint({ ...plain, ...fields }).words).toEqual(expected);
   });
 
-  test("lean when they are long", () => {
-    const { texts } = paint({ ...plain, categories: months, valAxisHidden: true });
-    expect(texts).toHaveLength(12);
+  const years = Array.from({ length: 100 }, (_, year) => String(1900 + year));
+
+  test.each<[string, Partial<ChartModel>]>([
+    ["they are long", { categories: months }],
+    [
+      "none of the years may be left out",
+      { categories: years.slice(0, 20), categoriesNumeric: true, catAxisTickLabelSkip: 1 },
+    ],
+  ])("lean when %s", (_name, fields) => {
+    const { texts } = paint({ ...plain, ...fields, valAxisHidden: true });
+    expect(texts).toHaveLength(fields.categories!.length);
     // Each is painted at the origin of a turned canvas.
     expect(new Set(texts.map(({ x, y }) => `${x} ${y}`))).toEqual(new Set(["0 0"]));
   });
 
   test("leave out years for which there is no room", () => {
-    const years = Array.from({ length: 100 }, (_, year) => String(1900 + year));
     const chart = { ...plain, categories: years, categoriesNumeric: true, valAxisHidden: true };
     const { words } = paint(chart);
     expect(words[0]).toBe("1900");
