@@ -20,6 +20,7 @@ function extentOf(line: RetainedLine): [left: number, right: number] {
 
 const rtl = { rtl: true } as const;
 const isRtl = { baseRtl: true } as const;
+const words = { underline: true, underlineStyle: "words" } as const;
 const hebrew = textRun("אבגד אבגד אבגד אבגד אבגד", rtl);
 
 test.each<[string, (string | ParagraphRun)[], ParagraphSettings, [number, number]]>([
@@ -177,6 +178,17 @@ test("one underline runs through all words of a run and ends with the last of th
     ),
   );
   expect(ends).toEqual([[[0, 95]], [[0, 20]]]);
+});
+
+test.each([
+  ["left-to-right", [textRun("aa bb\tcc dd ", words)], {}, ["0-10", "15-25", "36-46", "51-61"]],
+  ["right-to-left", [textRun("אב גדה ", { ...words, ...rtl })], isRtl, ["70-85", "90-100"]],
+])("an underline of words alone leaves their spaces out: %s", (_name, runs, context, seen) => {
+  const [line] = retainedLinesOf(runs, { widthPt: 100, context });
+  const underlines = line!.placements.flatMap((item) =>
+    item.kind === "text" || item.kind === "tab" ? (item.decorations ?? []) : [],
+  );
+  expect(underlines.map(({ from, to }) => `${from.xPt}-${to.xPt}`)).toEqual(seen);
 });
 
 test("nothing is marked behind the last word of a right-to-left line", () => {

@@ -26,6 +26,7 @@ import type { LinePlacementRequest, LineToPlace } from "./placement-request.ts";
 import { ownColorOf } from "./text-colors.ts";
 import { advanceFrom } from "./trailing-spaces.ts";
 import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";
+import { isWordUnderline, underlineWords } from "./word-underlines.ts";
 
 interface TextPlace {
   readonly xPt: number;
@@ -91,7 +92,11 @@ export function placeText(
       ? decorationsOf(retainedGeometry, decorationOrigin, ownedPt, {
           color: ownColorOf(segment.color),
           isMirrored: underlineOverSide,
-        })
+        }).flatMap((line) =>
+          isWordUnderline(line)
+            ? underlineWords(line, { text: segment.text, clusters: split.clusters, isRtl })
+            : line,
+        )
       : [],
     emphasisGlyphs:
       retainedGeometry?.emphasis &&
@@ -198,7 +203,11 @@ export function placeTab(
     advancePt: measuredWidthPt,
     leader,
     leaderGlyphs: leaderShape && planLeaderGlyphs(bounds, origin.yPt, leaderShape),
-    decorations: retainedGeometry && decorationsOf(retainedGeometry, origin, measuredWidthPt, look),
+    decorations:
+      retainedGeometry &&
+      decorationsOf(retainedGeometry, origin, measuredWidthPt, look).filter(
+        (line) => !isWordUnderline(line),
+      ),
   };
 }
 

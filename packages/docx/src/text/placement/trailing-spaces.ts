@@ -9,6 +9,7 @@ import type {
   RetainedSegment,
   TextPlacement,
 } from "./placement-records.ts";
+import { isWordUnderline } from "./word-underlines.ts";
 
 const anySpaces = /[ \u3000]+$/;
 
@@ -47,7 +48,7 @@ export function trimTrailingSpaceDecorations(
   const { clusters, ownedTrailingSlackPt = 0, decorations, highlightFragments } = placement;
   const widthPt = advanceFrom(clusters, spaceStart) + ownedTrailingSlackPt;
   if (widthPt <= 0) return placement;
-  const isKept = ({ kind }: DecorationLine) => kind === "overline";
+  const isKept = (line: DecorationLine) => line.kind === "overline" || isWordUnderline(line);
   const narrow = <Box extends { readonly widthPt: number }>(box: Box): Box => ({
     ...box,
     widthPt: Math.max(0, box.widthPt - widthPt),
