@@ -55,6 +55,9 @@ export interface CatAxisFields {
     readonly majorUnit?: number;
     readonly minorUnit?: number;
     readonly logBase?: number;
+    /** Where on this axis the value axis stands: at zero unless it is said. */
+    readonly crosses?: "min" | "max";
+    readonly crossesAt?: number;
   };
   readonly catAxisMajorTickMark?: TickMark;
   readonly catAxisMinorTickMark?: TickMark;

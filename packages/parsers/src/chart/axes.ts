@@ -126,12 +126,19 @@ export function primaryValueAxis(
 /** The x axis of scatter charts, which counts, has a scale as well. */
 export function primaryCategoryAxis(
   element: XmlElement,
+  valueAxis: XmlElement | undefined,
   isDate: boolean,
   scope: ChartScope,
 ): CatAxisFields {
   return {
     ...categoryAxisMembers(readCategoryAxis(element, isDate, scope)),
-    ...(element.name === "c:valAx" && { catAxisScale: readScale(element) }),
+    ...(element.name === "c:valAx" && {
+      catAxisScale: {
+        ...readScale(element),
+        crosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
+        crossesAt: numberValue(valueAxis, "c:crossesAt"),
+      },
+    }),
     catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
     catAxisNoMultiLevelLabels: element.name === "c:catAx" && scope.isOn(element, "c:noMultiLvlLbl"),
   };

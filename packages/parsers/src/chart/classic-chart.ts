@@ -200,7 +200,7 @@ function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<Char
     ...(isOnTheRight(valueAxis, categoryAxis) && { chartexPrimaryAxisRight: true }),
     ...(primary &&
       categoryAxis &&
-      primaryCategoryAxis(categoryAxis, hasDates(primary, scope), scope)),
+      primaryCategoryAxis(categoryAxis, valueAxis, hasDates(primary, scope), scope)),
     ...(secondary &&
       secondaryValues &&
       isShown(secondaryValues) && {

@@ -98,6 +98,16 @@ describe("categories", () => {
   });
 });
 
+test("each axis of a scatter chart says where it stands on the other", () => {
+  const across = axis("valAx", 1, '<c:crossesAt val="-90"/>');
+  const upright = axis("valAx", 2, '<c:crossesAt val="-180"/>');
+  const points = `<c:scatterChart>${series(0, [1])}${axes(1, 2)}</c:scatterChart>`;
+  expect(readPlot(points + across + upright)).toMatchObject({
+    valAxisCrossesAt: -90,
+    catAxisScale: { crossesAt: -180 },
+  });
+});
+
 test("damaged points make lists neither long nor wrong", () => {
   const points = `<c:numRef><c:numCache><c:ptCount val="4000000000"/>
     <c:pt idx="1"><c:v>7</c:v></c:pt><c:pt idx="2"><c:v>#N/A</c:v></c:pt>

@@ -72,7 +72,11 @@ export function axesMarkup(
       ...common(value, titled.value),
       valueElement("c:crossAx", firstId),
       valueElement("c:crossBetween", isBetween(category) ? "between" : "midCat"),
-      isSecondary ? valueElement("c:crosses", "max") : undefined,
+      ...(isSecondary
+        ? [valueElement("c:crosses", "max")]
+        : isScatter
+          ? crossing(nodeOf(category, chartType.valueRange))
+          : []),
     ]),
   ];
 }

@@ -28,9 +28,11 @@ export function paintValueAxes(
   const side = insets.isMirrored ? "right" : "left";
   const gap = (labels: typeof values, isSecondary: boolean) =>
     valueLabelGap(labels, isSecondary, scale, roles.isHorizontal);
-  // Between negative and positive x values a scatter chart has its axis at zero.
-  const zero = isXyChart(chart) ? clamp(categories.fractionOf(0), 0, 1) : 0;
-  const position = zero > 0 && zero < 1 ? plot.x + zero * plot.w : undefined;
+  // Between negative and positive x values a scatter chart has its axis at zero by itself.
+  const { crosses, crossesAt = 0 } = chart.catAxisScale ?? {};
+  const isInside = isXyChart(chart) && crosses === undefined;
+  const across = isInside ? clamp(categories.fractionOf(crossesAt), 0, 1) : 0;
+  const position = across > 0 && across < 1 ? plot.x + across * plot.w : undefined;
   paintValueAxis(
     context,
     values,

@@ -155,6 +155,27 @@ describe("the texts of a chart", () => {
   });
 });
 
+test.each<[string, ChartModel["catAxisScale"], number]>([
+  ["at zero by itself", {}, 0.5],
+  ["where the author put it", { crossesAt: 5 }, 0.75],
+  ["at the edge when it crosses there", { crossesAt: -10 }, 0],
+  ["at the edge when it crosses the least value", { crosses: "min" }, 0],
+])("the upright axis of a scatter chart stands %s", (_name, crossing, share) => {
+  const { texts } = paint({
+    chartType: "scatter",
+    categories: [],
+    series: [testSeries([1, 2], { seriesType: "scatter", categories: ["-10", "10"] })],
+    catAxisScale: { min: -10, max: 10, majorUnit: 10, ...crossing },
+    valAxisFormatCode: '0"°"',
+  });
+  const placeOf = (word: string) => texts.find(({ text }) => text === word)!.x;
+  const [start, end] = [placeOf("-10"), placeOf("10")];
+  const axis = start + share * (end - start);
+  const labels = texts.filter(({ text }) => text.endsWith("°")).map(({ x }) => axis - x);
+  expect(Math.min(...labels)).toBeGreaterThan(0);
+  expect(Math.max(...labels)).toBeLessThan(20);
+});
+
 test("a secondary category axis stands above the plot with its own names", () => {
   const { texts } = paint({
     categories,
