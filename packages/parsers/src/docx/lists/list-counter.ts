@@ -20,7 +20,9 @@ export class ListCounter {
     this.#counts.set(list.definitionId, counts);
     if (!this.#begun.has(list.id)) {
       this.#begun.add(list.id);
-      for (const level of list.startOverrides.keys()) counts[level] = undefined;
+      // Levels above the paragraph's own have no paragraph here that could take their start.
+      for (const [level, start] of list.startOverrides)
+        counts[level] = level < index ? start : undefined;
     }
     const last = counts[index];
     counts[index] = last === undefined ? startOf(list, index) : last + 1;
@@ -48,8 +50,8 @@ function writeLabel(list: List, level: ListLevel, counts: readonly (number | und
     const index = Number(digit) - 1;
     const shown = list.levels.get(index);
     if (!shown || shown.format === "bullet") return "";
-    // A level above that has not begun yet stands before its first number.
-    const number = counts[index] ?? startOf(list, index) - 1;
+    // The chapter of a level above may be typed by hand: its number is the stated start.
+    const number = counts[index] ?? startOf(list, index);
     if (level.isLegal && shown.format !== "none") return formatNumber(number);
     return shown.format === "custom" && shown.customFormat
       ? customNumberFormat(number, shown.customFormat)

@@ -14,7 +14,10 @@ const numbering = `<w:abstractNum w:abstractNumId="5">
   <w:num w:numId="1"><w:abstractNumId w:val="5"/></w:num>
   <w:num w:numId="2"><w:abstractNumId w:val="5"/></w:num>
   <w:num w:numId="3"><w:abstractNumId w:val="5"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/></w:lvlOverride></w:num>
-  <w:num w:numId="4"><w:abstractNumId w:val="6"/></w:num>`;
+  <w:num w:numId="4"><w:abstractNumId w:val="6"/></w:num>
+  <w:num w:numId="5"><w:abstractNumId w:val="5"/>
+    <w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/></w:lvlOverride>
+    <w:lvlOverride w:ilvl="1"><w:startOverride w:val="3"/></w:lvlOverride></w:num>`;
 
 const item = (list: number, index: number) =>
   paragraph(run("x"), `<w:numPr><w:ilvl w:val="${index}"/><w:numId w:val="${list}"/></w:numPr>`);
@@ -73,6 +76,18 @@ test.each<[name: string, items: [list: number, level: number][], expected: strin
     ],
     ["1", "I.", "2"],
   ],
+  [
+    "begins inside a chapter where a list says so",
+    [
+      [1, 0],
+      [1, 1],
+      [5, 1],
+      [5, 1],
+      [1, 0],
+    ],
+    ["I.", "I.a)", "IV.c)", "IV.d)", "V."],
+  ],
+  ["shows where a chapter starts that has no paragraph", [[3, 1]], ["IV.a)"]],
   ["keeps the letters of symbol fonts", [[4, 0]], ["\uf0b7"]],
 ])("%s", (_name, items, expected) => {
   expect(labels(items.map(([list, index]) => item(list, index)).join(""))).toEqual(expected);
