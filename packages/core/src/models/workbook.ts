@@ -141,6 +141,8 @@ export interface Worksheet {
   /** The first cell that can be seen: what was scrolled away before freezing stays out of sight. */
   readonly frozenFrom?: { readonly row: number; readonly col: number };
   readonly hidesGridLines?: boolean;
+  /** Cells whose value is 0 look empty. */
+  readonly hidesZeros?: boolean;
   /** A sheet without cells, which its one chart fills. */
   readonly isChart?: boolean;
   /** It passes a limit: only its first rows are there. */

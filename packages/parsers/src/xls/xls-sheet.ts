@@ -99,12 +99,13 @@ function readColumns(columns: readonly RecordReader[]): Pick<Worksheet, "colWidt
 }
 
 function readView(view: RecordReader | undefined, pane: RecordReader | undefined) {
-  const flags = view?.u16() ?? 0x2;
+  const flags = view?.u16() ?? 0x12;
   const [top, left] = [view?.u16() ?? 0, view?.u16() ?? 0];
   const [columns, rows] = [pane?.u16() ?? 0, pane?.u16() ?? 0];
   const isFrozen = (flags & 0x8) !== 0;
   return {
     ...frozenPart({ row: top + 1, col: left + 1 }, isFrozen ? rows : 0, isFrozen ? columns : 0),
     ...((flags & 0x2) === 0 && { hidesGridLines: true }),
+    ...((flags & 0x10) === 0 && { hidesZeros: true }),
   };
 }

@@ -135,7 +135,12 @@ test("rows come in their order, and frozen panes keep what was scrolled away", (
     [1, undefined, null, 1],
     [2, true, 30, 5, 6],
   ]);
-  expect(sheet).toMatchObject({ freezeRows: 5, freezeCols: 1, frozenFrom: { row: 3, col: 1 } });
+  expect(sheet).toMatchObject({
+    freezeRows: 5,
+    freezeCols: 1,
+    frozenFrom: { row: 3, col: 1 },
+    hidesZeros: true,
+  });
 });
 
 const node = (type: number, content: Content, ...children: readonly Uint8Array[]) =>

@@ -52,6 +52,7 @@ export function readWorksheet(workbook: WorkbookFile, root: XmlElement, name: st
       .filter((range): range is CellRange => range !== undefined),
     ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
+    ...(booleanAttribute(view, "showZeros") === false && { hidesZeros: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),
     ...(root.name === "x:chartsheet" && { isChart: true }),
     images: [],

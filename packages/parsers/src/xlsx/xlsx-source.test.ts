@@ -50,7 +50,7 @@ test("a sheet's widths, merged cells and frozen panes are told at its end", () =
   const sheet = readSheet(
     openWorkbook({
       sheets: [
-        `<sheetViews><sheetView showGridLines="0"><pane xSplit="1" ySplit="2" state="frozen"/></sheetView></sheetViews>
+        `<sheetViews><sheetView showGridLines="0" showZeros="0"><pane xSplit="1" ySplit="2" state="frozen"/></sheetView></sheetViews>
          <sheetFormatPr baseColWidth="10"/>
          <cols><col min="2" max="3" width="20"/><col min="4" max="4" width="9" hidden="1"/></cols>
          <mergeCells><mergeCell ref="B2:C4"/><mergeCell ref="nonsense"/></mergeCells>`,
@@ -64,6 +64,7 @@ test("a sheet's widths, merged cells and frozen panes are told at its end", () =
     freezeRows: 2,
     freezeCols: 1,
     hidesGridLines: true,
+    hidesZeros: true,
   });
 });
 

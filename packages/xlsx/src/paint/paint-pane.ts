@@ -6,7 +6,7 @@ import type { CellBorder, CellFill, CellRange, SheetCell } from "@orvane/core/mo
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
 import { covers } from "../sheet/cell-ranges.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
-import { cellsOfRow, type OpenSheet, styleAt } from "../sheet/open-sheet.ts";
+import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
 import type { Pane } from "../sheet/sheet-window.ts";
 import { PIXELS_PER_POINT, paintCellText } from "./cell-text.ts";
 import { paintIcon } from "./condition-icons.ts";
@@ -213,7 +213,7 @@ export class PanePainter {
   #textOf(cell: SheetCell | undefined): CellText | undefined {
     if (!cell) return undefined;
     const look = this.#lookAt(cell.row, cell.col, cell);
-    const text = look.hidesValue ? undefined : this.#cells.textOf(cell.value, look);
+    const text = look.hidesValue ? undefined : shownText(this.#sheet, this.#cells, cell, look);
     return text?.text ? text : undefined;
   }
 

@@ -2,7 +2,7 @@
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
-import type { CellBook } from "./cell-book.ts";
+import type { CellBook, CellLook, CellText } from "./cell-book.ts";
 import {
   CELL_PADDING,
   INDENT_WIDTH,
@@ -129,6 +129,17 @@ export function cellsOfRow(
 }
 
 const noCells: ReadonlyMap<number, SheetCell> = new Map();
+
+/** What a cell shows of its value on this sheet. */
+export function shownText(
+  { worksheet }: OpenSheet,
+  cells: CellBook,
+  { value }: SheetCell,
+  look: Pick<CellLook, "numberFormat">,
+): CellText | undefined {
+  const isZero = value.type === "number" && value.number === 0;
+  return isZero && worksheet.hidesZeros ? undefined : cells.textOf(value, look);
+}
 
 /** The merged cell that covers a place. */
 export function mergeAt({ worksheet }: OpenSheet, row: number, col: number): CellRange | undefined {

@@ -2,7 +2,7 @@
 
 import type { CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook } from "../sheet/cell-book.ts";
-import { cellsOfRow, mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
+import { cellsOfRow, mergeAt, type OpenSheet, shownText } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
 import type { CellPlace } from "../sheet/sheet-window.ts";
 
@@ -87,7 +87,7 @@ export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange):
     const texts: string[] = [];
     for (const col of columns) {
       const cell = moved.get(`${row} ${col}`) ?? own.get(col);
-      const text = cell ? cells.textOf(cell.value, cells.lookOf(cell.styleIndex))?.text : undefined;
+      const text = cell && shownText(sheet, cells, cell, cells.lookOf(cell.styleIndex))?.text;
       texts.push(quoted(text ?? ""));
     }
     lines.push(texts.join("\t"));
