@@ -106,6 +106,18 @@ test("frames below each other stay there, though the space below the text of one
 });
 
 test.each([
+  ['w:yAlign="bottom"', 160],
+  ['w:y="1000"', 70],
+  ['w:w="1000"', 30],
+])("a frame without an anchor stands at %s", (place, yPt) => {
+  const line = "<w:p><w:r><w:t>a</w:t></w:r></w:p>";
+  const framed = line.replace("<w:p>", `<w:p><w:pPr><w:framePr w:wrap="around" ${place}/></w:pPr>`);
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const [first] = pagesOf(line + framed + line + section);
+  expect(first!.roots[1]!.node.flowBounds.yPt).toBe(yPt);
+});
+
+test.each([
   ["an offset from the text", 'w:vAnchor="text" w:y="9000"', 0],
   ["an offset on the page", 'w:vAnchor="page" w:y="9000"', 0],
   ["its own space above", 'w:vAnchor="text" w:y="1"', 2800],

@@ -242,22 +242,28 @@ function readTab(element: XmlElement): StatedTab[] {
   ];
 }
 
+const verticalPlaces = ["inline", "top", "center", "bottom", "inside", "outside"] as const;
+
 function readFrame(element: XmlElement): FramePr {
   const text = (name: string) => attribute(element, `w:${name}`);
   const length = (name: string) => twipsAttribute(element, `w:${name}`);
   const anchors = ["text", "margin", "page"] as const;
   const dropCap = oneOf(text("dropCap"), ["none", "drop", "margin"]) ?? "none";
   const [x, y] = [length("x"), length("y")];
+  const yAlign = oneOf(text("yAlign"), verticalPlaces);
+  // A height that is stated without its anchor counts from the margin.
+  const hasHeight = yAlign === undefined ? !!y : yAlign !== "inline";
+  const vAnchor = dropCap === "none" && hasHeight ? "margin" : "text";
   return {
     framed: dropCap === "none" ? "frame" : "dropCap",
     dropCap,
     lines: wholeAttribute(element, "w:lines"),
     hAnchor: oneOf(text("hAnchor"), anchors) ?? "text",
-    vAnchor: oneOf(text("vAnchor"), anchors) ?? "text",
+    vAnchor: oneOf(text("vAnchor"), anchors) ?? vAnchor,
     x,
     y,
     xAlign: oneOf(text("xAlign"), ["left", "center", "right", "inside", "outside"]),
-    yAlign: oneOf(text("yAlign"), ["inline", "top", "center", "bottom", "inside", "outside"]),
+    yAlign,
     w: length("w") || undefined,
     h: length("h") || undefined,
     hRule: oneOf(text("hRule"), ["auto", "atLeast", "exact"]),
