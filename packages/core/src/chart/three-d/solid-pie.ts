@@ -7,7 +7,7 @@ import type { ChartModel } from "../chart-model.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
 import { clamp } from "../classic/chart-units.ts";
 import { paintLabel } from "../classic/labels/label-block.ts";
-import { layoutOutsideEndLabels } from "../classic/labels/outside-labels.ts";
+import { layoutOutsideEndLabels, placeAtRim } from "../classic/labels/outside-labels.ts";
 import {
   measurePieLabels,
   radiusBesideLabels,
@@ -137,7 +137,7 @@ function paintTiltedLabels(
   for (const label of labels) {
     const { block, slice } = label;
     const { width: w, height: h } = block;
-    const box = places.get(label)?.box;
+    const box = label.startsAtRim ? placeAtRim(label, ring) : places.get(label)?.box;
     const angle = middleOf(slice);
     const inside = {
       x: ring.cx + 0.65 * ring.radius * Math.cos(angle) - w / 2,

@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { ChartModel } from "../chart-model.ts";
 import { paint } from "../classic/paint-chart.fixture.ts";
 import { testSeries } from "../classic/test-chart.fixture.ts";
-import type { ChartSeries } from "../series-model.ts";
+import type { ChartSeries, DataLabelOverride } from "../series-model.ts";
 import { threeDRenderer } from "./three-d-renderer.ts";
 
 const view3D = { rotX: 15, rotY: 20, rightAngleAxes: true };
@@ -108,6 +108,21 @@ test("labels of a pie stand where their author moved them", () => {
   expect(one!.x).toBeLessThan(50);
   expect(one!.y).toBeLessThan(60);
   expect(two!.y - one!.y).toBeCloseTo(0.7 * 300);
+});
+
+test.each([
+  ["flat", undefined],
+  ["solid", threeDRenderer],
+])("a label beside a %s pie is moved from there", (_name, renderer) => {
+  const placeOf = (manualLayout?: DataLabelOverride["manualLayout"]) => {
+    const label = { idx: 1, showVal: true, position: "outEnd", manualLayout } as const;
+    const series = [testSeries([3, 1], { dataLabelOverrides: [label] })];
+    const pie: Partial<ChartModel> = { chartType: "pie", categories: ["a", "b"], view3D, series };
+    return paint(pie, 1, 0, renderer).texts.find(({ text }) => text === "1")!;
+  };
+  const [own, moved] = [placeOf(), placeOf({ x: -0.1, y: 0 })];
+  expect(own.x - moved.x).toBeCloseTo(0.1 * 400);
+  expect(own.y - moved.y).toBeCloseTo(0);
 });
 
 test("a solid without a colour leaves no shade", () => {

@@ -13,13 +13,20 @@ import type { Ring, Slice } from "../radial/slices.ts";
 import { paletteColor } from "../styles/series-colors.ts";
 import { type LabelBlock, measureLabel, paintLabel } from "./label-block.ts";
 import { paintLeaderLine } from "./label-painter.ts";
-import { layoutOutsideEndLabels, type RimLabel, radiusForLabel } from "./outside-labels.ts";
+import {
+  layoutOutsideEndLabels,
+  placeAtRim,
+  type RimLabel,
+  radiusForLabel,
+} from "./outside-labels.ts";
 import { type PointLabel, resolvePointLabel } from "./point-label.ts";
 
 export interface SliceLabel extends RimLabel {
   readonly slice: Slice;
   readonly block: LabelBlock;
   readonly isOutside: boolean;
+  /** Moved by its author, from where it would stand outside. Others make no room for it. */
+  readonly startsAtRim?: boolean;
 }
 
 /** From the rim to a label that needs a line to be found, in canvas units. */
@@ -68,13 +75,17 @@ export function measurePieLabels(
     const { position = "bestFit", manualLayout } = label;
     const onSlice = () => measureLabel(context, chart, label, inside, ring.radius * 0.9, scale);
     const besideDisc = () => measureLabel(context, chart, label, outside, rect.w / 3, scale);
-    if (manualLayout) {
-      const block = onSlice();
-      const box = resolveManualLayout(manualLayout, rect, insideBox(block, slice, ring));
-      return [sliceLabel(slice, box && !isOnDisc(box, ring) ? besideDisc() : block, false)];
-    }
     // Outside an inner ring there is the next one, so labels of rings stay or go.
     const isRing = ring.holeRadius > 0;
+    if (manualLayout) {
+      const inner = sliceLabel(slice, onSlice(), false);
+      const outer = sliceLabel(slice, besideDisc(), false);
+      const isTooLarge = position === "bestFit" && !fitsSlice(inner.block, slice, ring);
+      const startsAtRim = !isRing && (position === "outEnd" || isTooLarge);
+      const start = startsAtRim ? placeAtRim(outer, ring) : insideBox(inner.block, slice, ring);
+      const box = resolveManualLayout(manualLayout, rect, start) ?? start;
+      return [{ ...(isOnDisc(box, ring) ? inner : outer), startsAtRim }];
+    }
     if (isRing || (position !== "outEnd" && position !== "bestFit")) {
       const isShown = position === "ctr" || hasRoom(slice, ring, inside.fontSize);
       return isShown ? [sliceLabel(slice, onSlice(), false)] : [];
@@ -162,7 +173,7 @@ export function paintPieDataLabels(
   const placed = labels.map((label) => {
     const { block, slice } = label;
     const { box, isMoved } = places.get(label) ?? {
-      box: insideBox(block, slice, ring),
+      box: label.startsAtRim ? placeAtRim(label, ring) : insideBox(block, slice, ring),
       isMoved: false,
     };
     const moved = resolveManualLayout(block.label.manualLayout, rect, box);
