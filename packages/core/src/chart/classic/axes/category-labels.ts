@@ -150,9 +150,12 @@ function layLeaning(
     lines: [fitLabel(context, text.text.replaceAll(/\s+/g, " "), longest)],
   }));
   const [along, across] = [Math.cos(radians(angle)), Math.sin(radians(angle))];
-  const [first] = shown;
-  const reach = context.measureText(first?.lines[0] ?? "").width * along;
-  const overhang = { left: reach - (first?.fraction ?? 0) * width, right: 0 };
+  // The second may be so much longer than the first that it reaches farther.
+  const reaches = shown.map(
+    ({ fraction, lines: [line = ""] }) =>
+      context.measureText(line).width * along - fraction * width,
+  );
+  const overhang = { left: Math.max(...reaches), right: 0 };
   return { shown, angle, height: longest * across + lineHeight * along, overhang };
 }
 

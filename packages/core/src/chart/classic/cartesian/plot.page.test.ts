@@ -147,6 +147,23 @@ describe("the texts of a chart", () => {
     expect(new Set(texts.map(({ x, y }) => `${x} ${y}`))).toEqual(new Set(["0 0"]));
   });
 
+  test("have their room at the left even when the second is the longest", () => {
+    const startWith = (second: string) => {
+      const series = [
+        testSeries(
+          months.map(() => 1),
+          red,
+        ),
+      ];
+      const named = months.with(0, "First").with(1, second);
+      const { pixel } = paint({ ...plain, series, categories: named, valAxisHidden: true });
+      return Array.from({ length: 400 }, (_, x) => x).find((x) => pixel(x, 150)[0] === 255);
+    };
+    expect(startWith("A name that is much longer than that of the others")).toBeGreaterThan(
+      startWith("Short")! + 10,
+    );
+  });
+
   test("leave out years for which there is no room", () => {
     const chart = { ...plain, categories: years, categoriesNumeric: true, valAxisHidden: true };
     const { words } = paint(chart);
