@@ -86,6 +86,14 @@ test.each([
   expect(lefts?.map(Math.round)).toEqual(expected);
 });
 
+test("a number stays upright in a circle that stands on its head", () => {
+  const style = "position:absolute;width:40pt;height:40pt;rotation:180;flip:x";
+  const box = `<v:textbox><w:txbxContent>${paragraph(run("6"))}</w:txbxContent></v:textbox>`;
+  const circle = `<w:r><w:pict><v:oval style="${style}">${box}</v:oval></w:pict></w:r>`;
+  const [host] = paragraphsOf(paragraph(circle));
+  expect(host?.textBoxes[0]?.transform).toMatchObject({ a: 1, d: 1 });
+});
+
 test("text goes on from one box in the next", () => {
   const linked = (id: number, content: string) =>
     `<w:r><w:pict><v:rect id="b${id}" style="position:absolute;width:114.4pt;height:40pt">

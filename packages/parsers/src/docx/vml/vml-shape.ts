@@ -232,6 +232,8 @@ function readVmlText(
   const runsUp = boxStyle.get("mso-layout-flow-alt") === "bottom-to-top";
   const text: ShapeText = {
     vmlTextBox: true,
+    // The circle about a page number often stands on its head; the number doesn't.
+    textUpright: turnOf(style).rotation === 180 || undefined,
     textBoxContent,
     textInsetL: lengthOf(left) ?? 7.2,
     textInsetT: lengthOf(top) ?? 3.6,
