@@ -86,8 +86,11 @@ export class CellBook {
         return writtenText(value, numberFormat);
       case "shared":
         return writtenText(this.#model.sharedStrings[value.si] ?? { text: "" }, numberFormat);
-      case "boolean":
-        return { text: value.boolean ? "TRUE" : "FALSE", side: "center" };
+      case "boolean": {
+        const text = value.boolean ? "TRUE" : "FALSE";
+        // A format can only hide it, as authors do below check boxes.
+        return formatCellText(text, numberFormat) === "" ? undefined : { text, side: "center" };
+      }
       case "error":
         return { text: value.error, side: "center" };
       case "number": {
