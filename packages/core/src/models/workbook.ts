@@ -192,6 +192,8 @@ export interface AnchorCorner {
 export interface ConditionalFormat {
   readonly ranges: readonly CellRange[];
   readonly rule: ConditionalRule;
+  /** Where this rule holds, those behind it are not asked. */
+  readonly stopsIfTrue?: boolean;
 }
 export type ConditionalRule =
   | { readonly kind: "scale"; readonly stops: readonly (ScalePoint & { readonly color: string })[] }

@@ -27,21 +27,23 @@ export function readConditionalFormats(root: XmlElement, colors: CellColors): Co
       .filter((range): range is CellRange => range !== undefined);
     return childrenOf(formatting, "x:cfRule").flatMap((element) => {
       const rule = readRule(element, colors);
-      return rule ? [{ ranges, rule, priority: numberAttribute(element, "priority") ?? 0 }] : [];
+      const priority = numberAttribute(element, "priority") ?? 0;
+      const stops = booleanAttribute(element, "stopIfTrue") && { stopsIfTrue: true };
+      return rule ? [{ priority, format: { ranges, rule, ...stops } }] : [];
     });
   });
-  return formats
-    .sort((one, other) => one.priority - other.priority)
-    .map(({ ranges, rule }) => ({ ranges, rule }));
+  return formats.sort((one, other) => one.priority - other.priority).map(({ format }) => format);
 }
+
+const NO_LOOK = -1;
 
 function readRule(element: XmlElement, colors: CellColors): ConditionalRule | undefined {
   const scale =
     child(element, "x:colorScale") ?? child(element, "x:dataBar") ?? child(element, "x:iconSet");
   if (scale) return readScale(scale, colors);
-  const dxfId = numberAttribute(element, "dxfId");
   const test = readTest(element);
-  return test && dxfId !== undefined ? { dxfId, ...test } : undefined;
+  // Rules without a look are there to keep others away.
+  return test && { dxfId: numberAttribute(element, "dxfId") ?? NO_LOOK, ...test };
 }
 
 /** Of an `x:colorScale`, `x:dataBar` or `x:iconSet`. */

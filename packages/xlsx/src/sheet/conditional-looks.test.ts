@@ -38,6 +38,14 @@ test.each([
   expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
 });
 
+test("a rule without a look of its own keeps those behind it away", () => {
+  const above = (limit: number, attributes: string) =>
+    `<cfRule type="cellIs" operator="greaterThan" ${attributes}><formula>${limit}</formula></cfRule>`;
+  const [stop, shade] = ['priority="1" stopIfTrue="1"', 'priority="2" dxfId="0"'];
+  const grounds = groundsOf(above(15, shade) + above(35, stop));
+  expect(grounds.map((ground) => ground === red)).toEqual([false, true, true, false, false]);
+});
+
 test("a scale mixes the colours of its stops", () => {
   const stops = `<cfvo type="min"/><cfvo type="num" val="20"/><cfvo type="max"/><color rgb="FF000000"/><color rgb="FFFFFFFF"/><color rgb="FF0000FF"/>`;
   const grounds = groundsOf(

@@ -70,6 +70,7 @@ export class ConditionalLooks {
       const value = this.#valueOf(cell);
       const added = value === undefined ? undefined : this.#answerOf(format)(value);
       if (added) change = { ...added, ...change, font: { ...added.font, ...change.font } };
+      if (added && format.stopsIfTrue) break;
     }
     return change;
   }
