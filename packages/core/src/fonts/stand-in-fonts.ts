@@ -58,13 +58,21 @@ const standIns: ReadonlyMap<string, ShippedFont> = new Map([
   ["cambria", caladea],
 ]);
 
+/** Fonts as wide as the usual ones that some machines have under a name of their own. */
+const systemStandIns: ReadonlyMap<string, string> = new Map([
+  ["arial narrow", "Liberation Sans Narrow"],
+]);
+
 /** Has signs that few machines have; it belongs at the end of family lists. */
 export const symbolFamily = symbols.family;
 
 /** To be named right behind the family. */
 export function standInFamilies(family: string): readonly string[] {
-  const font = standIns.get(normalizeFamilyKey(family));
-  return font ? [font.family] : [];
+  const key = normalizeFamilyKey(family);
+  const shipped = standIns.get(key);
+  if (shipped) return [shipped.family];
+  const ofSystem = systemStandIns.get(key);
+  return ofSystem && isFamilyInstalled(ofSystem) ? [ofSystem] : [];
 }
 
 export interface FontNeed {
