@@ -187,6 +187,14 @@ test("reads text in both widths, with what a hurried program left on its pieces"
   expect(paragraphsOf({ body })[1]?.runs[0]).not.toHaveProperty("bold");
 });
 
+test("shows the text of a table as paragraphs where no row says how wide its cells are", () => {
+  const inTable = [0x16, 0x24, 1];
+  const texts = ["a\u0007", "b\u0007"].map((text) => ({ text, paragraph: inTable }));
+  const rowEnd = { text: "\u0007", paragraph: [...inTable, 0x17, 0x24, 1] };
+  const { body } = read(writtenDocument([...texts, rowEnd, { text: "c\r" }]));
+  expect(body).toMatchObject(["a", "b", "c"].map((text) => ({ runs: [{ text }] })));
+});
+
 test("counts lists whose paragraphs only keep the looks of their labels", () => {
   const label = new Uint8Array(84);
   // Small letters with a bracket behind them, from the third on.

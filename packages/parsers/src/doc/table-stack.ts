@@ -57,7 +57,11 @@ export class TableStack {
     // A row that was cut off.
     if (table.cells.length > 0) table.rows.push({ format: unknownRow, cells: table.cells });
     if (table.rows.length === 0) return;
-    this.#content.push(tableMarkup(table.rows, this.#open.length > 0));
+    const content = this.#content;
+    if (table.rows.some(({ format }) => format.cells.length > 0))
+      content.push(tableMarkup(table.rows, this.#open.length > 0));
+    // Nobody knows how wide its cells are: their text stands below each other.
+    else for (const block of table.rows.flatMap(({ cells }) => cells.flat())) content.push(block);
   }
 
   finish(): XmlElement[] {
