@@ -191,6 +191,22 @@ test.each([
   expect(underlines.map(({ from, to }) => `${from.xPt}-${to.xPt}`)).toEqual(seen);
 });
 
+test("underlined words have their lines at one height, though letters of some reach lower", () => {
+  const environment = measuredBy({
+    measure: ({ text }) => {
+      const descentPt = text.includes("y") ? 3 : 0;
+      const advancePt = text.length * 5;
+      const inkBounds = { xMinPt: 0, xMaxPt: advancePt, ascentPt: 7, descentPt };
+      const box = { advancePt, ascentPt: 8, descentPt: 2, inkBounds };
+      return { ...box, horizontalInkBoundsAreTight: true };
+    },
+  });
+  const [line] = retainedLinesOf([textRun("only the words", words)], { environment });
+  const heights = textsOf(line!).flatMap(({ decorations }) => decorations.map(({ to }) => to.yPt));
+  expect(heights).toHaveLength(3);
+  expect(new Set(heights).size).toBe(1);
+});
+
 test("nothing is marked behind the last word of a right-to-left line", () => {
   const runs = [marked("אבגד אבגד "), textRun("one two", { highlight: "ffff00" })];
   const [line] = retainedLinesOf(runs, { widthPt: 70, context: isRtl });

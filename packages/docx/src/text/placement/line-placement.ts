@@ -28,6 +28,7 @@ import {
   trailingSpaceStart,
   trimTrailingSpaceDecorations,
 } from "./trailing-spaces.ts";
+import { levelWordUnderlines } from "./word-underlines.ts";
 
 type PhysicalAlignment = "left" | "center" | "right" | "justify";
 
@@ -73,6 +74,7 @@ export function buildLinePlacement(request: LinePlacementRequest): RetainedLine 
   if (!isRtlLine) endUnderlinesAtGlyphs(placements, segments);
   addRunBorders(placements);
   joinContinuousDecorations(placements, request.underlineOverSide);
+  levelWordUnderlines(placements, request.underlineOverSide);
   return {
     range: line.range,
     bounds: { xPt: penPt, yPt: line.topPt, widthPt: placedPt, heightPt: line.advancePt },

@@ -1,6 +1,6 @@
 // Underlines of words alone leave out the spaces between them.
 
-import type { DecorationLine, RetainedCluster } from "./placement-records.ts";
+import type { DecorationLine, RetainedCluster, RetainedPlacement } from "./placement-records.ts";
 
 const spaces: ReadonlySet<string | undefined> = new Set([" ", "\u3000"]);
 
@@ -41,4 +41,27 @@ function wordSpans({ text, clusters }: UnderlinedText) {
     word.endPt = offsetPt + advancePt;
   }
   return spans;
+}
+
+/** Underlines of one strength lie at one height, though letters of some words reach lower. */
+export function levelWordUnderlines(placements: RetainedPlacement[], isOverSide: boolean): void {
+  const pick = isOverSide ? Math.min : Math.max;
+  const heights = new Map<number, number>();
+  for (const placement of placements) {
+    for (const line of placement.kind === "text" ? placement.decorations : []) {
+      if (!isWordUnderline(line)) continue;
+      const { widthPt, from } = line;
+      heights.set(widthPt, pick(from.yPt, heights.get(widthPt) ?? from.yPt));
+    }
+  }
+  if (heights.size === 0) return;
+  for (const [index, placement] of placements.entries()) {
+    if (placement.kind !== "text") continue;
+    const decorations = placement.decorations.map((line) => {
+      const yPt = isWordUnderline(line) ? heights.get(line.widthPt) : undefined;
+      if (yPt === undefined) return line;
+      return { ...line, from: { ...line.from, yPt }, to: { ...line.to, yPt } };
+    });
+    placements[index] = { ...placement, decorations };
+  }
 }
