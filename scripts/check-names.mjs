@@ -1,5 +1,6 @@
-// Two habits that no linter's rule can hold: private members are `#name`, and a
-// module's fixed number is written in capitals, so that a reader knows it at sight.
+// Habits that no linter's rule can hold: private members are `#name`, a module's fixed
+// number is written in capitals, so that a reader knows it at sight, and the members of a
+// record stand in it plainly, however many lines they take.
 
 import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
@@ -19,6 +20,7 @@ const rules = [
     pattern: /^ +(?:(?:static|async|readonly|override|get|set) )*private (?!constructor\b).*/gm,
     advice: "write private members as #name",
   },
+  { pattern: /^ *\.\.\.\{.*/gm, advice: "write the members themselves, without ...{ }" },
   {
     pattern: new RegExp(
       `^(?:export )?const (?!(?:${givenNames.join("|")})\\b)(?=\\w*[a-z])\\w+(?:: number)? = -?[\\d.][\\w.]*(?: [-+*/]+ -?[\\d.][\\w.]*)*;`,

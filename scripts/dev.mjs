@@ -38,7 +38,8 @@ function start() {
       env: {
         ORVANE_STAGE: "dev",
         ...process.env,
-        ...{ ORVANE_CHROMIUM: chromium, ORVANE_PAGE_SERVER: pageServer },
+        ORVANE_CHROMIUM: chromium,
+        ORVANE_PAGE_SERVER: pageServer,
       },
     },
   );

@@ -11,8 +11,12 @@ const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, i
 test("A model that somebody lends reads a document, draws a card and makes a sheet", async () => {
   const { app, server } = lent;
   const { bytes } = await textDocument({
-    ...{ title: "Plan", subtitle: "", markdown: "Plant an oak." },
-    ...{ author: "", language: "en", personLanguages: [] },
+    title: "Plan",
+    subtitle: "",
+    markdown: "Plant an oak.",
+    author: "",
+    language: "en",
+    personLanguages: [],
   });
   const file = {
     name: "plan.docx",

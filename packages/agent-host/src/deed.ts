@@ -51,7 +51,9 @@ function deedFrom({ kind, title, paths: places, changes, input: given }: Step): 
     const { rest, ...what } = command;
     const isSeen = (path: string) => path === what.cwd || named.includes(path);
     return {
-      ...{ kind: "command", ...what, paths: told.filter((path) => !isSeen(path)) },
+      kind: "command",
+      ...what,
+      paths: told.filter((path) => !isSeen(path)),
       rest: changes.length > 0 ? { ...rest, changes } : rest,
     };
   }
@@ -75,7 +77,9 @@ function deedFrom({ kind, title, paths: places, changes, input: given }: Step): 
   if (paths.length === 0 || !isHarmless(rest)) return { kind: "other", paths, rest, label: title };
   const isTold = Object.keys(input).length > 0 || paths.includes(title);
   return {
-    ...{ kind: kind === "read" ? "read" : "files", paths, rest },
+    kind: kind === "read" ? "read" : "files",
+    paths,
+    rest,
     ...(!isTold && { label: title }),
   };
 }

@@ -63,7 +63,8 @@ export async function converse(server: ServerSettings, model: string, talk: Talk
       role: "assistant",
       content: answer.text || null,
       tool_calls: calls.map(({ id, name }, index) => ({
-        ...{ id, type: "function" as const },
+        id,
+        type: "function" as const,
         // Servers refuse what is no JSON, even as something that was said.
         function: { name, arguments: JSON.stringify(inputs[index] ?? {}) },
       })),
@@ -88,13 +89,15 @@ const shownByTools: ContentPart = { type: "text", text: "(Pictures that your too
 function toldMessages(said: Said, place: number): Messages {
   if (said.role !== "tools") return [{ ...said } as Messages[number]];
   const calls = said.uses.map(({ name, input }, index) => ({
-    ...{ id: `told_${place}_${index}`, type: "function" as const },
+    id: `told_${place}_${index}`,
+    type: "function" as const,
     function: { name, arguments: JSON.stringify(input) },
   }));
   return [
     { role: "assistant", content: null, tool_calls: calls },
     ...said.uses.map(({ answer }, index) => ({
-      ...{ role: "tool" as const, tool_call_id: `told_${place}_${index}` },
+      role: "tool" as const,
+      tool_call_id: `told_${place}_${index}`,
       content: answer,
     })),
   ];

@@ -162,7 +162,9 @@ test("servers with habits of their own are understood", async () => {
   // What tools answered is told in short before the model gives up.
   const full: TestAnswer = (response) => response.writeHead(413).end("{}");
   const long = {
-    ...{ name: "sun", description: "", parameters: {} },
+    name: "sun",
+    description: "",
+    parameters: {},
     run: async () => "x".repeat(9000),
   };
   const look = { tools: [{ name: "sun", input: {} }] };
@@ -181,7 +183,9 @@ test("servers with habits of their own are understood", async () => {
   const call = (id: string, name: string) =>
     piece({ tool_calls: [{ index: 0, id, function: { name, arguments: "{}" } }] });
   const tools = ["sun", "moon"].map((name) => ({
-    ...{ name, description: "", parameters: {} },
+    name,
+    description: "",
+    parameters: {},
     run: async () => `The ${name} is up`,
   }));
   const usage = { prompt_tokens: -5, completion_tokens: "many" };
@@ -222,7 +226,9 @@ test("somebody else who took the port of a model hears nothing", async () => {
   isTrusted = false;
   const recording = servers.writeDown({
     audio: new Uint8Array(1),
-    ...{ type: "audio/wav", language: "en", stopped: new AbortController().signal },
+    type: "audio/wav",
+    language: "en",
+    stopped: new AbortController().signal,
   });
   await expect(recording).rejects.toMatchObject({ kind: "unreachable" });
   const others = new ModelServers({ ...options, isTrustedPort: () => isTrusted });

@@ -441,7 +441,10 @@ test("a film of 200 MB streams and seeks, and no page finds the port that it com
 
   const { host: port } = new URL(String(again));
   const sandbox = running.openView({
-    ...{ owner: page, host: "curious.invalid", background: "#fff", content: "active" },
+    owner: page,
+    host: "curious.invalid",
+    background: "#fff",
+    content: "active",
     escape: "taken",
     answer: async () => ({ status: 200, headers: [["Content-Type", "text/html"]], body: null }),
   });

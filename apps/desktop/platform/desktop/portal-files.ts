@@ -19,7 +19,9 @@ export async function choosePlace(
   ]);
   const folder = Buffer.from(`${dirname(defaultPath)}\0`);
   const chosen = await portal.ask({
-    ...{ service: "FileChooser", member: "SaveFile", signature: "ssa{sv}" },
+    service: "FileChooser",
+    member: "SaveFile",
+    signature: "ssa{sv}",
     body: (options) => [
       "",
       title,

@@ -45,7 +45,9 @@ export class PortalKeys implements GlobalKeys {
     this.#listen();
     try {
       const created = await this.#portal.ask({
-        ...{ service, member: "CreateSession", signature: "a{sv}" },
+        service,
+        member: "CreateSession",
+        signature: "a{sv}",
         body: (options) => [[...options, ["session_handle_token", ["s", portalToken()]]]],
       });
       if (!created) return false;
@@ -56,7 +58,9 @@ export class PortalKeys implements GlobalKeys {
         ["preferred_trigger", ["s", trigger(accelerator)]],
       ];
       const bound = await this.#portal.ask({
-        ...{ service, member: "BindShortcuts", signature: "oa(sa{sv})sa{sv}" },
+        service,
+        member: "BindShortcuts",
+        signature: "oa(sa{sv})sa{sv}",
         body: (options) => [session, [[accelerator, wanted]], "", options],
       });
       const shortcuts = bound?.get("shortcuts");

@@ -76,8 +76,14 @@ export function noticeService(
       },
       Notify: {
         in: {
-          ...{ app: "s", replaces: "u", icon: "s", summary: "s", body: "s" },
-          ...{ actions: "as", hints: "a{sv}", expires: "i" },
+          app: "s",
+          replaces: "u",
+          icon: "s",
+          summary: "s",
+          body: "s",
+          actions: "as",
+          hints: "a{sv}",
+          expires: "i",
         },
         out: { id: "u" },
         handler: ({ summary, body }) => shown.push({ summary, body }),

@@ -104,7 +104,10 @@ describe("a workspace with 200 conversations", () => {
       while (!document.querySelector("[data-message-list]")) await turn(20);
       await turn(500);
     },
-    ...{ iterations, time: 0, warmupTime: 0, warmupIterations: 4 },
+    iterations,
+    time: 0,
+    warmupTime: 0,
+    warmupIterations: 4,
   });
   const clickNext = async () => {
     next = (next + 1) % 5;

@@ -128,7 +128,10 @@ test.skipIf(process.platform === "win32")(
       "utf8",
     );
     const args = updateOverlayArguments({
-      ...{ bundleId: "app.test", oldPid: 12, appPath: home, version: "2.0.0" },
+      bundleId: "app.test",
+      oldPid: 12,
+      appPath: home,
+      version: "2.0.0",
     });
     const commands: string[] = [];
     const asked: string[][] = [];

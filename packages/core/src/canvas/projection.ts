@@ -59,8 +59,14 @@ export function unproject(projection: Projection): Projection | undefined {
   const volume = a * (d * i - f * h) - c * (b * i - f * g) + e * (b * h - d * g);
   if (!Number.isFinite(volume) || volume === 0) return undefined;
   return {
-    ...{ a: (d * i - f * h) / volume, c: (e * h - c * i) / volume, e: (c * f - e * d) / volume },
-    ...{ b: (f * g - b * i) / volume, d: (a * i - e * g) / volume, f: (e * b - a * f) / volume },
-    ...{ g: (b * h - d * g) / volume, h: (c * g - a * h) / volume, i: (a * d - c * b) / volume },
+    a: (d * i - f * h) / volume,
+    c: (e * h - c * i) / volume,
+    e: (c * f - e * d) / volume,
+    b: (f * g - b * i) / volume,
+    d: (a * i - e * g) / volume,
+    f: (e * b - a * f) / volume,
+    g: (b * h - d * g) / volume,
+    h: (c * g - a * h) / volume,
+    i: (a * d - c * b) / volume,
   };
 }

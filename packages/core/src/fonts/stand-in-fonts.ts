@@ -154,8 +154,10 @@ async function declareFaces(
   for (const [, rule = ""] of texts.join("").matchAll(/@font-face\s*{([^}]*)}/g)) {
     const value = (name: string) => rule.match(new RegExp(`\\b${name}:\\s*([^;]+)`))?.[1]?.trim();
     const descriptors = {
-      ...{ weight: value("font-weight"), style: value("font-style") },
-      ...{ unicodeRange: value("unicode-range"), ...height },
+      weight: value("font-weight"),
+      style: value("font-style"),
+      unicodeRange: value("unicode-range"),
+      ...height,
     };
     fontSet.add(new FontFace(family, value("src") ?? "", descriptors));
   }

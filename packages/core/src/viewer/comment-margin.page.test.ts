@@ -88,7 +88,8 @@ test("redraws of a unit are joined in one frame, and dropped with it", async () 
   const slots = [0, 1, 2].map((unit) => {
     const slot = createPageSlot(document, false, { createComments });
     return Object.assign(slot, {
-      ...{ unit, renderedScale: 1 },
+      unit,
+      renderedScale: 1,
       commentGeometry: { threads: [], scrollTop: 0 },
     });
   });

@@ -213,13 +213,17 @@ export abstract class DocumentViewer<
     const document = () => this.document;
     this.#finder = new UnitFinder({
       ...surface,
-      ...{ errors, format, document },
+      errors,
+      format,
+      document,
       beforeSearch: () => this.onUnits(),
       reveal: (unit) => this.reveal(unit),
     });
     this.#selection = new ElementContextController({
       ...surface,
-      ...{ format, options, document },
+      format,
+      options,
+      document,
       getContext: () => this.getSelectionContext(),
       reportError: (error) => errors.report(error),
     });

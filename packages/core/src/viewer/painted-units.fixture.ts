@@ -156,7 +156,9 @@ export class PaintedUnitsViewer extends UnitListViewer<PaintedTypes, PaintedView
   constructor(container: HTMLElement, options: PaintedViewerOptions = {}) {
     const format = new PaintedFormat();
     super({
-      ...{ name: "PaintedUnitsViewer", container, format },
+      name: "PaintedUnitsViewer",
+      container,
+      format,
       options: { enableTextSelection: true, ...options },
       onVisibleUnitChange: options.onVisibleUnit,
       borrowedMessage: "",

@@ -49,7 +49,8 @@ export abstract class UnitListViewer<
     const places = setup.places ?? this.#allPlaces();
     this.list = new UnitList(container, options, {
       ...this.paintHooks,
-      ...{ errors: this.errors, places },
+      errors: this.errors,
+      places,
       features: {
         textSelection: options.enableTextSelection,
         elementSelection: options.enableElementSelection,

@@ -104,7 +104,13 @@ export class UnitList<Run> {
     const syncSpacer = () => this.#syncSpacer();
     const mount = () => this.#pool.mount();
     this.zoom = new ZoomController({
-      ...{ options, container, scrollHost, spacer, column, metrics, syncSpacer },
+      options,
+      container,
+      scrollHost,
+      spacer,
+      column,
+      metrics,
+      syncSpacer,
       onZoom: () => {
         this.#pool.invalidate();
         this.#pool.preview();
@@ -117,7 +123,13 @@ export class UnitList<Run> {
     const slots = () => this.#pool.slots;
     if (commentOptions && hooks.commentFormat) {
       this.comments = new UnitComments(commentOptions === true ? {} : commentOptions, {
-        ...{ container, scrollHost, spacer, errors, slots, width, height },
+        container,
+        scrollHost,
+        spacer,
+        errors,
+        slots,
+        width,
+        height,
         format: hooks.commentFormat,
         zoom: () => (this.zoom.established ? this.zoom.scale : 1),
         onMarginChange: () => {
@@ -131,15 +143,24 @@ export class UnitList<Run> {
     const dpr = () => metrics.dpr();
     const reportError = (error: unknown) => errors.report(error);
     this.#closeUps = new CloseUps({
-      ...{ scale, width, height, dpr, reportError, paint: hooks.paint },
+      scale,
+      width,
+      height,
+      dpr,
+      reportError,
+      paint: hooks.paint,
       slots: () => slots().values(),
     });
     const closeUps = this.#closeUps;
     this.#positioner = new SlotPositioner(comments);
     this.#painter = new CanvasSlotRenderer({
       ...hooks,
-      ...{ scale, width, height, shadow },
-      ...{ reportError, dpr: (unit) => closeUps.wholeDpr(unit) },
+      scale,
+      width,
+      height,
+      shadow,
+      reportError,
+      dpr: (unit) => closeUps.wholeDpr(unit),
       wantsRuns: hooks.wantsRuns,
       onPainted: (slot, runs, render) => {
         hooks.onPainted(slot, runs, render);
@@ -178,7 +199,9 @@ export class UnitList<Run> {
       },
     });
     this.#navigator = new ViewportNavigator({
-      ...{ scrollHost, column, mount },
+      scrollHost,
+      column,
+      mount,
       established: () => this.zoom.established,
       left: (place) => this.#left(place) + (comments?.margin.originPx ?? 0),
     });

@@ -91,14 +91,21 @@ export abstract class UnitViewer<
     const scale = () => this.getScale();
     const reportError = (error: unknown) => this.errors.report(error);
     this.#closeUps = new CloseUps({
-      ...{ scale, width, height, reportError, paint: paintHooks.paint },
+      scale,
+      width,
+      height,
+      reportError,
+      paint: paintHooks.paint,
       dpr: () => options.dpr ?? defaultDevicePixelRatio(),
       slots: () => this.#slots.values(),
     });
     const closeUps = this.#closeUps;
     this.#painter = new CanvasSlotRenderer({
       ...paintHooks,
-      ...{ scale, width, height, reportError },
+      scale,
+      width,
+      height,
+      reportError,
       dpr: (unit) => closeUps.wholeDpr(unit),
     });
     // Nobody tells which of the elements around the canvas is scrolled.

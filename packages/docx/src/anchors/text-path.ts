@@ -68,7 +68,8 @@ export function planBentText(
   const edge = first.letterEdge?.kind === "outline" ? first.letterEdge : undefined;
   const letters: ParagraphShapeRun = {
     type: "shape",
-    ...{ widthPt: inner.widthPt, heightPt: inner.heightPt },
+    widthPt: inner.widthPt,
+    heightPt: inner.heightPt,
     ...(!edge?.isHollow && { fill: solid(color) }),
     ...(edge && { stroke: edge.color ?? color, strokeWidth: edge.widthPt }),
     textPath: {

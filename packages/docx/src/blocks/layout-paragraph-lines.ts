@@ -32,7 +32,10 @@ export function layoutParagraphLines(
   const requestedSpaceAfterPt = joinsNextParagraph ? 0 : context.spaceAfterPt;
   const spaces = { requestedSpaceBeforePt, requestedSpaceAfterPt, placement };
   const request = {
-    ...{ paragraph, context, placement, environment },
+    paragraph,
+    context,
+    placement,
+    environment,
     ...(continuation && { continuation }),
   };
   const startYPt = firstLineTop(placement, requestedSpaceBeforePt);

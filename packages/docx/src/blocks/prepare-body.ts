@@ -134,7 +134,8 @@ function withShortRuns(paragraph: Paragraph): Paragraph {
   });
   const { commentMarks, __complexFieldBoundaries: fieldMarks } = paragraph;
   return {
-    ...{ ...paragraph, runs },
+    ...paragraph,
+    runs,
     ...(commentMarks && { commentMarks: commentMarks.map(moved) }),
     ...(fieldMarks && { __complexFieldBoundaries: fieldMarks.map(moved) }),
   };

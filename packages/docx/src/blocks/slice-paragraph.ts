@@ -58,7 +58,11 @@ export function objectsOf(node: ParagraphNode, ids: ReadonlySet<string>): Paragr
   const nowhere = { ...flowBounds, heightPt: 0 };
   return {
     ...others,
-    ...{ flowBounds: nowhere, inkBounds: nowhere, advancePt: 0, lines: [], borders: [] },
+    flowBounds: nowhere,
+    inkBounds: nowhere,
+    advancePt: 0,
+    lines: [],
+    borders: [],
     continuation: { ...node.continuation, continuesOnNext: true },
     ...drawingsOf(node, ({ anchorLayer }) => ids.has(anchorLayer?.occurrenceId ?? "")),
   };

@@ -14,7 +14,9 @@ export function askForLines(demand: readonly FontDemandEntry[], service: TextLay
     for (const family of new Set(fontFamilies)) {
       const fonts = { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
       const request: Omit<ShapeRequest, "text"> = {
-        ...{ fonts, eastAsiaLanguage, fontSizePt: DEFAULT_FONT_SIZE_PT },
+        fonts,
+        eastAsiaLanguage,
+        fontSizePt: DEFAULT_FONT_SIZE_PT,
         weight: bold ? 700 : 400,
         style: italic ? "italic" : "normal",
       };

@@ -33,8 +33,12 @@ export function faultsOf(pages: readonly LaidOutPage[], words: readonly string[]
           const { xPt, yPt } = line.bounds;
           const from = transformPoint(pointToPage, { x: xPt, y: yPt });
           return piecesOf(line).map(({ text, left, right }) => ({
-            ...{ key, text, top: from.y, bottom: from.y + lineEndPt(line) - yPt },
-            ...{ left: from.x + left - xPt, right: from.x + right - xPt },
+            key,
+            text,
+            top: from.y,
+            bottom: from.y + lineEndPt(line) - yPt,
+            left: from.x + left - xPt,
+            right: from.x + right - xPt,
           }));
         });
       }),

@@ -88,8 +88,14 @@ export class DocumentCore implements DocumentCalls {
       .filter((face) => face.weight === 400 && face.style === "normal" && !isOfficeFace(face))
       .map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily] as const);
     this.#pictures = {
-      ...{ resources, formulas: opened.formulas, regionalFormat: settings.regionalFormat },
-      ...{ threeD, regionMap, chartEx, ...(tiff && { tiff }), ...(svgDecoder && { svgDecoder }) },
+      resources,
+      formulas: opened.formulas,
+      regionalFormat: settings.regionalFormat,
+      threeD,
+      regionMap,
+      chartEx,
+      ...(tiff && { tiff }),
+      ...(svgDecoder && { svgDecoder }),
       fetchImage: (path, type) => reader.readPart(path, type),
       faceNames: async (needs) => new Map([...(await page.findFaceNames(needs)), ...ownNames]),
     };

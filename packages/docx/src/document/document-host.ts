@@ -48,7 +48,8 @@ export function openInWorker(setup: HostSetup): DocumentHost {
   const { file, limits, settings, fonts, math, tiff, timeoutMs, onUsage, onPages } = setup;
   const lineHeight = createLineHeightProbe(document);
   const pageCalls: PageCalls & WorkerHelp = {
-    ...{ onUsage, onPages },
+    onUsage,
+    onPages,
     findFonts: (query) => fonts.find(query, (font) => worker.call("readFont", font)),
     findFaceNames: (needs) => fonts.faceNames(needs),
     onSignOfLife() {},
@@ -102,10 +103,16 @@ export function openOnPage(setup: HostSetup): DocumentHost {
   const open = async (): Promise<HostedDocument> => {
     const { DocumentCore } = await import("./document-core.ts");
     const core = await DocumentCore.open(reader, settings, {
-      ...{ math, tiff, threeD, regionMap, chartEx, signal },
+      math,
+      tiff,
+      threeD,
+      regionMap,
+      chartEx,
+      signal,
       lineHeightRatio: createLineHeightProbe(document),
       page: {
-        ...{ onUsage, onPages },
+        onUsage,
+        onPages,
         findFonts: (query) => fonts.find(query, (font) => reader.readFont(font)),
         findFaceNames: (needs) => fonts.faceNames(needs),
       },

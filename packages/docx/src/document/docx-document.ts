@@ -160,7 +160,10 @@ export class DocxDocument {
       recorder.checkpoint("container ready");
       signal?.throwIfAborted();
       const opening = new DocxDocument(recorder, mode, {
-        ...{ ...options, settings, limits: policy, timeoutMs: options.workerTimeoutMs },
+        ...options,
+        settings,
+        limits: policy,
+        timeoutMs: options.workerTimeoutMs,
         // Kept for another worker, outside of the page's memory.
         file: new Blob([bytes]),
         fonts: new PageFonts(options.fonts),

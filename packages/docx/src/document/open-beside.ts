@@ -39,7 +39,8 @@ export async function openBeside(
       const target = { targetWidthPx, targetHeightPx, maxRetainedPixels };
       return page.call("decodeSvg", { part, target });
     },
-    ...{ lineHeightRatio: askedLines.ratio, askedLines },
+    lineHeightRatio: askedLines.ratio,
+    askedLines,
     page: {
       onUsage,
       onPages: (news) => void page.call("onPages", news),

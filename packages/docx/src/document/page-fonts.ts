@@ -63,7 +63,8 @@ export class PageFonts {
       return faceLineMetricRecord({ family, weight, style }, tables) ?? [];
     });
     return {
-      ...{ names, fallbackNames },
+      names,
+      fallbackNames,
       faces: [...own.faces, ...localFaces, ...faces],
       metrics: [...own.metrics, ...sourceMetrics],
     };

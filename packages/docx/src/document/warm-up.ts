@@ -12,8 +12,14 @@ export async function warmUp(): Promise<void> {
     runs: [{ type: "text", text: words.repeat(20), fontSize: 10, fontFamily: "Calibri" }],
   };
   const section = {
-    ...{ pageWidth: 595, pageHeight: 842, headerDistance: 36, footerDistance: 36 },
-    ...{ marginTop: 72, marginRight: 72, marginBottom: 72, marginLeft: 72 },
+    pageWidth: 595,
+    pageHeight: 842,
+    headerDistance: 36,
+    footerDistance: 36,
+    marginTop: 72,
+    marginRight: 72,
+    marginBottom: 72,
+    marginLeft: 72,
   };
   const document = { body: [], section };
   const reader = {
@@ -24,11 +30,16 @@ export async function warmUp(): Promise<void> {
     readPart: () => Promise.reject(new Error("There is no file")),
   };
   const settings = {
-    ...{ regionalFormat: "en", cjkFallback: undefined, keepsFootnotesWhole: false },
-    ...{ internalLimitScale: 1, restsInLayout: true },
+    regionalFormat: "en",
+    cjkFallback: undefined,
+    keepsFootnotesWhole: false,
+    internalLimitScale: 1,
+    restsInLayout: true,
   };
   const core = await DocumentCore.open(reader, settings, {
-    ...{ math: undefined, tiff: undefined, lineHeightRatio: () => undefined },
+    math: undefined,
+    tiff: undefined,
+    lineHeightRatio: () => undefined,
     page: {
       onUsage() {},
       onPages() {},

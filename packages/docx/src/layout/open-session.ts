@@ -149,7 +149,9 @@ export function openLayoutSession(
           const source = { ...block.source, path: [member.index] };
           // All members have to come out alike, whichever of them is asked for.
           const place = {
-            ...{ startYPt: 0, paragraphXPt: 0, availableWidthPt: widthPt },
+            startYPt: 0,
+            paragraphXPt: 0,
+            availableWidthPt: widthPt,
             suppressSpaceBefore: false,
           };
           return paragraphs.layout(paragraphAcquisitionInput(member.paragraph, source), {

@@ -41,7 +41,9 @@ export function anchorFramesFrom(frames: PageAnchorFrames, origin: Point): PageA
   const { page, margin, column, standUp, ...others } = frames;
   return {
     ...others,
-    ...{ page: seen(page), margin: seen(margin), column: seen(column) },
+    page: seen(page),
+    margin: seen(margin),
+    column: seen(column),
     ...(standUp && { standUp: multiply(standUp, translation(origin.xPt, origin.yPt)) }),
   };
 }

@@ -80,8 +80,15 @@ export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
         const { yPt, heightPt } = highlightBounds;
         const style = part.fontStyle === "italic" ? "italic" : "normal";
         add({
-          ...{ text, letterSpacingPt, scaleX, kerning, direction, bounds, clusterBoxes },
-          ...{ sourceRunIndex, hyperlink },
+          text,
+          letterSpacingPt,
+          scaleX,
+          kerning,
+          direction,
+          bounds,
+          clusterBoxes,
+          sourceRunIndex,
+          hyperlink,
           font: routeCanvasFont(fontRoute, fontSizePt, fontWeight, style),
           textBounds: { ...bounds, yPt, heightPt },
         });

@@ -22,7 +22,12 @@ const halves: PicturePainter = (context, { x, y, w, h }) => {
 function paint(commands: readonly DrawingCommand[], onFailure = vi.fn()) {
   const context = new OffscreenCanvas(100, 100).getContext("2d", { willReadFrequently: true })!;
   const page: LaidOutPage = {
-    ...{ pageIndex: 0, widthPt: 100, heightPt: 100, sectionOccurrenceId: "", roots: [], rules: [] },
+    pageIndex: 0,
+    widthPt: 100,
+    heightPt: 100,
+    sectionOccurrenceId: "",
+    roots: [],
+    rules: [],
     pageNumber: { displayNumber: 1, format: "decimal" },
     background: { commands },
   };
@@ -103,7 +108,9 @@ const letters = (members: Partial<WatermarkTextCommand>): WatermarkTextCommand =
   sourceBounds: { xPt: 0, yPt: -8, widthPt: blocks.advancePt, heightPt: 8 },
   spans: [
     {
-      ...{ ...blocks, fontWeight: 400, fontStyle: "normal" },
+      ...blocks,
+      fontWeight: 400,
+      fontStyle: "normal",
       fontRoute: { familyList: "monospace", scope: "generic", fingerprint: "" },
     },
   ],

@@ -67,7 +67,10 @@ export class LetterWidths {
     const widthOf = (text: string) =>
       this.#measure({
         ...paragraph,
-        ...{ runs: [{ ...run, text }], indentLeft: 0, indentRight: 0, indentFirst: 0 },
+        runs: [{ ...run, text }],
+        indentLeft: 0,
+        indentRight: 0,
+        indentFirst: 0,
       });
     return letter === " " ? widthOf("n n") - widthOf("nn") : widthOf(letter);
   }

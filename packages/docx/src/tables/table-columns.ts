@@ -273,7 +273,11 @@ function measuredCell(
   const content = measureCell(place, insetPt);
   const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
   return {
-    ...{ columnStart, columnSpan, widthPt, widthPct, insetPt },
+    columnStart,
+    columnSpan,
+    widthPt,
+    widthPct,
+    insetPt,
     minWidthPt: minWidthPt + insetPt,
     maxWidthPt: content.maxWidthPt + insetPt,
   };

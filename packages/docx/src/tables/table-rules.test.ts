@@ -8,8 +8,16 @@ const grid = { borders: { insideH: border(1), insideV: border(1) } };
 /** The line between two cells, one above the other. */
 function lineBetween(above: TableBorders, below: TableBorders) {
   const cell = (borders: TableBorders, rowStart: number) => ({
-    ...{ borders, rowStart, rowEnd: rowStart + 1, columnStart: 0, columnEnd: 1 },
-    ...{ startsRow: true, endsRow: true, opensTable: false, closesTable: false, around: grid },
+    borders,
+    rowStart,
+    rowEnd: rowStart + 1,
+    columnStart: 0,
+    columnEnd: 1,
+    startsRow: true,
+    endsRow: true,
+    opensTable: false,
+    closesTable: false,
+    around: grid,
   });
   const rules = tableRules([cell(above, 0), cell(below, 1)], 2, 1);
   return rules.horizontal[1]?.[0];
@@ -55,9 +63,15 @@ test.each([
 ])("%s", (_name, style, expected) => {
   const around = { borders: { insideH: border(1, style), insideV: border(1, style) } };
   const cell = (rowStart: number, columnStart: number, columnEnd: number) => ({
-    ...{ rowStart, rowEnd: rowStart + 1, columnStart, columnEnd },
-    ...{ startsRow: columnStart === 0, endsRow: columnEnd === 2 },
-    ...{ opensTable: false, closesTable: false, around },
+    rowStart,
+    rowEnd: rowStart + 1,
+    columnStart,
+    columnEnd,
+    startsRow: columnStart === 0,
+    endsRow: columnEnd === 2,
+    opensTable: false,
+    closesTable: false,
+    around,
   });
   const cells = [cell(0, 0, 1), cell(0, 1, 2), cell(1, 0, 1), cell(1, 1, 2), cell(2, 0, 2)];
   const columns = [0, 50, 100];

@@ -79,12 +79,18 @@ function lying(table: TableNode, box: Rect, mode: SectionWritingMode): TableNode
 function layDown(from: Rect, box: Rect, mode: SectionWritingMode): Affine {
   if (mode === "sideways-lr")
     return {
-      ...{ a: 0, b: 1, c: -1, d: 0 },
+      a: 0,
+      b: 1,
+      c: -1,
+      d: 0,
       e: box.xPt + box.widthPt + from.yPt,
       f: box.yPt - from.xPt,
     };
   return {
-    ...{ a: 0, b: -1, c: 1, d: 0 },
+    a: 0,
+    b: -1,
+    c: 1,
+    d: 0,
     e: box.xPt - from.yPt,
     f: box.yPt + box.heightPt + from.xPt,
   };

@@ -90,7 +90,10 @@ function buildDocxCommentMargin(
     const { author } = root;
     const marker = createCommentMarker(wrapper.ownerDocument, {
       ...look,
-      ...{ occurrenceKey, visibleIndex, author, active },
+      occurrenceKey,
+      visibleIndex,
+      author,
+      active,
     });
     const radius = (MARKER_DIAMETER / 2) * look.zoom;
     const { rect, isRightToLeft } = lines[0]!;
@@ -109,7 +112,8 @@ function buildDocxCommentMargin(
     threads: threads.map(({ occurrenceKey, active, lines }) => {
       const card = cards?.get(occurrenceKey);
       return {
-        ...{ occurrenceKey, active },
+        occurrenceKey,
+        active,
         anchorRects: lines.map(({ rect }) => rect),
         cardRect: card && relativeRect(card, wrapper),
       };

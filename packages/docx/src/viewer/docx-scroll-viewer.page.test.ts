@@ -214,7 +214,10 @@ test("a document that is damaged as a whole has a page that says so", async () =
   const errorPlaceholder = vi.fn(() => ({ title: "Damaged" }));
   viewer.destroy();
   viewer = new DocxScrollViewer(container, {
-    ...{ ...onPage, dpr: 1, onLayoutComplete: onError, errorPlaceholder },
+    ...onPage,
+    dpr: 1,
+    onLayoutComplete: onError,
+    errorPlaceholder,
   });
   await open("<w:p>");
   expect([viewer.pageCount, container.querySelectorAll("canvas").length]).toEqual([1, 1]);

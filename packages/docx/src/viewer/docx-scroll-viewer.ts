@@ -37,7 +37,11 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
   ) {
     const format = new PageFormat(options);
     super({
-      ...{ format, name: "DocxScrollViewer", container, options, borrowed },
+      format,
+      name: "DocxScrollViewer",
+      container,
+      options,
+      borrowed,
       onVisibleUnitChange: options.onVisiblePageChange,
       borrowedMessage:
         "DocxScrollViewer.load() is unsupported on a Viewer created by fromDocument(); the borrowed document is already loaded.",

@@ -15,7 +15,11 @@ export class DocxViewer extends UnitViewer<PageTypes, DocxViewerOptions> {
   constructor(canvas: HTMLCanvasElement, options: DocxViewerOptions = {}, borrowed?: DocxDocument) {
     const format = new PageFormat(options);
     super({
-      ...{ format, name: "DocxViewer", canvas, options, borrowed },
+      format,
+      name: "DocxViewer",
+      canvas,
+      options,
+      borrowed,
       onUnitChange: options.onPageChange,
       borrowedMessage:
         "DocxViewer.load() is unsupported on a Viewer created by fromDocument(); the borrowed document is already loaded.",

@@ -250,7 +250,9 @@ export class MemberComputers {
       machine_id: about.installId,
       // The rest is for whoever sits at it: it adds that to the record by itself.
       can: {
-        ...{ edit: false, bind_agent: false, auto_allow: false },
+        edit: false,
+        bind_agent: false,
+        auto_allow: false,
         delete: this.#mayChange(row, account),
       },
       capabilities: { agents: about.programs },

@@ -137,7 +137,8 @@ test("what a sheet is given is of its kind, and its formulas have results", asyn
 
 test("numbers, dates and truths look as a careful person writes them", async () => {
   const { bytes, leftOut } = sheet({
-    ...{ title: "Plan", language: "es-ES" },
+    title: "Plan",
+    language: "es-ES",
     columns: ["Inicio", "Días", "Fin", "Precio", "%", "Version"].map((title) => ({ title })),
     rows: [
       ["3 de marzo de 2026", 14, "=A2+B2", "1.234,50 €", "=B2/B3", "1.10"],
@@ -189,7 +190,8 @@ test("a sheet is valid, whatever it lacks or has too much of", () => {
 test("slides hold lists in lists, and go on where there are too many points", async () => {
   const many = Array.from({ length: 30 }, (_, index) => `- Point ${index + 1}`).join("\n");
   const { bytes } = askedSlides({
-    ...{ ...common, title: "Plan" },
+    ...common,
+    title: "Plan",
     slides: [
       { title: "**Why**", markdown: "- Shade\n  - In [summer](https://example.com)", notes: "Hi" },
       { title: "Many", markdown: many, notes: "" },

@@ -93,8 +93,12 @@ export function computerRecord(wish: ComputerWish, agentName: string): ComputerA
   const { tool, summary, input, elsewhere } = wish;
   const computer = elsewhere?.computer ?? hostname();
   return {
-    ...{ tool, computer_name: computer, agent_name: agentName },
-    ...{ status: "pending", summary, input },
+    tool,
+    computer_name: computer,
+    agent_name: agentName,
+    status: "pending",
+    summary,
+    input,
   };
 }
 

@@ -266,7 +266,10 @@ test("in a group, an account's owner is asked alone, and all see that somebody i
   const tools = await connectTools();
   const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
   const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    ...{ name: "Builders", visibility: "public", agent_ids: [milo], user_ids: [] },
+    name: "Builders",
+    visibility: "public",
+    agent_ids: [milo],
+    user_ids: [],
   });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const inGroup = () => core.get<GroupSnapshot>("conv.open", place);
@@ -286,7 +289,10 @@ test("in a group, an account's owner is asked alone, and all see that somebody i
 
 test("nothing is said in a group that the person didn't mention, but what they agreed to", async () => {
   const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    ...{ name: "file", visibility: "public", agent_ids: [], user_ids: [] },
+    name: "file",
+    visibility: "public",
+    agent_ids: [],
+    user_ids: [],
   });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const said = async () =>

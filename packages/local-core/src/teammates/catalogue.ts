@@ -122,10 +122,18 @@ function entryOf(offer: Offer, locale: string): MarketplaceEntry {
   const { id, name = say(locale, "offer.launch-team.name"), avatar, featured = false } = offer;
   const members = offers.filter((one) => offer.members?.includes(one.id));
   return {
-    ...{ id, kind: offer.members ? "group" : "agent", name, avatar, model: null, featured },
+    id,
+    kind: offer.members ? "group" : "agent",
+    name,
+    avatar,
+    model: null,
+    featured,
     description: say(locale, `offer.${id}`),
     members: members.map((member) => ({
-      ...{ id: member.id, name: member.name ?? "", avatar: member.avatar, model: null },
+      id: member.id,
+      name: member.name ?? "",
+      avatar: member.avatar,
+      model: null,
     })),
   };
 }

@@ -456,8 +456,12 @@ test("a task runs at its time, as often as it should, and tells how it went", as
   };
   expect(await run({ text: "Seven trees." })).toMatchObject({ last_status: "ok", enabled: true });
   expect(await run((response) => response.writeHead(401).end("{}"))).toMatchObject({
-    ...{ last_status: "error", last_error: "model_key_refused" },
-    ...{ run_count: 2, repeat: 2, enabled: false, next_run_at: null },
+    last_status: "error",
+    last_error: "model_key_refused",
+    run_count: 2,
+    repeat: 2,
+    enabled: false,
+    next_run_at: null,
   });
   const { runs } = await core.call<{ runs: ScheduledTaskRun[] }>(
     "GET",

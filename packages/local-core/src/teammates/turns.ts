@@ -55,8 +55,13 @@ export class Turns {
   add(wanted: NewTurn): Turn {
     const turn: Turn = {
       ...wanted,
-      ...{ stop: new AbortController(), over: new AbortController() },
-      ...{ draft: null, isWriting: false, isAsking: false, shownAt: 0, keptAt: 0 },
+      stop: new AbortController(),
+      over: new AbortController(),
+      draft: null,
+      isWriting: false,
+      isAsking: false,
+      shownAt: 0,
+      keptAt: 0,
     };
     const { id } = turn.place.conversation;
     const waiting = this.#byConversation.get(id);

@@ -150,7 +150,10 @@ export class LentWork {
     const own = [...this.#running.values()].findLast((step) => step.title.includes(tool));
     const step: Step = own ?? {
       ...emptyStep,
-      ...{ id: randomUUID(), title: name, kind: "other", state: "running" },
+      id: randomUUID(),
+      title: name,
+      kind: "other",
+      state: "running",
     };
     const asked = { account, tool, input };
     const approval = await this.#askPerson(

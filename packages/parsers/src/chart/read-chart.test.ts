@@ -309,7 +309,11 @@ test("a chart may bring its own theme, and text boxes that are drawn on it", () 
     series: [{ color: "ABCDEF" }],
     chartTextBoxes: [
       {
-        ...{ x: 0.25, y: 0.5, w: 0.5, h: 0.5, verticalAnchor: "ctr" },
+        x: 0.25,
+        y: 0.5,
+        w: 0.5,
+        h: 0.5,
+        verticalAnchor: "ctr",
         paragraphs: [{ align: "r", runs: [{ text: "Note", fontFace: "Body" }] }],
       },
     ],

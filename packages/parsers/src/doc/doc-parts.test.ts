@@ -28,7 +28,8 @@ const paragraphWith = (text: string) => paragraphs.find((one) => textOf(one).inc
 
 test("reads text with its styles and looks", () => {
   expect(paragraphs[0]).toMatchObject({
-    ...{ bookmarkStarts: ["top"], defaultFontSize: 16 },
+    bookmarkStarts: ["top"],
+    defaultFontSize: 16,
     runs: [{ text: "Quarterly plan", color: "2E74B5" }],
   });
   const looks = textRuns(paragraphs[1]!).slice(1);
@@ -102,7 +103,9 @@ test("reads pictures in the text and beside it", () => {
   expect(pictures).toMatchObject([
     { widthPt: 135, heightPt: 90, mimeType: "image/png" },
     {
-      ...{ widthPt: 112.45, heightPt: 74.95, mimeType: "image/png" },
+      widthPt: 112.45,
+      heightPt: 74.95,
+      mimeType: "image/png",
       __anchorAcquisition: {
         horizontal: { relativeFrom: "column" },
         wrap: { kind: "square", side: "bothSides" },

@@ -320,7 +320,9 @@ function readCells(value: StreamBytes): readonly CellFormat[] {
       stored.long(4 + at * 4) === 0 ? [] : [[side, borderMarkup(side, stored, 4 + at * 4)]],
     );
     return {
-      ...{ left, right, settings },
+      left,
+      right,
+      settings,
       joining: flags & 3,
       borders: new Map(borders),
       margins: new Map(),

@@ -302,7 +302,10 @@ class RunReader {
       ),
     ]);
     return {
-      ...{ look, isSpecial, isFieldData, isObject },
+      look,
+      isSpecial,
+      isFieldData,
+      isObject,
       ...(data !== undefined && { data }),
       ...(symbol && { symbol }),
       ...(insertion && { insertion }),

@@ -47,9 +47,12 @@ class SectionReader {
   readonly #settings = new Map<string, XmlElement>();
   readonly #size: Attributes = { "w:w": 12240, "w:h": 15840 };
   readonly #margins: Attributes = {
-    ...{ "w:top": USUAL_MARGIN, "w:bottom": USUAL_MARGIN },
-    ...{ "w:left": USUAL_SIDE_MARGIN, "w:right": USUAL_SIDE_MARGIN },
-    ...{ "w:header": USUAL_DISTANCE, "w:footer": USUAL_DISTANCE },
+    "w:top": USUAL_MARGIN,
+    "w:bottom": USUAL_MARGIN,
+    "w:left": USUAL_SIDE_MARGIN,
+    "w:right": USUAL_SIDE_MARGIN,
+    "w:header": USUAL_DISTANCE,
+    "w:footer": USUAL_DISTANCE,
   };
   readonly #columns: Attributes = { "w:space": USUAL_DISTANCE };
   readonly #widths = new Map<number, number>();

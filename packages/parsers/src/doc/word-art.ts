@@ -64,8 +64,11 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
     element("v:shape", attributes, [
       element("v:fill", { opacity: properties.fraction(artProperty.fillOpacity) }),
       element("v:textpath", {
-        ...{ on: true, fitshape: isBand, fitpath: !isBand },
-        ...{ string: art.text, style: styleText(letters) },
+        on: true,
+        fitshape: isBand,
+        fitpath: !isBand,
+        string: art.text,
+        style: styleText(letters),
       }),
     ]),
   ]);

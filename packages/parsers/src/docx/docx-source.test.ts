@@ -78,13 +78,18 @@ test("gives sections their page and the headers that they inherit", () => {
   const headerText = (story: { readonly body: readonly Block[] } | null | undefined) =>
     story && outline(story.body).join();
   expect(end).toMatchObject({
-    ...{ type: "sectionBreak", kind: "continuous", titlePage: true },
+    type: "sectionBreak",
+    kind: "continuous",
+    titlePage: true,
     columns: { count: 2, spacePt: 20 },
     __sectionPlacement: { pageGeometry: { pageWidth: 612, pageHeight: 792 } },
   });
   expect(end?.type === "sectionBreak" && headerText(end.headers?.default)).toBe("One");
   expect(section).toMatchObject({
-    ...{ pageWidth: 792, marginTop: -72, marginLeft: 72, evenAndOddHeaders: true },
+    pageWidth: 792,
+    marginTop: -72,
+    marginLeft: 72,
+    evenAndOddHeaders: true,
     pageBorders: { offsetFrom: "text", top: { style: "single", width: 1 } },
     __sectionPlacement: { gutterPt: 10, pageOrient: "landscape", pageBordersAuthored: true },
   });

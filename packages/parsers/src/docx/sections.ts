@@ -71,7 +71,11 @@ export function readFinalSection(
     sectionStart: oneOf(propertyValue(properties, "w:type"), starts),
     ...readSharedFields(properties),
     evenAndOddHeaders: evenAndOddHeaders || undefined,
-    ...{ vAlign, lineNumbering, docGridType, docGridLinePitch, docGridCharSpace },
+    vAlign,
+    lineNumbering,
+    docGridType,
+    docGridLinePitch,
+    docGridCharSpace,
     pageBorders: placement.pageBorders,
     __sectionPlacement: placement,
   };

@@ -151,8 +151,17 @@ test("reads effects in EMU, degrees and fractions", () => {
   expect(sent(readEffects(list, context))).toEqual({
     glow: { color: "00FF00", alpha: 0.4, radius: 63500 },
     reflection: {
-      ...{ blur: 6350, dist: 0, dir: 90, stA: 0.5, stPos: 0, endA: 0, endPos: 0.35 },
-      ...{ sx: 1, sy: -1, algn: "bl", rotWithShape: false },
+      blur: 6350,
+      dist: 0,
+      dir: 90,
+      stA: 0.5,
+      stPos: 0,
+      endA: 0,
+      endPos: 0.35,
+      sx: 1,
+      sy: -1,
+      algn: "bl",
+      rotWithShape: false,
     },
   });
 });
@@ -210,11 +219,19 @@ test("places members of turned, mirrored and stretched groups", () => {
     groupPlacement(group(attributes, size), placedDirectly)(member);
   expect(place("", 'cx="100" cy="100"')).toEqual({
     ...member,
-    ...{ x: 100, y: 100, width: 100, height: 50 },
+    x: 100,
+    y: 100,
+    width: 100,
+    height: 50,
   });
   expect(place('flipH="1"', 'cx="200" cy="100"')).toEqual({
-    ...{ x: 250, y: 100, width: 50, height: 50 },
-    ...{ rotation: 350, flipH: true, flipV: false },
+    x: 250,
+    y: 100,
+    width: 50,
+    height: 50,
+    rotation: 350,
+    flipH: true,
+    flipV: false,
   });
   const turned = place('rot="5400000"', 'cx="200" cy="100"');
   expect(turned.rotation).toBe(100);

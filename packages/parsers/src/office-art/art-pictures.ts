@@ -66,14 +66,16 @@ export function readPicture(record: ArtRecord, elsewhere?: Uint8Array): ArtPictu
   if (bitmap) {
     const bytes = data.subarray(start + 1);
     return {
-      ...{ mimeType: bitmap, storedBytes: data.length },
+      mimeType: bitmap,
+      storedBytes: data.length,
       read: () => (type === DIB ? withFileHeader(bytes) : bytes),
     };
   }
   const metafile = metafileTypes.get(type);
   return metafile
     ? {
-        ...{ mimeType: metafile, storedBytes: data.length },
+        mimeType: metafile,
+        storedBytes: data.length,
         read: () => readMetafile(data.subarray(start)),
       }
     : undefined;

@@ -37,7 +37,8 @@ export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
     element(
       "a:path",
       {
-        ...{ w: FULL_SHARE, h: FULL_SHARE },
+        w: FULL_SHARE,
+        h: FULL_SHARE,
         fill: subpathPaint?.[index]?.fill,
         stroke: subpathPaint?.[index]?.stroke,
       },

@@ -27,7 +27,9 @@ export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined
   const preset = presetNameOf(kind);
   if (!text || !preset || !isTextKind(kind)) return undefined;
   return {
-    ...{ text, preset, adjust: adjustOf(preset, properties) },
+    text,
+    preset,
+    adjust: adjustOf(preset, properties),
     typeface: properties.text(artProperty.wordArtFont),
     size: properties.fraction(artProperty.wordArtSize) ?? USUAL_SIZE,
     isBold: properties.isOn(artSwitch.isBold),
@@ -39,9 +41,14 @@ const HALF_TURN = 180 * 60_000;
 
 /** Of the shapes that have a second value, which may be stated alone. */
 const usualFirst: Readonly<Record<string, number>> = {
-  ...{ textArchUpPour: HALF_TURN, textArchDownPour: 0 },
-  ...{ textCirclePour: HALF_TURN, textButtonPour: HALF_TURN },
-  ...{ textWave1: 13_000, textWave2: 13_000, textDoubleWave1: 6_500, textWave4: 6_500 },
+  textArchUpPour: HALF_TURN,
+  textArchDownPour: 0,
+  textCirclePour: HALF_TURN,
+  textButtonPour: HALF_TURN,
+  textWave1: 13_000,
+  textWave2: 13_000,
+  textDoubleWave1: 6_500,
+  textWave4: 6_500,
 };
 
 /**

@@ -12,7 +12,9 @@ const readAll = (bytes: Uint8Array): Slide[] => [
 
 test("slides have their texts, lists, links, tables, notes, comments and grounds", () => {
   expect(new PptxSource(new PptParts(stored, 1)).readFrame()).toMatchObject({
-    ...{ slideCount: 2, slideWidth: 9_144_000, slideHeight: 6_858_000 },
+    slideCount: 2,
+    slideWidth: 9_144_000,
+    slideHeight: 6_858_000,
   });
   const [first, second] = asSent(readAll(stored));
   const [title, list, table] = first!.elements;

@@ -72,7 +72,9 @@ export class PptParts implements OfficeParts {
     this.#commonLinks = new Relationships([
       ...linked.values(),
       ...Array.from(this.#links, ([id, external]) => ({
-        ...{ id: `link/${id}`, kind: "hyperlink", external },
+        id: `link/${id}`,
+        kind: "hyperlink",
+        external,
       })),
       ...this.#slides.map((_, index) => link("slide", slidePart(index))),
     ]);
@@ -239,8 +241,13 @@ export class PptParts implements OfficeParts {
     fields: TextFields,
   ): ShapeSources {
     return {
-      ...{ schemeColor, levelsOf, fields, outline: texts, outlineNumberings: numberings },
-      ...{ fonts: this.#fonts, made: this.#made },
+      schemeColor,
+      levelsOf,
+      fields,
+      outline: texts,
+      outlineNumberings: numberings,
+      fonts: this.#fonts,
+      made: this.#made,
       numberings: [],
       pictureAt: (index) => this.#linkedPictures[index - 1],
       linkOf: (action) => this.#linkMarkup(action),
@@ -417,6 +424,12 @@ function themeMarkup(scheme: (index: number) => string | undefined): XmlElement 
 }
 
 const colorMap = element("p:clrMap", {
-  ...{ bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" },
-  ...{ accent1: "accent1", accent2: "accent2", hlink: "hlink", folHlink: "folHlink" },
+  bg1: "lt1",
+  tx1: "dk1",
+  bg2: "lt2",
+  tx2: "dk2",
+  accent1: "accent1",
+  accent2: "accent2",
+  hlink: "hlink",
+  folHlink: "folHlink",
 });

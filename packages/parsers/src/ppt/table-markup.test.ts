@@ -10,7 +10,12 @@ function shape(facts: Partial<ArtShape>, isTable = false): ArtShape {
   data.setUint32(2, isTable ? 1 : 0, true);
   const record = { type: artType.properties, instance: 1, version: 3 };
   return {
-    ...{ id: 1, kind: 1, flipH: false, flipV: false, isDeleted: false, isBackground: false },
+    id: 1,
+    kind: 1,
+    flipH: false,
+    flipV: false,
+    isDeleted: false,
+    isBackground: false,
     isConnector: false,
     properties: new ArtProperties([{ ...record, data: new Uint8Array(data.buffer) }]),
     ...facts,
@@ -35,7 +40,10 @@ test("a group that calls itself a table is one only where its members lie as cel
   expect(tableOf([...oneOverAnother, ...sideBySide])).toBeUndefined();
   // Each would add a row and a column to a table of a hundred million cells.
   const scattered = Array.from({ length: 10_000 }, (_, at) => ({
-    ...{ left: at * 2, top: at * 2, right: at * 2 + 1, bottom: at * 2 + 1 },
+    left: at * 2,
+    top: at * 2,
+    right: at * 2 + 1,
+    bottom: at * 2 + 1,
   }));
   expect(tableOf(scattered)).toBeUndefined();
 });

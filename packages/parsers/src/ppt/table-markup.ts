@@ -96,7 +96,9 @@ function placeOf(shape: ArtShape, rows: readonly number[], columns: readonly num
   const { left = 0, top = 0, right = 0, bottom = 0 } = shape.childAnchor ?? {};
   const [row, column] = [rows.indexOf(top), columns.indexOf(left)];
   return {
-    ...{ shape, row, column },
+    shape,
+    row,
+    column,
     rowSpan: Math.max(1, rows.indexOf(bottom) - row),
     gridSpan: Math.max(1, columns.indexOf(right) - column),
   };
@@ -153,9 +155,12 @@ function cellMarkup(
       element(
         "a:tcPr",
         {
-          ...{ marL: frame?.get("lIns"), marR: frame?.get("rIns") },
-          ...{ marT: frame?.get("tIns"), marB: frame?.get("bIns") },
-          ...{ anchor: frame?.get("anchor"), vert: frame?.get("vert") },
+          marL: frame?.get("lIns"),
+          marR: frame?.get("rIns"),
+          marT: frame?.get("tIns"),
+          marB: frame?.get("bIns"),
+          anchor: frame?.get("anchor"),
+          vert: frame?.get("vert"),
         },
         [
           ...sides.map((side) => {

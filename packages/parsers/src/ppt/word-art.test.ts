@@ -19,8 +19,14 @@ function wordArt(kind: number, ...stated: readonly (readonly [property: number, 
   data.set(text, properties.length * 6);
   const record = { type: artType.properties, instance: properties.length, version: 3, data };
   const shape: ArtShape = {
-    ...{ id: 1, kind, flipH: false, flipV: false, isDeleted: false, isBackground: false },
-    ...{ isConnector: false, properties: new ArtProperties([record]) },
+    id: 1,
+    kind,
+    flipH: false,
+    flipV: false,
+    isDeleted: false,
+    isBackground: false,
+    isConnector: false,
+    properties: new ArtProperties([record]),
   };
   return wordArtMarkup(shape, surroundings)?.children ?? [];
 }

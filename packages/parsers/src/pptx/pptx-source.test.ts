@@ -33,8 +33,12 @@ test("tells how a deck is made up, and what is said about its slides", () => {
     },
   );
   expect(asSent(open(file).readFrame())).toEqual({
-    ...{ slideCount: 2, slideWidth: 1000, slideHeight: 500 },
-    ...{ majorFont: "Heading", minorFont: "Body", cjkLanguage: "jp" },
+    slideCount: 2,
+    slideWidth: 1000,
+    slideHeight: 500,
+    majorFont: "Heading",
+    minorFont: "Body",
+    cjkLanguage: "jp",
     slides: [
       { id: "256", partPath: "ppt/slides/slide1.xml" },
       { id: "257", partPath: "ppt/slides/slide2.xml" },
@@ -47,7 +51,12 @@ test("tells how a deck is made up, and what is said about its slides", () => {
   expect(comments).toEqual([
     { id: "3:7", author: "Ann", date: "2024-01-02T03:04:05", text: "Why?", x: 914400, y: 0 },
     {
-      ...{ id: "{A}", author: "Ann", date: "2024", text: "Fix", status: "resolved", ...place },
+      id: "{A}",
+      author: "Ann",
+      date: "2024",
+      text: "Fix",
+      status: "resolved",
+      ...place,
       anchors: [{ type: "drawingElement", elementId: "4" }],
     },
     { id: "{B}", parentId: "{A}", text: "Done", ...place },

@@ -128,8 +128,15 @@ test("reads pictures and media, and says which picture is missing", () => {
   const media = { type: "media", mediaKind: "video", posterPath: "ppt/media/a.png" };
   expect(ownElements(slide)).toMatchObject([
     {
-      ...{ type: "picture", x: 1, y: 2, width: 3, height: 4, prstGeom: "ellipse" },
-      ...{ imagePath: "ppt/media/a.png", mimeType: "image/png", srcRect: { t: 0.5 } },
+      type: "picture",
+      x: 1,
+      y: 2,
+      width: 3,
+      height: 4,
+      prstGeom: "ellipse",
+      imagePath: "ppt/media/a.png",
+      mimeType: "image/png",
+      srcRect: { t: 0.5 },
     },
     { ...media, mediaPath: "ppt/media/b.mp4" },
     media,
@@ -215,7 +222,11 @@ test("shows a diagram by its stored shapes", () => {
   const parts = { "ppt/diagrams/data1.xml": data, "ppt/diagrams/drawing1.xml": stored };
   expect(read(diagram, links, parts)).toMatchObject([
     {
-      ...{ x: 101, y: 202, width: 30, height: 20, inDiagram: true },
+      x: 101,
+      y: 202,
+      width: 30,
+      height: 20,
+      inDiagram: true,
       textRect: { x: 105, y: 204, width: 20, height: 10 },
       textBody: { paragraphs: [{ runs: [{ text: "Step" }] }] },
     },

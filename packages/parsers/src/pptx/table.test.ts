@@ -84,7 +84,11 @@ test("moves the margins and anchor of a cell into its text", () => {
     cell("a").replace("<a:tcPr>", '<a:tcPr marL="0" anchor="b" vert="vert270">'),
   ]);
   expect(rows[0]?.cells[0]?.textBody).toMatchObject({
-    ...{ lIns: 0, rIns: 91440, tIns: 45720, bIns: 45720 },
-    ...{ verticalAnchor: "b", vert: "vert270" },
+    lIns: 0,
+    rIns: 91440,
+    tIns: 45720,
+    bIns: 45720,
+    verticalAnchor: "b",
+    vert: "vert270",
   });
 });

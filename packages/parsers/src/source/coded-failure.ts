@@ -45,7 +45,14 @@ function limitError(
   const details = {
     stage: rule?.stage ?? "parsing",
     violation: {
-      ...{ format, operation, resource, metric, limit, observed, configurable, usage },
+      format,
+      operation,
+      resource,
+      metric,
+      limit,
+      observed,
+      configurable,
+      usage,
       ...(part !== undefined && rule?.part !== "forbidden" && { part }),
       scalable: rule?.scalable ?? !configurable,
     },

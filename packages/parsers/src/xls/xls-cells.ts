@@ -101,7 +101,9 @@ function readCells(stream: Uint8Array, at: number, { edition, fontOf }: XlsGloba
   const row = reader.u16() + 1;
   const first = reader.u16() + 1;
   const cell = (col: number, styleIndex: number, value: CellValue): SheetCell => ({
-    ...{ row, col, value },
+    row,
+    col,
+    value,
     ...(styleIndex !== 0 && { styleIndex }),
   });
   const empty: CellValue = { type: "empty" };

@@ -56,7 +56,8 @@ export class XlsCharts {
     this.#pointOf = pointReader(globals.styles, () => globals.sharedStrings);
     this.#pictures = new Relationships(
       cells.pictures.map((picture, index) => ({
-        ...{ id: String(index + 1), kind: "image" },
+        id: String(index + 1),
+        kind: "image",
         ...(picture && { part: picture.imagePath }),
       })),
     );
@@ -68,7 +69,9 @@ export class XlsCharts {
     const { edition, fontOf, styles } = this.#globals;
     const areas = new Map<string, readonly NamedArea[]>();
     const markup = chartMarkup(readChartNodes(this.#stream, start), {
-      ...{ ...this.#cells.art, edition, fontOf },
+      ...this.#cells.art,
+      edition,
+      fontOf,
       formatOf: (id) =>
         styles.numFmts.find(({ numFmtId }) => numFmtId === id)?.formatCode ?? builtInFormat(id),
       nameCells: (formula) => {

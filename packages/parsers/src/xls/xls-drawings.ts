@@ -167,8 +167,10 @@ function anchorAt(
       view.getUint16(at + offset, true),
     );
     return {
-      ...{ col, colOff: Math.round((widthOf(col) * Math.min(x, COLUMN_SHARES)) / COLUMN_SHARES) },
-      ...{ row, rowOff: Math.round((heightOf(row) * Math.min(y, ROW_SHARES)) / ROW_SHARES) },
+      col,
+      colOff: Math.round((widthOf(col) * Math.min(x, COLUMN_SHARES)) / COLUMN_SHARES),
+      row,
+      rowOff: Math.round((heightOf(row) * Math.min(y, ROW_SHARES)) / ROW_SHARES),
     };
   };
   return { from: corner(start), to: corner(start + 8) };

@@ -60,8 +60,11 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   const colors = first(recordType.palette);
   const palette = colors ? readPalette(colors) : [];
   const styles = {
-    ...{ fonts: all(recordType.font), formats: all(recordType.cellFormat) },
-    ...{ numberFormats: all(recordType.numberFormat), palette, edition },
+    fonts: all(recordType.font),
+    formats: all(recordType.cellFormat),
+    numberFormats: all(recordType.numberFormat),
+    palette,
+    edition,
   };
   const fonts = readFonts(styles);
   const fontOf = (index: number) => fonts[fontPlace(index)];
@@ -69,7 +72,9 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   view?.skip(10);
   const drawingGroup = all(recordType.drawingGroup);
   return {
-    ...{ edition, palette, fontOf },
+    edition,
+    palette,
+    fontOf,
     sheets: readSheets(all(recordType.sheet), edition),
     activeSheet: view?.u16() ?? 0,
     date1904: first(recordType.date1904)?.u16() === 1,

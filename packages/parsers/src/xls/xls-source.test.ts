@@ -24,7 +24,10 @@ test("cells keep their values and looks", () => {
   };
   expect(cellAt(1, 1).value).toEqual({ text: "Sales 2024 — Übersicht" });
   expect(styles.fonts[cellAt(1, 1).format.fontId]).toMatchObject({
-    ...{ name: "Calibri", size: 16, bold: true, color: "1F4E79" },
+    name: "Calibri",
+    size: 16,
+    bold: true,
+    color: "1F4E79",
   });
   const heading = cellAt(3, 1).format;
   expect(heading).toMatchObject({ alignH: "center", alignV: "center", wrapText: true });
@@ -61,7 +64,8 @@ test("what is around the cells comes with them", () => {
     change: "dxfId" in rule && dxfs[rule.dxfId],
   }));
   expect(below).toMatchObject({
-    ...{ operator: "lessThan", operands: [1300] },
+    operator: "lessThan",
+    operands: [1300],
     change: { font: { color: "9C0006" }, fill: { fgColor: "FFC7CE" } },
   });
   expect(between).toMatchObject({ operator: "between", operands: [2000, 4000] });
@@ -71,7 +75,10 @@ test("what is around the cells comes with them", () => {
 test("charts show the cells that they name", () => {
   const [columns, pie, lines, points] = readSheet(fixture()).charts.map(({ chart }) => chart);
   expect(columns).toMatchObject({
-    ...{ chartType: "clusteredColumn", title: "Amounts", catAxisTitle: "Months", valMin: 0 },
+    chartType: "clusteredColumn",
+    title: "Amounts",
+    catAxisTitle: "Months",
+    valMin: 0,
     categories: ["January", "February", "March", "April", "May", "June"],
     series: [
       { name: "Amount", color: "4472C4", values: [1234.5, 980.25, 1500, 2200.75, 1750, 3010] },
@@ -188,8 +195,12 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
   const sheet = readSheet(open(writtenWorkbook({ sheets: [chart], isChart: true })));
   expect(sheet).toMatchObject({ isChart: true, rows: [] });
   expect(sheet.charts[0]?.chart).toMatchObject({
-    ...{ chartType: "clusteredColumn", valMin: 1, valMax: 1000, categories: ["", "May"] },
-    ...{ chartBorderColor: "000000", chartBorderWidthEmu: 9525 },
+    chartType: "clusteredColumn",
+    valMin: 1,
+    valMax: 1000,
+    categories: ["", "May"],
+    chartBorderColor: "000000",
+    chartBorderWidthEmu: 9525,
     chartFill: { fillType: "pattern", preset: "dkHorz" },
     series: [
       { values: [10, 20], color: "9999FF" },
@@ -352,7 +363,9 @@ test("rules that newer programs add shade cells, and name the tests of older one
     },
     {
       rule: {
-        ...{ kind: "icons", set: "3Flags", isReversed: true },
+        kind: "icons",
+        set: "3Flags",
+        isReversed: true,
         points: [{ type: "percent", value: 50, isBeyond: true }],
       },
     },

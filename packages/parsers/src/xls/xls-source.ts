@@ -88,7 +88,9 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     return {
       workbook: {
         sheets: sheets.map(({ name, sheetId, rId, state }) => ({
-          ...{ name, sheetId, rId },
+          name,
+          sheetId,
+          rId,
           ...(state && { state }),
         })),
         activeSheet: Math.max(
@@ -111,7 +113,10 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       const conditionalFormats = this.#conditions.formats.get(sheet) ?? [];
       return {
         worksheet: {
-          ...{ ...emptyWorksheet, ...frame, name: sheet.name, conditionalFormats },
+          ...emptyWorksheet,
+          ...frame,
+          name: sheet.name,
+          conditionalFormats,
           ...(sheet.isChart && { isChart: true }),
         },
         rows: sheet.isChart ? [] : cells.rows(),

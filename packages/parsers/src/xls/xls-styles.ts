@@ -40,8 +40,14 @@ export function readFonts({ fonts, palette, edition }: StyleRecords): readonly C
     reader.skip(3);
     const { text: name } = readText(reader, edition, 1);
     return {
-      ...{ bold, italic: (flags & 0x2) !== 0, underline, strike: (flags & 0x8) !== 0 },
-      ...{ size: size || plainFont.size, color, name: name || plainFont.name, vertAlign },
+      bold,
+      italic: (flags & 0x2) !== 0,
+      underline,
+      strike: (flags & 0x8) !== 0,
+      size: size || plainFont.size,
+      color,
+      name: name || plainFont.name,
+      vertAlign,
     };
   });
 }
@@ -65,7 +71,9 @@ export function readXlsStyles(
     reader.skip(2);
     const look = edition.isOlder ? readOlderLook(reader) : readLook(reader);
     return {
-      ...{ fontId, numFmtId, ...look.alignment },
+      fontId,
+      numFmtId,
+      ...look.alignment,
       fillId: fills.numberOf(fillOf(look, palette)),
       borderId: borders.numberOf(bordersOf(look, palette)),
     };
@@ -104,8 +112,13 @@ class Numbered<Item> {
 type Alignment = Omit<CellFormat, "fontId" | "fillId" | "borderId" | "numFmtId">;
 
 const plainFormat: CellFormat = {
-  ...{ fontId: 0, fillId: 0, borderId: 0, numFmtId: 0 },
-  ...{ alignH: null, alignV: null, wrapText: false },
+  fontId: 0,
+  fillId: 0,
+  borderId: 0,
+  numFmtId: 0,
+  alignH: null,
+  alignV: null,
+  wrapText: false,
 };
 
 /** Numbers of colours, patterns and line styles. */

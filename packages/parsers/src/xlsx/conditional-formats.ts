@@ -54,7 +54,8 @@ export function readScale(scale: XmlElement, colors: CellColors): ConditionalRul
   const hidesValue = booleanAttribute(scale, "showValue") === false;
   if (scale.name === "x:iconSet") {
     return {
-      ...{ kind: "icons", points },
+      kind: "icons",
+      points,
       set: attribute(scale, "iconSet") ?? "3TrafficLights1",
       ...(booleanAttribute(scale, "reverse") && { isReversed: true }),
       ...(hidesValue && { hidesValue }),

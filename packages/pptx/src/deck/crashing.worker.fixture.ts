@@ -16,7 +16,10 @@ serveSource("pptx", () => ({
     read: (path) => (path === "huge.png" ? crash() : new Uint8Array([1])),
   },
   readFrame: (): DeckBootstrap => ({
-    ...{ slideCount: 3, slideWidth: 100, slideHeight: 100, slides: [{}, {}, {}] },
+    slideCount: 3,
+    slideWidth: 100,
+    slideHeight: 100,
+    slides: [{}, {}, {}],
   }),
   *readPieces(first: number): Generator<Slide> {
     for (let index = first; index < 3; index++) {

@@ -10,7 +10,10 @@ test("the faces that a deck brings along share a name, and a broken one is left 
   const face = { family: "Own Face", style: "normal" } as const;
   const { faces, routes } = await loadDeckFonts(
     {
-      ...{ slideCount: 0, slideWidth: 1, slideHeight: 1, slides: [] },
+      slideCount: 0,
+      slideWidth: 1,
+      slideHeight: 1,
+      slides: [],
       embeddedFonts: [
         { ...face, weight: 400, id: "good" },
         { ...face, weight: 700, id: "good" },

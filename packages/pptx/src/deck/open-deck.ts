@@ -105,7 +105,11 @@ export async function openDeck(
       tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
     };
     const paintOptions: DeckPaintOptions = {
-      ...{ math, tiff, threeD, regionMap, chartEx },
+      math,
+      tiff,
+      threeD,
+      regionMap,
+      chartEx,
       ...settings,
       fontSources: {
         names: sourceFonts.names,

@@ -43,8 +43,10 @@ export function paintPicture(
     const outline = pictureOutline(picture);
     const contour = contourWidth(picture, scale);
     const placement = effectPlacement(outline, frame, stroke, scale, () => ({
-      ...{ x: frame.x - contour, y: frame.y - contour },
-      ...{ w: frame.w + 2 * contour, h: frame.h + 2 * contour },
+      x: frame.x - contour,
+      y: frame.y - contour,
+      w: frame.w + 2 * contour,
+      h: frame.h + 2 * contour,
     }));
     paintWithEffects(context, picture, seenPlacement(picture, placement), (layer) =>
       paintFace(

@@ -39,7 +39,9 @@ test.each<[string, Partial<ShapeElement>, Points]>([
   [
     "each path of a drawn shape is filled and stroked as it says",
     {
-      ...{ geometry: undefined, fill: red, stroke: blueLine },
+      geometry: undefined,
+      fill: red,
+      stroke: blueLine,
       custGeom: [square(0, 0.5), square(0.5, 1)],
       custGeomPaint: [{ fill: "none" }, { fill: "darken", stroke: false }],
     },

@@ -32,7 +32,8 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
     if (textBody) paintShapeText(face, shape, textBody, outline, frame, { ...painting, onTextRun });
   };
   const writing: EffectPlacement = {
-    ...{ frame, scale },
+    frame,
+    scale,
     get ink() {
       return inkBounds(context, paintText) ?? frame;
     },

@@ -19,7 +19,9 @@ import {
 } from "./slide.fixture.ts";
 
 const pictureFill: ImageFill = {
-  ...{ fillType: "image", imagePath: "a.png", mimeType: "image/png" },
+  fillType: "image",
+  imagePath: "a.png",
+  mimeType: "image/png",
 };
 const solid = (color: string) => ({ fillType: "solid", color }) as const;
 const fetchImage = async (path: string) => {
@@ -67,7 +69,9 @@ test("a slide that could not be read says so in the words of the page", async ()
   const slide = slideOf([], { index: 4, slideNumber: 5, parseError: "x".repeat(2000) });
   const at = await paintSlide(slide, { errorPlaceholder, onPaintComplete });
   expect(errorPlaceholder).toHaveBeenCalledExactlyOnceWith({
-    ...{ kind: "slide", slideIndex: 4, slideNumber: 5 },
+    kind: "slide",
+    slideIndex: 4,
+    slideNumber: 5,
     message: `${"x".repeat(1021)}…`,
   });
   expect(at(1, 1)).toBe("999");
@@ -135,7 +139,9 @@ test("texts tell which element they belong to, and where it has turned them", as
   const turned = shapeAt([20, 0, 60, 20], { id: "7", rotation: 90, textBody: text("shape") });
   // The arrow's text stands at its blunt end, which is on the right when it is mirrored.
   const mirrored = shapeAt([0, 80, 40, 20], {
-    ...{ geometry: "homePlate", flipH: true, textBody: text("arrow") },
+    geometry: "homePlate",
+    flipH: true,
+    textBody: text("arrow"),
   });
   const slide = slideOf([shapeAt([0, 0, 1, 1]), turned, table, mirrored], {
     elementSources: [{ origin: "slide" }, { origin: "layout" }],
@@ -143,8 +149,15 @@ test("texts tell which element they belong to, and where it has turned them", as
   await paintSlide(slide, {}, (run) => runs.push(run));
   expect(runs).toMatchObject([
     {
-      ...{ text: "shape", shapeId: "7", elementIndex: 1, origin: "layout", rotation: 90 },
-      ...{ shapeX: 20, shapeY: 0, shapeW: 60, shapeH: 20 },
+      text: "shape",
+      shapeId: "7",
+      elementIndex: 1,
+      origin: "layout",
+      rotation: 90,
+      shapeX: 20,
+      shapeY: 0,
+      shapeW: 60,
+      shapeH: 20,
     },
     { text: "cell", shapeId: "8", tableCell: { row: 0, column: 0 }, cellHorzOverflow: "clip" },
     { text: "next", elementIndex: 2, tableCell: { row: 0, column: 1 }, shapeX: 40 },

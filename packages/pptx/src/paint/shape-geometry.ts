@@ -25,7 +25,9 @@ export function paintShapeGeometry(
 ): void {
   const { scale, pictures } = painting;
   const shape = {
-    ...{ rect, geometry, transform: { rotationDeg, flipH, flipV } },
+    rect,
+    geometry,
+    transform: { rotationDeg, flipH, flipV },
     ...(fill && { fill }),
     ...(stroke && { stroke: { ...stroke, width: stroke.width / emuPerPoint } }),
   };

@@ -28,9 +28,13 @@ export function createDeckPainter(
   const { slideWidth, slideHeight } = facts;
   const hasRenderers = { hasMath: math !== undefined, hasTiff: tiff !== undefined };
   return new SlidePainter({
-    ...{ startWorker, timeoutMs },
+    startWorker,
+    timeoutMs,
     deck: {
-      ...{ slideWidth, slideHeight, settings, ...hasRenderers },
+      slideWidth,
+      slideHeight,
+      settings,
+      ...hasRenderers,
       hasFontSources: sourceFonts.hasSources,
     },
     page: {

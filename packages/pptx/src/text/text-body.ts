@@ -220,7 +220,11 @@ function linePaintingOf(
   const report: LinePainting["report"] = (part, { x, y, w, h }) => {
     const { text, style, endsLine, letterSpacingPx, wordSpacingPx, isRtl } = part;
     onTextRun?.({
-      ...{ text, endsLine, letterSpacingPx, wordSpacingPx, isRtl },
+      text,
+      endsLine,
+      letterSpacingPx,
+      wordSpacingPx,
+      isRtl,
       inShapeX: x - box.x,
       inShapeY: y - box.y,
       w,

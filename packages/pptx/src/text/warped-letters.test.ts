@@ -16,7 +16,12 @@ function draw(text: string) {
     kind: "text",
     text,
     style: { font, sizePx: 10, drawSizePx: 10, color: "#000", ...faces },
-    ...{ x: 0, baseline: 10, width: 5 * text.length, leading: 0, gaps: noGaps, isRtl: false },
+    x: 0,
+    baseline: 10,
+    width: 5 * text.length,
+    leading: 0,
+    gaps: noGaps,
+    isRtl: false,
   };
   const bent = { bend: () => unbent, top: 0, bottom: 20, keepsCharacters: true };
   warpedLetters(box, () => bent).draw(context, piece, "fill");

@@ -51,7 +51,12 @@ export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewe
     const format = new SlideFormat(options);
     const places = new ShownSlides();
     super({
-      ...{ name: "PptxScrollViewer", container, options, format, places, borrowed },
+      name: "PptxScrollViewer",
+      container,
+      options,
+      format,
+      places,
+      borrowed,
       onVisibleUnitChange: options.onVisibleSlideChange,
       borrowedMessage:
         "PptxScrollViewer.load() is unsupported on a Viewer created by fromPresentation(); the borrowed presentation is already loaded.",

@@ -82,7 +82,13 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     const isDimmed = this.hiddenMode === "dim" && slide.hidden;
     const tables = new Map<number, TableExtent>();
     const options = {
-      ...{ width, height, dpr, area, errorPlaceholder, imageResources, onPictureFailure },
+      width,
+      height,
+      dpr,
+      area,
+      errorPlaceholder,
+      imageResources,
+      onPictureFailure,
       dim: isDimmed ? normalizeSlideDim(hiddenSlideDim) : undefined,
       onTableExtent: (index: number, extent: TableExtent) => tables.set(index, extent),
       onPaintComplete: () => this.#tables.set(canvas, tables),

@@ -31,7 +31,11 @@ export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
   ) {
     const format = new SlideFormat(options);
     super({
-      ...{ name: "PptxViewer", canvas, options, format, borrowed },
+      name: "PptxViewer",
+      canvas,
+      options,
+      format,
+      borrowed,
       onUnitChange: options.onSlideChange,
       borrowedMessage:
         "PptxViewer.load() is unsupported on a Viewer created by fromPresentation(); the borrowed presentation is already loaded.",

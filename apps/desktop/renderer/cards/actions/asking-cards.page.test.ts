@@ -113,7 +113,10 @@ test("A command can't read differently from what runs", async () => {
 /** A question about a computer, with this for its tool. */
 const askFor = (tool: string, input: object, more: object = {}) =>
   ask({ key: "computer_approval", approval: { id: "1", tool, computer: "Oak" } }, () => ({
-    ...{ tool, computer_name: "Oak", status: "pending", input },
+    tool,
+    computer_name: "Oak",
+    status: "pending",
+    input,
     ...more,
   }));
 

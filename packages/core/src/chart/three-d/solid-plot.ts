@@ -86,7 +86,12 @@ export function paintInRoom(
   const room = layoutPlotRoom(context, data, plot, rect.h, scale, depthNames);
   const { categories, values } = room;
   const space: PlotSpace = {
-    ...{ context, chart, rect, scale, rotation, categories },
+    context,
+    chart,
+    rect,
+    scale,
+    rotation,
+    categories,
     plot: { x: 0, y: 0, w: 1, h: 1 },
     values: values.values,
     base: 0,

@@ -70,7 +70,12 @@ export function numberingMarkerPlacements(
       paintOps: isUpright
         ? verticalPaintOps(vertical, own, op, environment.layoutServices.verticalGlyphMeasurement)
         : [op],
-      ...{ color, fontRoute, fontSizePt, fontWeight, fontStyle, direction },
+      color,
+      fontRoute,
+      fontSizePt,
+      fontWeight,
+      fontStyle,
+      direction,
       decorations: [],
     };
   });

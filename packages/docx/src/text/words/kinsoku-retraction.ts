@@ -156,7 +156,9 @@ function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegmen
   state.running = {
     ...(state.runningBefore ?? createRunningLine()),
     // Markers are no items.
-    ...{ lineMarkerHeight, lineMarkerAscent, linePictureMarkSingle },
+    lineMarkerHeight,
+    lineMarkerAscent,
+    linePictureMarkSingle,
   };
   for (let at = 0; at < index; at++) {
     addToLine(breaker, currentLine[at]!, currentLine[at]!.measuredWidth, currentBoxes[at]!);

@@ -49,7 +49,10 @@ export function documentStyles({
     ...(isRightToLeft && { bidirectional: tag }),
   };
   const style = (id: string, name: string, look: IBaseParagraphStyleOptions) => ({
-    ...{ id, name, basedOn: "Normal", quickFormat: true },
+    id,
+    name,
+    basedOn: "Normal",
+    quickFormat: true,
     ...look,
   });
   return {
@@ -86,7 +89,10 @@ export function documentStyles({
           indent: { start: 280 },
           border: {
             [isRightToLeft ? "right" : "left"]: {
-              ...{ style: "single", size: 18, space: 10, color: colors.accent },
+              style: "single",
+              size: 18,
+              space: 10,
+              color: colors.accent,
             },
           },
         },

@@ -29,7 +29,8 @@ export async function readPictures(
     const { width, height } = dimensions;
     const share = Math.min(1, MOST_WIDTH / width, MOST_HEIGHT / height);
     read.set(address, {
-      ...{ type, data: bytes },
+      type,
+      data: bytes,
       width: Math.max(1, Math.round(width * share)),
       height: Math.max(1, Math.round(height * share)),
     });

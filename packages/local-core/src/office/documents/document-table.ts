@@ -113,8 +113,12 @@ function tableOf(content: TableContent, widths: readonly number[], size: number)
     visuallyRightToLeft: isRightToLeft,
     margins: { left: CELL_MARGIN, right: CELL_MARGIN, marginUnitType: "dxa" },
     borders: {
-      ...{ top: border, bottom: border, insideHorizontal: border },
-      ...{ left: none, right: none, insideVertical: none },
+      top: border,
+      bottom: border,
+      insideHorizontal: border,
+      left: none,
+      right: none,
+      insideVertical: none,
     },
     rows: rows.map((cells, row) => {
       const isHeader = row === 0 && hasRows;

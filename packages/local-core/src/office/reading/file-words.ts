@@ -17,9 +17,17 @@ const kinds: Readonly<Record<string, DocumentKind>> = {
 };
 
 const kindsByEnding = {
-  ...{ docx: "text", docm: "text", doc: "text", pdf: "pdf" },
-  ...{ pptx: "slides", pptm: "slides", ppsx: "slides", ppt: "slides" },
-  ...{ xlsx: "sheets", xlsm: "sheets", xls: "sheets" },
+  docx: "text",
+  docm: "text",
+  doc: "text",
+  pdf: "pdf",
+  pptx: "slides",
+  pptm: "slides",
+  ppsx: "slides",
+  ppt: "slides",
+  xlsx: "sheets",
+  xlsm: "sheets",
+  xls: "sheets",
 } as const satisfies Readonly<Record<string, DocumentKind>>;
 
 /** Where the type says nothing, the name does. */

@@ -16,9 +16,28 @@ export interface ReadValue {
 }
 
 const currencySigns: Readonly<Record<string, string>> = {
-  ...{ "€": "EUR", $: "USD", "£": "GBP", "¥": "JPY", "₹": "INR", "₩": "KRW", "₽": "RUB" },
-  ...{ "₺": "TRY", "₴": "UAH", "₪": "ILS", "₫": "VND", "฿": "THB", "₱": "PHP", "₦": "NGN" },
-  ...{ US$: "USD", R$: "BRL", CA$: "CAD", A$: "AUD", kr: "SEK", zł: "PLN", 円: "JPY", 元: "CNY" },
+  "€": "EUR",
+  $: "USD",
+  "£": "GBP",
+  "¥": "JPY",
+  "₹": "INR",
+  "₩": "KRW",
+  "₽": "RUB",
+  "₺": "TRY",
+  "₴": "UAH",
+  "₪": "ILS",
+  "₫": "VND",
+  "฿": "THB",
+  "₱": "PHP",
+  "₦": "NGN",
+  US$: "USD",
+  R$: "BRL",
+  CA$: "CAD",
+  A$: "AUD",
+  kr: "SEK",
+  zł: "PLN",
+  円: "JPY",
+  元: "CNY",
 };
 
 const currencies: ReadonlySet<string> = new Set(Intl.supportedValuesOf("currency"));

@@ -42,7 +42,9 @@ export function factsOf(
     kind,
     currency: money,
     look: lookOf({
-      ...{ kind, language, currency: money },
+      kind,
+      language,
+      currency: money,
       decimals: ofColumn.reduce((most, { decimals = 0 }) => Math.max(most, decimals), 0),
       numbers: ofColumn.map(({ value }) => Number(value)),
     }),

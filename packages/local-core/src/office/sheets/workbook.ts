@@ -74,7 +74,10 @@ export function workbook(sheet: Sheet, author = ""): Uint8Array {
             ? [{ id: "rId1", type: "drawing", target: "../drawings/drawing1.xml" }]
             : []),
           ...links.map(({ address }, at) => ({
-            ...{ id: `link${at + 1}`, type: "hyperlink", target: address, isOutside: true },
+            id: `link${at + 1}`,
+            type: "hyperlink",
+            target: address,
+            isOutside: true,
           })),
         ],
       },
@@ -164,7 +167,10 @@ function rowsXml(
 
   const header = columns.map(({ title }, column) => {
     const style = styles.indexOf({
-      ...{ look: 0, font: "header", isWrapped: true, line: "none" },
+      look: 0,
+      font: "header",
+      isWrapped: true,
+      line: "none",
       side: sides[column] ?? "left",
     });
     return `<c r="${columnName(column)}1" s="${style}" t="inlineStr"><is><t xml:space="preserve">${escapeXml(title)}</t></is></c>`;

@@ -63,7 +63,9 @@ export function presentation(deck: Deck): Uint8Array {
             ? [{ id: "notes", type: "notesMaster", target: "notesMasters/notesMaster1.xml" }]
             : []),
           ...drawn.map((_, index) => ({
-            ...{ id: `slide${index + 1}`, type: "slide", target: `slides/slide${index + 1}.xml` },
+            id: `slide${index + 1}`,
+            type: "slide",
+            target: `slides/slide${index + 1}.xml`,
           })),
         ],
       },
@@ -89,7 +91,10 @@ function slideParts(slide: DrawnSlide, number: number, tag: string): Part[] {
   const relations: Relation[] = [
     { id: "layout", type: "slideLayout", target: `../slideLayouts/slideLayout${layout}.xml` },
     ...links.map((target, index) => ({
-      ...{ id: `link${index + 1}`, type: "hyperlink", target, isOutside: true },
+      id: `link${index + 1}`,
+      type: "hyperlink",
+      target,
+      isOutside: true,
     })),
     ...(notes === ""
       ? []

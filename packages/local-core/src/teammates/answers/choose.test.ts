@@ -7,8 +7,15 @@ import { isOtherAnswer } from "./small-talk.ts";
 
 const ask = (content: string, script = personas[0]?.script ?? "guide", more = {}) =>
   replyTo({
-    ...{ content, script, locale: "en", ...more, firstName: "Ada", timeZone: "UTC" },
-    ...{ files: [], hasComputer: false, tools: [] },
+    content,
+    script,
+    locale: "en",
+    ...more,
+    firstName: "Ada",
+    timeZone: "UTC",
+    files: [],
+    hasComputer: false,
+    tools: [],
   });
 
 test.each(

@@ -92,7 +92,8 @@ export const pageAnswer: Answer = ({ locale }) => ({
       type: "steps",
       title: say(locale, "page.title"),
       items: (["page.step_file", "page.step_phone", "page.step_keys"] as const).map((key) => ({
-        ...{ status: "done", text: say(locale, key) },
+        status: "done",
+        text: say(locale, key),
       })),
     },
   ],

@@ -126,7 +126,9 @@ function priceTable(locale: string, dollars: (amount: number) => string): string
 
 export const priceAnswer: Answer = ({ inGroup, locale }) => {
   const money = new Intl.NumberFormat(locale, {
-    ...{ style: "currency", currency: "USD", currencyDisplay: "narrowSymbol" },
+    style: "currency",
+    currency: "USD",
+    currencyDisplay: "narrowSymbol",
     maximumFractionDigits: 0,
   });
   const dollars = (amount: number) => money.format(amount);
@@ -166,7 +168,9 @@ export const priceAnswer: Answer = ({ inGroup, locale }) => {
           kind: "area",
           title: say(locale, "price.by_price"),
           plot: {
-            ...{ from: 5, to: 40, step: 1 },
+            from: 5,
+            to: 40,
+            step: 1,
             lines: [{ name: say(locale, "price.revenue"), y: `x * ${buyers("x")}` }],
           },
         },

@@ -52,7 +52,9 @@ export const toolListAnswer: Answer = ({ tools, locale }) => {
     return {
       text: say(locale, "tool.none"),
       wish: {
-        ...{ kind: "request", ask: "connect", connector: "" },
+        kind: "request",
+        ask: "connect",
+        connector: "",
         title: say(locale, "tool.server"),
       },
     };

@@ -26,7 +26,9 @@ export const slidesAnswer: Answer = ({ locale }) => ({
       bytes: presentation({
         title: say(locale, "week.launch"),
         subtitle: say(locale, "slides.subtitle"),
-        ...{ author: "Wren", language: locale, personLanguages: [] },
+        author: "Wren",
+        language: locale,
+        personLanguages: [],
         slides: (["slides.first", "slides.second", "slides.third"] as const).map((key) => {
           const [title = "", ...lines] = say(locale, key).split("\n");
           return { title, lines: lines.map(plainLine) };

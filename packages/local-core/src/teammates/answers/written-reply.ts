@@ -8,7 +8,8 @@ export async function writtenReply({ document, ...reply }: Reply): Promise<Reply
   const { name, ...content } = document;
   const { bytes } = await textDocument({
     ...content,
-    ...{ author: "", personLanguages: [] },
+    author: "",
+    personLanguages: [],
   });
   const file = { name, mimeType: DOCUMENT_TYPE, bytes };
   return { ...reply, files: [...(reply.files ?? []), file] };

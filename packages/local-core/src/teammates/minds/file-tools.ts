@@ -45,7 +45,8 @@ export function fileTools(writer: Writer): Tool[] {
     return `${kept} But not all of it is as you asked:\n${told.join("\n")}`;
   };
   const common = (input: Input) => ({
-    ...{ author, personLanguages },
+    author,
+    personLanguages,
     title:
       wordsFrom(input.title)
         .trim()
@@ -178,8 +179,13 @@ function unknownParts(input: Input, known: readonly string[], where = "It"): str
 const formats = ["text", "number", "percent", "money", "date", "time"] as const;
 /** Other names that models give them. */
 const otherFormats: Readonly<Record<string, (typeof formats)[number]>> = {
-  ...{ string: "text", integer: "number", decimal: "number", float: "number" },
-  ...{ percentage: "percent", currency: "money", duration: "time" },
+  string: "text",
+  integer: "number",
+  decimal: "number",
+  float: "number",
+  percentage: "percent",
+  currency: "money",
+  duration: "time",
 };
 
 function sheetFrom(

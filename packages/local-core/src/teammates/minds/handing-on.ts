@@ -152,7 +152,11 @@ function handTo(
     core.teammates.hear(
       there,
       {
-        ...{ messageId, content: message, entities: [], files: [], personId: ownerId },
+        messageId,
+        content: message,
+        entities: [],
+        files: [],
+        personId: ownerId,
         firstName: owner ? firstNameOf(owner) : "",
       },
       changes,

@@ -144,7 +144,8 @@ export class ModelTools {
           const kept = answer.files.map((file) => this.made.take(file));
           const text = [answer.text, ...kept].filter(Boolean).join("\n\n") || "Done.";
           return {
-            ...{ outcome, pictures: answer.files },
+            outcome,
+            pictures: answer.files,
             text: answer.isError ? `That did not work: ${text}` : text,
           };
         });

@@ -75,8 +75,13 @@ export function readRequest(content: string): ReminderRequest | undefined {
   const refuses = possible.find(({ language }) => has(language, "refusal", text));
   if (refuses)
     return {
-      ...{ locale: refuses.localeOf(text), readings: [], what: "", hasTimes: false },
-      ...{ isSeveral: false, isSure: true, isRefusal: true },
+      locale: refuses.localeOf(text),
+      readings: [],
+      what: "",
+      hasTimes: false,
+      isSeveral: false,
+      isSure: true,
+      isRefusal: true,
     };
   const asks = possible.find(({ language }) => has(language, "request", text));
   for (const { language, localeOf } of asks ? [asks] : possible) {

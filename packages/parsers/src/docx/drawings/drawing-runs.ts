@@ -69,7 +69,11 @@ export function anchoredRuns(
     story.document.formats.of(look);
   const host: AnchorHostRun = {
     type: "anchorHost",
-    ...{ fontFamily, fontFamilyEastAsia, bold, italic, fontSize },
+    fontFamily,
+    fontFamilyEastAsia,
+    bold,
+    italic,
+    fontSize,
     __anchorOccurrenceId: anchor.occurrenceId,
   };
   const runs = members.map(({ run, frame }, sourceIndex): Run => {

@@ -43,8 +43,13 @@ test("puts pictures into the line, and outlined or glowing ones as filled shapes
   ).toMatchObject([
     { type: "image", ...size, ...image, __inlineObjectOrigin: "drawingml" },
     {
-      ...{ type: "shape", inline: true, ...size, presetGeometry: "ellipse" },
-      ...{ fill: { fillType: "image", ...image }, stroke: "FF0000", strokeWidth: 2 },
+      type: "shape",
+      inline: true,
+      ...size,
+      presetGeometry: "ellipse",
+      fill: { fillType: "image", ...image },
+      stroke: "FF0000",
+      strokeWidth: 2,
     },
     { type: "shape", ...size, glow: { color: "FFC000", radius: 12700 } },
     { type: "unavailableDrawing", resourceKind: "image", ...size },
@@ -115,9 +120,15 @@ test("reads the text of a box as a story of its own", () => {
     <wps:bodyPr vert="vert270" lIns="0" anchor="ctr"><a:spAutoFit/></wps:bodyPr></wps:wsp>`;
   const [, shape] = runsOf(anchored(box));
   expect(shape).toMatchObject({
-    ...{ type: "shape", presetGeometry: "rect", fill: { color: "4F81BD" } },
-    ...{ textInsetL: 0, textInsetR: 7.2, textInsetT: 3.6 },
-    ...{ textVert: "vert270", textAnchor: "ctr", textAutofit: "sp" },
+    type: "shape",
+    presetGeometry: "rect",
+    fill: { color: "4F81BD" },
+    textInsetL: 0,
+    textInsetR: 7.2,
+    textInsetT: 3.6,
+    textVert: "vert270",
+    textAnchor: "ctr",
+    textAutofit: "sp",
     textBoxContent: [{ type: "paragraph", runs: [{ text: "in" }] }, { type: "table" }],
   });
 });

@@ -88,11 +88,21 @@ test("weighs the measures that a style, a table, a row and a cell state", () => 
     { styles: grid },
   );
   expect(first).toMatchObject({
-    ...{ colWidths: [50, 100], widthPct: 0.5, jc: "center", tblInd: 10 },
-    ...{ cellMarginLeft: 5, cellMarginRight: 5.4, cellMarginTop: 0, styleId: "Grid" },
+    colWidths: [50, 100],
+    widthPct: 0.5,
+    jc: "center",
+    tblInd: 10,
+    cellMarginLeft: 5,
+    cellMarginRight: 5.4,
+    cellMarginTop: 0,
+    styleId: "Grid",
     rows: [
       {
-        ...{ height: 20, heightRule: "atLeast", isHeader: true, jc: "right", cellSpacingPt: 1 },
+        height: 20,
+        heightRule: "atLeast",
+        isHeader: true,
+        jc: "right",
+        cellSpacingPt: 1,
         cells: [{ marginLeft: 2, marginRight: 4, widthPt: 50 }],
       },
       { cells: [{ content: [{ type: "paragraph" }] }] },

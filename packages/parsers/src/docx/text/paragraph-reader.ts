@@ -116,7 +116,8 @@ export class ParagraphReader {
       type: "math",
       nodes,
       display,
-      ...{ fontSize, color },
+      fontSize,
+      color,
       jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
       revision,
     };

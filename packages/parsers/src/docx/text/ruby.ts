@@ -32,7 +32,13 @@ export function readRuby(element: XmlElement, place: RunPlace, setting: RunSetti
           eastAsia: fontFamilyEastAsia ?? ascii,
           complexScript: fontFamilyCs ?? ascii,
         },
-        ...{ bold, italic, boldCs, italicCs, rtl, cs, fontHint },
+        bold,
+        italic,
+        boldCs,
+        italicCs,
+        rtl,
+        cs,
+        fontHint,
       };
       return run;
     },

@@ -20,8 +20,12 @@ test("shows watermarks as text along a shape behind the page", () => {
   const [host, shape] = runsOf(watermark);
   expect(host?.type).toBe("anchorHost");
   expect(shape).toMatchObject({
-    ...{ type: "shape", widthPt: 400, heightPt: 200, rotation: 315 },
-    ...{ fill: { color: "C0C0C0" }, fillOpacity: 0.5 },
+    type: "shape",
+    widthPt: 400,
+    heightPt: 200,
+    rotation: 315,
+    fill: { color: "C0C0C0" },
+    fillOpacity: 0.5,
     textPath: {
       string: "DRAFT",
       textPathOk: true,
@@ -62,7 +66,11 @@ test("a picture with a line around it is a shape that it fills", () => {
     runsOf(`<v:shape style="width:1in;height:1in" stroked="t" strokecolor="red" strokeweight="3pt">
     <v:imagedata r:id="png" cropleft="16384f"/></v:shape>`);
   expect(shape).toMatchObject({
-    ...{ type: "shape", widthPt: 72, presetGeometry: "rect", stroke: "FF0000", strokeWidth: 3 },
+    type: "shape",
+    widthPt: 72,
+    presetGeometry: "rect",
+    stroke: "FF0000",
+    strokeWidth: 3,
     picture: { fillType: "image", imagePath: "word/media/image1.png", srcRect: { l: 0.25 } },
   });
 });
@@ -86,8 +94,11 @@ test("reads the second shadow of embossed shapes, whose place may be a share of 
     <v:shadow on="t" type="emboss" color="#111" color2="#eee" offset="1pt,1pt" offset2="-2%,-1pt"/></v:rect>`);
   expect(shape).toMatchObject({
     vmlShadow: {
-      ...{ kind: "emboss", color: "111111", offset: { xPt: 1, yPt: 1 } },
-      ...{ color2: "EEEEEE", offset2: { xPt: 0, xFraction: -0.02, yPt: -1 } },
+      kind: "emboss",
+      color: "111111",
+      offset: { xPt: 1, yPt: 1 },
+      color2: "EEEEEE",
+      offset2: { xPt: 0, xFraction: -0.02, yPt: -1 },
     },
   });
 });
@@ -124,12 +135,22 @@ test("puts pictures and their crop into the line, and text boxes beside the text
     <w10:wrap type="square" side="left" anchory="page"/></v:rect>`;
   const [image, , shape] = runsOf(picture + box);
   expect(image).toMatchObject({
-    ...{ type: "image", widthPt: 72, heightPt: 36, imagePath: "word/media/image1.png" },
+    type: "image",
+    widthPt: 72,
+    heightPt: 36,
+    imagePath: "word/media/image1.png",
     srcRect: { l: 0.25, t: 0, r: 0, b: 0 },
   });
   expect(shape).toMatchObject({
-    ...{ type: "shape", widthPt: 54, heightPt: 36, stroke: "000000", strokeWidth: 2 },
-    ...{ textInsetL: 0, textInsetT: 3.6, textInsetR: 2.8346, textAutofit: "sp" },
+    type: "shape",
+    widthPt: 54,
+    heightPt: 36,
+    stroke: "000000",
+    strokeWidth: 2,
+    textInsetL: 0,
+    textInsetT: 3.6,
+    textInsetR: 2.8346,
+    textAutofit: "sp",
     textBoxContent: [{ runs: [{ text: "in" }] }],
     __anchorAcquisition: {
       horizontal: { relativeFrom: "column", choice: { kind: "offset", valuePt: 15 } },
@@ -180,8 +201,13 @@ test("turns a group with its members", () => {
     framesOf(`<v:group coordsize="200,100" style="position:absolute;width:200pt;height:100pt;rotation:90;flip:x">
     <v:rect style="left:0;top:0;width:50;height:50;rotation:-1966080fd"/></v:group>`);
   expect(frame).toEqual({
-    ...{ offsetXPt: 100, offsetYPt: 100, widthPt: 50, heightPt: 50 },
-    ...{ rotationDeg: 120, flipH: true, flipV: false },
+    offsetXPt: 100,
+    offsetYPt: 100,
+    widthPt: 50,
+    heightPt: 50,
+    rotationDeg: 120,
+    flipH: true,
+    flipV: false,
   });
 });
 
@@ -190,7 +216,9 @@ test("draws from point to point, in the frame of the points", () => {
     runsOf(`<v:line style="position:absolute;flip:y" from="10pt,40pt" to="30pt,20pt"/>
     <v:polyline style="position:absolute" points="10pt,0,10pt,40pt 50pt,20pt"/>`);
   expect(line).toMatchObject({
-    ...{ widthPt: 20, heightPt: 20, flipV: true },
+    widthPt: 20,
+    heightPt: 20,
+    flipV: true,
     subpaths: [
       [
         { x: 0, y: 1 },
@@ -200,7 +228,8 @@ test("draws from point to point, in the frame of the points", () => {
     __anchorAcquisition: { vertical: { choice: { valuePt: 20 } } },
   });
   expect(polyline).toMatchObject({
-    ...{ widthPt: 40, heightPt: 40 },
+    widthPt: 40,
+    heightPt: 40,
     subpaths: [
       [
         { x: 0, y: 0 },

@@ -54,7 +54,10 @@ function readTopShape(shape: XmlElement, place: DrawingPlace): Run[] {
   const size = sizeOf(shape, style, story);
   const source = sourceOf(shape, story);
   const whole = {
-    ...{ x: 0, y: 0, width: size.widthPt * emuPerPoint, height: size.heightPt * emuPerPoint },
+    x: 0,
+    y: 0,
+    width: size.widthPt * emuPerPoint,
+    height: size.heightPt * emuPerPoint,
     ...turnOf(style),
   };
   const members =

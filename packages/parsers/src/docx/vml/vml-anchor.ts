@@ -64,9 +64,14 @@ export function readVmlAnchor(
     extent: { ...size, widthStatus: "valid", heightStatus: "valid" },
     relativeSize: readRelativeSize(style),
     parentEffectExtent: {
-      ...{ leftPt: 0, topPt: 0, rightPt: 0, bottomPt: 0 },
-      ...{ leftStatus: "missing", topStatus: "missing" },
-      ...{ rightStatus: "missing", bottomStatus: "missing" },
+      leftPt: 0,
+      topPt: 0,
+      rightPt: 0,
+      bottomPt: 0,
+      leftStatus: "missing",
+      topStatus: "missing",
+      rightStatus: "missing",
+      bottomStatus: "missing",
     },
     vml: true,
   };

@@ -113,7 +113,9 @@ function readPicture(
   const paper = vmlColor(attribute(element, "color2")) ?? "FFFFFF";
   return {
     fillType: "image",
-    ...{ ...picture, ...placing, alpha },
+    ...picture,
+    ...placing,
+    alpha,
     // Patterns are drawn in black on white, whatever their colours are.
     ...(type === "pattern" && { duotone: { clr1: color, clr2: paper } }),
     ...(vml && { vml }),
@@ -349,7 +351,9 @@ function readOffset(text: string): VmlOffset {
   const [x = "", y = ""] = text.split(",");
   const shareOf = (side: string) => (isShare(side) ? (vmlFraction(side) ?? 0) : 0);
   return {
-    ...{ xPt: lengthOf(x) ?? 0, xFraction: shareOf(x) },
-    ...{ yPt: lengthOf(y) ?? 0, yFraction: shareOf(y) },
+    xPt: lengthOf(x) ?? 0,
+    xFraction: shareOf(x),
+    yPt: lengthOf(y) ?? 0,
+    yFraction: shareOf(y),
   };
 }

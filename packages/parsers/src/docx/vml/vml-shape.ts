@@ -76,7 +76,10 @@ function withFrame(picture: ImageRun, source: VmlSource, story: Story): ImageRun
     ...place,
     presetGeometry: "rect",
     picture: {
-      ...{ fillType: "image", stretch: true, imagePath, mimeType },
+      fillType: "image",
+      stretch: true,
+      imagePath,
+      mimeType,
       ...(svgImagePath && { svgImagePath }),
       ...(srcRect && { srcRect }),
       ...(blipEffects && { blipEffects }),
@@ -98,7 +101,8 @@ function readVmlPicture(
   const isCropped = Object.values(crop).some((part) => part !== 0);
   return {
     type: "image",
-    ...{ ...size, ...picture },
+    ...size,
+    ...picture,
     ...(isCropped && { srcRect: crop }),
     ...effectsOf(data),
   };

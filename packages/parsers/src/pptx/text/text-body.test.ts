@@ -100,7 +100,11 @@ test("reads indents, spacing and tabs, and makes line ends breaks", () => {
     <a:tabLst><a:tab pos="9" algn="r"/><a:tab pos="3"/></a:tabLst></a:pPr>
     <a:r><a:t>one_x000B_two</a:t></a:r><a:br><a:rPr sz="900"/></a:br><a:endParaRPr sz="700"/>`);
   expect(paragraph).toMatchObject({
-    ...{ marL: 100, indent: -50, alignment: "just", spaceBefore: 600, spaceAfterPct: 50000 },
+    marL: 100,
+    indent: -50,
+    alignment: "just",
+    spaceBefore: 600,
+    spaceAfterPct: 50000,
     spaceLine: { type: "pct", val: 90000 },
     tabStops: [
       { pos: 3, algn: "l" },

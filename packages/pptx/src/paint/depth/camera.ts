@@ -99,10 +99,15 @@ export function faceProjection(
       ? 1 / perspectiveDistance(camera, preset, rotation, width, height, depth)
       : 0;
   const fromMiddle: Projection = {
-    ...{ a: zoom * (ax + shearX * cx), b: zoom * (bx + shearY * cx) },
-    ...{ c: zoom * (ay + shearX * cy), d: zoom * (by + shearY * cy) },
-    ...{ e: zoom * (away.x + shearX * away.z), f: zoom * (away.y + shearY * away.z) },
-    ...{ g: -nearness * cx, h: -nearness * cy, i: 1 - nearness * away.z },
+    a: zoom * (ax + shearX * cx),
+    b: zoom * (bx + shearY * cx),
+    c: zoom * (ay + shearX * cy),
+    d: zoom * (by + shearY * cy),
+    e: zoom * (away.x + shearX * away.z),
+    f: zoom * (away.y + shearY * away.z),
+    g: -nearness * cx,
+    h: -nearness * cy,
+    i: 1 - nearness * away.z,
   };
   const toMiddle = translation(-width / 2, -height / 2);
   const toCorner = translation(width / 2, height / 2);

@@ -45,9 +45,12 @@ export function findEdges(coverage: Coverage, bevelWidth: number): Edges {
   const count = found.length;
   const edges: Edges = {
     columns,
-    ...{ x: new Float32Array(count), y: new Float32Array(count) },
-    ...{ outX: new Float32Array(count), outY: new Float32Array(count) },
-    ...{ before: new Int32Array(count).fill(-1), after: new Int32Array(count).fill(-1) },
+    x: new Float32Array(count),
+    y: new Float32Array(count),
+    outX: new Float32Array(count),
+    outY: new Float32Array(count),
+    before: new Int32Array(count).fill(-1),
+    after: new Int32Array(count).fill(-1),
   };
   const next = columns.slice();
   const rows = new Int32Array(count);

@@ -28,8 +28,10 @@ export function paintFlatPicture(
     allowance.take(width, height) && createSurface(width, height, { willReadFrequently: true });
   if (!surface) return undefined;
   const box = {
-    ...{ x: x - MARGIN / density, y: y - MARGIN / density },
-    ...{ w: width / density, h: height / density },
+    x: x - MARGIN / density,
+    y: y - MARGIN / density,
+    w: width / density,
+    h: height / density,
   };
   const picture = { ...surface, box };
   paintOnPicture(picture, paint);

@@ -29,8 +29,11 @@ type Terms = "both" | "specular" | "diffuse";
 function light(rgb: number | Rgb, direction: Vector, terms: Terms = "both"): PresetLight {
   return {
     rgb: typeof rgb === "number" ? [rgb, rgb, rgb] : rgb,
-    ...{ direction, scale: 1, offset: 0 },
-    ...{ specular: terms !== "diffuse", diffuse: terms !== "specular" },
+    direction,
+    scale: 1,
+    offset: 0,
+    specular: terms !== "diffuse",
+    diffuse: terms !== "specular",
   };
 }
 

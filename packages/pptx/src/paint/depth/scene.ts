@@ -46,7 +46,9 @@ export function sceneOf(
   const { backFacing } = cameraFacing(camera);
   const away = extrusionOffset(camera, w, h, depth);
   return {
-    ...{ camera, backFacing, offset: Math.hypot(away.x, away.y) },
+    camera,
+    backFacing,
+    offset: Math.hypot(away.x, away.y),
     ...(backFacing ? { near: back, far: front } : { near: front, far: back }),
   };
 }
