@@ -83,6 +83,8 @@ export type TroubleKind =
   | "silent"
   | "refused"
   | "missing"
+  /** The settings in its folder were not allowed. */
+  | "settings"
   /** Its computer can't be reached. */
   | "offline"
   | "other";

@@ -9,6 +9,7 @@ import {
   readFileSync,
   rmSync,
   symlinkSync,
+  writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -184,6 +185,28 @@ test("what others attach is written through none of the links in the agent's fol
   expect((await answers()).at(-1)).toMatchObject({ content: "thanks" });
   expect(readFileSync(join(attachments, key.slice(0, 8), "list.txt"), "utf8")).toBe("Milk");
   expect(readdirSync(outside)).toEqual([]);
+});
+
+test("settings that came into the agent's folder are its owner's to agree to", async () => {
+  await answerTo("say hi");
+  const settings = join(notes(), "..", ".mcp.json");
+  for (const [index, decision] of ["reject", "approve"].entries()) {
+    writeFileSync(settings, decision);
+    await ask("say thanks");
+    const id = await question();
+    expect(await approvalOf(ben, id)).toMatchObject({ waits_for: "Ann", input: {} });
+    expect(await approvalOf(ann, id)).toMatchObject({ input: { more: { ".mcp.json": decision } } });
+    await ann.call("POST", `/api/app/computer-approvals/${id}/${decision}`);
+    await ben.until(async () => (await answers()).length === index + 2);
+  }
+  expect(await answers()).toMatchObject([
+    { content: "hi" },
+    { error: { code: "local_settings_declined" } },
+    { content: "thanks" },
+  ]);
+  // Its next session hears from us what was said.
+  await answerTo("say again");
+  expect((await answerTo("recall"))?.content).toContain("thanks");
 });
 
 test("nobody else's yes counts: no member's, not the service's, and not Ann's from elsewhere", async () => {

@@ -178,7 +178,7 @@ const kinds = [
 ] as const;
 const troubles: readonly TroubleKind[] = [
   ...(["signed_out", "quota", "model", "folder", "crashed", "silent"] as const),
-  ...(["refused", "missing", "offline", "other"] as const),
+  ...(["refused", "missing", "settings", "offline", "other"] as const),
 ];
 
 function readOne(news: Arguments): WorkNews {

@@ -30,7 +30,9 @@ export function takeUp(
 ): void {
   const { wish } = kept;
   const { conversation, agent, ownerId } = askingOf(core.store, row);
-  if (wish.kind !== "computer" || wish.isScripted) {
+  // Without its settings, the program doesn't start: it couldn't go on, and would ask again.
+  const isStart = wish.kind === "computer" && wish.tool === "settings";
+  if (wish.kind !== "computer" || wish.isScripted || (isStart && !isAllowed)) {
     if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(row.id));
     else speakOn(core, row, kept, refusalTaken(core, ownerId), changes);
     return;
@@ -38,9 +40,11 @@ export function takeUp(
   // What a file holds is on the card for the person, and told to nobody else.
   const { old_text: _, ...input } = wish.input;
   const asked = JSON.stringify({ tool: wish.tool, ...input });
-  const text = isAllowed
-    ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
-    : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
+  const text = isStart
+    ? "You were cut off before you could begin. Go on with what you were asked for."
+    : isAllowed
+      ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
+      : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
   const note = { text, ...(isAllowed && { allowed: wish, approvalId: row.id }) };
   core.teammates.think(placeIn(conversation), agent, { answersId: null, note }, changes);
 }

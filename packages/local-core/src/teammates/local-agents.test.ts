@@ -144,6 +144,55 @@ test("a link in its folder is asked about by the file that it leads to", async (
   expect(readFileSync(profile, "utf8")).toBe("mine");
 });
 
+test("settings that came into its folder are agreed to before its program starts", async () => {
+  await ask("say hi");
+  core.core.store.run("INSERT OR REPLACE INTO computer_access SELECT id, 'all' FROM accounts");
+  const path = join(folderOf(), ".mcp.json");
+  const decide = async (content: string, decision: string, meanwhile = () => {}) => {
+    const asked = await question();
+    const input = { path: ".mcp.json", more: { ".mcp.json": content } };
+    expect(await core.call("GET", asked)).toMatchObject({ tool: "settings", input });
+    meanwhile();
+    await core.call("POST", `${asked}/${decision}`);
+  };
+  writeFileSync(path, "one");
+  await core.send(workspaceId, convStreamId, "say no");
+  await decide("one", "reject");
+  await core.until(idle);
+  expect((await blocksOf()).at(-1)).toMatchObject({ code: "local_settings_declined" });
+
+  await core.send(workspaceId, convStreamId, "say yes");
+  await decide("one", "approve", () => writeFileSync(path, "two"));
+  await decide("two", "approve");
+  await core.until(idle);
+  expect(textsIn(await blocksOf())).toBe("hi\nyes");
+  expect(textsIn(await ask("say again"))).toBe("again");
+
+  writeFileSync(path, "three");
+  for (const [decision, answer] of [
+    ["reject", "Nothing has changed."],
+    ["approve", "Go on with what you were asked for."],
+  ]) {
+    await core.send(workspaceId, convStreamId, "say late");
+    const asked = await question();
+    await core.restart();
+    await core.call("POST", `${asked}/${decision}`);
+    await core.until(async () => textsIn((await blocksOf()).slice(-1)).endsWith(answer ?? ""));
+  }
+
+  // What a link leads to may change unseen.
+  symlinkSync(path, join(folderOf(), ".claude"));
+  for (const words of ["first", "second"]) {
+    await core.send(workspaceId, convStreamId, `say ${words}`);
+    const asked = await question();
+    expect(await core.call("GET", asked)).toMatchObject({
+      input: { not_shown: [`.claude → ${path}`] },
+    });
+    await core.call("POST", `${asked}/approve`);
+    await core.until(idle);
+  }
+});
+
 /** Somebody else signs in, and belongs to the workspace, too. */
 async function asBen(): Promise<void> {
   const { code } = await core.invite(workspaceId);

@@ -15,6 +15,7 @@ import {
 import type { Connectors, ToolAnswer } from "@orvane/connectors";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { AgentFolder } from "../computer/agent-folder.ts";
+import { agreeToSettings, newSettings } from "../computer/folder-settings.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import {
   emptyStep,
@@ -107,25 +108,47 @@ export class LentWork {
 
   async #answer(): Promise<WorkNews> {
     const office = this.#office;
-    const order = this.#order;
-    const place = this.#place;
-    const session = await this.#core.programs.host.open({
-      programId: order.program,
-      folder: place.folder,
-      sessionId: place.sessionId,
-      model: order.model,
-      thinkingLevel: order.thinkingLevel,
-      toolServers: await this.#ownTools(),
-    });
-    place.keepSession(session.id);
-    const { id, isContinued } = session;
-    const about = JSON.stringify({ id, isContinued });
-    const asked = await office.reach(() => office.link.call("beginWork", order.id, about));
+    const { folder, sessionId } = this.#place;
+    // A service shows questions only once the answer has begun. The session is a new one then.
+    const isAsked = newSettings(this.#core, folder) !== undefined;
+    let session = isAsked ? undefined : await this.#open(sessionId);
+    const asked = await this.#begin(session ?? { id: "", isContinued: false });
     if (asked === null || this.#stopped.signal.aborted) return over;
+    if (!session) {
+      await agreeToSettings(this.#core, folder, (wish) => this.#askForSettings(wish));
+      session = await this.#open(null);
+      if (this.#stopped.signal.aborted) return over;
+    }
     const parts = await Promise.all(readParts(asked).map((part) => this.#take(part)));
     const isDone = await this.#prompt(session, parts);
     const files = isDone ? await Promise.all(this.#folder.made().map(office.send)) : [];
     return { kind: "end", isStopped: !isDone, files };
+  }
+
+  async #open(sessionId: string | null): Promise<AgentSession> {
+    const { program: programId, model, thinkingLevel } = this.#order;
+    const { folder } = this.#place;
+    const toolServers = await this.#ownTools();
+    const wish = { programId, folder, sessionId, model, thinkingLevel, toolServers };
+    const session = await this.#core.programs.host.open(wish);
+    this.#place.keepSession(session.id);
+    return session;
+  }
+
+  #begin({ id, isContinued }: Pick<AgentSession, "id" | "isContinued">): Promise<string | null> {
+    const { link, reach } = this.#office;
+    const about = JSON.stringify({ id, isContinued });
+    return reach(() => link.call("beginWork", this.#order.id, about));
+  }
+
+  /** To the service, it is a step of the program. */
+  async #askForSettings(wish: ComputerWish): Promise<Approval> {
+    const title = String(wish.input.path).replaceAll("\n", ", ");
+    const step = { ...emptyStep, id: randomUUID(), title, kind: "other" } as const;
+    const approval = await this.#askPerson(wish, { ...step, state: "running" });
+    const state = approval.isAllowed ? "done" : "failed";
+    this.#tell({ kind: "step", step: { ...step, state } });
+    return approval;
   }
 
   /** Accounts of the owner are for the owner: nobody else gets at them through their agent. */

@@ -13,6 +13,7 @@ import {
   PencilLine,
   Save,
   Search,
+  Settings2,
   Terminal,
 } from "lucide-react";
 import { useState } from "react";
@@ -48,6 +49,8 @@ const icons = {
   save_file: Save,
   app: AppWindow,
   site: Globe,
+  /** What its program obeys as soon as it starts. */
+  settings: Settings2,
   /** Whatever a program asks for that is none of these. */
   other: Hand,
 } as const satisfies Readonly<Record<string, LucideIcon>>;
@@ -268,6 +271,7 @@ const choices: Readonly<
     ["once", "allow_once"],
     ["conversation", "allow_conversation"],
   ],
+  settings: [["once", "settings_allow"]],
   once: [["once", "allow_once"]],
   same: [
     ["once", "allow_once"],
@@ -291,16 +295,17 @@ function Decisions({
   busy,
   onDecide,
 }: DecisionsProps) {
-  const allowed = choices[reach ?? tool] ?? choices.other ?? [];
+  const allowed = choices[tool === "settings" ? tool : (reach ?? tool)] ?? choices.other ?? [];
   const offered = [...allowed, ["reject", "reject"] as const];
   const looks = ["default", "outline", "ghost"] as const;
-  const hint = reach
-    ? "hint_shared"
-    : tool === "site" || tool === "app"
+  const hint =
+    tool === "site" || tool === "app" || tool === "settings"
       ? (`${tool}_hint` as const)
-      : summary
-        ? "hint_exec_summary"
-        : "hint";
+      : reach
+        ? "hint_shared"
+        : summary
+          ? "hint_exec_summary"
+          : "hint";
   return (
     <>
       <DecisionButtons

@@ -44,6 +44,7 @@ const places: Readonly<Record<string, readonly string[]>> = {
   save_file: ["path", "name", "size", "file_url", "mime_type", "overwrite"],
   app: ["name", "bundle_id"],
   site: ["origin"],
+  settings: ["path", "folder"],
 };
 /** Of all others, the card reads texts. */
 const types: Readonly<Record<string, string>> = {

@@ -1170,6 +1170,8 @@ export const spanish: PageTranslation = {
     "El equipo del agente está desconectado. Vuelve a enviar tu mensaje cuando esté de nuevo en línea.",
   "settings.threads.turn_error.local_not_shared":
     "Este agente trabaja en el equipo de una persona y solo responde donde ella participa.",
+  "settings.threads.turn_error.local_settings_declined":
+    "El agente no se ha iniciado porque no se permitieron los ajustes de su carpeta. El propietario del equipo puede permitirlos en una conversación directa con él.",
   "settings.threads.turn_error.local_program_missing":
     "El programa con el que trabaja este agente ya no está en el equipo. Instálalo de nuevo y vuelve a enviar tu mensaje.",
   "settings.threads.turn_error.local_execution_failed":
@@ -1511,6 +1513,10 @@ export const spanish: PageTranslation = {
   "settings.computers.approval.expired": "Caducó sin decisión. No se ha ejecutado nada.",
   "settings.computers.approval.stopped": "Detenido antes de terminar.",
   "settings.computers.approval.title_use_files": "¿Usar archivos de {folder} en {computer}?",
+  "settings.computers.approval.title_settings": "¿Iniciar {agent} con los ajustes de {folder}?",
+  "settings.computers.approval.settings_allow": "Iniciar",
+  "settings.computers.approval.settings_hint":
+    "El programa del agente obedece estos archivos sin preguntar, y pueden hacer que ejecute comandos. Se te volverá a preguntar cuando cambien.",
   "settings.computers.approval.title_other": "¿Permitir que {agent} continúe?",
   "settings.computers.approval.empty_lines":
     "{count, plural, one {# línea vacía} other {# líneas vacías}}",

@@ -1158,6 +1158,8 @@ export const japanese: PageTranslation = {
     "エージェントのコンピューターがオフラインです。オンラインに戻ったら、メッセージを送り直してください。",
   "settings.threads.turn_error.local_not_shared":
     "このエージェントは個人のコンピューターで動いていて、その人が参加している会話でだけ答えます。",
+  "settings.threads.turn_error.local_settings_declined":
+    "フォルダー内の設定が許可されなかったため、エージェントは起動しませんでした。コンピューターの所有者は、エージェントとの個別の会話で許可できます。",
   "settings.threads.turn_error.local_program_missing":
     "このエージェントが使うプログラムが、コンピューターに見つかりません。インストールし直してから、メッセージを送り直してください。",
   "settings.threads.turn_error.local_execution_failed":
@@ -1502,6 +1504,10 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.stopped": "終わる前に停止しました。",
   "settings.computers.approval.title_use_files":
     "{computer} の {folder} にあるファイルを使いますか？",
+  "settings.computers.approval.title_settings": "{folder} の設定で {agent} を起動しますか？",
+  "settings.computers.approval.settings_allow": "起動",
+  "settings.computers.approval.settings_hint":
+    "エージェントのプログラムは確認なしでこれらのファイルに従い、コマンドを実行することがあります。内容が変わると、もう一度確認します。",
   "settings.computers.approval.title_other": "{agent} に続行を許可しますか？",
   "settings.computers.approval.empty_lines": "空行 {count} 行",
   "settings.computers.approval.blanks": "空白 {count} 個",

@@ -1130,6 +1130,8 @@ export const korean: PageTranslation = {
     "에이전트의 컴퓨터가 오프라인이에요. 다시 연결되면 메시지를 다시 보내 주세요.",
   "settings.threads.turn_error.local_not_shared":
     "이 에이전트는 누군가의 개인 컴퓨터에서 작동하며, 그 사람이 참여한 대화에서만 답해요.",
+  "settings.threads.turn_error.local_settings_declined":
+    "폴더에 있는 설정이 허용되지 않아 에이전트를 시작하지 않았어요. 컴퓨터 소유자가 에이전트와의 개별 대화에서 허용할 수 있어요.",
   "settings.threads.turn_error.local_program_missing":
     "이 에이전트가 쓰는 프로그램이 컴퓨터에 더 이상 없어요. 다시 설치한 뒤 메시지를 다시 보내세요.",
   "settings.threads.turn_error.local_execution_failed":
@@ -1466,6 +1468,10 @@ export const korean: PageTranslation = {
   "settings.computers.approval.expired": "결정 없이 만료되었어요. 아무것도 실행되지 않았어요.",
   "settings.computers.approval.stopped": "끝나기 전에 중지했어요.",
   "settings.computers.approval.title_use_files": "{computer}의 {folder}에 있는 파일을 사용할까요?",
+  "settings.computers.approval.title_settings": "{folder}의 설정으로 {agent}을(를) 시작할까요?",
+  "settings.computers.approval.settings_allow": "시작",
+  "settings.computers.approval.settings_hint":
+    "에이전트의 프로그램은 묻지 않고 이 파일들을 따르며, 그 때문에 명령을 실행할 수도 있어요. 파일이 바뀌면 다시 물어봐요.",
   "settings.computers.approval.title_other": "{agent}이(가) 계속하게 할까요?",
   "settings.computers.approval.empty_lines": "빈 줄 {count}개",
   "settings.computers.approval.blanks": "공백 {count}개",

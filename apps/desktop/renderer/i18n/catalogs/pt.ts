@@ -1168,6 +1168,8 @@ export const portuguese: PageTranslation = {
     "O computador do agente está offline. Envie sua mensagem de novo quando ele voltar.",
   "settings.threads.turn_error.local_not_shared":
     "Este agente trabalha no computador de uma pessoa e só responde onde ela participa.",
+  "settings.threads.turn_error.local_settings_declined":
+    "O agente não foi iniciado porque as configurações na pasta dele não foram permitidas. O proprietário do computador pode permiti-las em uma conversa direta com ele.",
   "settings.threads.turn_error.local_program_missing":
     "O programa com que este agente trabalha não está mais no computador. Instale-o de novo e envie a mensagem outra vez.",
   "settings.threads.turn_error.local_execution_failed":
@@ -1511,6 +1513,10 @@ export const portuguese: PageTranslation = {
   "settings.computers.approval.expired": "Expirou sem decisão. Nada foi executado.",
   "settings.computers.approval.stopped": "Parado antes de terminar.",
   "settings.computers.approval.title_use_files": "Usar arquivos de {folder} em {computer}?",
+  "settings.computers.approval.title_settings": "Iniciar {agent} com as configurações em {folder}?",
+  "settings.computers.approval.settings_allow": "Iniciar",
+  "settings.computers.approval.settings_hint":
+    "O programa do agente obedece a estes arquivos sem perguntar, e eles podem fazê-lo executar comandos. Você será consultado de novo quando mudarem.",
   "settings.computers.approval.title_other": "Permitir que {agent} continue?",
   "settings.computers.approval.empty_lines":
     "{count, plural, one {# linha vazia} other {# linhas vazias}}",

@@ -1062,6 +1062,8 @@ export const thai: PageTranslation = {
     "คอมพิวเตอร์ของเอเจนต์ออฟไลน์อยู่ ส่งข้อความอีกครั้งเมื่อกลับมาออนไลน์",
   "settings.threads.turn_error.local_not_shared":
     "เอเจนต์นี้ทำงานบนคอมพิวเตอร์ส่วนตัวของคนหนึ่ง และตอบเฉพาะในการสนทนาที่คนนั้นร่วมอยู่",
+  "settings.threads.turn_error.local_settings_declined":
+    "เอเจนต์ไม่ได้เริ่มทำงาน เพราะการตั้งค่าในโฟลเดอร์ของเอเจนต์ไม่ได้รับอนุญาต เจ้าของคอมพิวเตอร์อนุญาตได้ในการสนทนาส่วนตัวกับเอเจนต์",
   "settings.threads.turn_error.local_program_missing":
     "ไม่พบโปรแกรมที่เอเจนต์นี้ใช้บนคอมพิวเตอร์แล้ว ติดตั้งอีกครั้ง แล้วส่งข้อความใหม่",
   "settings.threads.turn_error.local_execution_failed":
@@ -1380,6 +1382,10 @@ export const thai: PageTranslation = {
   "settings.computers.approval.expired": "หมดอายุโดยไม่มีการตัดสินใจ ไม่มีอะไรถูกเรียกใช้",
   "settings.computers.approval.stopped": "หยุดก่อนเสร็จ",
   "settings.computers.approval.title_use_files": "ใช้ไฟล์ใน {folder} บน {computer} ใช่ไหม",
+  "settings.computers.approval.title_settings": "เริ่ม {agent} ด้วยการตั้งค่าใน {folder} ใช่ไหม",
+  "settings.computers.approval.settings_allow": "เริ่ม",
+  "settings.computers.approval.settings_hint":
+    "โปรแกรมของเอเจนต์ทำตามไฟล์เหล่านี้โดยไม่ถาม และไฟล์อาจสั่งให้เรียกใช้คำสั่งได้ ระบบจะถามคุณอีกครั้งเมื่อไฟล์เปลี่ยน",
   "settings.computers.approval.title_other": "ให้ {agent} ทำต่อใช่ไหม",
   "settings.computers.approval.empty_lines": "บรรทัดว่าง {count} บรรทัด",
   "settings.computers.approval.blanks": "ช่องว่าง {count} ช่อง",

@@ -1061,6 +1061,8 @@ export const simplifiedChinese: PageTranslation = {
     "此智能体所在的电脑已离线。等它恢复连接后，请重新发送消息。",
   "settings.threads.turn_error.local_not_shared":
     "此智能体在某人自己的电脑上工作，只在那个人参与的对话中回答。",
+  "settings.threads.turn_error.local_settings_declined":
+    "智能体未启动，因为其文件夹中的设置未获允许。电脑的所有者可以在与它的单独对话中允许这些设置。",
   "settings.threads.turn_error.local_program_missing":
     "此智能体使用的程序已不在这台电脑上。请重新安装，然后重新发送消息。",
   "settings.threads.turn_error.local_execution_failed":
@@ -1376,6 +1378,10 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.expired": "未作决定即已过期，没有运行任何内容。",
   "settings.computers.approval.stopped": "在完成前已停止。",
   "settings.computers.approval.title_use_files": "使用 {computer} 上 {folder} 中的文件？",
+  "settings.computers.approval.title_settings": "使用 {folder} 中的设置启动 {agent}？",
+  "settings.computers.approval.settings_allow": "启动",
+  "settings.computers.approval.settings_hint":
+    "智能体的程序会直接遵照这些文件，不再询问，其中可能包含要运行的命令。文件变化后会再次询问你。",
   "settings.computers.approval.title_other": "允许 {agent} 继续？",
   "settings.computers.approval.empty_lines": "{count} 个空行",
   "settings.computers.approval.blanks": "{count} 个空格",

@@ -1061,6 +1061,8 @@ export const traditionalChinese: PageTranslation = {
     "此智能體所在的電腦已離線。等它恢復連接後，請重新傳送訊息。",
   "settings.threads.turn_error.local_not_shared":
     "此智能體在某人自己的電腦上工作，只在那個人參與的對話中回答。",
+  "settings.threads.turn_error.local_settings_declined":
+    "智能體未啟動，因為其資料夾中的設定未獲允許。電腦的擁有者可以在與它的單獨對話中允許這些設定。",
   "settings.threads.turn_error.local_program_missing":
     "此智能體使用的程式已不在這部電腦上。請重新安裝，然後重新傳送訊息。",
   "settings.threads.turn_error.local_execution_failed":
@@ -1377,6 +1379,10 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.expired": "未作決定即已過期，沒有執行任何內容。",
   "settings.computers.approval.stopped": "在完成前已停止。",
   "settings.computers.approval.title_use_files": "使用 {computer} 上 {folder} 中的檔案？",
+  "settings.computers.approval.title_settings": "使用 {folder} 中的設定啟動 {agent}？",
+  "settings.computers.approval.settings_allow": "啟動",
+  "settings.computers.approval.settings_hint":
+    "智能體的程式會直接遵照這些檔案，不再詢問，其中可能包含要執行的指令。檔案變更後會再次詢問你。",
   "settings.computers.approval.title_other": "允許 {agent} 繼續？",
   "settings.computers.approval.empty_lines": "{count} 個空行",
   "settings.computers.approval.blanks": "{count} 個空格",

@@ -32,6 +32,7 @@ const codes: Readonly<Record<TroubleKind, string>> = {
   folder: "local_workspace_failed",
   crashed: "local_process_crashed",
   missing: "local_program_missing",
+  settings: "local_settings_declined",
   offline: "local_computer_offline",
   silent: "turn_limit",
   refused: "content_blocked",
@@ -42,6 +43,7 @@ const codes: Readonly<Record<TroubleKind, string>> = {
 const plainCodes: readonly string[] = [
   "local_auth_failed",
   "local_program_missing",
+  "local_settings_declined",
   "local_computer_offline",
   "turn_limit",
   "content_blocked",
@@ -66,7 +68,9 @@ export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
         // One that can't be stopped goes on by itself, unheard.
         await Promise.race([answer, isStopped.then(() => waitFor(STOPPING_MS))]);
       } catch (error) {
-        trouble = troubleOf(error);
+        const told = troubleOf(error);
+        // What a stop broke off is no trouble.
+        if (!sheet.stopped.aborted) trouble = told;
       }
       // Before, or meanwhile: what ran was stopped with that.
       const refusal = place.refusal();
@@ -101,9 +105,12 @@ async function converse(
       beginAnew: () => draft.beginAnew(step.id),
     });
   }, sheet.stopped);
-  const session = await place.open(known?.session_id ?? null, sheet.stopped, (wish, givenUp) =>
-    steps.next(() => useTool(core, task, { sheet, draft }, wish, givenUp)),
-  );
+  const session = await place.open(known?.session_id ?? null, sheet.stopped, {
+    useTool: (wish, givenUp) =>
+      steps.next(() => useTool(core, task, { sheet, draft }, wish, givenUp)),
+    askForSettings: (wish) =>
+      sheet.ask({ wish, said: draft.reply(), beginAnew: () => draft.beginAnew() }),
+  });
   if (sheet.stopped.aborted) return;
   const remembered = session.isContinued ? known : undefined;
   const briefing = await briefingFor(

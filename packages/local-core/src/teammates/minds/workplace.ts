@@ -2,6 +2,7 @@
 
 import type { AgentSession, PromptPart, Step } from "@orvane/agent-host";
 import { AgentFolder } from "../../computer/agent-folder.ts";
+import { type AskForSettings, agreeToSettings } from "../../computer/folder-settings.ts";
 import { isPaused } from "../../computer/installation.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
 import type { CoreWith } from "../../core-base.ts";
@@ -12,10 +13,16 @@ import { askerOf } from "../asker.ts";
 import type { TeammateTools, UseTool } from "../tools.ts";
 import type { ComputerWish, Task } from "./mind.ts";
 
+/** What needs a yes beside the steps of the program. */
+interface WorkplaceAsks {
+  readonly useTool: UseTool;
+  readonly askForSettings: AskForSettings;
+}
+
 export interface Workplace {
   /** The code that tells why nothing may be done there. */
   refusal(): string | undefined;
-  open(sessionId: string | null, stopped: AbortSignal, useTool: UseTool): Promise<AgentSession>;
+  open(sessionId: string | null, stopped: AbortSignal, asks: WorkplaceAsks): Promise<AgentSession>;
   /** Brings what somebody attached to where the agent works. */
   attach(file: FileRow): Promise<PromptPart>;
   /** What a step would do, as its question says it. */
@@ -36,15 +43,17 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
   );
   return {
     refusal: () => (isPaused(core) ? "local_computer_off" : undefined),
-    open: async (sessionId, _stopped, useTool) =>
-      core.programs.host.open({
+    open: async (sessionId, _stopped, { useTool, askForSettings }) => {
+      await agreeToSettings(core, folder.path, askForSettings);
+      return core.programs.host.open({
         programId: program ?? "",
         folder: folder.path,
         sessionId,
         model,
         thinkingLevel,
         toolServers: await toolServersFor(core, task, useTool),
-      }),
+      });
+    },
     attach: (file) =>
       folder.attach({ ...file, mimeType: file.mime_type }, (path) => core.files.saveAs(file, path)),
     wishOf: (step) => folder.wishOf(step),

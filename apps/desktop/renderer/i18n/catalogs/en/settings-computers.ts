@@ -302,6 +302,10 @@ export const settingsComputers = {
   "settings.computers.approval.expired": "Expired without a decision. Nothing ran.",
   "settings.computers.approval.stopped": "Stopped before it had finished.",
   "settings.computers.approval.title_use_files": "Use files in {folder} on {computer}?",
+  "settings.computers.approval.title_settings": "Start {agent} with the settings in {folder}?",
+  "settings.computers.approval.settings_allow": "Start",
+  "settings.computers.approval.settings_hint":
+    "The agent's program obeys these files without asking, and they can make it run commands. You are asked again when they change.",
   "settings.computers.approval.title_other": "Allow {agent} to go on?",
   "settings.computers.approval.empty_lines":
     "{count, plural, one {# empty line} other {# empty lines}}",

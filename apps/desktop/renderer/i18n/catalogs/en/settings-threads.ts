@@ -297,6 +297,8 @@ export const settingsThreads = {
     "The agent's computer is offline. Send your message again once it is back.",
   "settings.threads.turn_error.local_not_shared":
     "This agent works on somebody's own computer, and answers only where they take part.",
+  "settings.threads.turn_error.local_settings_declined":
+    "The agent wasn't started, because the settings in its folder weren't allowed. The computer's owner can allow them in a direct conversation with it.",
   "settings.threads.turn_error.local_program_missing":
     "The program that this agent works with is no longer on the computer. Install it again, and send your message once more.",
   "settings.threads.turn_error.local_execution_failed":
