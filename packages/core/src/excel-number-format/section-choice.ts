@@ -36,7 +36,8 @@ export function pickFormatSection(value: number, code: string): SectionChoice | 
     for (const [index, { section }] of candidates.entries()) {
       const { condition } = section;
       if (condition && !testCondition(condition, value)) continue;
-      const useMagnitude = value < 0 && condition !== undefined && onlyNegative(condition);
+      const useMagnitude =
+        value < 0 && condition !== undefined && speaksForNegative(condition, index);
       return { section, index, useMagnitude };
     }
     return "none";
@@ -48,8 +49,12 @@ export function pickFormatSection(value: number, code: string): SectionChoice | 
   return first ? { section: first.section, index: 0, useMagnitude: false } : null;
 }
 
-/** A condition that positive values can meet too doesn't tell a negative one apart. */
-function onlyNegative({ op, value }: FormatCondition): boolean {
-  if (op === "=") return value < 0;
-  return (op === "<" || op === "<=") && value <= 0;
+/**
+ * A condition that positive values can meet too doesn't tell a negative one apart. Nor does
+ * a limit in the first section, which is the one for positive values, unless it is 0.
+ */
+function speaksForNegative({ op, value: limit }: FormatCondition, index: number): boolean {
+  if (index === 0 && limit !== 0) return false;
+  if (op === "=") return limit < 0;
+  return (op === "<" || op === "<=") && limit <= 0;
 }
