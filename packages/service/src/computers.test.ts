@@ -24,6 +24,7 @@ import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/rec
 import type { ComputerGrant, ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { MemberView } from "@orvane/protocol/records/members";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
@@ -130,6 +131,13 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   // The service knows of the chosen program and nothing else of the computer.
   const [seen] = await computersOf(ben);
   expect(seen).toMatchObject({ state: "online", can: { edit: false, bind_agent: false } });
+  const connectedBy = async (core: TestCore) => {
+    const { identity } = await shellOf(core);
+    const path = `/api/app/views/member/${identity.user_id}`;
+    return (await ben.call<MemberView>("GET", path)).computers.map(({ id }) => id);
+  };
+  expect(await connectedBy(ann)).toEqual([seen?.id]);
+  expect(await connectedBy(ben)).toEqual([]);
   const { store } = house.service.core;
   const known = ["member_computers", "agents", "program_sessions", "turns"].map((table) =>
     store.all(`SELECT * FROM ${table}`),

@@ -218,12 +218,13 @@ export class MemberComputers {
     this.#core.announce((changes) => changes.tellPerson(accountId, "work", "work_changed"));
   }
 
-  of({ account }: Pick<Call, "account">, workspaceId: string): ComputerRecord[] {
+  of({ account }: Pick<Call, "account">, workspaceId: string, ownerId?: string): ComputerRecord[] {
     return this.#store
       .all<MemberComputerRow>(
         "SELECT * FROM member_computers WHERE workspace_id = ? ORDER BY created_at",
         workspaceId,
       )
+      .filter(({ account_id }) => account_id === (ownerId ?? account_id))
       .map((row) => this.#recordOf(row, account));
   }
 

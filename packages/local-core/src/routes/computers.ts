@@ -1,7 +1,7 @@
 // Linked computers and browsers. Only this computer can be linked; what would act on
 // another one says that it is not there.
 
-import type { UserComputer } from "@orvane/protocol/records/computers";
+import type { ComputerRecord, UserComputer } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";
 import { setAccess } from "../computer/access.ts";
 import {
@@ -36,13 +36,22 @@ export interface ComputerRouteNeeds extends HostNeeds {
   readonly programs: LocalPrograms;
 }
 
+/** Those that this person connected; without one, everybody's. */
+export function computersIn(
+  call: Call<Pick<ComputerRouteNeeds, "memberComputers" | "programs">>,
+  workspaceId: string,
+  ownerId?: string,
+): ComputerRecord[] {
+  const link = linkOf(call.store, workspaceId);
+  const isWanted = link && (ownerId ?? link.account_id) === link.account_id;
+  const others = call.core.memberComputers?.of(call, workspaceId, ownerId) ?? [];
+  return [...(isWanted ? [computerRecord(call, link)] : []), ...others];
+}
+
 export const computerRoutes = {
   "GET /api/app/computers": ({ call, workspaceId }) => {
     requireRole(call.store, workspaceId, call.account.id);
-    const link = linkOf(call.store, workspaceId);
-    const own = link ? [computerRecord(call, link)] : [];
-    const others = call.core.memberComputers?.of(call, workspaceId) ?? [];
-    return { computers: [...own, ...others], can_pair: false };
+    return { computers: computersIn(call, workspaceId), can_pair: false };
   },
   "POST /api/app/computers": onlyThisOne,
   "PATCH /api/app/computers/{id}": (request) => {

@@ -15,6 +15,7 @@ import { memberOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
+import { type ComputerRouteNeeds, computersIn } from "./computers.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const NAME_LENGTH = 100;
@@ -37,7 +38,8 @@ function tellMembers({ changes }: WebRequest, workspaceId: string, userId: strin
   changes.lists(`/api/app/views/member/${userId}`, "/api/app/billing/members", "/api/app/groups");
 }
 
-export interface WorkspaceRouteNeeds {
+export interface WorkspaceRouteNeeds
+  extends Pick<ComputerRouteNeeds, "memberComputers" | "programs"> {
   readonly connectors: Connectors;
   readonly models: ModelServers;
   readonly tasks: ScheduledTasks;
@@ -167,7 +169,7 @@ export const workspaceRoutes = {
       agents: agentsOf(call.store, workspaceId)
         .filter(({ created_by, archived_at }) => created_by === member.user_id && !archived_at)
         .map((agent) => agentRecord(agent, call.account.id, role)),
-      computers: [],
+      computers: computersIn(call, workspaceId, member.user_id),
     };
   },
 } satisfies Partial<WebHandlers<WorkspaceRouteNeeds>>;

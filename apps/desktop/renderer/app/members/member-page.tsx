@@ -27,7 +27,7 @@ export function MemberPage({ userId }: { readonly userId: string }) {
   const { data } = useApiQuery(
     "GET /api/app/views/member/{userId}",
     { userId, workspaceId },
-    { enabled: userId !== "" },
+    { enabled: userId !== "", topics: ["list:/api/app/computers"] },
   );
   const person = data?.member ?? known;
   const { computers = [], agents = [] } = data ?? {};
