@@ -12,6 +12,8 @@ export interface ScaleRequest {
   /** Absent bounds and units are chosen here. */
   readonly explicitMin?: number | undefined;
   readonly explicitMax?: number | undefined;
+  /** Ticks stand on multiples of their unit, even where the axis begins between two. */
+  readonly ticksOnMultiples?: boolean | undefined;
   /** Points; absent when the axis is not laid out. */
   readonly axisLenPt?: number | undefined;
   readonly axisOrientation: AxisOrientation;
@@ -91,12 +93,17 @@ function linearScale(request: ScaleRequest): ResolvedScale {
     request.minorUnit && request.minorUnit > 0
       ? request.minorUnit
       : majorUnit / MINOR_TICKS_PER_MAJOR;
+  const firstTick = request.ticksOnMultiples ? Math.floor(min / majorUnit) * majorUnit : min;
+  const isOnAxis = (tick: number) => tick >= min - majorUnit * 1e-9;
+  // What is left of a sum that should be zero would be read out as a tiny number.
+  const cleaned = (tick: number) => (Math.abs(tick) < majorUnit * 1e-9 ? 0 : withoutNoise(tick));
+  const minorTicks = needMinor ? axisTicks(firstTick, max, minorUnit, "skip", majorUnit) : [];
   return {
     min,
     max,
     majorUnit,
-    majorTicks: axisTicks(min, max, majorUnit).map(withoutNoise),
-    minorTicks: needMinor ? axisTicks(min, max, minorUnit, "skip", majorUnit) : [],
+    majorTicks: axisTicks(firstTick, max, majorUnit).filter(isOnAxis).map(cleaned),
+    minorTicks: minorTicks.filter(isOnAxis),
     fraction: directed((value) => (value - min) / (max - min), request),
   };
 }

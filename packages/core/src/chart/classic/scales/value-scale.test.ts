@@ -31,6 +31,8 @@ describe("an axis", () => {
       [10, 20],
     ],
     ["of shares ends with them", [{}, 0, 100, 120, true], [0, 20, 40, 60, 80, 100]],
+    ["of shares counts from zero", [{}, -12, 100, 120, true], [0, 20, 40, 60, 80, 100]],
+    ["has a plain zero", [{}, -0.28, 0.02], [-0.3, -0.25, -0.2, -0.15, -0.1, -0.05, 0, 0.05]],
     [
       "of shares keeps bounds as fractions",
       [{ valMax: 0.5, valAxisMajorUnit: 0.25 }, 0, 100, 120, true],

@@ -58,6 +58,7 @@ export function valueAxisScale(
     dataMax,
     explicitMin: inAxisUnits(chart.valMin) ?? (isPercent ? dataMin : undefined),
     explicitMax: inAxisUnits(chart.valMax) ?? (isPercent ? dataMax : undefined),
+    ticksOnMultiples: chart.valMin === undefined,
     axisLenPt,
     axisOrientation: orientation,
     majorUnit,
