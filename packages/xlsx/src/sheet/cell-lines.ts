@@ -5,6 +5,13 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont } from "@orvane/core/models/workbook";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import {
+  isBreakAnywhereCharacter,
+  isNoBreakPair,
+  lineBreakOpportunities,
+  needsLineBreakAlgorithm,
+} from "@orvane/core/text/line-breaks";
 import { type CellText, cellFont } from "./cell-book.ts";
 
 export interface Piece {
@@ -42,32 +49,92 @@ export function wrappedLines(
     lines.push([]);
     used = 0;
   };
-  const add = (text: string, own: Piece) => {
+  const add = (part: readonly Piece[], partWidth = widthOf(context, part)) => {
     const line = lines.at(-1)!;
-    const last = line.at(-1);
-    if (last?.font === own.font) line[line.length - 1] = { ...own, text: last.text + text };
-    else line.push({ ...own, text });
-    used += widthOf(context, [{ text, font: own.font }]);
+    for (const piece of part) {
+      const last = line.at(-1);
+      if (last?.font === piece.font)
+        line[line.length - 1] = { ...last, text: last.text + piece.text };
+      else line.push(piece);
+    }
+    used += partWidth;
   };
-  for (const piece of piecesOf(cell, font)) {
-    for (const [index, paragraph] of piece.text.split("\n").entries()) {
-      if (index > 0) breakLine();
-      for (const word of paragraph.split(/(?<=[\s-])/)) {
-        const needed = widthOf(context, [{ text: word.trimEnd(), font: piece.font }]);
-        if (used > 0 && used + needed > width) breakLine();
-        if (needed <= width) {
-          add(word, piece);
-          continue;
-        }
-        for (const letter of word) {
-          const own = widthOf(context, [{ text: letter, font: piece.font }]);
-          if (used > 0 && used + own > width) breakLine();
-          add(letter, piece);
-        }
+  const pieces = piecesOf(cell, font);
+  for (const word of cutAt(pieces, wordEnds(joined(pieces)))) {
+    const end = word.at(-1)?.text ?? "";
+    const endsLine = end.endsWith("\n");
+    const trimmed =
+      end === end.trimEnd()
+        ? word
+        : word.map((piece) => ({ ...piece, text: piece.text.trimEnd() }));
+    const written = endsLine ? trimmed : word;
+    const needed = widthOf(context, trimmed);
+    if (used > 0 && used + needed > width) breakLine();
+    if (needed <= width) {
+      add(written, written === trimmed ? needed : undefined);
+    } else {
+      for (const letter of cutAt(written, graphemeClusterOffsets(joined(written)))) {
+        if (used > 0 && used + widthOf(context, letter) > width) breakLine();
+        add(letter);
       }
     }
+    if (endsLine) breakLine();
   }
   return lines;
+}
+
+function joined(pieces: readonly Piece[]): string {
+  return pieces.map(({ text }) => text).join("");
+}
+
+const eastAsian = /[\u1100-\u11ff\u2e80-\uffff]/;
+
+/** Most texts need no more than their spaces and hyphens, which are found much faster. */
+function wordEnds(text: string): number[] {
+  const ends = Array.from(text.matchAll(/[\s-]/g), ({ index }) => index + 1);
+  const needsAlgorithm = needsLineBreakAlgorithm(text);
+  if (!needsAlgorithm && !eastAsian.test(text)) return ends;
+  const others = needsAlgorithm
+    ? lineBreakOpportunities(text, { cjk: true })
+    : eastAsianBreaks(text);
+  return Array.from(new Set([...ends, ...others])).sort((left, right) => left - right);
+}
+
+function eastAsianBreaks(text: string): number[] {
+  const breaks: number[] = [];
+  let offset = 0;
+  let before = 0;
+  let wasWide = false;
+  for (const character of text) {
+    const after = character.codePointAt(0)!;
+    const isWide = isBreakAnywhereCharacter(after);
+    if (offset > 0 && (isWide || wasWide) && !isNoBreakPair(before, after)) breaks.push(offset);
+    offset += character.length;
+    before = after;
+    wasWide = isWide;
+  }
+  return breaks;
+}
+
+/** The offsets are those of the joined text, ascending. */
+function cutAt(pieces: readonly Piece[], offsets: readonly number[]): Piece[][] {
+  const parts: Piece[][] = [[]];
+  let next = 0;
+  let start = 0;
+  for (const piece of pieces) {
+    const end = start + piece.text.length;
+    for (let from = start; from < end; ) {
+      if (from === offsets[next]) {
+        parts.push([]);
+        next += 1;
+      }
+      const to = Math.min(end, offsets[next] ?? end);
+      parts.at(-1)!.push({ ...piece, text: piece.text.slice(from - start, to - start) });
+      from = to;
+    }
+    start = end;
+  }
+  return parts;
 }
 
 export function widthOf(context: Context2d, pieces: readonly Piece[]): number {
