@@ -58,7 +58,8 @@ describe("numbers", () => {
     [0.1 + 0.2, "General", "0.3"],
     [1234.5678901, "General", "1234.56789"],
     [1e21, "General", "1e+21"],
-    [1e-7, "General", "0"],
+    [1e-7, "General", "0.0000001"],
+    [-2.5e-12, "General", "-2.5E-12"],
     [-7, "@", "-7"],
   ])("%d as %s is %j", (value, code, text) => {
     expect(shown(value, code)).toBe(text);

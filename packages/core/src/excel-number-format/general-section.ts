@@ -79,6 +79,8 @@ export function generalCellText(value: number, decimal: string, room = 11): stri
 export function generalText(value: number, decimal: string): string {
   const shortest = String(value);
   if (Number.isInteger(value) || !Number.isFinite(value)) return shortest.replace(".", decimal);
+  // Six decimals would leave little or nothing of so small a number.
+  if (Math.abs(value) < 1e-4) return generalCellText(value, decimal) ?? shortest;
   const point = shortest.indexOf(".");
   // Up to six decimals the shortest text is already the answer.
   const text =

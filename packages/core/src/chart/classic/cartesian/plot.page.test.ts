@@ -193,6 +193,16 @@ test.each<[string, ChartModel["catAxisScale"], number]>([
   expect(Math.max(...labels)).toBeLessThan(20);
 });
 
+test.each([
+  [2e-12, "0 1E-12 2E-12 3E-12 4E-12 5E-12 6E-12 7E-12", "y = 2E-12x"],
+  [0.1, "0 0.05 0.1 0.15 0.2 0.25 0.3 0.35", "y = 0.1x"],
+])("steps of %d can be told apart", (unit, axis, equation) => {
+  const trendLines = [{ type: "linear", displayEquation: true }] as const;
+  const series = [testSeries([unit, 2 * unit, 3 * unit], { trendLines })];
+  const { words } = paint({ chartType: "line", categories: ["a", "b", "c"], series });
+  expect(words).toEqual(expect.arrayContaining([...axis.split(" "), equation]));
+});
+
 test("a secondary category axis stands above the plot with its own names", () => {
   const { texts } = paint({
     categories,

@@ -90,8 +90,8 @@ function paintEquation(
   const number = (value: number) =>
     formatGeneralNumber(Number(value.toPrecision(4)), chart.regionalFormat);
   const lines = [
-    displayEquation && `y = ${equationOf(curve, type, number)}`,
-    displayRSquared && `R² = ${number(curve.rSquared)}`,
+    displayEquation && `y = ${equationOf(curve, type, number, path)}`,
+    displayRSquared && `R² = ${number(Number(curve.rSquared.toFixed(6)))}`,
   ].filter((line) => typeof line === "string");
   if (lines.length === 0) return;
   const size = 9 * scale;
@@ -118,14 +118,24 @@ function equationOf(
   { coefficients }: Curve,
   type: TrendLine["type"],
   number: (value: number) => string,
+  path: readonly Sample[],
 ): string {
   const [constant = 0, slope = 0] = coefficients;
-  if (type === "exp") return `${number(Math.exp(constant))}e^(${number(slope)}x)`;
-  if (type === "power") return `${number(Math.exp(constant))}x^${number(slope)}`;
-  const variable = type === "log" ? "ln(x)" : "x";
+  const isBent = type === "log" || type === "power";
+  const farthest = Math.max(...path.map(([x]) => Math.abs(isBent ? Math.log(x) : x)));
+  const isExponent = type === "exp" || type === "power";
+  const highest = isExponent ? 1 : Math.max(...path.map(([, y]) => Math.abs(y)));
+  // Fitting leaves tiny factors where there should be none; they don't move the curve.
+  const isFelt = (factor: number, power: number) =>
+    Math.abs(factor) * farthest ** power > highest * 1e-9;
+  if (isExponent) {
+    const exponent = number(isFelt(slope, 1) ? slope : 0);
+    return `${number(Math.exp(constant))}${type === "exp" ? `e^(${exponent}x)` : `x^${exponent}`}`;
+  }
+  const variable = isBent ? "ln(x)" : "x";
   return coefficients
     .map((factor, power) => ({ factor, power }))
-    .filter(({ factor }) => number(Math.abs(factor)) !== "0")
+    .filter(({ factor, power }) => isFelt(factor, power))
     .reverse()
     .map(({ factor, power }, at) => {
       const sign = factor < 0 ? (at === 0 ? "−" : " − ") : at === 0 ? "" : " + ";
