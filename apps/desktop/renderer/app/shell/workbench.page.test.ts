@@ -69,6 +69,13 @@ test("A conversation that is clicked while another workspace comes opens in its 
   await expect.element(space("Orchard")).toHaveAttribute("aria-current", "true");
 });
 
+test("Whoever has no conversation yet is led to the members", async () => {
+  core.answers["inbox.open"] = inboxOf([]);
+  await open("Pick an agent or start a group chat to begin working together.");
+  await page.getByRole("main").getByRole("button", { name: "Members" }).click();
+  await shown("Pick a member to see their profile");
+});
+
 test("After a deletion the agent's next topic opens, and nothing else is read", async () => {
   const conversation = core.answers["conv.open"] as (params: object) => object;
   core.answers["conv.open"] = (params: { readonly convStreamId: string }) => {

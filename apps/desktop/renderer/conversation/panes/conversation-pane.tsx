@@ -14,6 +14,7 @@ import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ResettableErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { AgentConversationPane } from "./agent-pane.tsx";
+import { NothingYet } from "./empty-states.tsx";
 import { GroupConversationPane } from "./group-pane.tsx";
 
 interface ConversationPaneProps {
@@ -67,5 +68,5 @@ export function HomeRedirect() {
   useEffect(() => {
     if (convStreamId) goTo({ workspaceId, convStreamId });
   }, [workspaceId, convStreamId, goTo]);
-  return <div className="grow" />;
+  return rows?.length === 0 && !isGoing ? <NothingYet /> : <div className="grow" />;
 }

@@ -1,3 +1,5 @@
+import { useGoTo } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
 import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -15,6 +17,25 @@ export function StartConversation({ name }: { readonly name: string }) {
       kind="empty"
       title={t("desktop.conversation.empty_title", { name })}
       description={t("desktop.conversation.empty_hint")}
+      className="min-h-0 grow"
+    />
+  );
+}
+
+/** Greets whoever joined a workspace in which no conversation is open to them. */
+export function NothingYet() {
+  const { t } = useI18n();
+  const goTo = useGoTo();
+  return (
+    <EmptyState
+      kind="empty"
+      title={t("settings.chat.empty_title")}
+      description={t("settings.chat.empty_sub")}
+      action={
+        <Button size="sm" variant="secondary" onClick={() => goTo({ page: { kind: "members" } })}>
+          {t("settings.chat.nav_members")}
+        </Button>
+      }
       className="min-h-0 grow"
     />
   );
