@@ -58,10 +58,16 @@ function filledReference(
 ): XmlElement {
   const formula = child(reference, "c:f");
   if (!formula) return reference;
-  const stored = reference.children.find(({ name }) => name.endsWith("Cache"));
+  const cache = reference.children.find(({ name }) => name.endsWith("Cache"));
+  const stored = cache && !isEmpty(cache) ? cache : undefined;
   const columns = stored ? [] : cells.read(formula.text);
   if (!stored && columns.flat().length === 0) return reference;
   const hidden = showsHidden ? [] : cells.readHidden(formula.text);
+  const isSeen = columns.some((points, column) =>
+    points.some(({ text }, at) => text !== undefined && !hidden[column]?.[at]),
+  );
+  // An empty cache is right where there is nothing to see.
+  if (cache && !stored && !isSeen) return reference;
   const marks = reference.name === "c:multiLvlStrRef" ? (hidden[0] ?? []) : hidden.flat();
   const attributes = marks.includes(true)
     ? new Map([
@@ -75,11 +81,11 @@ function filledReference(
       ? { ...reference, attributes }
       : reference;
   const points = columns.flat();
-  const fill = (name: string, cache: XmlElement) => ({
+  const fill = (name: string, filled: XmlElement) => ({
     ...reference,
     name,
     attributes,
-    children: [formula, cache],
+    children: [formula, filled],
   });
   if (reference.name === "c:multiLvlStrRef") {
     const levels = columns.toReversed().map((level) => element("c:lvl", {}, pointNodes(level)));
@@ -97,6 +103,12 @@ function filledReference(
     points.find(({ text }) => text !== undefined)?.formatCode,
   );
   return fill("c:numRef", element("c:numCache", {}, [format, count, ...pointNodes(points)]));
+}
+
+/** Some writers put an empty cache beside a reference that they have not looked up. */
+function isEmpty(cache: XmlElement): boolean {
+  const hasPoints = cache.children.some(({ name }) => name === "c:pt" || name === "c:lvl");
+  return !hasPoints && !numberValue(cache, "c:ptCount");
 }
 
 function pointNodes(points: readonly CellPoint[]): XmlElement[] {

@@ -114,6 +114,20 @@ test("a chart that only names its cells shows what they hold", () => {
   });
 });
 
+test("error bars with an empty cache are as long as their cells say", () => {
+  const sheet =
+    '<cols><col min="2" max="2" hidden="1"/></cols><sheetData><row><c><v>3</v></c><c><v>4</v></c></row></sheetData>';
+  const numbers = (cell: string) =>
+    `<c:numRef><c:f>'Sheet 1'!${cell}</c:f><c:numCache><c:ptCount val="0"/></c:numCache></c:numRef>`;
+  const bars = `<c:errBars><c:errValType val="cust"/><c:plus>${numbers("A1")}</c:plus><c:minus>${numbers("B1")}</c:minus></c:errBars>`;
+  const series = `<c:ser>${bars}<c:val>${numbers("A1")}</c:val></c:ser>`;
+  const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
+  const { charts } = readSheet(openWorkbook({ sheets: [sheet], charts: [chart] }));
+  expect(charts[0]?.chart.series).toMatchObject([
+    { values: [3], errBars: [{ plus: [3], minus: [] }] },
+  ]);
+});
+
 test("charts leave hidden cells out unless their author shows them", () => {
   const sheet = `<cols><col min="3" max="3" hidden="1"/></cols><sheetData>
     <row><c><v>1</v></c><c><v>5</v></c><c><v>7</v></c></row>
