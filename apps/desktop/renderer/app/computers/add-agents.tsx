@@ -3,7 +3,7 @@
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
-import { BotMessageSquare, RefreshCw } from "lucide-react";
+import { BotMessageSquare } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -30,6 +30,7 @@ import {
 } from "./agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "./computer-identity.tsx";
 import { useComputersList } from "./computers-api.ts";
+import { ScanAgain } from "./scan-again.tsx";
 
 const SCANNING_MS = 20_000;
 const NAME_LIMIT = 60;
@@ -232,11 +233,6 @@ function ProgramRow({ program, row, busy, added, onChange }: ProgramRowProps) {
 
 function NothingFound({ computer }: { readonly computer: ComputerRecord | undefined }) {
   const text = useNamespacedT("settings.computers.add_agents");
-  const workspaceId = useWorkspaceId();
-  // What it finds comes with the list.
-  const { execute: rescan, pending: rescanning } = useCoreCommand(
-    "POST /api/app/computers/{id}/refresh",
-  );
   const [isEarly, setEarly] = useState(true);
   useEffect(() => {
     const timer = setTimeout(() => setEarly(false), SCANNING_MS);
@@ -252,16 +248,7 @@ function NothingFound({ computer }: { readonly computer: ComputerRecord | undefi
       ) : (
         text("none_found")
       )}
-      {!isEarly && isOnline && computer.can.edit && (
-        <Button
-          size="sm"
-          variant="outline"
-          disabled={rescanning}
-          onClick={() => void rescan({ id: computer.id, workspaceId })}
-        >
-          <RefreshCw className={rescanning ? "animate-spin" : ""} /> {text("rescan")}
-        </Button>
-      )}
+      {!isEarly && computer && <ScanAgain computers={[computer]} />}
     </div>
   );
 }

@@ -1,5 +1,6 @@
 // Agent programs on the user's computers: each can become an agent of the workspace.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { nameFilter } from "@orvane/protocol/search-text";
 import { Monitor } from "lucide-react";
 import { useState } from "react";
@@ -11,6 +12,7 @@ import { useNamespacedT } from "../../i18n/provider.tsx";
 import { displayVersion, plainName, uniqueName } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { useComputersList } from "../computers/computers-api.ts";
+import { ScanAgain } from "../computers/scan-again.tsx";
 import { AddProgramDialog, useComputerLabel } from "./add-program.tsx";
 import { groupPrograms, type LocalProgramGroup, usableComputers } from "./local-programs.ts";
 import { CardGridSkeleton, NothingToShow, Tile, TileGrid } from "./tiles.tsx";
@@ -77,7 +79,7 @@ export function LocalAgentsList({ search }: { readonly search: string }) {
       ) : search.trim() && groups.length > 0 ? (
         <NothingToShow searched />
       ) : (
-        <NoPrograms hasComputers={computers.length > 0} />
+        <NoPrograms computers={computers} />
       )}
       {chosen && (
         <AddProgramDialog
@@ -126,18 +128,21 @@ function LoadFailed({ onRetry }: { readonly onRetry: () => void }) {
   );
 }
 
-function NoPrograms({ hasComputers }: { readonly hasComputers: boolean }) {
+function NoPrograms({ computers }: { readonly computers: readonly ComputerRecord[] }) {
   const text = useNamespacedT("agent-marketplace");
   const { openSettings } = useWorkbenchActions();
   return (
     <div className="flex flex-col items-center gap-4 py-16 text-center">
       <Monitor className="size-7 text-faint-foreground" aria-hidden="true" />
       <p className="max-w-sm text-pretty text-muted-foreground">
-        {text(hasComputers ? "local.none_found" : "local.no_computer")}
+        {text(computers.length > 0 ? "local.none_found" : "local.no_computer")}
       </p>
-      <Button variant="outline" onClick={() => openSettings("computers")}>
-        {text("local.manage_computers")}
-      </Button>
+      <div className="flex flex-wrap justify-center gap-2">
+        <ScanAgain computers={computers} />
+        <Button size="sm" variant="outline" onClick={() => openSettings("computers")}>
+          {text("local.manage_computers")}
+        </Button>
+      </div>
     </div>
   );
 }

@@ -167,6 +167,21 @@ test("A program on two computers is one agent to add, with a name that is free",
   await expect.element(addAndOpen).toBeDisabled();
 });
 
+test("Where no program was found, the computers that are there can be scanned again", async () => {
+  computers = [computer("Alder", { state: "offline" }), computer("Birch", {})];
+  change = () => {
+    computers = [computer("Birch", { agents: [program("Fern")] })];
+    core.emit("list:/api/app/computers", "list_changed");
+    return { computer: computers[0] };
+  };
+  await open();
+  await tab("Local agents").click();
+  await expect.element(page.getByText(/then scan again/)).toBeVisible();
+  await page.getByRole("button", { name: "Scan again" }).click();
+  await expect.element(tile("Fern")).toBeVisible();
+  expect(changes().map(({ path }) => path)).toEqual(["/api/app/computers/Birch/refresh"]);
+});
+
 test("Who may not create agents is not offered those of the computers", async () => {
   core.answers["workspace.getShell"] = {
     ...orchardShell,
