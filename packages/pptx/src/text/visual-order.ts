@@ -1,8 +1,8 @@
 // The segments of a line as they stand from left to right. Segments that hold text of
 // both directions are parted first, since their halves may go to different places.
 
-import { REMOVED_LEVEL } from "@orvane/core/text/bidi/bidi-levels";
-import { bidiItemCells, hasRtlItems, reorderBidiItems } from "@orvane/core/text/bidi/item-order";
+import { hasRtlItems, reorderBidiItems } from "@orvane/core/text/bidi/item-order";
+import { directionCuts } from "@orvane/core/text/bidi/parts-from-left";
 import type { TextSegment } from "./paragraph-lines.ts";
 import type { TextRuler } from "./text-ruler.ts";
 
@@ -41,14 +41,7 @@ function partByLevel(
   isRtlParagraph: boolean,
   ruler: TextRuler,
 ): TextSegment[] {
-  const cuts = segments.map((): number[] => []);
-  let level: number | undefined;
-  for (const cell of bidiItemCells(segments, isRtlParagraph, options)) {
-    // Joiners and the like go with the text before them.
-    if (cell.level === REMOVED_LEVEL) continue;
-    if (cell.startUTF16 > 0 && cell.level !== level) cuts[cell.parentIndex]!.push(cell.startUTF16);
-    level = cell.level;
-  }
+  const cuts = directionCuts(segments, isRtlParagraph, options);
   return segments.flatMap((segment, index) => {
     const own = cuts[index]!;
     if (segment.kind !== "text" || own.length === 0) return [segment];
