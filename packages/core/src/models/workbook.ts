@@ -75,6 +75,8 @@ export interface CellFormat {
   readonly textRotation?: number;
   readonly indent?: number;
   readonly shrinkToFit?: boolean;
+  /** As stored: 1 is left to right, 2 right to left; else the text decides. */
+  readonly readingOrder?: number;
 }
 
 export interface RichText {

@@ -157,6 +157,7 @@ function readLook(reader: RecordReader): StoredLook {
       ...(textRotation && { textRotation }),
       ...((place & 0xf) !== 0 && { indent: place & 0xf }),
       ...((place & 0x10) !== 0 && { shrinkToFit: true }),
+      ...(place >> 6 !== 0 && { readingOrder: place >> 6 }),
     },
     pattern: ends >>> 26,
     front: colors & 0x7f,

@@ -107,6 +107,7 @@ function readFormat(format: XmlElement): CellFormat {
   const alignment = child(format, "x:alignment");
   const textRotation = numberAttribute(alignment, "textRotation");
   const indent = numberAttribute(alignment, "indent");
+  const readingOrder = numberAttribute(alignment, "readingOrder");
   return {
     fontId: numberAttribute(format, "fontId") ?? 0,
     fillId: numberAttribute(format, "fillId") ?? 0,
@@ -118,5 +119,6 @@ function readFormat(format: XmlElement): CellFormat {
     ...(textRotation && { textRotation }),
     ...(indent && { indent }),
     ...(booleanAttribute(alignment, "shrinkToFit") && { shrinkToFit: true }),
+    ...(readingOrder && { readingOrder }),
   };
 }

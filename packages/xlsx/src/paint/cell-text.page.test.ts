@@ -11,14 +11,21 @@ function written(value: CellValue, alignment = "") {
   const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
   const context = new OffscreenCanvas(1, 1).getContext("2d")!;
   let start = new DOMPoint();
+  let direction = "";
   const write = vi.spyOn(context, "fillText").mockImplementation((_text, x, y) => {
     start = context.getTransform().transformPoint({ x, y });
+    direction = context.direction;
   });
   const squeeze = vi.spyOn(context, "scale");
   const look = cells.lookOf();
   const area = { x: 0, y: 0, width: 64, height: 100, roomLeft: 0, roomRight: 0 };
   paintCellText(context, cells.textOf(value, look)!, look, area);
-  return { text: write.mock.calls[0]![0], isPressed: squeeze.mock.calls.length > 0, start };
+  return {
+    text: write.mock.calls[0]![0],
+    isPressed: squeeze.mock.calls.length > 0,
+    start,
+    direction,
+  };
 }
 
 test.each([
@@ -27,6 +34,16 @@ test.each([
   ["becomes a power of ten before it is hidden", 1234567890123, "1.2E+12", false],
 ])("a number that is too wide %s", (_name, number, text, isPressed) => {
   expect(written({ type: "number", number }, "")).toMatchObject({ text, isPressed });
+});
+
+test.each([
+  ["Hebrew", "אב!", "", "right", "rtl"],
+  ["Hebrew that is said to run from left to right", "אב!", 'readingOrder="1"', "left", "ltr"],
+  ["English in a cell that runs from right to left", "ab!", 'readingOrder="2"', "right", "rtl"],
+  ["Hebrew that is aligned left", "אב!", 'horizontal="left"', "left", "rtl"],
+])("%s stands where its readers look for it", (_name, text, alignment, side, direction) => {
+  const { start, direction: own } = written({ type: "text", text }, alignment);
+  expect([start.x < 32 ? "left" : "right", own]).toEqual([side, direction]);
 });
 
 test.each([

@@ -3,7 +3,8 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
-import type { CellFont } from "@orvane/core/models/workbook";
+import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
+import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
   CELL_PADDING,
@@ -57,7 +58,8 @@ function paintUpright(
 ): void {
   const indent = (format.indent ?? 0) * INDENT_WIDTH;
   const inner = Math.max(0, area.width - 2 * CELL_PADDING - indent);
-  const side = sideOf(format.alignH, cell);
+  const isRtl = isRtlCell(cell, format);
+  const side = sideOf(format.alignH, cell, isRtl);
   const wraps = format.wrapText && !cell.isNumber;
   const lines = wraps
     ? wrappedLines(context, cell, font, inner)
@@ -93,24 +95,35 @@ function paintUpright(
     const baseline = top + index * lineHeight + lineHeight * 0.8;
     if (runsOver && !isBound) area.clearGrid?.(left, left + width);
     if (narrowing === 1) {
-      drawPieces(context, pieces, left, baseline);
+      drawPieces(context, pieces, left, baseline, isRtl);
       continue;
     }
     context.save();
     context.translate(left, baseline);
     context.scale(narrowing, shrink);
-    drawPieces(context, pieces, 0, 0);
+    drawPieces(context, pieces, 0, 0, isRtl);
     context.restore();
   }
   if (runsOver) context.restore();
 }
 
-function sideOf(alignH: string | null, { side }: Pick<CellText, "side">): CellText["side"] {
+/** Numbers are written alike in all scripts. */
+function isRtlCell({ text, isNumber }: CellText, { readingOrder }: CellFormat): boolean {
+  if (isNumber || readingOrder === 1) return false;
+  return readingOrder === 2 || beginsRtl(text);
+}
+
+function sideOf(
+  alignH: string | null,
+  { side }: Pick<CellText, "side">,
+  isRtl = false,
+): CellText["side"] {
   switch (alignH) {
     case "left":
+      return "left";
     case "fill":
     case "justify":
-      return "left";
+      return isRtl ? "right" : "left";
     case "right":
       return "right";
     case "center":
@@ -118,7 +131,7 @@ function sideOf(alignH: string | null, { side }: Pick<CellText, "side">): CellTe
     case "distributed":
       return "center";
     default:
-      return side;
+      return isRtl && side === "left" ? "right" : side;
   }
 }
 
@@ -193,16 +206,19 @@ function drawPieces(
   pieces: readonly Piece[],
   left: number,
   baseline: number,
+  isRtl: boolean,
 ): void {
   let x = left;
   const ink = context.fillStyle;
-  for (const piece of pieces) {
+  const parts = partsFromLeft(pieces, isRtl);
+  for (const { part: piece, isRtl: isRtlPart } of parts) {
     const { text, font, color } = piece;
     setFont(context, font);
+    context.direction = isRtlPart ? "rtl" : "ltr";
     context.fillStyle = color ? `#${color}` : ink;
     const size = font.size * PIXELS_PER_POINT;
     context.fillText(text, x, baseline + size * dropOfLetters[font.vertAlign ?? "baseline"]);
-    if (pieces.length === 1 && !font.underline && !font.strike) break;
+    if (parts.length === 1 && !font.underline && !font.strike) break;
     const width = widthOf(context, [piece]);
     const thickness = Math.max(1, size / 16);
     if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
@@ -210,6 +226,7 @@ function drawPieces(
     x += width;
   }
   context.fillStyle = ink;
+  context.direction = "ltr";
 }
 
 /** Of the free room, how much lies before a text. */
@@ -250,7 +267,7 @@ function paintTurned(
     const top = topOf(letters.length * size) + size * 0.85;
     for (const [index, text] of letters.entries()) {
       const piece = [{ text, font }];
-      drawPieces(context, piece, middle - widthOf(context, piece) / 2, top + index * size);
+      drawPieces(context, piece, middle - widthOf(context, piece) / 2, top + index * size, false);
     }
   } else {
     const pieces = piecesOf(cell, font);
@@ -267,7 +284,7 @@ function paintTurned(
       topOf(needed.height) + needed.height / 2,
     );
     context.rotate(angle);
-    drawPieces(context, pieces, -length / 2, size * 0.35);
+    drawPieces(context, pieces, -length / 2, size * 0.35, isRtlCell(cell, format));
   }
   context.restore();
 }
