@@ -52,6 +52,16 @@ test("series without a colour take the accents, and further rounds of them light
   expect(colorsOf(2, own)).toEqual(["ED7D31", "843C0B"]);
 });
 
+test("the slice for the small points of a pie has a colour and a look of its own", () => {
+  const look = `<c:dPt><c:idx val="6"/><c:explosion val="9"/></c:dPt>`;
+  const small = series(0, [1, 2, 3, 4, 5, 6], look);
+  const { dataPointColors: colors, dataPointOverrides } = readPlot(
+    `<c:ofPieChart><c:varyColors val="1"/>${small}</c:ofPieChart>`,
+  ).series[0]!;
+  expect(new Set(colors).size).toBe(7);
+  expect(dataPointOverrides).toMatchObject([{ idx: 6, explosion: 9 }]);
+});
+
 describe("categories", () => {
   const cat = (content: string) => `<c:cat>${content}</c:cat>`;
 

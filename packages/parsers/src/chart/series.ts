@@ -52,7 +52,9 @@ export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries 
   };
   const look = readSeriesLook(element, place);
   const hasOwnFill = look.fill !== undefined || look.color !== undefined;
-  const pointLooks = readPointLooks(element, values.length, place);
+  // The small points of a pie may stand together in one slice more, which counts as the last.
+  const lookCount = values.length + (group.element.name === "c:ofPieChart" ? 1 : 0);
+  const pointLooks = readPointLooks(element, lookCount, place);
   // One along each axis.
   const errorBars = childrenOf(element, "c:errBars").slice(0, 2);
   const trendLines = childrenOf(element, "c:trendline");
@@ -70,7 +72,9 @@ export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries 
     ...look,
     ...(facts.isVaried &&
       !hasOwnFill && {
-        dataPointColors: values.map((_, index) => scope.colors.at(index, values.length)),
+        dataPointColors: Array.from({ length: lookCount }, (_, index) =>
+          scope.colors.at(index, values.length),
+        ),
       }),
     ...(pointLooks.length > 0 && { dataPointOverrides: pointLooks }),
     ...readDataLabels(

@@ -139,14 +139,18 @@ function renumber<Item extends { readonly idx: number }>(
 
 function subsetSeriesPoints(series: ChartSeries, selection: Selection): ChartSeries {
   const cut = <Item>(list: readonly Item[] | undefined) => list && subset(list, selection);
-  const { categories } = series;
+  const { categories, dataPointColors: colors } = series;
   return {
     ...series,
     values: subset(series.values, selection),
     categories: categories && pickCategories(categories, within(selection.keep, categories)),
     categoryOuterLevels: series.categoryOuterLevels?.map((level) => subset(level, selection)),
     sourceHidden: cut(series.sourceHidden),
-    dataPointColors: cut(series.dataPointColors),
+    // One beyond the points is that of a slice for several of them.
+    dataPointColors: colors && [
+      ...subset(colors, selection),
+      ...colors.slice(series.values.length),
+    ],
     dataLabelColors: cut(series.dataLabelColors),
     catFormatCodes: cut(series.catFormatCodes),
     bubbleSizes: cut(series.bubbleSizes),
