@@ -13,6 +13,7 @@ import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useModelsQuery } from "../agents/models.ts";
 import { isLimitReached } from "./credit-limit.tsx";
 import { LEDGER_FILTERS, renewLedger } from "./ledger.ts";
 import { LedgerEntryRow, ledgerGrid } from "./ledger-entry.tsx";
@@ -92,6 +93,7 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
   const { t } = useI18n();
   const billing = useBillingStatus(workspaceId, true);
   const hasBalance = billing !== undefined && !isUnpaid(billing);
+  const models = useModelsQuery()?.models ?? [];
   const { execute: readMore, pending } = useCoreCommand(
     "GET /api/app/billing/ledger",
     t("settings.billing.credits_history_load_failed"),
@@ -148,7 +150,7 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
               ))}
             </div>
             {entries.map((entry) => (
-              <LedgerEntryRow key={entry.id} row={entry} hasBalance={hasBalance} />
+              <LedgerEntryRow key={entry.id} row={entry} hasBalance={hasBalance} models={models} />
             ))}
           </div>
         )}

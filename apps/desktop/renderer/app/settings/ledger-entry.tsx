@@ -1,4 +1,5 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ModelEntry } from "@orvane/protocol/records/agents";
 import type { LedgerEntry } from "@orvane/protocol/records/billing";
 import { formatCredits } from "../../data/billing.ts";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
@@ -13,12 +14,13 @@ export const ledgerGrid =
 
 const wide = "hidden @3xl:block";
 
-function useSourceText(): (entry: LedgerEntry) => string {
+function useSourceText(models: readonly ModelEntry[]): (entry: LedgerEntry) => string {
   const t = useNamespacedT("settings.billing");
   return ({ kind, agent, model_id: model }) => {
     if (kind !== "usage") return t("workspace_billing");
     const key = `source_${(model ?? "").replace(/[^A-Za-z0-9]+/g, "_")}`;
-    const source = model && t.has(key) ? t(key) : model;
+    const name = models.find(({ id }) => id === model)?.name ?? model;
+    const source = model && t.has(key) ? t(key) : name;
     return [agent?.name, source].filter(Boolean).join(" · ") || "—";
   };
 }
@@ -27,12 +29,14 @@ interface LedgerEntryRowProps {
   readonly row: LedgerEntry;
   /** Where nothing is paid for, there is none. */
   readonly hasBalance: boolean;
+  /** Those that are there no more are called by their ids. */
+  readonly models: readonly ModelEntry[];
 }
 
-export function LedgerEntryRow({ row, hasBalance }: LedgerEntryRowProps) {
+export function LedgerEntryRow({ row, hasBalance, models }: LedgerEntryRowProps) {
   const { locale, formatDateTime } = useI18n();
   const t = useNamespacedT("settings.billing");
-  const source = useSourceText()(row);
+  const source = useSourceText(models)(row);
   const { created_at: time, input_tokens: read, output_tokens: written } = row;
   const adds = addsCredits(row);
   const kindKey = ledgerEntryKindKey(row);

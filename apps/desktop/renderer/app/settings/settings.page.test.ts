@@ -93,3 +93,29 @@ test("What somebody who left had planned can be read, and deleted", async () => 
   await expect.element(question).not.toBeInTheDocument();
   expect(changes()).toMatchObject([{ method: "DELETE", path: "/api/app/scheduled-tasks/t1" }]);
 });
+
+test("What a model cost stands under the name that people chose it by", async () => {
+  const ada = { user_id: "u1", name: "Ada", email: "ada@example.com", used: "5", limit: null };
+  const use = { kind: "usage", description: "", amount: "-5", measured: "5", balance_after: "0" };
+  const at = { created_at: "2026-03-02T08:00:00Z", session_id: null };
+  const agent = { name: "Fern", avatar: null };
+  const ids = ["127.0.0.1:8080/small", "127.0.0.1:8080/gone"];
+  const answers: Readonly<Record<string, object>> = {
+    "/api/app/models": { models: [{ id: ids[0], name: "Small", reasoning: false }] },
+    "/api/app/billing/ledger": {
+      entries: ids.map((id) => ({ ...use, ...at, agent, id, model_id: id })),
+      next_cursor: null,
+      can: { view_workspace_usage: true },
+    },
+    "/api/app/billing/members": {
+      period_end: "2026-04-01T00:00:00Z",
+      can: { manage_limits: true },
+      members: [{ ...ada, role: "owner" }],
+    },
+  };
+  core.answers["api.request"] = ({ path }: { readonly path: string }) => answers[path] ?? {};
+  await page.getByRole("button", { name: "General" }).click();
+  await page.getByRole("button", { name: "View credit usage" }).click();
+  await expect.element(page.getByText("Fern · Small", { exact: true })).toBeVisible();
+  await expect.element(page.getByText(`Fern · ${ids[1]}`, { exact: true })).toBeVisible();
+});
