@@ -181,6 +181,8 @@ function MemberUsage({ workspaceId }: { readonly workspaceId: string }) {
     const difference = readAmount(right.used) - readAmount(left.used);
     return difference > 0n ? 1 : difference < 0n ? -1 : 0;
   });
+  // Who leads the workspace has no limit.
+  const canSetLimits = data.can.manage_limits && data.members.some(({ role }) => role === "member");
   return (
     <section>
       <div className="flex items-baseline gap-3">
@@ -190,7 +192,7 @@ function MemberUsage({ workspaceId }: { readonly workspaceId: string }) {
             date: formatDateTime(data.period_end, { dateStyle: "medium" }),
           })}
         </span>
-        {data.can.manage_limits && (
+        {canSetLimits && (
           <button
             type="button"
             onClick={() => openSettings("members")}

@@ -118,4 +118,7 @@ test("What a model cost stands under the name that people chose it by", async ()
   await page.getByRole("button", { name: "View credit usage" }).click();
   await expect.element(page.getByText("Fern · Small", { exact: true })).toBeVisible();
   await expect.element(page.getByText(`Fern · ${ids[1]}`, { exact: true })).toBeVisible();
+  // Nobody is there whose use could be limited.
+  await expect.element(page.getByText("Member usage this period")).toBeVisible();
+  expect(page.getByRole("button", { name: "Set limits" }).query()).toBeNull();
 });
