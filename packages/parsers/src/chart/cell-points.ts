@@ -30,11 +30,14 @@ export function withCellPoints(
   element: XmlElement,
   cells: CellReader,
   showsHidden: boolean,
+  /** Whose categories the element belongs to, if to any. */
+  series?: XmlElement,
 ): XmlElement {
-  if (references.has(element.name)) return filledReference(element, cells, showsHidden);
+  if (references.has(element.name)) return filledReference(element, cells, showsHidden, series);
   let isChanged = false;
   const children = element.children.flatMap((before) => {
-    const after = withCellPoints(before, cells, showsHidden);
+    const owner = before.name === "c:cat" ? element : series;
+    const after = withCellPoints(before, cells, showsHidden, owner);
     isChanged ||= after !== before;
     return after.name === "c:ser" && isWhollyHidden(after) ? [] : [after];
   });
@@ -55,6 +58,7 @@ function filledReference(
   reference: XmlElement,
   cells: CellReader,
   showsHidden: boolean,
+  series: XmlElement | undefined,
 ): XmlElement {
   const formula = child(reference, "c:f");
   if (!formula) return reference;
@@ -87,10 +91,14 @@ function filledReference(
     attributes,
     children: [formula, filled],
   });
-  if (reference.name === "c:multiLvlStrRef") {
-    const levels = columns.toReversed().map((level) => element("c:lvl", {}, pointNodes(level)));
-    const count = valueElement("c:ptCount", columns[0]!.length);
-    return fill("c:multiLvlStrRef", element("c:multiLvlStrCache", {}, [count, ...levels]));
+  const levels =
+    (series && columns.length > 1 && levelsOf(columns, valueCount(series, cells))) ||
+    (reference.name === "c:multiLvlStrRef" && columns);
+  if (levels) {
+    const innermostFirst = levels.toReversed();
+    const nodes = innermostFirst.map((level) => element("c:lvl", {}, pointNodes(level)));
+    const count = valueElement("c:ptCount", levels[0]!.length);
+    return fill("c:multiLvlStrRef", element("c:multiLvlStrCache", {}, [count, ...nodes]));
   }
   // Some writers take every reference for one to numbers, whatever the cells hold.
   const isNumeric = points.every((point) => point.isNumeric || point.text === undefined);
@@ -103,6 +111,23 @@ function filledReference(
     points.find(({ text }) => text !== undefined)?.formatCode,
   );
   return fill("c:numRef", element("c:numCache", {}, [format, count, ...pointNodes(points)]));
+}
+
+/** Names in several columns, or rows, that are each as long as the values stand in groups. */
+function levelsOf(
+  columns: readonly (readonly CellPoint[])[],
+  count: number,
+): readonly (readonly CellPoint[])[] | undefined {
+  if (columns.every(({ length }) => length === count)) return columns;
+  const height = columns[0]!.length;
+  if (columns.length !== count || columns.some(({ length }) => length !== height)) return undefined;
+  return columns[0]!.map((_, row) => columns.map((column) => column[row]!));
+}
+
+function valueCount(series: XmlElement, cells: CellReader): number {
+  const values = child(series, "c:val")?.children[0];
+  const stored = numberValue(child(values, "c:numCache"), "c:ptCount");
+  return stored || cells.read(child(values, "c:f")?.text ?? "").flat().length;
 }
 
 /** Some writers put an empty cache beside a reference that they have not looked up. */

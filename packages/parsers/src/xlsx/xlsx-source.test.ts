@@ -114,6 +114,44 @@ test("a chart that only names its cells shows what they hold", () => {
   });
 });
 
+test.each([
+  [
+    "columns",
+    "A1:B3",
+    "C1:C3",
+    [
+      ["a", 1],
+      ["", 2],
+      ["b", 3],
+    ],
+  ],
+  [
+    "rows",
+    "A1:C2",
+    "A3:C3",
+    [
+      ["a", "", "b"],
+      [1, 2, 3],
+      [7, 8, 9],
+    ],
+  ],
+])("two %s of names stand in groups", (_name, names, values, rows) => {
+  const cell = (value: string | number) =>
+    typeof value === "number" ? `<c><v>${value}</v></c>` : `<c t="str"><v>${value}</v></c>`;
+  const sheet = rows.map((row) => `<row>${row.map(cell).join("")}<c><v>5</v></c></row>`).join("");
+  const reference = (range: string) => `<c:numRef><c:f>'Sheet 1'!${range}</c:f></c:numRef>`;
+  const series = `<c:ser><c:cat>${reference(names)}</c:cat><c:val>${reference(values)}</c:val></c:ser>`;
+  const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
+  const sheets = [`<sheetData>${sheet}</sheetData>`];
+  expect(readSheet(openWorkbook({ sheets, charts: [chart] })).charts[0]?.chart).toMatchObject({
+    categories: ["1", "2", "3"],
+    categoryLevels: [
+      ["1", "2", "3"],
+      ["a", "", "b"],
+    ],
+  });
+});
+
 test("error bars with an empty cache are as long as their cells say", () => {
   const sheet =
     '<cols><col min="2" max="2" hidden="1"/></cols><sheetData><row><c><v>3</v></c><c><v>4</v></c></row></sheetData>';
