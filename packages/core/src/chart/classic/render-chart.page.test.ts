@@ -92,6 +92,23 @@ test("a shadow falls behind the chart area, not onto it", () => {
   ]);
 });
 
+test("titles and text boxes of several runs read from the right in Hebrew", () => {
+  const runs = [{ text: "ראשון " }, { text: "שני ", color: "FF0000" }, { text: "שלישי" }];
+  const title = runs.map(({ text }) => text).join("");
+  const box = { ...note, x: 0, w: 1, paragraphs: [{ runs }] };
+  const { texts: all } = paint({
+    title,
+    titleRichRuns: runs,
+    series: [testSeries([1])],
+    categories: ["a"],
+    chartTextBoxes: [box],
+  });
+  const texts = all.filter(({ text }) => title.includes(text));
+  const fromLeft = ["שלישי", "שני ", "ראשון "];
+  expect(texts.map(({ text }) => text)).toEqual([...fromLeft, ...fromLeft]);
+  expect(texts[0]!.x).toBeLessThan(texts[2]!.x);
+});
+
 describe("a text box", () => {
   const textBox = (fields: Partial<ChartTextBox>, text = "note") =>
     paint({

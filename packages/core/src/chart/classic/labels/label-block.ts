@@ -4,6 +4,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
@@ -71,7 +72,7 @@ export function measureLabel(
 function plainLines(
   context: Context2d,
   chart: ChartModel,
-  { source, fontFace, fontBold }: PointLabel,
+  { text: wholeText, source, fontFace, fontBold }: PointLabel,
   { size, color }: { readonly size: number; readonly color: string },
   maxWidth: number,
 ): RichLine[] {
@@ -81,9 +82,10 @@ function plainLines(
     bold: fontBold,
   });
   context.font = font;
+  const isRtl = beginsRtl(wholeText);
   return wrapLabel(context, source, maxWidth).map((text) => {
     const { width } = context.measureText(text);
-    return { size, width, pieces: [{ text, font, color, width }] };
+    return { size, width, isRtl, pieces: [{ text, font, color }] };
   });
 }
 

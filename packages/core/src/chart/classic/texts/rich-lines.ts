@@ -2,6 +2,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
+import { beginsRtl, partsFromLeft } from "../../../text/bidi/parts-from-left.ts";
 import { layoutTextLines } from "../../../text/body/line-layout.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { RichRun } from "../../look-model.ts";
@@ -16,11 +17,12 @@ interface RichPiece {
   readonly text: string;
   readonly font: string;
   readonly color: string;
-  readonly width: number;
 }
 
 export interface RichLine {
   readonly pieces: readonly RichPiece[];
+  /** The whole text begins with Hebrew or Arabic, whatever this line holds. */
+  readonly isRtl: boolean;
   readonly width: number;
   /** The largest font's size. */
   readonly size: number;
@@ -70,6 +72,7 @@ export function layoutRichLines(
     maxWidth,
     measureText: (text, style) => textWidth(text, style.font),
   });
+  const isRtl = beginsRtl(runs.map(({ text }) => text).join(""));
   let lastSize = styled[0]?.style.size ?? defaults.size;
   return lines.map(({ segments, width }) => {
     const sizes = segments.map(({ style }) => style.size);
@@ -79,11 +82,11 @@ export function layoutRichLines(
     return {
       width,
       size,
+      isRtl,
       pieces: segments.map((segment) => ({
         text: segment.type === "text" ? segment.text : "",
         font: segment.style.font,
         color: segment.style.color,
-        width: segment.width,
       })),
     };
   });
@@ -92,17 +95,30 @@ export function layoutRichLines(
 /** One line from `x` on, hanging from `top`; all its pieces stand on one baseline. */
 export function paintRichLine(
   context: Context2d,
-  { pieces, size }: RichLine,
+  { pieces, isRtl, size }: RichLine,
   x: number,
   top: number,
 ): void {
   context.textAlign = "left";
   context.textBaseline = "alphabetic";
+  writeFromLeft(context, pieces, isRtl, x, top + size * BASELINE_RATIO);
+}
+
+/** Expects a context that aligns texts left. */
+export function writeFromLeft(
+  context: Context2d,
+  pieces: readonly RichPiece[],
+  isRtlParagraph: boolean,
+  x: number,
+  baseline: number,
+): void {
   let pen = x;
-  for (const { text, font, color, width } of pieces) {
-    context.font = font;
-    context.fillStyle = color;
-    context.fillText(text, pen, top + size * BASELINE_RATIO);
-    pen += width;
+  for (const { part, isRtl } of partsFromLeft(pieces, isRtlParagraph)) {
+    context.font = part.font;
+    context.fillStyle = part.color;
+    context.direction = isRtl ? "rtl" : "ltr";
+    context.fillText(part.text, pen, baseline);
+    pen += context.measureText(part.text).width;
   }
+  context.direction = "ltr";
 }

@@ -4,11 +4,12 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { emuToUnits } from "../chart-units.ts";
-import { BASELINE_RATIO, LINE_HEIGHT_RATIO } from "./rich-lines.ts";
+import { BASELINE_RATIO, LINE_HEIGHT_RATIO, writeFromLeft } from "./rich-lines.ts";
 
 type Paragraph = ChartTextBox["paragraphs"][number];
 type Run = Paragraph["runs"][number];
@@ -24,6 +25,7 @@ interface Piece {
 interface Line {
   readonly pieces: readonly Piece[];
   readonly align: Paragraph["align"];
+  readonly isRtl: boolean;
 }
 
 const AUTOMATIC_SIZE_HPT = 1000;
@@ -54,14 +56,15 @@ function paintTextBox(
   const innerHeight = y + h - emuToUnits(box.bIns ?? TOP_INSET_EMU, scale) - top;
   if (!(w > 0 && h > 0 && innerWidth > 0 && innerHeight > 0)) return;
 
-  const lines = box.paragraphs.flatMap((paragraph) =>
-    splitAtBreaks(paragraph.runs).flatMap((runs) => {
+  const lines = box.paragraphs.flatMap((paragraph) => {
+    const isRtl = beginsRtl(paragraph.runs.map(({ text }) => text).join(""));
+    return splitAtBreaks(paragraph.runs).flatMap((runs) => {
       const pieces = runs.map((run) => measureRun(context, chart, run, scale));
       const isWhole = box.wrap === "none" || widthOf(pieces) <= innerWidth;
       const wrapped = isWhole ? [pieces] : wrapPieces(context, pieces, innerWidth);
-      return wrapped.map((line): Line => ({ pieces: line, align: paragraph.align }));
-    }),
-  );
+      return wrapped.map((line): Line => ({ pieces: line, align: paragraph.align, isRtl }));
+    });
+  });
   const free = innerHeight - lines.reduce((sum, { pieces }) => sum + heightOf(pieces), 0);
   const share = { t: 0, ctr: 0.5, b: 1 }[box.verticalAnchor ?? "t"];
 
@@ -72,16 +75,11 @@ function paintTextBox(
   context.textAlign = "left";
   context.textBaseline = "alphabetic";
   let lineTop = top + free * share;
-  for (const { pieces, align } of lines) {
+  for (const { pieces, align, isRtl } of lines) {
     const side = { l: 0, ctr: 0.5, r: 1 }[align ?? "l"];
-    let pen = left + (innerWidth - widthOf(pieces)) * side;
+    const start = left + (innerWidth - widthOf(pieces)) * side;
     const baseline = lineTop + sizeOf(pieces) * BASELINE_RATIO;
-    for (const { text, font, color, width } of pieces) {
-      context.font = font;
-      context.fillStyle = color;
-      context.fillText(text, pen, baseline);
-      pen += width;
-    }
+    writeFromLeft(context, pieces, isRtl, start, baseline);
     lineTop += heightOf(pieces);
   }
   context.restore();
