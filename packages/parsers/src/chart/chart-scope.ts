@@ -34,8 +34,12 @@ export function openChart(
   cells?: CellReader,
 ): ChartScope {
   const stored = file.readXml(part);
-  const visibleOnly = child(child(stored, "c:chart"), "c:plotVisOnly");
-  const showsHidden = booleanAttribute(visibleOnly, "val") === false;
+  const isMissingOn = !isOfFirstEdition(file);
+  const isOn: ChartScope["isOn"] = (parent, name) => {
+    const element = child(parent, name);
+    return element ? (booleanAttribute(element, "val") ?? true) : isMissingOn;
+  };
+  const showsHidden = !isOn(child(stored, "c:chart"), "c:plotVisOnly");
   const root = cells ? withCellPoints(stored, cells, showsHidden) : stored;
   const relationships = file.relationshipsOf(part);
   const override = relationships.firstPart("themeOverride");
@@ -47,7 +51,6 @@ export function openChart(
   const plain = { fontSizeHpt: AUTOMATIC_SIZE_HPT, fontFace: theme.minorFont.latin };
   const properties = textProperties(child(root, "c:txPr") ?? child(root, "cx:txPr"));
   const colors = automaticColors(file, relationships, root, context);
-  const isMissingOn = !isOfFirstEdition(file);
   return {
     root,
     file,
@@ -56,10 +59,7 @@ export function openChart(
     text: readTextStyle(properties, { ...plain, color: colors.text }, context),
     colors,
     isInWorkbook: part.startsWith("xl/"),
-    isOn: (parent, name) => {
-      const element = child(parent, name);
-      return element ? (booleanAttribute(element, "val") ?? true) : isMissingOn;
-    },
+    isOn,
   };
 }
 

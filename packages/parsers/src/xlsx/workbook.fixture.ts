@@ -30,6 +30,8 @@ export interface WorkbookParts {
   /** The first sheet has no tab. */
   readonly hidesFirstSheet?: boolean;
   readonly activeTab?: number;
+  /** Of the program that wrote the file. */
+  readonly version?: string;
   /** Contents of `styleSheet` and `sst`. */
   readonly styles?: string;
   readonly strings?: string;
@@ -56,6 +58,7 @@ export function workbookFile({
   isChartSheet = false,
   hidesFirstSheet = false,
   activeTab,
+  version = "16.0000",
 }: WorkbookParts): Uint8Array {
   const hasDrawing = charts.length > 0 || picture !== undefined || textBox !== undefined;
   const list = sheets.map((_, at) => {
@@ -67,7 +70,11 @@ export function workbookFile({
       ? ""
       : `<bookViews><workbookView activeTab="${activeTab}"/></bookViews>`;
   return zipParts({
-    "_rels/.rels": relationships("r1 officeDocument xl/workbook.xml"),
+    "_rels/.rels": relationships(
+      "r1 officeDocument xl/workbook.xml",
+      "app extended-properties docProps/app.xml",
+    ),
+    "docProps/app.xml": `<Properties xmlns="${openXml}/officeDocument/2006/extended-properties"><AppVersion>${version}</AppVersion></Properties>`,
     "xl/workbook.xml": `<workbook ${names}>${views}<sheets>${list.join("")}</sheets></workbook>`,
     "xl/_rels/workbook.xml.rels": relationships(
       "theme theme theme.xml",

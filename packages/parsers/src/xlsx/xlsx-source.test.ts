@@ -190,6 +190,17 @@ test("charts leave hidden cells out unless their author shows them", () => {
     { values: [7, 8] },
   ]);
   expect(charts[1]?.chart.categorySourceHidden).toBeUndefined();
+  // Programs of the first edition leave the switch out where it is off.
+  const early = openWorkbook({
+    sheets: [sheet],
+    charts: [`<c:chart>${plot}</c:chart>`],
+    version: "12.0000",
+  });
+  expect(readSheet(early).charts[0]?.chart.series.map(({ values }) => values)).toEqual([
+    [1, 2],
+    [5],
+    [7, 8],
+  ]);
 });
 
 test("a hidden row far from a chart's cells costs no reading of their sheet", () => {
