@@ -1,10 +1,11 @@
-// What the five symbol fonts of office documents draw at each byte code, as ordinary
+// What the symbol fonts of office documents draw at each byte code, as ordinary
 // text. The primary tables name the very glyph; the alternates name a plainer
 // character that nearly every machine can draw.
 //
 // A table is a list for the codes from 0x20: each item is the step, in base 36, from
 // the code point before it, and an empty item leaves its code out.
 
+import { dingbats } from "./dingbats-encoding.ts";
 import {
   symbolDeltas,
   webdingsDeltas,
@@ -13,7 +14,14 @@ import {
   wingdingsDeltas,
 } from "./symbol-encoding-data.ts";
 
-export type SymbolFontKey = "symbol" | "wingdings" | "wingdings 2" | "wingdings 3" | "webdings";
+export type SymbolFontKey =
+  | "symbol"
+  | "wingdings"
+  | "wingdings 2"
+  | "wingdings 3"
+  | "webdings"
+  | "monotype sorts"
+  | "zapfdingbats";
 
 type SymbolTable = ReadonlyMap<number, string>;
 
@@ -23,11 +31,11 @@ const primary = {
   "wingdings 2": decodeDeltas(wingdings2Deltas),
   "wingdings 3": decodeDeltas(wingdings3Deltas),
   webdings: decodeDeltas(webdingsDeltas),
-} satisfies Readonly<Record<SymbolFontKey, SymbolTable>>;
+};
 
 // The lists have the typewriter look-alikes of some mathematical signs, and squares and
 // circles that most machines draw as colour pictures: bullets would be lost to them.
-const corrections: readonly (readonly [SymbolFontKey, code: number, text: string])[] = [
+const corrections: readonly (readonly [keyof typeof primary, code: number, text: string])[] = [
   ["symbol", 0x27, "∋"],
   ["symbol", 0x2a, "∗"],
   ["symbol", 0x7e, "∼"],
@@ -39,7 +47,11 @@ const corrections: readonly (readonly [SymbolFontKey, code: number, text: string
 ];
 for (const [font, code, text] of corrections) primary[font].set(code, text);
 
-export const primarySymbols: Readonly<Record<SymbolFontKey, SymbolTable>> = primary;
+export const primarySymbols: Readonly<Record<SymbolFontKey, SymbolTable>> = {
+  ...primary,
+  "monotype sorts": dingbats,
+  zapfdingbats: dingbats,
+};
 
 const plainSymbolCodes = [
   0xa3, 0xa7, 0xa8, 0xa9, 0xaa, 0xab, 0xac, 0xad, 0xae, 0xaf, 0xb0, 0xb1, 0xb3, 0xb4, 0xb7, 0xb8,
@@ -74,6 +86,8 @@ export const alternateSymbols: Readonly<Partial<Record<SymbolFontKey, SymbolTabl
     [0xfd, "☒"],
     [0xfe, "☑"],
   ]),
+  "monotype sorts": dingbats,
+  zapfdingbats: dingbats,
 };
 
 function decodeDeltas(deltas: string): Map<number, string> {

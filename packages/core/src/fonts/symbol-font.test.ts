@@ -25,6 +25,7 @@ test("the tables agree with published ones", () => {
     ["webdings 67", "■"],
   ]);
   for (const [font, table] of Object.entries(primarySymbols)) {
+    if (font === "monotype sorts" || font === "zapfdingbats") continue;
     for (let code = 0x20; code <= 0xff; code++) {
       const name = `${font} ${code.toString(16)}`;
       const published = codePoint(
@@ -37,8 +38,8 @@ test("the tables agree with published ones", () => {
   }
 });
 
-test("only the five fonts count, whatever their case", () => {
-  expect(["Wingdings ", "WEBDINGS", "Symbol"].every(isSymbolFont)).toBe(true);
+test("only symbol fonts count, whatever their case", () => {
+  expect(["Wingdings ", "WEBDINGS", "Symbol", "Monotype Sorts"].every(isSymbolFont)).toBe(true);
   expect(["Marlett", "Wingdings 4", "constructor"].some(isSymbolFont)).toBe(false);
 });
 
@@ -53,6 +54,12 @@ test.each([
   ["beyond the shifted codes", "\uf100", { native: no }, undefined],
 ])("%s", (_name, character, probes, text) => {
   expect(mapSymbolFontChar(character, "wingdings", probes)?.text).toBe(text);
+});
+
+test("old bullets are dots and arrows, not letters", () => {
+  for (const family of ["Monotype Sorts", "ZapfDingbats"]) {
+    expect(mapSymbolFontText("ln4äåþ", family)).toBe("●■✔\ufe0e➤➥➾");
+  }
 });
 
 test("brackets that the font draws go shifted, or mapped where that is not kept", () => {
