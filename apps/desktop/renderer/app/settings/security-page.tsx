@@ -129,7 +129,8 @@ function Device({ device }: { readonly device: SignedInDevice }) {
   const { t, locale } = useI18n();
   const { label, mobile, current, ip, updated_at: updatedAt } = device;
   const Icon = mobile ? Smartphone : Monitor;
-  const time = lastActiveText(locale, updatedAt);
+  // Whoever reads this is using it.
+  const time = lastActiveText(locale, current ? Date.now() : updatedAt);
   return (
     <>
       <Icon className="size-5 shrink-0 text-muted-foreground" />
