@@ -115,6 +115,7 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
       <DialogHeader>
         <DialogTitle>{t("workspace.invite_dialog_title")}</DialogTitle>
         <DialogDescription>
+          {isLocal && `${t("desktop.invite.local_hint", { workspace })} `}
           {chosen
             ? t("workspace.invite_warning_group", { workspace, group: chosen.name })
             : t("workspace.invite_warning", { workspace })}
@@ -202,9 +203,6 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
               ]}
             />
           </Row>
-        )}
-        {isLocal && (
-          <p className="text-muted-foreground">{t("desktop.invite.local_hint", { workspace })}</p>
         )}
         {openness.length > 0 && (
           <p className="text-warning text-xs">
