@@ -1,11 +1,10 @@
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { Camera, Check, UserRound } from "lucide-react";
+import { Camera, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useTyped } from "../../data/unsaved.ts";
 import { personInitial } from "../../design/avatar/initials.ts";
-import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
@@ -89,11 +88,8 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
         />
       </label>
       <div className="flex flex-col gap-1.5">
-        <label htmlFor={`${id}-email`} className="flex items-center gap-2 font-medium">
+        <label htmlFor={`${id}-email`} className="font-medium">
           {text("email")}
-          <Badge tone="success">
-            <Check className="size-3" /> {text("email_verified")}
-          </Badge>
         </label>
         <Input id={`${id}-email`} value={me.email ?? ""} readOnly className="bg-muted" />
         <p className="text-muted-foreground text-xs">{text("email_hint")}</p>
