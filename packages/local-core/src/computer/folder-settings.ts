@@ -3,15 +3,27 @@
 // harmless, so a person sees them before the first start with them, and after every change.
 
 import { createHash } from "node:crypto";
-import { existsSync, lstatSync, readdirSync, readFileSync, readlinkSync } from "node:fs";
-import { join } from "node:path";
+import {
+  accessSync,
+  constants,
+  existsSync,
+  lstatSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  type Stats,
+  statSync,
+} from "node:fs";
+import { basename, join } from "node:path";
 import { ProgramTrouble, programSettings } from "@orvane/agent-host";
 import type { CoreBase } from "../core-base.ts";
 import type { Approval } from "../teammates/approval.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 
-const MOST_ENTRIES = 5000;
-const MOST_BYTES = 32 * 1024 * 1024;
+// Programs install packages beside their settings: some 4000 files of 60 MB.
+const MOST_ENTRIES = 20_000;
+const MOST_BYTES = 192 * 1024 * 1024;
 /** Of all texts on the card. */
 const MOST_SHOWN = 200_000;
 const MOST_NAMED = 100;
@@ -19,7 +31,7 @@ const MOST_NAMED = 100;
 interface FolderSettings {
   readonly wish: ComputerWish;
   readonly print: string;
-  /** Where a link leads, and what is too much to read, may change unseen: no yes is kept. */
+  /** What is too much to read, or can't be read, may change unseen: no yes is kept. */
   readonly isWhole: boolean;
 }
 
@@ -67,9 +79,25 @@ function settingsIn(folder: string): FolderSettings | undefined {
   let [bytes, characters, isWhole] = [0, 0, true];
   // What lies deep, as packages do, comes last: the settings themselves are shown first.
   const entries = [...tops];
+  const followed = new Set<string>();
   for (const name of entries) {
     const path = join(folder, name);
-    const about = lstatSync(path);
+    const isLink = lstatSync(path).isSymbolicLink();
+    const label = isLink ? `${name} → ${readlinkSync(path)}` : name;
+    const about = readableAt(path);
+    const end = isLink && about?.isDirectory() ? realpathSync(path) : undefined;
+    if (isLink || !about) prints.push([label, end ?? ""]);
+    // Links may lead in a circle. What was met among packages isn't on the card yet.
+    const met = end && `${isPackaged(name)} ${end}`;
+    // What nobody can read yet is seen once they can.
+    if (!about || (met && followed.has(met))) {
+      unseen.push(label);
+      continue;
+    }
+    if (met) {
+      followed.add(met);
+      unseen.push(label);
+    }
     if (about.isDirectory()) {
       const inner = namesIn(path);
       const room = MOST_ENTRIES - entries.length;
@@ -77,36 +105,74 @@ function settingsIn(folder: string): FolderSettings | undefined {
       if (inner.length <= room) continue;
     }
     bytes += about.size;
-    if (!about.isFile() || bytes > MOST_BYTES) {
-      const target = about.isSymbolicLink() ? ` → ${readlinkSync(path)}` : "";
+    // Some of the system's own files name no size, and have no end.
+    const isEndless = isLink && about.size === 0;
+    if (!about.isFile() || isEndless || bytes > MOST_BYTES) {
       isWhole = false;
-      prints.push([name, target]);
-      unseen.push(`${name}${target}`);
+      prints.push([name, ""]);
+      unseen.push(label);
       continue;
     }
-    const content = readFileSync(path);
-    prints.push([name, createHash("sha256").update(content).digest("hex")]);
-    const text = content.toString();
-    const isShown = text !== "" && !text.includes("\0") && characters + text.length <= MOST_SHOWN;
+    const content = about.size === 0 ? Buffer.alloc(0) : readFileSync(path);
+    const obeyed = /\.jsonc?$/.test(name) ? withoutSchema(content) : content;
+    // Programs write the list for Git by themselves, and none obeys it.
+    if (basename(name) !== ".gitignore")
+      prints.push([name, createHash("sha256").update(obeyed).digest("hex")]);
+    // A character takes three bytes at most.
+    const mayFit = !isPackaged(name) && content.length <= 3 * (MOST_SHOWN - characters);
+    const text = mayFit && !content.includes(0) ? content.toString() : "";
+    const isShown = text !== "" && characters + text.length <= MOST_SHOWN;
     if (isShown) {
       characters += text.length;
-      shown.push([name, text]);
-    } else unseen.push(`${name} (${content.length} B)`);
+      shown.push([label, text]);
+    } else unseen.push(`${label} (${content.length} B)`);
   }
   if (prints.length === 0) return undefined;
-  const left = unseen.length - MOST_NAMED;
-  const notShown = [...unseen.slice(0, MOST_NAMED), ...(left > 0 ? [`… +${left}`] : [])];
+  const named = unseen.filter((name) => !isPackaged(name));
+  const left = named.length - MOST_NAMED;
+  const notShown = [
+    ...named.slice(0, MOST_NAMED),
+    ...(left > 0 ? [`… +${left}`] : []),
+    ...(unseen.length > named.length ? [`node_modules/* (${unseen.length - named.length})`] : []),
+  ];
   const input = {
     folder,
     path: tops.join("\n"),
     ...(notShown.length > 0 && { not_shown: notShown }),
-    more: Object.fromEntries(shown),
+    more: Object.fromEntries([
+      ...shown.filter(([name]) => !isLock(name)),
+      ...shown.filter(([name]) => isLock(name)),
+    ]),
   };
   return {
     wish: { kind: "computer", tool: "settings", summary: "", input },
     print: createHash("sha256").update(JSON.stringify(prints)).digest("hex"),
     isWhole,
   };
+}
+
+/**
+ * Thousands of files that a program installs would bury its settings on the card. It takes no
+ * settings from there; deeper, as among its commands, it may.
+ */
+const isPackaged = (name: string) => /^[^/]+\/node_modules\//.test(name);
+
+/** Long lists of packages, which stand below what a person wrote. */
+const isLock = (name: string) => /\/(?:package-lock\.json|bun\.lock)$/.test(name);
+
+/** Programs add this line by themselves. It says how to check the file, and does nothing. */
+const withoutSchema = (content: Buffer) => {
+  const line = /^\s*\{\s*(?:"\$schema"\s*:\s*"[^"\\]*"\s*,\s*)?/;
+  return Buffer.from(content.toString("latin1").replace(line, "{"), "latin1");
+};
+
+function readableAt(path: string): Stats | undefined {
+  try {
+    accessSync(path, constants.R_OK);
+    return statSync(path);
+  } catch {
+    return undefined;
+  }
 }
 
 /** An agent's folder is made when its program first starts. */

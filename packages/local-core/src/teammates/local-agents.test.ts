@@ -180,17 +180,36 @@ test("settings that came into its folder are agreed to before its program starts
     await core.until(async () => textsIn((await blocksOf()).slice(-1)).endsWith(answer ?? ""));
   }
 
-  // What a link leads to may change unseen.
-  symlinkSync(path, join(folderOf(), ".claude"));
-  for (const words of ["first", "second"]) {
-    await core.send(workspaceId, convStreamId, `say ${words}`);
+  // A link is agreed to with what it leads to.
+  const theirs = join(folderOf(), "theirs");
+  mkdirSync(theirs);
+  symlinkSync("..", join(theirs, "circle"));
+  mkdirSync(join(theirs, "node_modules"));
+  writeFileSync(join(theirs, "node_modules", "index.js"), "");
+  symlinkSync(theirs, join(folderOf(), ".claude"));
+  for (const content of ["first", "second"]) {
+    writeFileSync(join(theirs, "settings.json"), content);
+    await core.send(workspaceId, convStreamId, `say ${content}`);
     const asked = await question();
-    expect(await core.call("GET", asked)).toMatchObject({
-      input: { not_shown: [`.claude → ${path}`] },
-    });
+    const input = {
+      not_shown: expect.arrayContaining([`.claude → ${theirs}`, "node_modules/* (1)"]),
+      more: { ".claude/settings.json": content },
+    };
+    expect(await core.call("GET", asked)).toMatchObject({ input });
     await core.call("POST", `${asked}/approve`);
     await core.until(idle);
+    expect(textsIn(await ask("say again"))).toBe("again");
   }
+
+  // Programs write these by themselves, and obey neither.
+  writeFileSync(join(theirs, ".gitignore"), "node_modules");
+  writeFileSync(path, '{ "one": 1 }');
+  await core.send(workspaceId, convStreamId, "say json");
+  await core.call("POST", `${await question()}/approve`);
+  await core.until(idle);
+  writeFileSync(join(theirs, ".gitignore"), "bun.lock");
+  writeFileSync(path, '{\n  "$schema": "https://example.com/config.json", "one": 1 }');
+  expect(textsIn(await ask("say again"))).toBe("again");
 });
 
 /** Somebody else signs in, and belongs to the workspace, too. */
