@@ -64,7 +64,7 @@ export function ConversationListColumn({
     <aside
       ref={column}
       aria-label={workspace?.name}
-      className="relative flex shrink-0 flex-col bg-sidebar"
+      className="relative flex shrink-0 select-none flex-col bg-sidebar"
       style={collapsed ? { display: "none" } : { width }}
     >
       <WorkspaceHeaderButton name={workspace?.name ?? t("workspace.loading")} />

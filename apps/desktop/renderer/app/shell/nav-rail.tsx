@@ -27,7 +27,7 @@ export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
   const [creating, setCreating] = useState(false);
   const { collapsed, revealed, toggleProps, listProps } = useCollapsedRail();
   return (
-    <nav className="flex w-13 shrink-0 flex-col items-center gap-1 bg-rail pb-3">
+    <nav className="flex w-13 shrink-0 select-none flex-col items-center gap-1 bg-rail pb-3">
       <div
         className={mergeClassNames(
           "w-full shrink-0 [-webkit-app-region:drag]",

@@ -76,6 +76,15 @@ test("Whoever has no conversation yet is led to the members", async () => {
   await shown("Pick a member to see their profile");
 });
 
+test("Selecting all takes what was written, and nothing of the lists beside it", async () => {
+  await open();
+  (document.activeElement as HTMLElement | null)?.blur();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  const selected = getSelection()?.toString();
+  expect(selected).toContain("Fern was here");
+  expect(selected).not.toMatch(/Moss|Untitled|Explore agents|ada@example.com/);
+});
+
 test("After a deletion the agent's next topic opens, and nothing else is read", async () => {
   const conversation = core.answers["conv.open"] as (params: object) => object;
   core.answers["conv.open"] = (params: { readonly convStreamId: string }) => {

@@ -21,7 +21,7 @@ export function HeaderBar({ standaloneWindow, children }: HeaderBarProps) {
   return (
     <header
       className={mergeClassNames(
-        "@container/header flex h-12 shrink-0 items-center gap-1 overflow-hidden border-b px-3 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]",
+        "@container/header flex h-12 shrink-0 select-none items-center gap-1 overflow-hidden border-b px-3 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]",
         standaloneWindow && platformName === "macos" && "pl-[84px]",
       )}
     >
