@@ -99,13 +99,14 @@ export class WindowManager {
       ...bounds,
       minWidth: 560,
       minHeight: 480,
-      show: true,
+      show: false,
       background: BACKGROUND,
       title: title ?? "Orvane",
       titleBar: this.#titleBarOptions(52),
     });
     this.#parts.stateStore.track(key, window);
     this.#attachChrome(window);
+    window.onReadyToShow(() => window.show());
     window.onClosed(() => this.#detachedWindows.delete(targetKey));
     void window.page.load(
       this.#pageAddress([
