@@ -84,7 +84,7 @@ function namesIn(passages: readonly Passage[], isArriving: boolean): Names | und
   const usedLinks = new Set<string>();
   const used = passages.map(({ defines, text, kind }) => {
     if (kind !== "markdown" || defines?.isNote === false) return { links: "", notes: "" };
-    const own = defines ? text.slice(text.indexOf(":")) : text;
+    const own = defines ? text.slice(text.indexOf("]:") + 1) : text;
     const spokenOf = namesOf(own, noteMark).filter(
       // The notes of a text that arrives come last.
       (name) => notes.has(name) || (isArriving && /^\d+$/.test(name)),
@@ -127,7 +127,7 @@ function notesOf(passages: readonly ProsePassage[], numbers: NoteNumbers): reado
 /** What a note says, without its name and as if it stood at the line's start. */
 function noteText(passage: ProsePassage): ProsePassage {
   const { text, start } = passage;
-  const named = text.indexOf(":") + 1;
+  const named = text.indexOf("]:") + 2;
   return {
     ...passage,
     kind: "markdown",

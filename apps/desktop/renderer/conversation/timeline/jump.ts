@@ -66,5 +66,5 @@ export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOption
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a request may wait for
   useEffect(follow, [target, ids[0], hasOlder]);
-  return isOnTheWay;
+  return isOnTheWay && target !== null;
 }

@@ -42,7 +42,8 @@ const outside =
  */
 export function reachesOutside(formula: string): boolean {
   let isOutside = false;
-  outsideTexts(formula, (part) => {
+  // What counts is the formula as it will stand in the file.
+  outsideTexts(storedFormula(formula), (part) => {
     isOutside ||= outside.test(part);
     return part;
   });
