@@ -23,6 +23,7 @@ export class NewsForOthers {
   }
 
   soon(mayConcern: (caller: Caller) => boolean): void {
+    if (this.#core.isClosed) return;
     for (const caller of this.#core.callers)
       if (!caller.isHere && mayConcern(caller)) this.#waiting.add(caller);
     if (this.#waiting.size > 0) this.#timer ??= setTimeout(() => this.#tell(), PAUSE_MS);

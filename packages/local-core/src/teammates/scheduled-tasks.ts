@@ -75,6 +75,8 @@ export class ScheduledTasks {
   readonly #core: CoreWith<Needs>;
   #timer: NodeJS.Timeout | undefined;
   #lookedAt = Date.now();
+  /** After a sleep, until the pages had time to tell where the person is. */
+  #isArriving = false;
 
   constructor(core: CoreWith<Needs>) {
     this.#core = core;
@@ -239,6 +241,7 @@ export class ScheduledTasks {
 
   #wait(): void {
     clearTimeout(this.#timer);
+    this.#isArriving = false;
     this.#lookedAt = Date.now();
     const next = this.#core.store.value<number | null>(
       "SELECT min(next_run_at) FROM scheduled_tasks WHERE enabled = 1",
@@ -250,6 +253,7 @@ export class ScheduledTasks {
   }
 
   lookNow(): void {
+    if (this.#isArriving) return;
     clearTimeout(this.#timer);
     this.#runDue();
   }
@@ -258,7 +262,8 @@ export class ScheduledTasks {
     const now = Date.now();
     const passed = now - this.#lookedAt;
     this.#lookedAt = now;
-    if (passed > 2 * LONGEST_WAIT_MS) {
+    this.#isArriving = passed > 2 * LONGEST_WAIT_MS;
+    if (this.#isArriving) {
       this.#timer = setTimeout(() => this.#runDue(), ARRIVAL_MS).unref();
       return;
     }
