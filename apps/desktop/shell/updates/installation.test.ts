@@ -75,6 +75,14 @@ test("a release that people had to end three times is tried no more", async () =
   expect(old.refused?.version).toBe("1.1.0");
 });
 
+test("a start beside a release at work hands over its link, and ends no try", async () => {
+  const { old } = install("process.exit(process.argv[2] === 'link' ? 0 : 9)");
+  const atWork = { version: "1.1.0", tries: 3, firstTryAt: 1, lastTryAt: 1, busyId: process.pid };
+  old.keepTrying(atWork);
+  expect(await tryNextRelease(old, ["link"])).toBe(0);
+  expect(old.next).toEqual(atWork);
+});
+
 test("the version that has shown its window stays, and only what nobody runs is cleared away", async () => {
   const { folder, old, newer } = install("");
   old.choose("1.1.0");

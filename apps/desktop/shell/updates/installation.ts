@@ -36,8 +36,8 @@ export interface Candidate {
   readonly tries: number;
   readonly firstTryAt: number;
   readonly lastTryAt: number;
-  /** It shows that it is busy, and needs no watching. */
-  readonly isBusy: boolean;
+  /** The process that shows that it is busy, and needs no watching; 0 for none. */
+  readonly busyId: number;
 }
 
 const run = promisify(execFile);
@@ -137,7 +137,7 @@ export class Installation {
 
   /** The next start tries it. */
   choose(version: string): void {
-    this.keepTrying({ version, tries: 0, firstTryAt: 0, lastTryAt: 0, isBusy: false });
+    this.keepTrying({ version, tries: 0, firstTryAt: 0, lastTryAt: 0, busyId: 0 });
   }
 
   keepTrying(candidate: Candidate): void {
@@ -152,7 +152,7 @@ export class Installation {
   /** People see that the start takes its time. */
   showBusy(): void {
     const { next } = this;
-    if (next && this.isTried) this.keepTrying({ ...next, isBusy: true });
+    if (next && this.isTried) this.keepTrying({ ...next, busyId: process.pid });
   }
 
   /** This version has shown its window. */
@@ -214,14 +214,14 @@ export class Installation {
 function readCandidate(text: string | undefined): Candidate | undefined {
   try {
     const found: unknown = JSON.parse(text ?? "");
-    const { version, tries, firstTryAt, lastTryAt, isBusy } = isRecord(found) ? found : {};
+    const { version, tries, firstTryAt, lastTryAt, busyId } = isRecord(found) ? found : {};
     if (typeof version !== "string" || !/^\d+(\.\d+)*$/.test(version)) return undefined;
     return {
       version,
       tries: Number(tries) || 0,
       firstTryAt: Number(firstTryAt) || 0,
       lastTryAt: Number(lastTryAt) || 0,
-      isBusy: isBusy === true,
+      busyId: Number(busyId) || 0,
     };
   } catch {
     return undefined;
@@ -250,7 +250,9 @@ function flushFolder(path: string): void {
   }
 }
 
-function isRunning(processId: number): boolean {
+export function isRunning(processId: number): boolean {
+  // That number means the whole group of this process.
+  if (processId === 0) return false;
   try {
     return process.kill(processId, 0);
   } catch (error) {

@@ -2,7 +2,7 @@
 // that has shown a window. Should none come, the old version goes on itself.
 
 import { type ChildProcess, spawn } from "node:child_process";
-import type { Candidate, Installation } from "./installation.ts";
+import { type Candidate, type Installation, isRunning } from "./installation.ts";
 
 const MOST_TRIES = 3;
 /** People who see nothing yet may start it several times: that is still one try. */
@@ -20,22 +20,25 @@ export async function tryNextRelease(
 ): Promise<number | undefined> {
   const { next, version } = installation;
   if (!next || next.version === version || !installation.isWritable) return undefined;
+  // Whoever clicks again while it works on the store only hands over a link.
+  if (isRunning(next.busyId)) {
+    const { code } = await ended(start(installation, next.version, args));
+    return code ?? 1;
+  }
   const now = Date.now();
   const tries = next.tries + (now - next.lastTryAt > ONE_TRY_MS ? 1 : 0);
   if (tries > MOST_TRIES || !installation.has(next.version)) return giveUp(installation, next);
   const firstTryAt = next.firstTryAt || now;
-  const tried = { ...next, tries, firstTryAt, lastTryAt: now, isBusy: false };
+  const tried = { ...next, tries, firstTryAt, lastTryAt: now, busyId: 0 };
   installation.keepTrying(tried);
 
-  const [program, script] = installation.commandOf(next.version);
-  const child = spawn(program, [script, ...args], { stdio: "inherit" });
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
-    process.on(signal, () => child.kill(signal));
+  const child = start(installation, next.version, args);
   // By the time it ends, a yet newer one may have followed.
   const hasSettled = () => installation.current !== version;
   let isHanging = false;
   const patience = setTimeout(() => {
-    isHanging = !hasSettled() && !installation.next?.isBusy && child.kill("SIGKILL");
+    isHanging =
+      !hasSettled() && !isRunning(installation.next?.busyId ?? 0) && child.kill("SIGKILL");
   }, patienceMs);
   const { code, signal } = await ended(child);
   clearTimeout(patience);
@@ -43,6 +46,14 @@ export async function tryNextRelease(
   // It gave its links to one that runs, or was ended by the person.
   if (code === 0 || (signal && !isHanging && !FAULTS.test(signal))) return code ?? 1;
   return giveUp(installation, tried);
+}
+
+function start(installation: Installation, version: string, args: readonly string[]) {
+  const [program, script] = installation.commandOf(version);
+  const child = spawn(program, [script, ...args], { stdio: "inherit" });
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+    process.on(signal, () => child.kill(signal));
+  return child;
 }
 
 function giveUp(installation: Installation, candidate: Candidate): undefined {
