@@ -16,7 +16,7 @@ test("Links by name lead somewhere in every passage, and their list isn't told",
 });
 
 test("Notes are counted as the text speaks of them, wherever they stand", () => {
-  const text = `One[^b].\n\n[^a]: First\n    goes on\n\n${filler}Two[^a], three[^c].\n\n[^b]: Second`;
+  const text = `One[^b].\n\n[^a]: First\n    goes on\n\n${filler}Two[^a], three[^c].\n\n[^b]: Second\n\n[^b]: Third`;
   const { notes, passages } = readProse(text, false);
   expect(notes.map(({ name, number }) => [name, number])).toEqual([
     ["b", 1],
@@ -24,6 +24,8 @@ test("Notes are counted as the text speaks of them, wherever they stand", () => 
   ]);
   expect(notes[1]?.passage.text).toBe(" First\ngoes on\n\n");
   expect(passages.map((passage) => passage.text).join("")).not.toContain("First");
+  // Another text by the same name is no note, and stands where it was written.
+  expect(passages.at(-1)?.text).toContain("Third");
   // The same number while the notes are yet to come.
   expect([...readProse("So[^7].", true).noteNumbers]).toEqual([["7", 1]]);
 });

@@ -73,9 +73,10 @@ function namesIn(passages: readonly Passage[], isArriving: boolean): Names | und
   const mayDefine = isArriving && passages.some(({ text }) => text.includes("[^"));
   if (defining.length === 0 && !mayDefine) return undefined;
   const links = new Map<string, string>();
-  const notes = new Set<string>();
-  for (const { defines, text } of defining) {
-    if (defines?.isNote) notes.add(defines.name);
+  /** Where the first text of each begins. */
+  const notes = new Map<string, number>();
+  for (const { defines, text, start } of defining) {
+    if (defines?.isNote) notes.set(defines.name, notes.get(defines.name) ?? start);
     else if (defines && !links.has(sameName(defines.name)))
       links.set(sameName(defines.name), `${text.trim()}\n`);
   }
@@ -99,9 +100,11 @@ function namesIn(passages: readonly Passage[], isArriving: boolean): Names | und
       notes: spokenOf.join(" "),
     };
   });
-  const isTold = ({ defines }: Passage) =>
+  const isTold = ({ defines, start }: Passage) =>
     defines !== undefined &&
-    (defines.isNote ? noteNumbers.has(defines.name) : usedLinks.has(sameName(defines.name)));
+    (defines.isNote
+      ? noteNumbers.has(defines.name) && notes.get(defines.name) === start
+      : usedLinks.has(sameName(defines.name)));
   return { used, noteNumbers, isTold };
 }
 
