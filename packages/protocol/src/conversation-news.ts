@@ -69,6 +69,9 @@ function withPerson(
   { former_name, ...person }: RenamedPerson,
 ): ConversationSnapshot | undefined {
   const { meta } = snapshot;
+  // Somebody who left is back.
+  if (meta && "peer" in meta && meta.peer.user_id === person.id && !meta.peer.member)
+    return undefined;
   const shown = [...snapshot.messages, ...(meta && "id" in meta ? [meta] : [])];
   // The latest replies of a thread say only what their authors are called.
   const isQuoted = shown.some(
