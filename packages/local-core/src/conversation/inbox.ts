@@ -161,10 +161,14 @@ function unsentPreviews(store: Store, workspaceId: string, accountId: string) {
   return Object.fromEntries(unsent.map(({ row_key, content }) => [row_key, content]));
 }
 
-export const loadMore: Command<"inbox.loadMore"> = ({ caller, windowId }, args, changes) => {
+export const loadMore: Command<"inbox.loadMore"> = (
+  { account, caller, windowId },
+  args,
+  changes,
+) => {
   const workspaceId = text(args, "workspaceId");
   caller.open.widen(windowId, `inbox:${workspaceId}`);
-  changes.tell(`inbox:${workspaceId}`, "inbox_changed");
+  changes.tellPerson(account.id, `inbox:${workspaceId}`, "inbox_changed");
 };
 
 export const setPreference: Command<"inbox.setPreference"> = (

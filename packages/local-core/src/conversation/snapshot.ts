@@ -109,7 +109,9 @@ export const loadOlder: Command<"conv.loadOlder"> = (
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
   caller.open.widen(windowId, streamId);
-  changes.tell(`conv:${streamId}`, "conversation_changed", { convStreamId: streamId });
+  changes.tellPerson(account.id, `conv:${streamId}`, "conversation_changed", {
+    convStreamId: streamId,
+  });
 };
 
 export const close: Command<"conv.close"> = ({ caller, windowId }, args) => {
