@@ -151,9 +151,11 @@ export class MemberComputers {
 
   /** A connection that breaks for a moment costs no answer. */
   #giveUpLater(computerId: string): void {
-    const end = (this.#lostAt.get(computerId) ?? this.#awaitedFrom) + PATIENCE_MS;
+    const lostAt = this.#lostAt.get(computerId);
+    const end = (lostAt ?? this.#awaitedFrom) + PATIENCE_MS;
     const giveUp = () => {
-      if (this.#present.has(computerId)) return;
+      // It may have come back meanwhile, and gone once more.
+      if (this.#present.has(computerId) || this.#lostAt.get(computerId) !== lostAt) return;
       for (const work of this.works.values())
         if (work.order.computerId === computerId) work.fail("offline", "The computer is offline");
     };
