@@ -14,6 +14,8 @@ export interface ReadMarkdown {
   source(node: Nodes): string;
   /** What stands around it. */
   around(node: Nodes): readonly [before: string, after: string];
+  /** Of links and pictures whose addresses are written apart from their words. */
+  addressOf(reference: { readonly identifier: string }): string | undefined;
 }
 
 export function readMarkdown(markdown: string): ReadMarkdown {
@@ -23,6 +25,11 @@ export function readMarkdown(markdown: string): ReadMarkdown {
     mdastExtensions: [gfmFromMarkdown()],
   });
   tree.children = tree.children.flatMap(withoutHtml);
+  const addresses = new Map<string, string>();
+  // Of two addresses by the same name the first one counts.
+  for (const block of tree.children)
+    if (block.type === "definition" && !addresses.has(block.identifier))
+      addresses.set(block.identifier, block.url);
   const placeOf = ({ position }: Nodes) =>
     [position?.start.offset ?? 0, position?.end.offset ?? 0] as const;
   return {
@@ -32,6 +39,7 @@ export function readMarkdown(markdown: string): ReadMarkdown {
       const [start, end] = placeOf(node);
       return [text.slice(Math.max(0, start - 1), start), text.slice(end, end + 1)];
     },
+    addressOf: ({ identifier }) => addresses.get(identifier),
   };
 }
 

@@ -195,7 +195,11 @@ test("slides hold lists in lists, and go on where there are too many points", as
     ...common,
     title: "Plan",
     slides: [
-      { title: "**Why**", markdown: "- Shade\n  - In [summer](https://example.com)", notes: "Hi" },
+      {
+        title: "**Why**",
+        markdown: "- Shade\n  - In [summer][1]\n\n[1]: https://example.com",
+        notes: "Hi",
+      },
       { title: "Many", markdown: many, notes: "" },
       { title: "Nothing", markdown: "", notes: "" },
     ],

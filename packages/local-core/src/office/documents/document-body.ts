@@ -59,7 +59,6 @@ export class DocumentBody {
   readonly #language: TextLanguage;
   readonly #room: number;
   readonly #wideRoom: number;
-  readonly #addresses = new Map<string, string>();
   readonly #noteNumbers = new Map<string, number>();
   /** That of the document's first level of headings, which some begin with two signs. */
   #topLevel = 1;
@@ -83,7 +82,6 @@ export class DocumentBody {
     const levels = blocks.flatMap((block) => (block.type === "heading" ? [block.depth] : []));
     this.#topLevel = levels.reduce<number>((least, level) => Math.min(least, level), 6);
     for (const block of blocks) {
-      if (block.type === "definition") this.#addresses.set(block.identifier, block.url);
       if (block.type === "footnoteDefinition")
         this.#noteNumbers.set(block.identifier, this.#noteNumbers.size + 1);
     }
@@ -140,7 +138,6 @@ export class DocumentBody {
       read: this.#read,
       isRightToLeft: this.#isRightToLeft(text),
       pictures: this.#pictures,
-      addresses: this.#addresses,
       noteNumber: (name) => this.#noteNumbers.get(name),
       leaveOut: (what) => this.leftOut.add(what),
     };

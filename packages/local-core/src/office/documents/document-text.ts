@@ -23,8 +23,6 @@ export interface Surroundings {
   readonly isRightToLeft: boolean;
   /** By their addresses. */
   readonly pictures: ReadonlyMap<string, DocumentPicture>;
-  /** Of links that are written apart from their words. */
-  readonly addresses: ReadonlyMap<string, string>;
   /** Gives the number of a note. */
   noteNumber(name: string): number | undefined;
   leaveOut(what: string): void;
@@ -56,10 +54,10 @@ export function textRuns(
       case "link":
         return linked(node.url, (more) => inner(more), around);
       case "linkReference":
-        return linked(around.addresses.get(node.identifier) ?? "", inner, around);
+        return linked(around.read.addressOf(node) ?? "", inner, around);
       case "image":
       case "imageReference": {
-        const address = node.type === "image" ? node.url : around.addresses.get(node.identifier);
+        const address = node.type === "image" ? node.url : around.read.addressOf(node);
         const picture = around.pictures.get(address ?? "");
         if (picture) return [pictureRun(picture, node.alt ?? "")];
         around.leaveOut(

@@ -112,18 +112,19 @@ class SlideReader {
           return [{ ...look, text: node.value, isCode: true }];
         case "break":
           return [{ text: "\n" }];
-        case "link": {
-          const isWeb = /^(?:https?|mailto):/.test(node.url) && URL.canParse(node.url);
-          const link = isWeb ? { link: new URL(node.url).href } : {};
+        case "link":
+        case "linkReference": {
+          const url = node.type === "link" ? node.url : (this.#read.addressOf(node) ?? "");
+          const isWeb = /^(?:https?|mailto):/.test(url) && URL.canParse(url);
+          const link = isWeb ? { link: new URL(url).href } : {};
           return this.#runs(node.children, { ...look, ...link });
         }
         case "image":
+        case "imageReference":
           this.#leftOut.add("Slides have no pictures.");
           return node.alt ? [{ ...look, text: `[${node.alt}]` }] : [];
         case "html":
           return /^<br/i.test(node.value) ? [{ text: "\n" }] : [];
-        case "linkReference":
-          return this.#runs(node.children, look);
         default:
           return [];
       }
