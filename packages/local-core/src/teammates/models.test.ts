@@ -57,10 +57,9 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
     using("show_card", { ui: { state: { price: 4 }, children: [stat] } }),
     using("make_sheet", {
       title: "Trees: 2026",
-      columns: [{ title: "Tree" }, { title: "Count", format: "number" }],
       rows: [
-        ["Oak", 3],
-        ["Elm", { formula: "=B2*2", result: 6 }],
+        { Tree: "Oak", Count: 3 },
+        { Count: { formula: "=B2*2", result: 6 }, Tree: "Elm" },
       ],
       chart: { title: "Trees", column: 1 },
     }),

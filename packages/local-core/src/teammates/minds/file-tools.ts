@@ -192,10 +192,14 @@ function sheetFrom(
   input: Input,
   remarks: string[],
 ): Pick<AskedSheet, "columns" | "rows"> & Partial<Pick<AskedSheet, "chart">> {
-  // Without columns, the first row names them.
+  // Without columns, the first row names them, or the rows name their cells.
   const [first, ...others] = list(input.rows);
   const hasColumns = list(input.columns).length > 0;
-  const named = hasColumns ? list(input.columns) : list(first);
+  const named = hasColumns
+    ? list(input.columns)
+    : Array.isArray(first)
+      ? first
+      : [...new Set(list(input.rows).flatMap(namesOfCells))];
   const columns = named.map((column, index): AskedColumn => {
     if (typeof column !== "object" || column === null) return { title: wordsFrom(column) };
     const { title, name, header, format, currency } = column as Input;
@@ -230,6 +234,9 @@ function sheetFrom(
   const chart = chartFrom(input.chart, titles, remarks);
   return { columns: all, rows: isHeader ? rows.slice(1) : rows, ...(chart && { chart }) };
 }
+
+const namesOfCells = (row: unknown) =>
+  typeof row === "object" && row !== null && !Array.isArray(row) ? Object.keys(row) : [];
 
 /** Some name the cells of a row by their columns. */
 function cellsOf(row: unknown, titles: readonly string[]): CellValue[] {
