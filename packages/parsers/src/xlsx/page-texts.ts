@@ -21,16 +21,18 @@ export function readPageTexts({ file }: WorkbookFile, sheetPart: string): PageTe
 /** No text of a file holds it. */
 const AMPERSAND = "\0";
 
+/** Page numbers, dates and names, which everybody sees anyhow. */
+const computed = /&[PNDTAFZ]/gi;
+
 const look = /&(?:"[^"]*"|\d+|K[\dA-F]{6}|K\d\d[+-]\d{3}|[BIUESXYG])/gi;
 
-/** Without the parts that only number or name what everybody sees. */
+/** Without parts that hold nothing of their own. */
 const plainText = (written: string): string =>
   written
     // A sign that stands for itself begins no code.
     .replaceAll("&&", AMPERSAND)
     .split(/&[LCR]/)
-    .map((part) => part.replace(look, ""))
-    .filter((part) => !/&[PNDTAFZ]/i.test(part))
+    .map((part) => part.replace(look, "").replace(computed, "…"))
+    .filter((part) => /[^\s…/-]/.test(part))
     .map((part) => part.replaceAll(AMPERSAND, "&").replace(/\s+/g, " ").trim())
-    .filter((part) => part !== "")
     .join(" / ");

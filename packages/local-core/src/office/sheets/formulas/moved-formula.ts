@@ -2,14 +2,18 @@ import { columnName } from "../sheet.ts";
 import { columnNumber } from "./formula-tree.ts";
 import { outsideTexts } from "./stored-formula.ts";
 
-const place = /(?<![\w.$])(\$?)([A-Z]{1,3})(\$?)(\d{1,7})(?![\w(.])/g;
+/** Cells, whole columns and whole rows. Names of sheets stand in quotes where they look like these. */
+const place =
+  /'(?:[^']|'')*'|(?<![\w.$])(?:\$?[A-Z]{1,3}\$?\d{1,7}|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d{1,7}:\$?\d{1,7})(?![\w(.!])/g;
 
 /** As a formula reads when it is copied so many cells on: places with a "$" stay. */
 export const movedFormula = (formula: string, columns: number, rows: number): string =>
   outsideTexts(formula, (part) =>
-    part.replace(
-      place,
-      (_, fixedColumn: string, letters: string, fixedRow: string, row: string) =>
-        `${fixedColumn}${fixedColumn ? letters : columnName(columnNumber(letters) - 1 + columns)}${fixedRow}${fixedRow ? row : Number(row) + rows}`,
+    part.replace(place, (found) =>
+      found.startsWith("'")
+        ? found
+        : found
+            .replace(/(?<!\$)\b[A-Z]+/g, (name) => columnName(columnNumber(name) - 1 + columns))
+            .replace(/(?<![\d$])\d+/g, (row) => String(Number(row) + rows)),
     ),
   );
