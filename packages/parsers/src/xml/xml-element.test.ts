@@ -21,6 +21,19 @@ test.each([
   expect(child(line, "a:noFill")).toBeDefined();
 });
 
+test("tags that are written alike mean what their place gives them", () => {
+  const tag = '<a:b c="1"/>';
+  const root = parse(`<r xmlns:a="${drawing}">${tag}<i xmlns:a="urn:unknown">${tag}</i>${tag}</r>`);
+  const names = root.children.map(({ name, children }) => [
+    name,
+    ...children.map((one) => one.name),
+  ]);
+  expect(names).toEqual([["a:b"], ["i", "?:b"], ["a:b"]]);
+  const signs = parse('<r a="1>2&#x41;\r\n&lt;"><b a="1>3"/>x&amp;<![CDATA[<&]]>\r\n</r >');
+  expect([signs.text, attribute(signs, "a")]).toEqual(["x&<&\n", "1>2A <"]);
+  expect(attribute(signs.children[0], "a")).toBe("1>3");
+});
+
 test("puts the first usable choice in the place of alternate content", () => {
   const root = parse(
     `<r ${compatibility}><first/><mc:AlternateContent>
@@ -43,6 +56,10 @@ test.each([
   ["a document type", "<!DOCTYPE r [<!ENTITY a 'aa'>]><r>&a;</r>", "document type"],
   ["an unknown entity", "<r>&a;</r>", "not well-formed"],
   ["an open end", "<r><a></r>", "not well-formed"],
+  ["an unknown prefix", "<a:r/>", "not well-formed"],
+  ["an attribute that is given twice", '<r a="" a=""/>', "not well-formed"],
+  ["a second element", "<r/><r/>", "not well-formed"],
+  ["a value without an end", '<r a="><b c="1"/></r>', "not well-formed"],
   ["nothing", "", "not well-formed"],
   ["deep nesting", "<a>".repeat(100_000), "xml-tree:depth 257 > 256"],
 ])("refuses %s", (_name, text, message) => {

@@ -3,9 +3,9 @@
 // content is resolved while reading: the first choice that the parsers understand, or
 // else the fallback, stands in its place. Document types are refused.
 
-import { type SaxesAttributeNS, SaxesParser, type SaxesTagNS } from "saxes";
 import { ParserLimitError } from "../package/parser-limits.ts";
-import { canonicalPrefix, isUnderstood } from "./namespaces.ts";
+import { isUnderstood } from "./namespaces.ts";
+import { XmlFault, type XmlHandler, XmlScanner } from "./xml-scanner.ts";
 
 export interface XmlElement {
   /** Canonical prefix and local name; an unknown namespace has the prefix "?". */
@@ -41,10 +41,6 @@ interface OpenElement {
   children: OpenElement[];
   text: string;
   fallback: readonly XmlElement[] | undefined;
-  /** Of a choice: every namespace that it requires is understood. */
-  readonly isUsable: boolean;
-  /** Its children are handed out. */
-  readonly isLong: boolean;
 }
 
 interface LongElement {
@@ -52,13 +48,12 @@ interface LongElement {
   readonly wrappers: ReadonlySet<string>;
 }
 
-const noAttributes: ReadonlyMap<string, string> = new Map();
+/** Most elements have none, and share this list. */
+const noChildren: OpenElement[] = [];
 const ELEMENT_BYTES = 64;
 
 export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): XmlElement {
-  const reader = new TreeReader(limits, part);
-  reader.write(decodeXml(bytes));
-  return reader.close();
+  return new TreeReader(decodeXml(bytes), limits, part).readAll();
 }
 
 /** How much is read before the elements in it are handed out. */
@@ -94,148 +89,115 @@ export function parseLongXml(
   const [opening, prefix = ""] = new RegExp(`<(\\w+:)?${local}(?:\\s[^<>]*)?>`).exec(text) ?? [];
   const start = opening === undefined || opening.endsWith("/>") ? -1 : text.indexOf(opening);
   const end = text.lastIndexOf(`</${prefix}${local}`);
-  const reader = new TreeReader(limits, part);
   if (start < 0 || end < start) {
-    reader.write(text);
-    const tree = reader.close();
+    const tree = new TreeReader(text, limits, part).readAll();
     return { tree, children: child(tree, longElement)?.children ?? [] };
   }
   const content = start + opening!.length;
-  reader.write(text.slice(0, content));
-  reader.write(keep(text.slice(content, end), prefix));
-  reader.write(text.slice(end));
+  const kept = keep(text.slice(content, end), prefix);
+  const around = text.slice(0, content) + kept + text.slice(end);
+  // Its end tag tells whether all that began in it has ended.
+  const whole = `${text.slice(0, end)}</${prefix}${local}>`;
+  const long = { name: longElement, wrappers };
   return {
-    tree: reader.close(),
-    children: readChildren(
-      // Its end tag tells whether all that began in it has ended.
-      `${text.slice(0, end)}</${prefix}${local}>`,
-      new TreeReader(limits, part, { name: longElement, wrappers }),
-    ),
+    tree: new TreeReader(around, limits, part).readAll(),
+    children: new TreeReader(whole, limits, part, long).readChildren(),
   };
 }
 
-function* readChildren(text: string, reader: TreeReader): Generator<XmlElement> {
-  for (let at = 0; at < text.length; at += STREAMED_LETTERS) {
-    reader.write(text.slice(at, at + STREAMED_LETTERS));
-    yield* reader.handedOut.splice(0);
-  }
-}
-
-class TreeReader {
-  /** Children of the long element, which are no part of the tree. */
-  readonly handedOut: OpenElement[] = [];
-  readonly #parser = new SaxesParser({ xmlns: true });
-  readonly #open: OpenElement[] = [];
-  /** Of the tag that is being read; their namespaces are known once it ends. */
-  #tagAttributes: SaxesAttributeNS[] = [];
-  #tagBytes = 0;
-  /** By namespace and local name: a tree is full of equal names, which become one string each. */
-  readonly #names = new Map<string, Map<string, string>>();
-  #root: XmlElement | undefined;
-  #treeBytes = 0;
-
+class TreeReader implements XmlHandler {
+  readonly #scanner: XmlScanner;
   readonly #limits: XmlLimits;
   readonly #part: string;
-  readonly #longElement: LongElement | undefined;
+  readonly #long: LongElement | undefined;
+  readonly #open: OpenElement[] = [];
+  /** Whether each of the open elements hands its children out. */
+  readonly #isLong: boolean[] = [];
+  /** Children of the long element, which are no part of the tree. */
+  #handedOut: OpenElement[] = [];
+  #root: XmlElement | undefined;
+  #treeBytes = 0;
+  #tagBytes = 0;
 
-  constructor(limits: XmlLimits, part: string, longElement?: LongElement) {
+  constructor(text: string, limits: XmlLimits, part: string, long?: LongElement) {
+    this.#scanner = new XmlScanner(text, this);
     this.#limits = limits;
     this.#part = part;
-    this.#longElement = longElement;
-    this.#parser.on("error", (error) => {
-      throw new Error(`${part} is not well-formed XML: ${error.message}`);
-    });
-    this.#parser.on("doctype", () => {
-      throw new Error(`${part} declares a document type, which no part may do`);
-    });
-    this.#parser.on("attribute", (attribute) => this.#addAttribute(attribute));
-    this.#parser.on("opentag", (tag) => this.#openElement(tag));
-    this.#parser.on("closetag", () => this.#closeElement());
-    this.#parser.on("text", (text) => this.#addText(text));
-    this.#parser.on("cdata", (text) => this.#addText(text));
+    this.#long = long;
   }
 
-  write(text: string): void {
-    this.#parser.write(text);
+  readAll(): XmlElement {
+    this.#attempt(() => this.#scanner.readAll());
+    return this.#root!;
   }
 
-  close(): XmlElement {
-    this.#parser.close();
-    if (!this.#root) throw new Error(`${this.#part} is empty`);
-    return this.#root;
+  *readChildren(): Generator<XmlElement> {
+    for (let end = STREAMED_LETTERS, isMore = true; isMore; end += STREAMED_LETTERS) {
+      isMore = this.#attempt(() => this.#scanner.readTo(end));
+      const children = this.#handedOut;
+      this.#handedOut = [];
+      yield* children;
+    }
   }
 
-  /** Counted while the tag is read: one with millions of them takes minutes to end. */
-  #addAttribute(attribute: SaxesAttributeNS): void {
-    this.#tagAttributes.push(attribute);
-    this.#tagBytes += ELEMENT_BYTES + 2 * attribute.value.length;
+  #attempt<Result>(read: () => Result): Result {
+    try {
+      return read();
+    } catch (error) {
+      if (!(error instanceof XmlFault)) throw error;
+      throw new Error(`${this.#part} is not well-formed XML: ${error.message}`);
+    }
+  }
+
+  open(name: string, attributes: ReadonlyMap<string, string>): void {
+    const { maxDepth } = this.#limits;
+    const depth = this.#open.length + 1;
+    if (depth > maxDepth) throw new ParserLimitError("xml-tree:depth", maxDepth, depth, this.#part);
+    this.#charge(ELEMENT_BYTES + this.#tagBytes);
+    this.#tagBytes = 0;
+    this.#open.push({ name, attributes, children: noChildren, text: "", fallback: undefined });
+    this.#isLong.push(
+      name === this.#long?.name ||
+        (this.#isLong.at(-1) === true && this.#long?.wrappers.has(name) === true),
+    );
+  }
+
+  checkTag(attributes: number, letters: number): void {
+    this.#tagBytes = ELEMENT_BYTES * attributes + 2 * letters;
     this.#checkEvent(this.#tagBytes);
   }
 
-  #openElement(tag: SaxesTagNS): void {
-    const { maxDepth } = this.#limits;
-    if (this.#open.length >= maxDepth) {
-      throw new ParserLimitError("xml-tree:depth", maxDepth, this.#open.length + 1, this.#part);
-    }
-    let attributes: Map<string, string> | undefined;
-    for (const { name, uri, local, value } of this.#tagAttributes) {
-      if (name.startsWith("xmlns")) continue;
-      attributes ??= new Map();
-      attributes.set(this.#canonicalName(uri, local), value);
-    }
-    this.#charge(ELEMENT_BYTES + this.#tagBytes);
-    this.#tagAttributes = [];
-    this.#tagBytes = 0;
-    const name = this.#canonicalName(tag.uri, tag.local);
-    this.#open.push({
-      name,
-      attributes: attributes ?? noAttributes,
-      children: [],
-      text: "",
-      fallback: undefined,
-      isUsable: name === "mc:Choice" && this.#understands(attributes?.get("Requires") ?? ""),
-      isLong:
-        name === this.#longElement?.name ||
-        (this.#open.at(-1)?.isLong === true && this.#longElement?.wrappers.has(name) === true),
-    });
-  }
-
-  #canonicalName(namespace: string, local: string): string {
-    if (namespace === "") return local;
-    const locals = this.#names.get(namespace) ?? new Map<string, string>();
-    const name = locals.get(local) ?? `${canonicalPrefix(namespace)}:${local}`;
-    this.#names.set(namespace, locals.set(local, name));
-    return name;
-  }
-
-  #understands(prefixes: string): boolean {
-    return prefixes
-      .split(/\s+/)
-      .every((prefix) => prefix === "" || isUnderstood(this.#parser.resolve(prefix)));
-  }
-
-  #addText(text: string): void {
+  text(text: string): void {
     this.#charge(2 * text.length);
-    const element = this.#open.at(-1);
-    if (element) element.text += text;
+    this.#open.at(-1)!.text += text;
   }
 
-  #closeElement(): void {
-    const element = this.#open.pop();
+  close(): void {
+    const element = this.#open.pop()!;
+    const isLong = this.#isLong.pop();
     const parent = this.#open.at(-1);
-    if (!element) return;
     if (!parent) {
       this.#root = element;
       return;
     }
-    if (parent.isLong) this.#treeBytes = 0;
+    const isHandedOut = this.#isLong.at(-1) === true;
+    if (isHandedOut) this.#treeBytes = 0;
     // What it held was handed out already.
-    if (element.isLong) return;
-    const siblings = parent.isLong ? this.handedOut : parent.children;
+    if (isLong || (element.name === "mc:Choice" && !this.#isUsable(element))) return;
+    if (!isHandedOut && parent.children === noChildren) parent.children = [];
+    const siblings = isHandedOut ? this.#handedOut : parent.children;
     if (element.name === "mc:AlternateContent") {
       // Not by spreading: a choice may hold more children than a call takes arguments.
       for (const chosen of resolveAlternates(element)) siblings.push(chosen);
     } else siblings.push(element);
+  }
+
+  /** Every namespace that the choice requires is understood. */
+  #isUsable({ attributes }: OpenElement): boolean {
+    const prefixes = attributes.get("Requires") ?? "";
+    return prefixes
+      .split(/\s+/)
+      .every((prefix) => prefix === "" || isUnderstood(this.#scanner.namespaceOf(prefix)));
   }
 
   #checkEvent(size: number): void {
@@ -248,15 +210,14 @@ class TreeReader {
     const { maxTreeBytes } = this.#limits;
     this.#checkEvent(size);
     this.#treeBytes += size;
-    if (this.#treeBytes > maxTreeBytes) {
+    if (this.#treeBytes > maxTreeBytes)
       throw new ParserLimitError("xml-context:bytes", maxTreeBytes, this.#treeBytes, this.#part);
-    }
   }
 }
 
 function resolveAlternates({ children }: OpenElement): readonly OpenElement[] {
   const fallback = children.find(({ name }) => name === "mc:Fallback")?.children;
-  const choice = children.find(({ isUsable }) => isUsable);
+  const choice = children.find(({ name }) => name === "mc:Choice");
   if (!choice) return fallback ?? [];
   const [first] = choice.children;
   if (first) first.fallback = fallback;
