@@ -131,6 +131,15 @@ function itemSize(list: DataView, usual: number): number {
   return stated === 0xfff0 ? 4 : stated || usual;
 }
 
+function isGroupOfSwitches(id: number): boolean {
+  return (id & 0x3f) === 0x3f;
+}
+
+/** One group may stand in several records, each of which sets other switches. */
+function joinSwitches(known: number, later: number): number {
+  return ((known & ~(later >>> 16)) | later) >>> 0;
+}
+
 export class ArtProperties {
   readonly #stored = new Map<number, StoredProperty>();
 
@@ -146,7 +155,8 @@ export class ArtProperties {
         const id = kind & 0x3fff;
         const size = kind & HAS_CONTENT ? contentSize(id, value, data.subarray(contentAt)) : 0;
         const content = size > 0 ? data.subarray(contentAt, contentAt + size) : undefined;
-        this.#stored.set(id, { value, ...(content && { content }) });
+        const known = isGroupOfSwitches(id) ? (this.#stored.get(id)?.value ?? 0) : 0;
+        this.#stored.set(id, { value: joinSwitches(known, value), ...(content && { content }) });
         contentAt += size;
       }
     }

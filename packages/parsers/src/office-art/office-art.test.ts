@@ -59,6 +59,20 @@ test("reads a shape's own outline, whose lists count without their headers", () 
   ]);
 });
 
+test("a later record of properties only changes the switches that it states", () => {
+  const page = shape(0, 0);
+  const own = record(
+    ...([artType.shape, 0] as const),
+    record(artType.shapeFacts, 1, numbers(4, 7, 0)),
+    // No fill, and then something else about fills.
+    record(artType.properties, 1, property(0x1bf, 0x1e000c)),
+    record(artType.thirdProperties, 2, property(0x1bf, 0x600000), property(0x1ff, 0x80000)),
+  );
+  const drawing = first(record(artType.drawing, 1, record(artType.shapeGroup, 0, page, own)));
+  const look = lookMarkup(readArtShapes(drawing)[0]!, surroundings).map(markup);
+  expect(look.slice(1)).toEqual(["a:noFill", "a:ln(a:noFill)"]);
+});
+
 test("unpacks metafiles, and finds pictures that lie in another stream", () => {
   const text = new TextEncoder().encode("a metafile, a metafile");
   const packed = zlibSync(text);
