@@ -190,6 +190,44 @@ test("reads text in both widths, with what a hurried program left on its pieces"
   expect(paragraphsOf({ body })[1]?.runs[0]).not.toHaveProperty("bold");
 });
 
+test("takes the style that a hurried program laid over a paragraph", () => {
+  const style = (name: string, run: readonly number[]) => {
+    const facts = [0, 0, 1, 0xff, 2, 0, 0, 0, 0, 0, 1, 0, name.charCodeAt(0), 0, 0, 0];
+    const content = [...facts, 2, 0, 0, 0, run.length, 0, ...run];
+    return [content.length, 0, ...content];
+  };
+  const facts = [18, 0, 2, 0, 10, 0, ...Array(14).fill(0)];
+  const styles = [...facts, ...style("a", []), ...style("b", [0x43, 0x4a, 44, 0])];
+  const { body } = read(
+    writtenDocument([{ text: "a\r" }, { text: "b\r", piece: [0x00, 0x46, 1, 0] }], {
+      [storedList.styles]: styles,
+    }),
+  );
+  expect(paragraphsOf({ body }).map(({ runs }) => textRuns({ runs })[0]?.fontSize)).toEqual([
+    10, 22,
+  ]);
+});
+
+test.each([
+  ["right", 2, { gridBefore: 1, cells: [{}] }],
+  ["center", 1, { gridBefore: 1, gridAfter: 1, cells: [{ colSpan: 2 }] }],
+])("aligns each row of a table by itself: %s", (_name, side, narrow) => {
+  const inTable = [0x16, 0x24, 1];
+  const row = (edges: readonly number[]) => {
+    const places = edges.flatMap((edge) => [edge & 0xff, edge >> 8]);
+    const cells = [0x08, 0xd6, places.length + 2, 0, edges.length - 1, ...places];
+    return {
+      text: "\u0007",
+      paragraph: [...inTable, 0x17, 0x24, 1, 0x00, 0x54, side, 0, ...cells],
+    };
+  };
+  const cell = { text: "a\u0007", paragraph: inTable };
+  const { body } = read(
+    writtenDocument([cell, row([0, 2000]), cell, cell, row([0, 2000, 4000]), { text: "b\r" }]),
+  );
+  expect(body[0]).toMatchObject({ rows: [narrow, { cells: [{}, {}] }] });
+});
+
 test("shows the text of a table as paragraphs where no row says how wide its cells are", () => {
   const inTable = [0x16, 0x24, 1];
   const texts = ["a\u0007", "b\u0007"].map((text) => ({ text, paragraph: inTable }));

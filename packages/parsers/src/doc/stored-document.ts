@@ -29,6 +29,8 @@ interface StoredParagraph {
 
 /** Modifiers that are too many for a page lie in the stream of data. */
 const storedElsewhere: ReadonlySet<number> = new Set([0x6645, 0x6646]);
+/** A program that saved in a hurry may give a paragraph another style that way. */
+const OTHER_STYLE = 0x4600;
 
 /** A small file can name one text over and over. */
 const MOST_READINGS = 4;
@@ -114,14 +116,16 @@ export class StoredDocument {
   }
 
   #readParagraph(stored: Uint8Array): StoredParagraph {
-    const style = new StreamBytes(stored).word(0);
-    let modifiers = stored.subarray(2);
-    for (const { code, value } of readModifiers(modifiers)) {
-      if (!storedElsewhere.has(code)) continue;
-      const at = value.long(0);
-      modifiers = this.#equal.of(this.data.part(at + 2, this.data.word(at)).bytes);
-      break;
+    let style = new StreamBytes(stored).word(0);
+    let elsewhere: number | undefined;
+    for (const { code, value } of readModifiers(stored.subarray(2))) {
+      if (code === OTHER_STYLE) style = value.word(0);
+      if (storedElsewhere.has(code)) elsewhere ??= value.long(0);
     }
+    const modifiers =
+      elsewhere === undefined
+        ? stored.subarray(2)
+        : this.#equal.of(this.data.part(elsewhere + 2, this.data.word(elsewhere)).bytes);
     return { style, modifiers, facts: readParagraph(modifiers) };
   }
 

@@ -2,7 +2,7 @@
 // their own cells lie; the columns of the table are all edges together.
 
 import { element } from "../xml/build-element.ts";
-import { child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import type { CellFormat, RowFormat } from "./row-format.ts";
 import { setting } from "./word-markup.ts";
 
@@ -16,7 +16,8 @@ export interface StoredRow {
 const SAME_EDGE = 8;
 const MOST_COLUMNS = 1000;
 
-export function tableMarkup(rows: readonly StoredRow[], isNested: boolean): XmlElement {
+export function tableMarkup(stored: readonly StoredRow[], isNested: boolean): XmlElement {
+  const rows = alignRows(stored);
   const edges = edgesOf(rows);
   const first = rows[0]?.format;
   const start = first?.cells[0]?.left ?? 0;
@@ -41,6 +42,35 @@ export function tableMarkup(rows: readonly StoredRow[], isNested: boolean): XmlE
     element("w:tblGrid", {}, columns),
     ...rows.map((row) => rowMarkup(row, planOf(row))),
   ]);
+}
+
+/** Each row is aligned by itself: a narrow one stands at the right of wider ones, or amid them. */
+function alignRows(rows: readonly StoredRow[]): readonly StoredRow[] {
+  const side = sideOf(rows[0]?.format);
+  const share = side === "right" ? 1 : side === "center" ? 0.5 : 0;
+  if (share === 0) return rows;
+  const rightOf = ({ cells }: RowFormat) => cells.at(-1)?.right ?? Number.NEGATIVE_INFINITY;
+  const end = rows.reduce((most, { format }) => Math.max(most, rightOf(format)), 0);
+  const moved = new Map<RowFormat, RowFormat>();
+  const move = (format: RowFormat): RowFormat => {
+    const shift = Math.round((end - rightOf(format)) * share);
+    if (format.cells.length === 0 || shift === 0 || sideOf(format) !== side) return format;
+    const cells = format.cells.map((cell) => ({
+      ...cell,
+      left: cell.left + shift,
+      right: cell.right + shift,
+    }));
+    return { ...format, cells };
+  };
+  return rows.map(({ format, cells }) => {
+    const own = moved.get(format) ?? move(format);
+    moved.set(format, own);
+    return { format: own, cells };
+  });
+}
+
+function sideOf(format: RowFormat | undefined): string | undefined {
+  return attribute(format?.table.get("jc"), "w:val");
 }
 
 /** Indents count from the text in the first cell. */
