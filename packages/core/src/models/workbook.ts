@@ -10,9 +10,18 @@ export interface WorkbookModel {
     readonly sheets: readonly SheetRef[];
     readonly date1904?: boolean;
     readonly activeSheet?: number;
+    /** What formulas may call by a name. */
+    readonly names?: readonly NamedFormula[];
   };
   readonly styles: WorkbookStyles;
   readonly sharedStrings: readonly RichText[];
+}
+
+export interface NamedFormula {
+  readonly name: string;
+  readonly formula: string;
+  /** The only one that knows the name, by its place from 0 on. */
+  readonly sheet?: number;
 }
 
 export interface SheetRef {
@@ -37,6 +46,8 @@ export interface WorkbookStyles {
 export interface CellChange {
   readonly font?: Partial<CellFont>;
   readonly fill?: CellFill;
+  readonly borders?: Partial<CellBorders>;
+  readonly numberFormat?: string;
 }
 
 /** Colours are RRGGBB; null leaves the choice to the viewer. */
@@ -61,7 +72,11 @@ export interface CellBorder {
   readonly color: string | null;
 }
 export type CellSide = "left" | "right" | "top" | "bottom";
-export type CellBorders = { readonly [Side in CellSide]: CellBorder | null };
+export type CellBorders = { readonly [Side in CellSide]: CellBorder | null } & {
+  /** From corner to corner: down or up, as one reads. */
+  readonly falling?: CellBorder;
+  readonly rising?: CellBorder;
+};
 
 export interface CellFormat {
   readonly fontId: number;
@@ -215,24 +230,37 @@ export type ConditionalRule =
       readonly isReversed?: boolean;
       readonly hidesValue?: boolean;
     }
-  | ({ readonly dxfId: number } & CellTest);
+  /** One without a look keeps others away. */
+  | ({ readonly dxfId?: number } & CellTest);
 export interface ScalePoint {
   readonly type: "min" | "max" | "num" | "percent" | "percentile";
   readonly value: number;
+  /** Where the value has to be computed. */
+  readonly formula?: string;
 }
+/**
+ * Formulas read as they do in the first row and column of the rule's ranges, and move from
+ * there to each other cell.
+ */
 export type CellTest =
-  /** With one operand, or two for what lies between. */
+  /** With one formula to compare with, or two for what lies between. */
   | {
       readonly kind: "compare";
       readonly operator: string;
-      readonly operands: readonly (number | string)[];
+      readonly operands: readonly string[];
     }
-  | { readonly kind: "text"; readonly operator: string; readonly text: string }
+  | { readonly kind: "formula"; readonly formula: string }
   | {
       readonly kind: "top";
       readonly rank: number;
       readonly percent: boolean;
       readonly bottom: boolean;
     }
-  | { readonly kind: "average"; readonly above: boolean; readonly equal: boolean }
+  | {
+      readonly kind: "average";
+      readonly above: boolean;
+      readonly equal: boolean;
+      /** How many standard deviations farther away. */
+      readonly deviations?: number;
+    }
   | { readonly kind: "duplicates"; readonly unique: boolean };

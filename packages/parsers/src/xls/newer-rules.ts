@@ -10,20 +10,24 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { readChange } from "./rule-looks.ts";
 import { comparison, PARAMETER_BYTES, templateTest } from "./rule-tests.ts";
 import { type Palette, paletteColor, rgbHex } from "./xls-colors.ts";
-import type { XlsGlobals } from "./xls-globals.ts";
 import { RecordReader } from "./xls-records.ts";
+
+type FormulaText = (formula: Uint8Array) => string | undefined;
 
 export interface NewerRule {
   readonly rule?: ConditionalRule;
   readonly test?: CellTest;
   readonly change?: CellChange;
+  readonly priority: number;
+  readonly stopsIfTrue: boolean;
 }
 
 export const ruleKind = { comparison: 1, scale: 3, bar: 4, icons: 6 } as const;
 
 export function readNewerRule(
   reader: RecordReader,
-  { edition, palette }: Pick<XlsGlobals, "edition" | "palette">,
+  palette: Palette,
+  textOf: FormulaText,
 ): NewerRule {
   const kind = reader.u8();
   const operator = reader.u8();
@@ -31,42 +35,49 @@ export function readNewerRule(
   const lookBytes = reader.u32();
   const look = new RecordReader({ data: reader.bytes(lookBytes), rest: [] });
   if (lookBytes === 0) reader.skip(2);
-  const formulas = sizes.filter(Boolean).map((size) => reader.bytes(size));
-  // When the rule is active, and its place among others.
+  const formulas = sizes.filter(Boolean).map((size) => textOf(reader.bytes(size)));
+  // When the rule is active.
   reader.skip(reader.u16());
-  reader.skip(3);
+  const stopsIfTrue = (reader.u8() & 0x2) !== 0;
+  const priority = reader.u16();
   const template = reader.u16();
   reader.skip(1);
   const parameters = new RecordReader({ data: reader.bytes(PARAMETER_BYTES), rest: [] });
-  const scale = scaleOf(kind, reader, palette);
+  const scale = scaleOf(kind, reader, palette, textOf);
   const rule = scale && readScale(scale, new CellColors(plainTheme, undefined));
-  if (rule) return { rule };
+  if (rule) return { rule, priority, stopsIfTrue };
+  const [formula] = formulas;
   const test =
     kind === ruleKind.comparison
-      ? comparison(operator, formulas, edition)
-      : templateTest(template, parameters, formulas[0], edition);
-  return test ? { test, change: readChange(look, palette) } : {};
+      ? comparison(operator, formulas)
+      : (templateTest(template, parameters) ?? (formula && { kind: "formula", formula }));
+  return { priority, stopsIfTrue, ...(test && { test, change: readChange(look, palette) }) };
 }
 
-function scaleOf(kind: number, reader: RecordReader, palette: Palette): XmlElement | undefined {
+function scaleOf(
+  kind: number,
+  reader: RecordReader,
+  palette: Palette,
+  textOf: FormulaText,
+): XmlElement | undefined {
   switch (kind) {
     case ruleKind.scale:
-      return scaleMarkup(reader, palette);
+      return scaleMarkup(reader, palette, textOf);
     case ruleKind.bar:
-      return barMarkup(reader, palette);
+      return barMarkup(reader, palette, textOf);
     case ruleKind.icons:
-      return iconsMarkup(reader);
+      return iconsMarkup(reader, textOf);
     default:
       return undefined;
   }
 }
 
-function scaleMarkup(reader: RecordReader, palette: Palette): XmlElement {
+function scaleMarkup(reader: RecordReader, palette: Palette, textOf: FormulaText): XmlElement {
   reader.skip(3);
   const [pointCount, colorCount] = [reader.u8(), reader.u8()];
   reader.skip(1);
   const points = listOf(pointCount, () => {
-    const point = pointMarkup(reader);
+    const point = pointMarkup(reader, textOf);
     reader.skip(8);
     return point;
   });
@@ -77,25 +88,29 @@ function scaleMarkup(reader: RecordReader, palette: Palette): XmlElement {
   return element("x:colorScale", {}, [...points, ...colors]);
 }
 
-function barMarkup(reader: RecordReader, palette: Palette): XmlElement {
+function barMarkup(reader: RecordReader, palette: Palette, textOf: FormulaText): XmlElement {
   reader.skip(3);
   const showValue = (reader.u8() & 0x2) !== 0;
   reader.skip(2);
   const color = colorMarkup(reader, palette);
-  return element("x:dataBar", { showValue }, [pointMarkup(reader), pointMarkup(reader), color]);
+  return element("x:dataBar", { showValue }, [
+    pointMarkup(reader, textOf),
+    pointMarkup(reader, textOf),
+    color,
+  ]);
 }
 
 const iconSets = `3Arrows 3ArrowsGray 3Flags 3TrafficLights1 3TrafficLights2 3Signs 3Symbols
 3Symbols2 4Arrows 4ArrowsGray 4RedToBlack 4Rating 4TrafficLights 5Arrows 5ArrowsGray 5Rating
 5Quarters`.split(/\s+/);
 
-function iconsMarkup(reader: RecordReader): XmlElement {
+function iconsMarkup(reader: RecordReader, textOf: FormulaText): XmlElement {
   reader.skip(3);
   const count = reader.u8();
   const iconSet = iconSets[reader.u8()];
   const flags = reader.u8();
   const points = listOf(count, () => {
-    const point = pointMarkup(reader);
+    const point = pointMarkup(reader, textOf);
     const gte = reader.u8() !== 0;
     reader.skip(4);
     return { ...point, attributes: new Map([...point.attributes, ["gte", gte ? "1" : "0"]]) };
@@ -108,16 +123,16 @@ function listOf(count: number, read: () => XmlElement): XmlElement[] {
   return Array.from({ length: count }, read);
 }
 
-const pointTypes = [undefined, "num", "min", "max", "percent", "percentile"];
+const pointTypes = [undefined, "num", "min", "max", "percent", "percentile", undefined, "formula"];
 
-/** One with a formula has no value, and no type that is known. */
-function pointMarkup(reader: RecordReader): XmlElement {
+function pointMarkup(reader: RecordReader, textOf: FormulaText): XmlElement {
   const type = reader.u8();
   const formulaBytes = reader.u16();
-  reader.skip(formulaBytes);
+  const formula = formulaBytes > 0 ? textOf(reader.bytes(formulaBytes)) : undefined;
   const isStated = formulaBytes === 0 && type !== 2 && type !== 3;
-  const val = isStated ? reader.float() : undefined;
-  return element("x:cfvo", { type: formulaBytes === 0 ? pointTypes[type] : "formula", val });
+  const val = isStated ? reader.float() : formula;
+  const isUnknown = formulaBytes > 0 && formula === undefined;
+  return element("x:cfvo", { type: isUnknown ? undefined : pointTypes[type], val });
 }
 
 const colorKind = { palette: 1, rgb: 2, theme: 3 } as const;

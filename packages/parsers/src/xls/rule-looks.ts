@@ -1,11 +1,12 @@
 // What a rule changes of the cells for which it holds.
 
+import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import type { CellChange, CellFill, CellFont } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
-import { changedFill } from "../xlsx/cell-styles.ts";
+import { changedFill, stated } from "../xlsx/cell-styles.ts";
 import { type Palette, paletteColor } from "./xls-colors.ts";
-import type { RecordReader } from "./xls-records.ts";
-import { BOLD_WEIGHT, patternName } from "./xls-styles.ts";
+import { RecordReader } from "./xls-records.ts";
+import { BOLD_WEIGHT, bordersOf, linesOf, patternName } from "./xls-styles.ts";
 
 /** Which blocks of a look are there, in their order, and how long those are that are passed. */
 const blocks = {
@@ -20,18 +21,33 @@ const FONT_BYTES = 118;
 
 export function readChange(reader: RecordReader, palette: Palette): CellChange {
   const flags = reader.u32();
-  reader.skip(2);
-  if (flags & blocks.numberFormat) {
-    // A format is written out, or goes by a number.
-    const isWritten = (flags & 0x00200000) !== 0;
-    reader.skip(isWritten ? reader.u16() - 2 : 2);
-  }
+  const isFormatWritten = (reader.u16() & 0x1) !== 0;
+  const numberFormat =
+    flags & blocks.numberFormat ? readNumberFormat(reader, isFormatWritten) : undefined;
   const font = flags & blocks.font ? readFontChange(reader.bytes(FONT_BYTES), palette) : undefined;
   if (flags & blocks.alignment) reader.skip(8);
-  if (flags & blocks.lines) reader.skip(8);
+  const borders =
+    flags & blocks.lines
+      ? stated(bordersOf(linesOf(reader.u32(), reader.u32()), palette))
+      : undefined;
   const fill = flags & blocks.ground ? readGround(reader, flags, palette) : undefined;
   if (flags & blocks.protection) reader.skip(2);
-  return { ...(font && { font }), ...(fill && { fill }) };
+  return {
+    ...(numberFormat && { numberFormat }),
+    ...(font && { font }),
+    ...(borders && { borders }),
+    ...(fill && { fill }),
+  };
+}
+
+/** Written out, or the number of one that every workbook has. */
+function readNumberFormat(reader: RecordReader, isWritten: boolean): string {
+  if (!isWritten) {
+    reader.skip(1);
+    return builtInFormat(reader.u8());
+  }
+  const content = new RecordReader({ data: reader.bytes(reader.u16() - 2), rest: [] });
+  return content.letters(content.u16(), (content.u8() & 1) !== 0);
 }
 
 /** Of 32 bits that leave a value as it is. */

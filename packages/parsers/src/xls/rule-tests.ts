@@ -1,55 +1,27 @@
-// What rules test of a cell. Formulas are not calculated: a rule that has one can say which
-// test it stands for.
+// What rules test of a cell: a comparison, a formula, or what newer programs know by the
+// number of a template.
 
 import type { CellTest } from "@orvane/core/models/workbook";
-import { firstText, readConstant } from "./xls-formulas.ts";
 import type { RecordReader } from "./xls-records.ts";
-import type { TextEdition } from "./xls-text.ts";
 
 const operators = `- between notBetween equal notEqual greaterThan lessThan greaterThanOrEqual
 lessThanOrEqual`.split(/\s+/);
 
-/** Nothing where an operand would have to be calculated. */
+/** Nothing where a formula can't be computed. */
 export function comparison(
   operatorNumber: number,
-  formulas: readonly Uint8Array[],
-  edition: TextEdition,
+  formulas: readonly (string | undefined)[],
 ): CellTest | undefined {
   const operator = operators[operatorNumber];
-  const operands = formulas
-    .map((formula) => readConstant(formula, edition))
-    .filter((operand) => operand !== undefined);
+  const operands = formulas.filter((formula) => formula !== undefined);
   const isKnown = operands.length > 0 && operands.length === formulas.length;
   return operator && isKnown ? { kind: "compare", operator, operands } : undefined;
 }
 
 export const PARAMETER_BYTES = 16;
 
-/** What an older rule tests for newer programs, behind the number of that rule. */
-export function readStandIn(
-  reader: RecordReader,
-  formula: Uint8Array,
-  edition: TextEdition,
-): CellTest | undefined {
-  reader.skip(1);
-  const template = reader.u8();
-  reader.skip(3);
-  const hasLook = reader.u8() !== 0;
-  if (hasLook) reader.skip(reader.u32() || 2);
-  return reader.u8() === PARAMETER_BYTES
-    ? templateTest(template, reader, formula, edition)
-    : undefined;
-}
-
-const texts = ["containsText", "notContainsText", "beginsWith", "endsWith"];
-
-/** What a rule with a formula stands for, by the number of its template. */
-export function templateTest(
-  template: number,
-  parameters: RecordReader,
-  formula: Uint8Array | undefined,
-  edition: TextEdition,
-): CellTest | undefined {
+/** Tests that look at all cells of a rule; others say the same with their formula. */
+export function templateTest(template: number, parameters: RecordReader): CellTest | undefined {
   switch (template) {
     case 0x05: {
       const flags = parameters.u8();
@@ -59,16 +31,14 @@ export function templateTest(
     case 0x07:
     case 0x1b:
       return { kind: "duplicates", unique: template === 0x07 };
-    case 0x08: {
-      const operator = texts[parameters.u16()];
-      const text = formula && firstText(formula, edition);
-      return operator && text ? { kind: "text", operator, text } : undefined;
-    }
     case 0x19:
     case 0x1a:
     case 0x1d:
-    case 0x1e:
-      return { kind: "average", above: (template & 0x1) !== 0, equal: template > 0x1b };
+    case 0x1e: {
+      const deviations = parameters.u16();
+      const [above, equal] = [(template & 0x1) !== 0, template > 0x1b];
+      return { kind: "average", above, equal, ...(deviations > 0 && { deviations }) };
+    }
     default:
       return undefined;
   }

@@ -15,8 +15,8 @@ import { columnsOf, emptyPoint, pointReader, rowsOf } from "../xlsx/referenced-c
 import type { XmlElement } from "../xml/xml-element.ts";
 import { chartMarkup } from "./chart-markup.ts";
 import { readChartNodes } from "./chart-records.ts";
+import { type NamedArea, readAreas } from "./named-areas.ts";
 import type { XlsCells } from "./xls-cells.ts";
-import { type NamedArea, readAreas } from "./xls-formulas.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import type { SheetFrame } from "./xls-sheet.ts";
 

@@ -1,17 +1,19 @@
 // Looks that depend on what stands in the cells. A `condition` names its cells, and the rules
 // for them follow. Newer programs add rules of their own, each behind a record that names its
-// cells again, and say for rules with a formula which test that formula stands for. Formulas
-// themselves are not calculated.
+// cells again, and say of older rules which test their formula stands for, and which of them
+// counts most.
 
 import type {
   CellChange,
   CellRange,
   CellTest,
   ConditionalFormat,
+  ConditionalRule,
 } from "@orvane/core/models/workbook";
+import { formulaText } from "./formula-text.ts";
 import { readNewerRule, ruleKind } from "./newer-rules.ts";
 import { readChange } from "./rule-looks.ts";
-import { comparison, readStandIn } from "./rule-tests.ts";
+import { comparison, PARAMETER_BYTES, templateTest } from "./rule-tests.ts";
 import type { StoredSheet, XlsGlobals } from "./xls-globals.ts";
 import { RecordReader, recordAt, recordPlaces, recordType } from "./xls-records.ts";
 
@@ -30,7 +32,7 @@ const ruleTypes: ReadonlySet<number> = new Set([
 ]);
 
 export function readXlsConditions(stream: Uint8Array, globals: XlsGlobals): XlsConditions {
-  const formats = new Map<StoredSheet, readonly ConditionalFormat[]>();
+  const rules = new Map<StoredSheet, SheetRules>();
   const changes: CellChange[] = [];
   const sheets = globals.sheets.toSorted((one, other) => other.at - one.at);
   let current = new SheetRules(globals, changes);
@@ -38,29 +40,34 @@ export function readXlsConditions(stream: Uint8Array, globals: XlsGlobals): XlsC
     for (let next = sheets.at(-1); next && next.at <= at; next = sheets.at(-1)) {
       sheets.pop();
       current = new SheetRules(globals, changes);
-      formats.set(next, current.formats);
+      rules.set(next, current);
     }
     const record = ruleTypes.has(type) ? recordAt(stream, at) : undefined;
     if (record) current.read(type, new RecordReader(record));
   }
-  return { formats, changes };
+  return { formats: new Map([...rules].map(([sheet, own]) => [sheet, own.formats])), changes };
 }
 
-/** One with a formula, which says nothing until an addition names its test. */
-interface OpenRule {
+interface PlacedRule {
+  priority: number;
+  format: ConditionalFormat;
+}
+
+/** An older rule, of which an addition may say more. */
+interface OlderRule {
   readonly ranges: readonly CellRange[];
   readonly change: CellChange;
-  readonly formula: Uint8Array;
+  readonly placed: PlacedRule | undefined;
 }
 
 class SheetRules {
-  readonly formats: ConditionalFormat[] = [];
+  readonly #placed: PlacedRule[] = [];
   /** Of the condition that was named last, and how many rules of it came. */
   #ranges: readonly CellRange[] = [];
   #condition = 0;
   #count = 0;
   readonly #rangesOf = new Map<number, readonly CellRange[]>();
-  readonly #open = new Map<string, OpenRule>();
+  readonly #older = new Map<string, OlderRule>();
   #room = MOST_RANGES;
 
   readonly #globals: XlsGlobals;
@@ -69,6 +76,12 @@ class SheetRules {
   constructor(globals: XlsGlobals, changes: CellChange[]) {
     this.#globals = globals;
     this.#changes = changes;
+  }
+
+  get formats(): readonly ConditionalFormat[] {
+    return this.#placed
+      .toSorted((one, other) => one.priority - other.priority)
+      .map(({ format }) => format);
   }
 
   read(type: number, reader: RecordReader): void {
@@ -85,9 +98,11 @@ class SheetRules {
         return;
       case recordType.newerRule: {
         reader.skip(NEWER_HEADER_BYTES);
-        const { rule, test, change } = readNewerRule(reader, this.#globals);
-        if (rule && this.#takeRoom(this.#ranges)) this.formats.push({ ranges: this.#ranges, rule });
-        if (test) this.#add(this.#ranges, test, change);
+        const { palette } = this.#globals;
+        const read = readNewerRule(reader, palette, (formula) => this.#textOf(formula));
+        const { rule, test, change, priority, stopsIfTrue } = read;
+        const known = rule ?? (test && this.#changing(test, change));
+        if (known) this.#place(this.#ranges, known, priority, stopsIfTrue);
         return;
       }
       default:
@@ -106,20 +121,24 @@ class SheetRules {
   }
 
   #readRule(reader: RecordReader): void {
-    const { edition, palette } = this.#globals;
     const kind = reader.u8();
     const operator = reader.u8();
     const sizes = [reader.u16(), reader.u16()];
-    const change = readChange(reader, palette);
-    const formulas = sizes.filter(Boolean).map((size) => reader.bytes(size));
-    const key = `${this.#condition} ${this.#count++}`;
+    const change = readChange(reader, this.#globals.palette);
+    const formulas = sizes.filter(Boolean).map((size) => this.#textOf(reader.bytes(size)));
     const [formula] = formulas;
-    if (kind === ruleKind.comparison) {
-      const test = comparison(operator, formulas, edition);
-      if (test) this.#add(this.#ranges, test, change);
-    } else if (formula && this.#takeRoom(this.#ranges)) {
-      this.#open.set(key, { ranges: this.#ranges, change, formula });
-    }
+    const test: CellTest | undefined =
+      kind === ruleKind.comparison
+        ? comparison(operator, formulas)
+        : formula === undefined
+          ? undefined
+          : { kind: "formula", formula };
+    // Older programs looked no further than the first rule that holds.
+    const placed =
+      test && this.#place(this.#ranges, this.#changing(test, change), this.#placed.length, true);
+    const key = `${this.#condition} ${this.#count++}`;
+    if (this.#takeRoom(this.#ranges))
+      this.#older.set(key, { ranges: this.#ranges, change, placed });
   }
 
   /** To a rule that came before, or to the condition of a newer rule that follows. */
@@ -130,15 +149,47 @@ class SheetRules {
       this.#ranges = this.#rangesOf.get(condition) ?? [];
       return;
     }
-    const open = this.#open.get(`${condition} ${reader.u16()}`);
-    const test = open && readStandIn(reader, open.formula, this.#globals.edition);
-    if (test) this.#add(open.ranges, test, open.change);
+    const older = this.#older.get(`${condition} ${reader.u16()}`);
+    if (!older) return;
+    reader.skip(1);
+    const template = reader.u8();
+    const priority = reader.u16();
+    const stopsIfTrue = (reader.u8() & 0x2) !== 0;
+    const hasLook = reader.u8() !== 0;
+    if (hasLook) reader.skip(reader.u32() || 2);
+    const test = reader.u8() === PARAMETER_BYTES ? templateTest(template, reader) : undefined;
+    const { ranges, change, placed } = older;
+    if (placed) {
+      const { stopsIfTrue: _, ...format } = placed.format;
+      placed.priority = priority;
+      const rule = test && this.#changing(test, change);
+      placed.format = { ...format, ...(rule && { rule }), ...(stopsIfTrue && { stopsIfTrue }) };
+    } else if (test) this.#place(ranges, this.#changing(test, change), priority, stopsIfTrue);
   }
 
-  #add(ranges: readonly CellRange[], test: CellTest, change: CellChange = {}): void {
-    if (!this.#takeRoom(ranges)) return;
-    const dxfId = this.#changes.push(change) - 1;
-    this.formats.push({ ranges, rule: { ...test, dxfId } });
+  #textOf(formula: Uint8Array): string | undefined {
+    const [row, column] = [
+      Math.min(...this.#ranges.map(({ startRow }) => startRow)),
+      Math.min(...this.#ranges.map(({ startCol }) => startCol)),
+    ];
+    const origin = this.#ranges.length > 0 ? { row, column } : { row: 1, column: 1 };
+    return formulaText(formula, { ...this.#globals.formulaNames, origin });
+  }
+
+  #changing(test: CellTest, change: CellChange = {}): ConditionalRule {
+    return { ...test, dxfId: this.#changes.push(change) - 1 };
+  }
+
+  #place(
+    ranges: readonly CellRange[],
+    rule: ConditionalRule,
+    priority: number,
+    stopsIfTrue: boolean,
+  ): PlacedRule | undefined {
+    if (!this.#takeRoom(ranges)) return undefined;
+    const placed = { priority, format: { ranges, rule, ...(stopsIfTrue && { stopsIfTrue }) } };
+    this.#placed.push(placed);
+    return placed;
   }
 
   #takeRoom(ranges: readonly CellRange[]): boolean {

@@ -2,9 +2,17 @@
 // places where the sheets begin.
 
 import { joinBytes } from "@orvane/core/join-bytes";
-import type { CellFont, RichText, SheetRef, WorkbookStyles } from "@orvane/core/models/workbook";
+import type {
+  CellFont,
+  NamedFormula,
+  RichText,
+  SheetRef,
+  WorkbookStyles,
+} from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
+import type { FormulaSurroundings } from "./formula-text.ts";
 import { type Palette, readPalette } from "./xls-colors.ts";
+import { namedFormulas, readStoredName } from "./xls-names.ts";
 import { RecordReader, recordType, wholeData, type XlsRecord, xlsRecords } from "./xls-records.ts";
 import { fontPlace, readFonts, readXlsStyles } from "./xls-styles.ts";
 import { codePageDecoder, readText, richText, type TextEdition } from "./xls-text.ts";
@@ -29,6 +37,9 @@ export interface XlsGlobals {
   readonly drawingGroup: Uint8Array | undefined;
   /** The sheets that references name by number; none for those of other workbooks. */
   readonly namedSheets: readonly (number | undefined)[];
+  /** What formulas need to become text. */
+  readonly formulaNames: Omit<FormulaSurroundings, "origin">;
+  readonly names: readonly NamedFormula[];
 }
 
 const NEWER_EDITION = 0x0600;
@@ -71,11 +82,22 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   const view = first(recordType.window);
   view?.skip(10);
   const drawingGroup = all(recordType.drawingGroup);
+  const sheets = readSheets(all(recordType.sheet), edition);
+  const namedSheets = readNamedSheets(
+    all(recordType.supportingBook),
+    first(recordType.externalSheets),
+  );
+  const storedNames = all(recordType.definedName).map((record) => readStoredName(record, edition));
+  const formulaNames = {
+    edition,
+    sheetName: (index: number) => sheets.find(({ place }) => place === namedSheets[index])?.name,
+    definedName: (index: number) => storedNames[index - 1]?.name,
+  };
   return {
     edition,
     palette,
     fontOf,
-    sheets: readSheets(all(recordType.sheet), edition),
+    sheets,
     activeSheet: view?.u16() ?? 0,
     date1904: first(recordType.date1904)?.u16() === 1,
     styles: readXlsStyles(styles, fonts),
@@ -83,7 +105,9 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
       readSharedStrings(new RecordReader(record), edition, fontOf),
     ),
     drawingGroup: drawingGroup.length > 0 ? joinBytes(drawingGroup.map(wholeData)) : undefined,
-    namedSheets: readNamedSheets(all(recordType.supportingBook), first(recordType.externalSheets)),
+    namedSheets,
+    formulaNames,
+    names: namedFormulas(storedNames, formulaNames),
   };
 }
 

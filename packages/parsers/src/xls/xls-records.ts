@@ -10,6 +10,7 @@ export const recordType = {
   end: 0x000a,
   header: 0x0014,
   externalSheets: 0x0017,
+  definedName: 0x0018,
   date1904: 0x0022,
   filePassword: 0x002f,
   font: 0x0031,

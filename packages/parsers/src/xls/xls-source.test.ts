@@ -61,15 +61,15 @@ test("what is around the cells comes with them", () => {
   const { dxfs } = source.readFrame().styles;
   const [below, between, march] = sheet.conditionalFormats.map(({ rule }) => ({
     ...rule,
-    change: "dxfId" in rule && dxfs[rule.dxfId],
+    change: "dxfId" in rule && dxfs[rule.dxfId ?? -1],
   }));
   expect(below).toMatchObject({
     operator: "lessThan",
-    operands: [1300],
+    operands: ["1300"],
     change: { font: { color: "9C0006" }, fill: { fgColor: "FFC7CE" } },
   });
-  expect(between).toMatchObject({ operator: "between", operands: [2000, 4000] });
-  expect(march).toMatchObject({ operator: "equal", operands: ["March"] });
+  expect(between).toMatchObject({ operator: "between", operands: ["2000", "4000"] });
+  expect(march).toMatchObject({ operator: "equal", operands: ['"March"'] });
 });
 
 test("charts show the cells that they name", () => {
@@ -298,7 +298,18 @@ test("rules that newer programs add shade cells, and name the tests of older one
     [4, rgb],
     [8, 0],
   ];
-  const contains = bytesOf([[1, 0x17], [1, 3], [1, 0], "May", [1, 0x41], [2, 0x52]]);
+  const contains = bytesOf([
+    ...([[1, 0x17], [1, 3], [1, 0], "May", [1, 0x4c], ...words(0xffff, 0xc000)] as const),
+    ...([
+      [1, 0x42],
+      [1, 2],
+      [2, 82],
+      [1, 0x41],
+      [2, 3],
+      [1, 0x41],
+      [2, 38],
+    ] as const),
+  ]);
   const file = writtenWorkbook({
     sheets: [
       [
@@ -343,7 +354,7 @@ test("rules that newer programs add shade cells, and name the tests of older one
         newerRule(5, bytesOf([[1, 3], [2, 20], plain.subarray(3)])),
         record(
           ...([recordType.ruleAddition, ...header, [4, 0], ...words(1, 0)] as const),
-          ...([[1, 0], [1, 8], [2, 1], [1, 1], [1, 0], [1, 16], plain] as const),
+          ...([[1, 0], [1, 8], [2, 1], [1, 3], [1, 0], [1, 16], plain] as const),
         ),
       ],
     ],
@@ -370,7 +381,11 @@ test("rules that newer programs add shade cells, and name the tests of older one
       },
     },
     { ranges: [{ startCol: 2 }], rule: { kind: "top", rank: 20, percent: true, bottom: false } },
-    { ranges: [{ startCol: 1 }], rule: { kind: "text", operator: "containsText", text: "May" } },
+    {
+      ranges: [{ startCol: 1 }],
+      rule: { kind: "formula", formula: 'NOT(ISERROR(SEARCH("May",A1048576)))' },
+      stopsIfTrue: true,
+    },
   ]);
   expect(dxfs).toMatchObject([{ fill: { fgColor: "FF0000" } }, { fill: { fgColor: "FF0000" } }]);
 });

@@ -84,7 +84,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   }
 
   readFrame(): WorkbookModel {
-    const { sheets, activeSheet, date1904, styles, sharedStrings } = this.#globals;
+    const { sheets, activeSheet, date1904, styles, sharedStrings, names } = this.#globals;
     return {
       workbook: {
         sheets: sheets.map(({ name, sheetId, rId, state }) => ({
@@ -98,6 +98,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
           sheets.findIndex(({ place }) => place === activeSheet),
         ),
         ...(date1904 && { date1904 }),
+        ...(names.length > 0 && { names }),
       },
       styles: { ...styles, dxfs: this.#conditions.changes },
       sharedStrings,

@@ -7,6 +7,7 @@ import type {
   CellFill,
   CellFont,
   CellFormat,
+  CellSide,
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
 import { plainBorders, plainFill, plainFont } from "../xlsx/cell-styles.ts";
@@ -75,7 +76,7 @@ export function readXlsStyles(
       numFmtId,
       ...look.alignment,
       fillId: fills.numberOf(fillOf(look, palette)),
-      borderId: borders.numberOf(bordersOf(look, palette)),
+      borderId: borders.numberOf(bordersOf(look.lines, palette)),
     };
   });
   return {
@@ -127,8 +128,14 @@ interface StoredLook {
   readonly pattern: number;
   readonly front: number;
   readonly back: number;
-  readonly lines: { readonly [Side in keyof CellBorders]: readonly [style: number, color: number] };
+  readonly lines: StoredLines;
 }
+
+type StoredLine = readonly [style: number, color: number];
+type StoredLines = { readonly [Side in CellSide]: StoredLine } & {
+  readonly falling?: StoredLine;
+  readonly rising?: StoredLine;
+};
 
 const across = [
   ...[null, "left", "center", "right", "fill", "justify", "centerContinuous", "distributed"],
@@ -162,12 +169,19 @@ function readLook(reader: RecordReader): StoredLook {
     pattern: ends >>> 26,
     front: colors & 0x7f,
     back: (colors >> 7) & 0x7f,
-    lines: {
-      left: [sides & 0xf, (sides >> 16) & 0x7f],
-      right: [(sides >> 4) & 0xf, (sides >> 23) & 0x7f],
-      top: [(sides >> 8) & 0xf, ends & 0x7f],
-      bottom: [(sides >> 12) & 0xf, (ends >> 7) & 0x7f],
-    },
+    lines: linesOf(sides, ends),
+  };
+}
+
+export function linesOf(sides: number, ends: number): StoredLines {
+  const diagonal = [(ends >> 21) & 0xf, (ends >> 14) & 0x7f] as const;
+  return {
+    left: [sides & 0xf, (sides >> 16) & 0x7f],
+    right: [(sides >> 4) & 0xf, (sides >> 23) & 0x7f],
+    top: [(sides >> 8) & 0xf, ends & 0x7f],
+    bottom: [(sides >> 12) & 0xf, (ends >> 7) & 0x7f],
+    ...(sides & 0x40000000 && { falling: diagonal }),
+    ...(sides & 0x80000000 && { rising: diagonal }),
   };
 }
 
@@ -211,15 +225,18 @@ function fillOf({ pattern, front, back }: StoredLook, palette: Palette): CellFil
 const lineStyles = `none thin medium dashed dotted thick double hair mediumDashed dashDot
 mediumDashDot dashDotDot mediumDashDotDot slantDashDot`.split(/\s+/);
 
-function bordersOf({ lines }: StoredLook, palette: Palette): CellBorders {
-  const side = ([number, color]: readonly [number, number]): CellBorder | null => {
+export function bordersOf(lines: StoredLines, palette: Palette): CellBorders {
+  const side = ([number, color]: StoredLine = [0, 0]): CellBorder | null => {
     const style = lineStyles[number];
     return number > 0 && style ? { style, color: paletteColor(palette, color) } : null;
   };
+  const [falling, rising] = [side(lines.falling), side(lines.rising)];
   return {
     left: side(lines.left),
     right: side(lines.right),
     top: side(lines.top),
     bottom: side(lines.bottom),
+    ...(falling && { falling }),
+    ...(rising && { rising }),
   };
 }

@@ -61,10 +61,20 @@ export function readStyles(root: XmlElement | undefined, colors: CellColors): Wo
 function readChange(change: XmlElement, colors: CellColors): CellChange {
   const font = child(change, "x:font");
   const fill = child(change, "x:fill");
+  const borders = stated(readBorders(child(change, "x:border"), colors));
+  const numberFormat = attribute(child(change, "x:numFmt"), "formatCode");
   return {
     ...(font && { font: readFont(font, colors) }),
     ...(fill && { fill: changedFill(readFill(fill, colors)) }),
+    ...(borders && { borders }),
+    ...(numberFormat && { numberFormat }),
   };
+}
+
+/** The sides that a change has a line for; it leaves the others as they are. */
+export function stated(borders: CellBorders): Partial<CellBorders> | undefined {
+  const lines = Object.entries(borders).filter(([, line]) => line !== null);
+  return lines.length > 0 ? Object.fromEntries(lines) : undefined;
 }
 
 /** Without a pattern a changed ground is solid, and its colour the one behind a pattern. */
@@ -88,18 +98,21 @@ function readFill(fill: XmlElement, colors: CellColors): CellFill {
   };
 }
 
-function readBorders(borders: XmlElement, colors: CellColors): CellBorders {
+function readBorders(borders: XmlElement | undefined, colors: CellColors): CellBorders {
   const side = (...names: readonly string[]) => {
     const line = names.map((name) => child(borders, name)).find((found) => found);
     const style = attribute(line, "style");
     if (!style || style === "none") return null;
     return { style, color: colors.read(child(line, "x:color")) };
   };
+  const diagonal = side("x:diagonal");
   return {
     left: side("x:left", "x:start"),
     right: side("x:right", "x:end"),
     top: side("x:top"),
     bottom: side("x:bottom"),
+    ...(diagonal && booleanAttribute(borders, "diagonalDown") && { falling: diagonal }),
+    ...(diagonal && booleanAttribute(borders, "diagonalUp") && { rising: diagonal }),
   };
 }
 

@@ -1,5 +1,4 @@
-// Looks that depend on what stands in the cells. Rules that would need a formula to be
-// calculated are left out.
+// Looks that depend on what stands in the cells. The viewer computes the formulas of rules.
 
 import type {
   CellRange,
@@ -18,6 +17,7 @@ import {
 } from "../xml/xml-element.ts";
 import type { CellColors } from "./cell-colors.ts";
 import { readCellRange } from "./cell-places.ts";
+import { firstPlace, usualFormula } from "./rule-formulas.ts";
 
 export function readConditionalFormats(root: XmlElement, colors: CellColors): ConditionalFormat[] {
   const formats = childrenOf(root, "x:conditionalFormatting").flatMap((formatting) => {
@@ -26,7 +26,7 @@ export function readConditionalFormats(root: XmlElement, colors: CellColors): Co
       .map(readCellRange)
       .filter((range): range is CellRange => range !== undefined);
     return childrenOf(formatting, "x:cfRule").flatMap((element) => {
-      const rule = readRule(element, colors);
+      const rule = readRule(element, colors, firstPlace(ranges));
       const priority = numberAttribute(element, "priority") ?? 0;
       const stops = booleanAttribute(element, "stopIfTrue") && { stopsIfTrue: true };
       return rule ? [{ priority, format: { ranges, rule, ...stops } }] : [];
@@ -35,15 +35,17 @@ export function readConditionalFormats(root: XmlElement, colors: CellColors): Co
   return formats.sort((one, other) => one.priority - other.priority).map(({ format }) => format);
 }
 
-const NO_LOOK = -1;
-
-function readRule(element: XmlElement, colors: CellColors): ConditionalRule | undefined {
+function readRule(
+  element: XmlElement,
+  colors: CellColors,
+  place: string,
+): ConditionalRule | undefined {
   const scale =
     child(element, "x:colorScale") ?? child(element, "x:dataBar") ?? child(element, "x:iconSet");
   if (scale) return readScale(scale, colors);
-  const test = readTest(element);
-  // Rules without a look are there to keep others away.
-  return test && { dxfId: numberAttribute(element, "dxfId") ?? NO_LOOK, ...test };
+  const test = readTest(element, place);
+  const dxfId = numberAttribute(element, "dxfId");
+  return test && { ...test, ...(dxfId !== undefined && { dxfId }) };
 }
 
 /** Of an `x:colorScale`, `x:dataBar` or `x:iconSet`. */
@@ -77,35 +79,38 @@ export function readScale(scale: XmlElement, colors: CellColors): ConditionalRul
 
 function readPoint(element: XmlElement): (ScalePoint & { isBeyond?: true }) | undefined {
   const type = attribute(element, "type");
-  const value = numberAttribute(element, "val") ?? 0;
+  const value = numberAttribute(element, "val");
+  const written = attribute(element, "val");
   const isBeyond = booleanAttribute(element, "gte") === false;
+  const point = {
+    value: value ?? 0,
+    ...(value === undefined && written && { formula: written }),
+    ...(isBeyond && { isBeyond }),
+  };
   switch (type) {
     case "min":
     case "max":
+      return { type, value: 0, ...(isBeyond && { isBeyond }) };
     case "num":
     case "percent":
     case "percentile":
-      return { type, value, ...(isBeyond && { isBeyond }) };
+      return { type, ...point };
+    case "formula":
+      return { type: "num", ...point };
     default:
       return undefined;
   }
 }
 
-function readTest(element: XmlElement): CellTest | undefined {
+function readTest(element: XmlElement, place: string): CellTest | undefined {
   const type = attribute(element, "type");
-  const operator = attribute(element, "operator") ?? type ?? "";
+  const formulas = childrenOf(element, "x:formula").map(({ text }) => text);
+  const [formula] = formulas;
   switch (type) {
     case "cellIs": {
-      const operands = childrenOf(element, "x:formula").map(({ text }) => readConstant(text));
-      const known = operands.filter((operand) => operand !== undefined);
-      const isKnown = known.length > 0 && known.length === operands.length;
-      return isKnown ? { kind: "compare", operator, operands: known } : undefined;
+      const operator = attribute(element, "operator") ?? "";
+      return formula === undefined ? undefined : { kind: "compare", operator, operands: formulas };
     }
-    case "containsText":
-    case "notContainsText":
-    case "beginsWith":
-    case "endsWith":
-      return { kind: "text", operator: type, text: attribute(element, "text") ?? "" };
     case "top10":
       return {
         kind: "top",
@@ -113,24 +118,22 @@ function readTest(element: XmlElement): CellTest | undefined {
         percent: booleanAttribute(element, "percent") ?? false,
         bottom: booleanAttribute(element, "bottom") ?? false,
       };
-    case "aboveAverage":
+    case "aboveAverage": {
+      const deviations = numberAttribute(element, "stdDev");
       return {
         kind: "average",
         above: booleanAttribute(element, "aboveAverage") ?? true,
         equal: booleanAttribute(element, "equalAverage") ?? false,
+        ...(deviations && { deviations }),
       };
+    }
     case "duplicateValues":
     case "uniqueValues":
       return { kind: "duplicates", unique: type === "uniqueValues" };
-    default:
-      return undefined;
+    default: {
+      // Programs may leave out the formula that others of their kind read.
+      const known = formula ?? usualFormula(type, element, place);
+      return known === undefined ? undefined : { kind: "formula", formula: known };
+    }
   }
-}
-
-function readConstant(formula: string): number | string | undefined {
-  const text = formula.trim();
-  const [, quoted] = /^"((?:[^"]|"")*)"$/.exec(text) ?? [];
-  if (quoted !== undefined) return quoted.replaceAll('""', '"');
-  const number = Number(text);
-  return text !== "" && Number.isFinite(number) ? number : undefined;
 }

@@ -1,6 +1,6 @@
 // A workbook's package and what all its sheets share: theme, styles and texts.
 
-import type { RichText, SheetRef } from "@orvane/core/models/workbook";
+import type { NamedFormula, RichText, SheetRef } from "@orvane/core/models/workbook";
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficePackage } from "../package/office-package.ts";
@@ -55,6 +55,17 @@ export class WorkbookFile {
   get activeSheet(): number {
     const view = child(child(this.root, "x:bookViews"), "x:workbookView");
     return numberAttribute(view, "activeTab") ?? 0;
+  }
+
+  get names(): NamedFormula[] {
+    const definitions = childrenOf(child(this.root, "x:definedNames"), "x:definedName");
+    return definitions.flatMap((definition) => {
+      const name = attribute(definition, "name") ?? "";
+      const sheet = numberAttribute(definition, "localSheetId");
+      // Those of the program itself name filters and printed pages.
+      if (name === "" || name.startsWith("_xlnm.")) return [];
+      return [{ name, formula: definition.text, ...(sheet !== undefined && { sheet }) }];
+    });
   }
 
   readSharedStrings(): RichText[] {

@@ -19,7 +19,7 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { XlsxSource } from "./xlsx-source.ts";
 
 const openXml = "http://schemas.openxmlformats.org";
-const names = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;
+const namespaces = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;
 
 const drawingNames = `xmlns:r="${openXml}/officeDocument/2006/relationships" xmlns:c="${openXml}/drawingml/2006/chart"
   xmlns:a="${openXml}/drawingml/2006/main" xmlns:xdr="${openXml}/drawingml/2006/spreadsheetDrawing"`;
@@ -30,6 +30,8 @@ export interface WorkbookParts {
   /** The first sheet has no tab. */
   readonly hidesFirstSheet?: boolean;
   readonly activeTab?: number;
+  /** Formulas by their names. */
+  readonly names?: Readonly<Record<string, string>>;
   /** Of the program that wrote the file. */
   readonly version?: string;
   /** Contents of `styleSheet` and `sst`. */
@@ -58,6 +60,7 @@ export function workbookFile({
   isChartSheet = false,
   hidesFirstSheet = false,
   activeTab,
+  names = {},
   version = "16.0000",
 }: WorkbookParts): Uint8Array {
   const hasDrawing = charts.length > 0 || picture !== undefined || textBox !== undefined;
@@ -69,13 +72,16 @@ export function workbookFile({
     activeTab === undefined
       ? ""
       : `<bookViews><workbookView activeTab="${activeTab}"/></bookViews>`;
+  const definitions = Object.entries(names).map(
+    ([name, formula]) => `<definedName name="${name}">${formula}</definedName>`,
+  );
   return zipParts({
     "_rels/.rels": relationships(
       "r1 officeDocument xl/workbook.xml",
       "app extended-properties docProps/app.xml",
     ),
     "docProps/app.xml": `<Properties xmlns="${openXml}/officeDocument/2006/extended-properties"><AppVersion>${version}</AppVersion></Properties>`,
-    "xl/workbook.xml": `<workbook ${names}>${views}<sheets>${list.join("")}</sheets></workbook>`,
+    "xl/workbook.xml": `<workbook ${namespaces}>${views}<sheets>${list.join("")}</sheets><definedNames>${definitions.join("")}</definedNames></workbook>`,
     "xl/_rels/workbook.xml.rels": relationships(
       "theme theme theme.xml",
       "styles styles styles.xml",
@@ -83,12 +89,12 @@ export function workbookFile({
       ...sheets.map((_, at) => `s${at} worksheet sheet${at}.xml`),
     ),
     "xl/theme.xml": themeMarkup,
-    "xl/styles.xml": `<styleSheet ${names}>${styles}</styleSheet>`,
-    "xl/strings.xml": `<sst ${names}>${strings}</sst>`,
+    "xl/styles.xml": `<styleSheet ${namespaces}>${styles}</styleSheet>`,
+    "xl/strings.xml": `<sst ${namespaces}>${strings}</sst>`,
     ...Object.fromEntries(
       sheets.map((content, at) => {
         const name = isChartSheet && at === 0 ? "chartsheet" : "worksheet";
-        return [`xl/sheet${at}.xml`, `<${name} ${names}>${content}</${name}>`];
+        return [`xl/sheet${at}.xml`, `<${name} ${namespaces}>${content}</${name}>`];
       }),
     ),
     ...(picture && { "xl/picture.svg": picture.svg }),
@@ -97,7 +103,7 @@ export function workbookFile({
       ...(comments === undefined ? [] : ["n comments comments.xml"]),
     ),
     ...(comments !== undefined && {
-      "xl/comments.xml": `<comments ${names}>${comments}</comments>`,
+      "xl/comments.xml": `<comments ${namespaces}>${comments}</comments>`,
     }),
     ...(hasDrawing && {
       "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}${picture ? pictureFrame(picture) : ""}${textBox ? textFrame(textBox) : ""}</xdr:wsDr>`,

@@ -26,9 +26,14 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
 
   readFrame(): WorkbookModel {
     const workbook = this.#workbook;
-    const { sheets, usesDate1904, activeSheet, colors } = workbook;
+    const { sheets, usesDate1904, activeSheet, colors, names } = workbook;
     return {
-      workbook: { sheets, activeSheet, ...(usesDate1904 && { date1904: true }) },
+      workbook: {
+        sheets,
+        activeSheet,
+        ...(usesDate1904 && { date1904: true }),
+        ...(names.length > 0 && { names }),
+      },
       styles: readStyles(workbook.readFirst("styles"), colors),
       sharedStrings: workbook.readSharedStrings(),
     };

@@ -127,7 +127,7 @@ export class PanePainter {
 
   #lookAt(row: number, col: number, cell: SheetCell | undefined): ShownLook {
     const own = this.#cells.lookOf(styleAt(this.#sheet, row, col, cell));
-    return cell ? this.#sheet.conditions.lookOf(cell, own) : own;
+    return this.#sheet.conditions.lookAt(row, col, cell, own);
   }
 
   #paintGrid(): void {

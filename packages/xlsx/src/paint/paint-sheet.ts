@@ -1,12 +1,12 @@
 // Paints what a viewer shows of a sheet.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { columnName } from "@orvane/core/formulas/column-names";
 import type { CellRange } from "@orvane/core/models/workbook";
 import type { CellBook } from "../sheet/cell-book.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
   chartSheetSize,
-  columnName,
   HEADING_HEIGHT,
   HEADING_WIDTH,
   type Pane,

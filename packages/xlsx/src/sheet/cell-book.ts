@@ -9,6 +9,7 @@ import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
 import { familyStack } from "@orvane/core/fonts/family-stack";
+import type { Value } from "@orvane/core/formulas/values";
 import type {
   CellBorders,
   CellChange,
@@ -76,8 +77,40 @@ export class CellBook {
   }
 
   /** Of a conditional format. */
-  changeOf(dxfId: number): CellChange {
-    return this.#model.styles.dxfs[dxfId] ?? {};
+  changeOf(dxfId: number | undefined): CellChange {
+    return (dxfId === undefined ? undefined : this.#model.styles.dxfs[dxfId]) ?? {};
+  }
+
+  get usesDate1904(): boolean {
+    return this.#model.workbook.date1904 ?? false;
+  }
+
+  /** Names of a single sheet count more there than those of all sheets. */
+  namedFormula(wanted: string, sheetName: string): string | undefined {
+    const { names = [], sheets } = this.#model.workbook;
+    const sheet = sheets.findIndex(({ name }) => name === sheetName);
+    const same = names.filter(({ name }) => name.toUpperCase() === wanted);
+    const found =
+      same.find((one) => one.sheet === sheet) ?? same.find((one) => one.sheet === undefined);
+    return found?.formula;
+  }
+
+  /** What formulas reckon with. */
+  valueOf(value: CellValue): Value {
+    switch (value.type) {
+      case "text":
+        return value.text;
+      case "shared":
+        return this.#model.sharedStrings[value.si]?.text ?? "";
+      case "number":
+        return value.number;
+      case "boolean":
+        return value.boolean;
+      case "error":
+        return { error: value.error };
+      case "empty":
+        return null;
+    }
   }
 
   textOf(value: CellValue, { numberFormat }: Pick<CellLook, "numberFormat">): CellText | undefined {

@@ -11,6 +11,7 @@ const column = values
 /** The looks that a rule gives to the numbers above. */
 function looksUnder(rule: string): ShownLook[] {
   const archive = openWorkbook({
+    names: { Least: "MIN('Sheet 1'!$A:$A)", Loop: "Loop+1" },
     sheets: [
       `<sheetData>${column}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
     ],
@@ -19,7 +20,9 @@ function looksUnder(rule: string): ShownLook[] {
   const cells = new CellBook(readModel(archive), "en-US");
   const sheet = readSheet(archive);
   const looks = new ConditionalLooks(sheet, cells);
-  return sheet.rows.map(({ cells: [cell] }) => looks.lookOf(cell!, cells.lookOf()));
+  return sheet.rows.map(({ cells: [cell] }) =>
+    looks.lookAt(cell!.row, cell!.col, cell, cells.lookOf()),
+  );
 }
 
 const groundsOf = (rule: string) => looksUnder(rule).map(({ fill }) => fill.fgColor);
@@ -28,6 +31,15 @@ const red = "FF0000";
 test.each([
   ['type="cellIs" operator="between"', "<formula>15</formula><formula>30</formula>", [2, 3]],
   ['type="cellIs" operator="equal"', "<formula>B1</formula>", []],
+  ['type="cellIs" operator="equal"', "<formula>A2</formula>", [4]],
+  ['type="expression"', "<formula>MOD(ROW(),2)=0</formula>", [2, 4]],
+  ['type="expression"', "<formula>$A1&gt;=AVERAGE($A$1:$A$5)</formula>", [3, 4, 5]],
+  ['type="expression"', "<formula>COUNTIF(A$1:A1,A1)&gt;1</formula>", [5]],
+  ['type="expression"', "<formula>A1=Least*2</formula>", [2]],
+  ['type="expression"', "<formula>UNHEARDOF(A1)</formula>", []],
+  ['type="expression"', "<formula>A1=Loop</formula>", []],
+  ['type="notContainsBlanks"', "", [1, 2, 3, 4, 5]],
+  ['type="timePeriod" timePeriod="today"', "", []],
   ['type="containsText" text="4"', "", [4, 5]],
   ['type="top10" rank="1"', "", [4, 5]],
   ['type="top10" rank="40" percent="1" bottom="1"', "", [1, 2]],
@@ -81,6 +93,6 @@ test("a rule that compares a cell looks at no other one", () => {
     Object.defineProperty({ ...sheet, rows }, "rows", { get: rowsAskedFor }),
     cells,
   );
-  for (const { cells: own } of rows) looks.lookOf(own[0]!, cells.lookOf());
+  for (const { index, cells: own } of rows) looks.lookAt(index, 1, own[0], cells.lookOf());
   expect(rowsAskedFor).not.toHaveBeenCalled();
 });

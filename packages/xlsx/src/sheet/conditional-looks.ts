@@ -2,6 +2,8 @@
 // cells, such as their average, is found out once, and only where it has to.
 
 import { parseColor } from "@orvane/core/drawingml/colours";
+import type { CellPlace } from "@orvane/core/formulas/formula-tree";
+import { compareValues, isError, type Value } from "@orvane/core/formulas/values";
 import type {
   CellChange,
   CellRange,
@@ -13,6 +15,7 @@ import type {
 } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook } from "./cell-book.ts";
 import { covers } from "./cell-ranges.ts";
+import { SheetFormulas } from "./sheet-formulas.ts";
 
 export interface ShownLook extends CellLook {
   /** Behind the text, as long as the value is large. */
@@ -33,51 +36,64 @@ interface DataBar {
 }
 
 type Change = CellChange & Pick<ShownLook, "bar" | "icon" | "hidesValue">;
-type Answer = (value: number | string) => Change | undefined;
+type Answer = (value: Value, place: CellPlace) => Change | undefined;
+
+/** Places in sight are few; what was seen long ago is found out again. */
+const MOST_LOOKS = 100_000;
+const COLUMNS = 16_384;
 
 export class ConditionalLooks {
   readonly #worksheet: Worksheet;
   readonly #cells: CellBook;
+  readonly #formulas: SheetFormulas;
   readonly #answers = new Map<ConditionalFormat, Answer>();
   readonly #numbers = new Map<string, Float64Array>();
-  readonly #looks = new WeakMap<SheetCell, ShownLook>();
+  readonly #looks = new Map<number, ShownLook>();
 
   constructor(worksheet: Worksheet, cells: CellBook) {
     this.#worksheet = worksheet;
     this.#cells = cells;
+    this.#formulas = new SheetFormulas(worksheet, cells);
   }
 
-  lookOf(cell: SheetCell, own: CellLook): ShownLook {
+  /** Places without a cell can have one, too: rules may ask for the row alone. */
+  lookAt(row: number, column: number, cell: SheetCell | undefined, own: CellLook): ShownLook {
     if (this.#worksheet.conditionalFormats.length === 0) return own;
-    const known = this.#looks.get(cell);
+    const key = row * COLUMNS + column;
+    const known = this.#looks.get(key);
     if (known) return known;
-    const { font, fill, ...marks } = this.#changeOf(cell);
+    const value = cell ? this.#cells.valueOf(cell.value) : null;
+    const { font, fill, borders, ...marks } = this.#changeOf({ row, column }, value);
     const look = {
       ...own,
       ...(font && { font: { ...own.font, ...font } }),
       ...(fill && { fill }),
+      ...(borders && { borders: { ...own.borders, ...borders } }),
       ...marks,
     };
-    this.#looks.set(cell, look);
+    if (this.#looks.size >= MOST_LOOKS) this.#looks.clear();
+    this.#looks.set(key, look);
     return look;
   }
 
   /** Where several rules hold, each adds what those before it have left open. */
-  #changeOf(cell: SheetCell): Change {
+  #changeOf(place: CellPlace, value: Value): Change {
     let change: Change = {};
     for (const format of this.#worksheet.conditionalFormats) {
-      if (!format.ranges.some((range) => covers(range, cell.row, cell.col))) continue;
-      const value = this.#valueOf(cell);
-      const added = value === undefined ? undefined : this.#answerOf(format)(value);
-      if (added) change = { ...added, ...change, font: { ...added.font, ...change.font } };
-      if (added && format.stopsIfTrue) break;
+      if (!format.ranges.some((range) => covers(range, place.row, place.column))) continue;
+      const added = this.#answerOf(format)(value, place);
+      if (!added) continue;
+      change = {
+        ...added,
+        ...change,
+        ...((added.font || change.font) && { font: { ...added.font, ...change.font } }),
+        ...((added.borders || change.borders) && {
+          borders: { ...added.borders, ...change.borders },
+        }),
+      };
+      if (format.stopsIfTrue) break;
     }
     return change;
-  }
-
-  #valueOf({ value }: SheetCell): number | string | undefined {
-    if (value.type === "number") return value.number;
-    return this.#cells.textOf(value, { numberFormat: "" })?.text;
   }
 
   #answerOf(format: ConditionalFormat): Answer {
@@ -89,7 +105,7 @@ export class ConditionalLooks {
   #prepare({ ranges, rule }: ConditionalFormat): Answer {
     if (rule.kind === "scale") {
       const numbers = this.#numbersIn(ranges);
-      const stops = rule.stops.map((stop) => ({ ...stop, at: pointOf(stop, numbers) }));
+      const stops = rule.stops.map((stop) => ({ ...stop, at: this.#pointOf(stop, numbers) }));
       return (value) => {
         if (typeof value !== "number") return undefined;
         const next = stops.findIndex(({ at }) => value <= at);
@@ -102,9 +118,9 @@ export class ConditionalLooks {
     }
     if (rule.kind === "bar") {
       const numbers = this.#numbersIn(ranges);
-      const [from, to] = [pointOf(rule.from, numbers), pointOf(rule.to, numbers)];
+      const [from, to] = [this.#pointOf(rule.from, numbers), this.#pointOf(rule.to, numbers)];
       return (value) => {
-        if (typeof value !== "number" || to <= from) return undefined;
+        if (typeof value !== "number" || !(to > from)) return undefined;
         // Even the smallest value has a bar that can be seen.
         const share = 0.1 + 0.8 * Math.min(1, Math.max(0, (value - from) / (to - from)));
         return { bar: { share, color: rule.color }, ...(rule.hidesValue && { hidesValue: true }) };
@@ -113,7 +129,7 @@ export class ConditionalLooks {
     if (rule.kind === "icons") {
       const { set, isReversed, hidesValue } = rule;
       const numbers = this.#numbersIn(ranges);
-      const points = rule.points.map((point) => ({ ...point, at: pointOf(point, numbers) }));
+      const points = rule.points.map((point) => ({ ...point, at: this.#pointOf(point, numbers) }));
       return (value) => {
         if (typeof value !== "number") return undefined;
         const reached = points.findLastIndex(({ at, isBeyond }) =>
@@ -126,20 +142,30 @@ export class ConditionalLooks {
     }
     const holds = this.#testOf(rule, ranges);
     const change = this.#cells.changeOf(rule.dxfId);
-    return (value) => (holds(value) ? change : undefined);
+    return (value, place) => (holds(value, place) ? change : undefined);
   }
 
-  #testOf(test: CellTest, ranges: readonly CellRange[]): (value: number | string) => boolean {
+  #testOf(
+    test: CellTest,
+    ranges: readonly CellRange[],
+  ): (value: Value, place: CellPlace) => boolean {
     switch (test.kind) {
-      case "compare":
-        return (value) => compares(value, test.operator, test.operands);
-      case "text": {
-        const wanted = test.text.toLowerCase();
-        return (value) => {
-          const text = String(value).toLowerCase();
-          if (test.operator === "beginsWith") return text.startsWith(wanted);
-          if (test.operator === "endsWith") return text.endsWith(wanted);
-          return text.includes(wanted) === (test.operator === "containsText");
+      case "compare": {
+        const operands = test.operands.map((formula) =>
+          this.#formulas.open(formula, cornerOf(ranges)),
+        );
+        return (value, place) => {
+          const others = operands.map((operand) => operand(place));
+          const known = others.filter((other) => other !== undefined);
+          return known.length === others.length && compares(value, test.operator, known);
+        };
+      }
+      case "formula": {
+        const formula = this.#formulas.open(test.formula, cornerOf(ranges));
+        return (_value, place) => {
+          const result = formula(place);
+          // A text is no answer.
+          return typeof result === "number" ? result !== 0 : result === true;
         };
       }
       case "top": {
@@ -152,20 +178,33 @@ export class ConditionalLooks {
       }
       case "average": {
         const numbers = this.#numbersIn(ranges);
+        const { above, equal, deviations = 0 } = test;
         const average = numbers.reduce((sum, number) => sum + number, 0) / numbers.length;
+        const spread = numbers.reduce((sum, number) => sum + (number - average) ** 2, 0);
+        const away = deviations * Math.sqrt(spread / Math.max(1, numbers.length - 1));
+        const limit = above ? average + away : average - away;
         return (value) =>
-          typeof value === "number" &&
-          (value === average ? test.equal : value > average === test.above);
+          typeof value === "number" && (value === limit ? equal : value > limit === above);
       }
       case "duplicates": {
         const counts = new Map<number | string, number>();
         for (const cell of this.#cellsIn(ranges)) {
-          const value = this.#valueOf(cell);
-          if (value !== undefined) counts.set(value, (counts.get(value) ?? 0) + 1);
+          const key = sameKey(this.#cells.valueOf(cell.value));
+          if (key !== undefined) counts.set(key, (counts.get(key) ?? 0) + 1);
         }
-        return (value) => (counts.get(value) ?? 0) > 1 !== test.unique;
+        return (value) => {
+          const count = counts.get(sameKey(value) ?? "") ?? 0;
+          return count > 0 && count > 1 !== test.unique;
+        };
       }
     }
+  }
+
+  /** Not a number where it can't be known. */
+  #pointOf({ formula, ...point }: ScalePoint, numbers: Float64Array): number {
+    if (formula === undefined) return pointOf(point, numbers);
+    const value = this.#formulas.open(formula, { row: 1, column: 1 })({ row: 1, column: 1 });
+    return typeof value === "number" ? pointOf({ ...point, value }, numbers) : Number.NaN;
   }
 
   /** Ascending. Rules over the same cells share them. */
@@ -195,6 +234,18 @@ export class ConditionalLooks {
   }
 }
 
+/** For which the formulas of a rule are written. */
+const cornerOf = (ranges: readonly CellRange[]): CellPlace => ({
+  row: Math.min(...ranges.map(({ startRow }) => startRow)),
+  column: Math.min(...ranges.map(({ startCol }) => startCol)),
+});
+
+/** Of values that are duplicates of each other; empty cells are none. */
+function sameKey(value: Value): number | string | undefined {
+  if (value === null || typeof value === "number") return value ?? undefined;
+  return typeof value === "string" ? `"${value.toLowerCase()}` : JSON.stringify(value);
+}
+
 /** The numbers ascend. */
 function pointOf({ type, value }: ScalePoint, numbers: Float64Array): number {
   const [least = 0, most = least] = [numbers[0], numbers.at(-1)];
@@ -212,31 +263,27 @@ function pointOf({ type, value }: ScalePoint, numbers: Float64Array): number {
   }
 }
 
-function compares(
-  value: number | string,
-  operator: string,
-  [first = "", second = first]: readonly (number | string)[],
-): boolean {
-  // Texts of any case are equal, and no number is ever a text.
-  const [own, one, other] = [value, first, second].map((operand) =>
-    typeof operand === "string" ? operand.toLowerCase() : operand,
-  ) as [number | string, number | string, number | string];
-  if (operator === "equal") return own === one;
-  if (operator === "notEqual") return own !== one;
-  if (typeof own !== typeof one) return false;
+function compares(own: Value, operator: string, operands: readonly Value[]): boolean {
+  const [first = null, second = first] = operands;
+  if ([own, first, second].some(isError)) return false;
+  const [one, other] = [compareValues(own, first), compareValues(own, second)];
   switch (operator) {
+    case "equal":
+      return one === 0;
+    case "notEqual":
+      return one !== 0;
     case "greaterThan":
-      return own > one;
+      return one > 0;
     case "greaterThanOrEqual":
-      return own >= one;
+      return one >= 0;
     case "lessThan":
-      return own < one;
+      return one < 0;
     case "lessThanOrEqual":
-      return own <= one;
+      return one <= 0;
     case "between":
-      return own >= one && own <= other;
+      return one >= 0 && other <= 0;
     case "notBetween":
-      return own < one || own > other;
+      return one < 0 || other > 0;
     default:
       return false;
   }

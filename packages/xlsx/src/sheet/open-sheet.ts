@@ -13,6 +13,7 @@ import {
 } from "./cell-lines.ts";
 import { covers } from "./cell-ranges.ts";
 import { ConditionalLooks } from "./conditional-looks.ts";
+import { cellsByColumn } from "./row-cells.ts";
 import { SheetAxis } from "./sheet-axis.ts";
 
 export interface OpenSheet {
@@ -114,21 +115,10 @@ function heightMeter(
   return (row) => row.cells.reduce((most, cell) => Math.max(most, heightOf(cell) + 2), 0);
 }
 
-const cellsOfRows = new WeakMap<SheetRow, ReadonlyMap<number, SheetCell>>();
-
-/** By column. */
-export function cellsOfRow(
+export const cellsOfRow = (
   { rowsByIndex }: OpenSheet,
   index: number,
-): ReadonlyMap<number, SheetCell> {
-  const row = rowsByIndex.get(index);
-  if (!row) return noCells;
-  const known = cellsOfRows.get(row) ?? new Map(row.cells.map((cell) => [cell.col, cell]));
-  cellsOfRows.set(row, known);
-  return known;
-}
-
-const noCells: ReadonlyMap<number, SheetCell> = new Map();
+): ReadonlyMap<number, SheetCell> => cellsByColumn(rowsByIndex.get(index));
 
 /** What a cell shows of its value on this sheet. */
 export function shownText(

@@ -109,12 +109,3 @@ export function placeInWindow(
     col: columns.placeAt(x - pane.left + pane.cellsX, lastColumn),
   };
 }
-
-/** "A", "Z", "AA" … */
-export function columnName(column: number): string {
-  let name = "";
-  for (let rest = column; rest > 0; rest = Math.floor((rest - 1) / 26)) {
-    name = String.fromCharCode(65 + ((rest - 1) % 26)) + name;
-  }
-  return name;
-}

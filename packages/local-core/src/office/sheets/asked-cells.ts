@@ -1,11 +1,11 @@
 // The cells of a sheet as a model gives them, read for what they are: numbers, dates, links,
 // formulas and texts.
 
+import { BrokenFormula, readFormula } from "@orvane/core/formulas/formula-tree";
+import type { CellError } from "@orvane/core/formulas/values";
 import { writable } from "../writable.ts";
 import { type NumberHabits, readLink, readValue, type ValueKind } from "./cell-values.ts";
-import { BrokenFormula, readFormula } from "./formulas/formula-tree.ts";
 import { reachesOutside, withoutSheetName, writtenFormula } from "./formulas/stored-formula.ts";
-import type { CellError } from "./formulas/values.ts";
 import { type CellValue, columnName } from "./sheet.ts";
 import { MOST_IN_CELL } from "./workbook.ts";
 

@@ -1,6 +1,8 @@
 // A sheet as a model asks for it. Everything that it names arrives, and is what it looks
 // like: numbers, dates, shares, links, and formulas with their results.
 
+import { type CellPlace, FormulaTrouble } from "@orvane/core/formulas/formula-tree";
+import { isError } from "@orvane/core/formulas/values";
 import { textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
@@ -8,8 +10,6 @@ import { type AskedColumn, addressOf, type Draft, readCells } from "./asked-cell
 import { numberHabits } from "./cell-values.ts";
 import { type ColumnFacts, factsOf } from "./column-facts.ts";
 import { Calculation } from "./formulas/calculation.ts";
-import { type CellPlace, FormulaTrouble } from "./formulas/formula-tree.ts";
-import { isError } from "./formulas/values.ts";
 import { lookOf } from "./number-looks.ts";
 import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
 import { workbook } from "./workbook.ts";

@@ -1,9 +1,9 @@
 // What the numbers of a column are: money, dates, shares. Where nobody says it, its cells do,
 // or the columns that its formulas reckon with.
 
+import { columnNumber } from "@orvane/core/formulas/column-names";
 import type { AskedColumn, Draft } from "./asked-cells.ts";
 import { currencyOf, type ValueKind } from "./cell-values.ts";
-import { columnNumber } from "./formulas/formula-tree.ts";
 import { lookOf, type NumberLook } from "./number-looks.ts";
 
 export interface ColumnFacts {

@@ -1,7 +1,8 @@
 // What a sheet holds, whoever asks for it.
 
 import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
-import { type CellError, isError } from "./formulas/values.ts";
+import { columnName as nameFromOne } from "@orvane/core/formulas/column-names";
+import { type CellError, isError } from "@orvane/core/formulas/values";
 import { codeOf, type NumberLook } from "./number-looks.ts";
 
 export interface Sheet {
@@ -46,7 +47,5 @@ export function shownText(cell: Cell, columnLook: NumberLook | undefined): strin
   return typeof value === "boolean" ? String(value).toUpperCase() : (value ?? "");
 }
 
-/** A to Z, then AA, AB and so on; columns count from 0. */
-export const columnName = (column: number): string =>
-  (column >= 26 ? columnName(Math.floor(column / 26) - 1) : "") +
-  String.fromCharCode(65 + (column % 26));
+/** Columns count from 0 here. */
+export const columnName = (column: number): string => nameFromOne(column + 1);

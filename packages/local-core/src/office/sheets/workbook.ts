@@ -1,11 +1,11 @@
 // A workbook of one sheet: a header, rows, totals that keep counting, and a column chart
 // beside or below them. On paper, the header stands on each page.
 
+import { isError } from "@orvane/core/formulas/values";
 import { coreProperties, escapeXml, officePackage, relationNames, schemas } from "../package.ts";
 import { textWidth } from "../text-width.ts";
 import { type CellStyle, CellStyles } from "./cell-styles.ts";
 import { storedFormula } from "./formulas/stored-formula.ts";
-import { isError } from "./formulas/values.ts";
 import { type Cell, columnName, partsOf, type Sheet, shownText } from "./sheet.ts";
 import { chartParts, chartPlace } from "./sheet-chart.ts";
 

@@ -35,6 +35,9 @@ test.each([
   ['IFERROR(VLOOKUP("x",A2:C5,2,FALSE),0)', 0],
   ["EDATE(DATE(2026,1,31),1)", 46081],
   ["NETWORKDAYS(D2,D3)", 2],
+  ['IF(ISNUMBER(SEARCH("l?",A3)),FIND("m",A3),0)', 3],
+  ['COUNTIF(A2:A5,"*a*h")+COUNTIF(A2:A5,"~*")', 1],
+  ["ROW()*10+COLUMN(B1)", 62],
   ['TEXT(D2,"yyyy-mm-dd")', "2026-01-15"],
 ])("%s", (formula, expected) => {
   expect(resultOf(formula)).toEqual(expected);

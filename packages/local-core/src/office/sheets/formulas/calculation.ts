@@ -1,25 +1,22 @@
 // Computes the formulas of a sheet, so that those who only show it have the results, too.
 
-import { type CellPlace, type FormulaNode, FormulaTrouble, readFormula } from "./formula-tree.ts";
-import { functions } from "./functions.ts";
+import { evaluate, valueOfFormula } from "@orvane/core/formulas/evaluation";
 import {
-  cellError,
-  compareValues,
-  Failed,
-  isError,
-  isGrid,
-  numberFrom,
-  type Reckoner,
-  type Result,
-  textFrom,
-  type Value,
-} from "./values.ts";
+  type CellPlace,
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+  readFormula,
+} from "@orvane/core/formulas/formula-tree";
+import { isError, type Reckoner, type Result, type Value } from "@orvane/core/formulas/values";
 
 export type FormulaCell = Value | { readonly formula: string };
 
 export class Calculation implements Reckoner {
   readonly #rows: readonly (readonly FormulaCell[])[];
   readonly #width: number;
+  /** Of the formula that is being computed. */
+  place: CellPlace = { column: 1, row: 1 };
   readonly #results = new Map<string, Value | FormulaTrouble>();
 
   /** All cells from A1 on. */
@@ -38,14 +35,18 @@ export class Calculation implements Reckoner {
     if (known !== undefined) return known;
     // This is what it finds on its way when it comes back here.
     this.#results.set(key, new FormulaTrouble("it refers to itself"));
+    const asking = this.place;
+    this.place = { column, row };
     try {
-      const value = this.#compute(readFormula(cell.formula));
+      const value = valueOfFormula(readFormula(cell.formula), this);
       this.#results.set(key, value);
       return value;
     } catch (error) {
       if (error instanceof FormulaTrouble) this.#results.set(key, error);
       else this.#results.delete(key);
       throw error;
+    } finally {
+      this.place = asking;
     }
   }
 
@@ -63,39 +64,16 @@ export class Calculation implements Reckoner {
         }
   }
 
-  #compute(tree: FormulaNode): Value {
-    try {
-      const result = this.resultOf(tree);
-      const value = isGrid(result) ? (result[0]?.[0] ?? null) : result;
-      const isBroken = typeof value === "number" && !Number.isFinite(value);
-      return isBroken ? cellError("#NUM!") : (value ?? 0);
-    } catch (error) {
-      if (error instanceof Failed) return error.value;
-      throw error;
-    }
+  resultOf(node: FormulaNode): Result {
+    return evaluate(node, this);
   }
 
-  resultOf(node: FormulaNode): Result {
-    switch (node.kind) {
-      case "value":
-        return node.value;
-      case "range":
-        return this.#range(node.from, node.to);
-      case "operation":
-        return operate(node.sign, this.resultOf(node.left), this.resultOf(node.right));
-      case "call": {
-        const call = Object.hasOwn(functions, node.name) ? functions[node.name] : undefined;
-        if (!call)
-          throw new FormulaTrouble(
-            `${node.name} is not known here (functions have their English names)`,
-          );
-        return call(node.given, this);
-      }
-    }
+  named(name: string): Result {
+    throw new FormulaTrouble(`${name} is no cell and no function`);
   }
 
   /** What lies beyond the last cell is empty, however far a range reaches. */
-  #range(from: CellPlace, to: CellPlace): Result {
+  cellsOf({ from, to }: FormulaRange): Result {
     if (from.column === to.column && from.row === to.row) return this.valueAt(from);
     const rows: Value[][] = [];
     for (let row = from.row; row <= Math.min(to.row, this.#rows.length); row++) {
@@ -105,61 +83,5 @@ export class Calculation implements Reckoner {
       rows.push(cells);
     }
     return rows;
-  }
-}
-
-/** With a range on a side, each of its cells for itself. */
-function operate(sign: string, left: Result, right: Result): Result {
-  if (!isGrid(left) && !isGrid(right)) return operateOnce(sign, left, right);
-  const rows = Math.max(isGrid(left) ? left.length : 1, isGrid(right) ? right.length : 1);
-  const at = (result: Result, row: number, column: number): Value => {
-    if (!isGrid(result)) return result;
-    const cells = result.length === 1 ? result[0] : result[row];
-    return cells?.[cells.length === 1 ? 0 : column] ?? null;
-  };
-  const widthOf = (result: Result) => (isGrid(result) ? (result[0]?.length ?? 1) : 1);
-  const columns = Math.max(widthOf(left), widthOf(right));
-  return Array.from({ length: rows }, (_row, row) =>
-    Array.from({ length: columns }, (_column, column) => {
-      try {
-        return operateOnce(sign, at(left, row, column), at(right, row, column));
-      } catch (error) {
-        if (error instanceof Failed) return error.value;
-        throw error;
-      }
-    }),
-  );
-}
-
-function operateOnce(sign: string, left: Value, right: Value): Value {
-  switch (sign) {
-    case "&":
-      return textFrom(left) + textFrom(right);
-    case "=":
-      return compareValues(left, right) === 0;
-    case "<>":
-      return compareValues(left, right) !== 0;
-    case "<":
-      return compareValues(left, right) < 0;
-    case ">":
-      return compareValues(left, right) > 0;
-    case "<=":
-      return compareValues(left, right) <= 0;
-    case ">=":
-      return compareValues(left, right) >= 0;
-  }
-  const [one, other] = [numberFrom(left), numberFrom(right)];
-  switch (sign) {
-    case "+":
-      return one + other;
-    case "-":
-      return one - other;
-    case "*":
-      return one * other;
-    case "^":
-      return one ** other;
-    default:
-      if (other === 0) throw new Failed(cellError("#DIV/0!"));
-      return one / other;
   }
 }

@@ -1,5 +1,5 @@
+import { columnNumber } from "@orvane/core/formulas/column-names";
 import { columnName } from "../sheet.ts";
-import { columnNumber } from "./formula-tree.ts";
 import { outsideTexts } from "./stored-formula.ts";
 
 /** Cells, whole columns and whole rows. Names of sheets stand in quotes where they look like these. */

@@ -1,6 +1,7 @@
 // What a cell has to fit: ">=5", "done", "<>", "north*".
 
 import { compareValues, isError, type Value } from "./values.ts";
+import { isLike, readWildcards } from "./wildcards.ts";
 
 /** Without signs of comparison where a value is looked for as it stands. */
 export function matches(wanted: Value, asItStands = false): (value: Value) => boolean {
@@ -38,15 +39,8 @@ export function matches(wanted: Value, asItStands = false): (value: Value) => bo
 const isSame = (value: Value, other: Value) =>
   value !== null && typeof value === typeof other && compareValues(value, other) === 0;
 
-/** A star stands for any letters, a question mark for one, and a wave takes that from them. */
+/** Capitals don't count. */
 function pattern(text: string): (value: string) => boolean {
-  const small = text.toLowerCase();
-  if (!/[*?]/.test(small)) return (value) => value.toLowerCase() === small;
-  const source = small.replace(/~?[*?]|[\\^$.+()[\]{}|/]/g, (sign) => {
-    if (sign === "*") return ".*";
-    if (sign === "?") return ".";
-    return `\\${sign.startsWith("~") ? sign.slice(1) : sign}`;
-  });
-  const known = new RegExp(`^${source.replace(/(?:\.\*)+/g, ".*")}$`, "s");
-  return (value) => known.test(value.toLowerCase());
+  const wanted = readWildcards(text);
+  return (value) => isLike(value, wanted);
 }

@@ -1,8 +1,8 @@
 // The functions that people use in tables of their work. Others are computed by the program
 // that opens the sheet.
 
-import { dateToSerial, serialToDate } from "@orvane/core/excel-number-format/date-serials";
-import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
+import { dateToSerial, serialToDate } from "../excel-number-format/date-serials.ts";
+import { formatNumberText } from "../excel-number-format/format-number.ts";
 import { matches } from "./criteria.ts";
 import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
 import {
@@ -21,6 +21,7 @@ import {
   type Value,
   wrongValue,
 } from "./values.ts";
+import { placeOfLike, readWildcards } from "./wildcards.ts";
 
 type Call = (given: readonly (FormulaNode | null)[], sheet: Reckoner) => Result;
 
@@ -146,7 +147,32 @@ const withOneTest = (compute: (numbers: readonly number[]) => number): Call =>
 const withTests = (compute: (numbers: readonly number[]) => number): Call =>
   withResults((values = null, ...pairs) => compute(chosen(values, pairs)));
 
+/** What stands in a range how often, for ranges that are asked again. */
+const countsOfRanges = new WeakMap<Grid, ReadonlyMap<Value, number> | "asked once">();
+
+/** A column in which each cell looks for its like would be read as often as it has cells. */
+function countOf(range: Grid, wanted: Value): number | undefined {
+  const isPlain =
+    typeof wanted === "string" && /^[^<>=*?~][^*?~]*$/.test(wanted) && Number.isNaN(Number(wanted));
+  if (!isPlain && typeof wanted !== "number") return undefined;
+  const known = countsOfRanges.get(range);
+  if (known === undefined) {
+    countsOfRanges.set(range, "asked once");
+    return undefined;
+  }
+  const keyOf = (value: Value) => (typeof value === "string" ? value.toLowerCase() : value);
+  if (known !== "asked once") return known.get(keyOf(wanted)) ?? 0;
+  const counts = new Map<Value, number>();
+  for (const cells of range)
+    for (const value of cells) counts.set(keyOf(value), (counts.get(keyOf(value)) ?? 0) + 1);
+  countsOfRanges.set(range, counts);
+  return counts.get(keyOf(wanted)) ?? 0;
+}
+
 const countFitting = withResults((...pairs) => {
+  const [range = null, wanted = null] = pairs;
+  const known = pairs.length === 2 ? countOf(gridOf(range), single(wanted)) : undefined;
+  if (known !== undefined) return known;
   const fits = fitting(pairs);
   return gridOf(pairs[0] ?? null).reduce(
     (count, cells, row) => count + cells.filter((_, column) => fits(row, column)).length,
@@ -241,7 +267,56 @@ const totals: Readonly<Record<number, (numbers: readonly number[]) => number>> =
 const deviation = (isSample: boolean) =>
   ofNumbers((numbers) => Math.sqrt(variance(numbers, isSample)));
 
-const today = () => Math.floor(dateToSerial(new Date()));
+/** Days begin when they do for the reader. */
+function now(): number {
+  const date = new Date();
+  return dateToSerial(new Date(date.getTime() - date.getTimezoneOffset() * 60_000));
+}
+
+/** Of a value that may be an error. */
+const withTried =
+  (test: (value: Value) => boolean): Call =>
+  ([node], sheet) => {
+    try {
+      return test(node ? single(sheet.resultOf(node)) : null);
+    } catch (error) {
+      if (error instanceof Failed) return test(error.value);
+      throw error;
+    }
+  };
+
+/** From 1; only a search takes wildcards, and leaves capitals alone. */
+const placeIn = (isExact: boolean): Call =>
+  withValues((wanted = null, within = null, start = 1) => {
+    const [sought, text] = [textFrom(wanted), textFrom(within)];
+    const from = Math.trunc(numberFrom(start)) - 1;
+    if (from < 0 || from > text.length) return wrongValue;
+    const at = isExact
+      ? text.indexOf(sought, from)
+      : placeOfLike(text, readWildcards(sought), from);
+    return at < 0 ? wrongValue : at + 1;
+  });
+
+/** Of the range that is named, or of the formula's own cell. */
+const placeNumber =
+  (side: "row" | "column"): Call =>
+  ([range], { place }) => {
+    if (!range) return place[side];
+    if (range.kind !== "range") throw new FormulaTrouble("this is known of cells only");
+    return range.from[side];
+  };
+
+const extent =
+  (side: "row" | "column"): Call =>
+  ([range]) => {
+    if (range?.kind !== "range") throw new FormulaTrouble("this is known of cells only");
+    return range.to[side] - range.from[side] + 1;
+  };
+
+const toMultiple = (way: Rounding): Call =>
+  withNumbers((number = 0, step = 1) => (step === 0 ? 0 : exact(way(exact(number / step)) * step)));
+
+const isOdd = (number: number) => Math.abs(Math.trunc(number)) % 2 === 1;
 
 export const functions: Readonly<Record<string, Call>> = {
   SUM: ofNumbers(sum),
@@ -308,6 +383,9 @@ export const functions: Readonly<Record<string, Call>> = {
   ROUNDUP: rounding(Math.ceil),
   ROUNDDOWN: rounding(Math.floor),
   TRUNC: rounding(Math.floor),
+  FLOOR: toMultiple(Math.floor),
+  CEILING: toMultiple(Math.ceil),
+  SIGN: withNumbers((number = 0) => Math.sign(number)),
   INT: withNumbers((number = 0) => Math.floor(number)),
   ABS: withNumbers((number = 0) => Math.abs(number)),
   SQRT: withNumbers((number = 0) => Math.sqrt(number)),
@@ -326,9 +404,24 @@ export const functions: Readonly<Record<string, Call>> = {
   AND: withResults((...results) => truths(results).every(truthOf)),
   OR: withResults((...results) => truths(results).some(truthOf)),
   NOT: withValues((value = null) => !truthOf(value)),
-  ISBLANK: withValues((value = null) => value === null),
-  ISNUMBER: withValues((value = null) => typeof value === "number"),
-  ISTEXT: withValues((value = null) => typeof value === "string"),
+  XOR: withResults((...results) => truths(results).filter(truthOf).length % 2 === 1),
+  TRUE: () => true,
+  FALSE: () => false,
+  ISBLANK: withTried((value) => value === null),
+  ISNUMBER: withTried((value) => typeof value === "number"),
+  ISTEXT: withTried((value) => typeof value === "string"),
+  ISNONTEXT: withTried((value) => typeof value !== "string"),
+  ISLOGICAL: withTried((value) => typeof value === "boolean"),
+  ISERROR: withTried(isError),
+  ISERR: withTried((value) => isError(value) && value.error !== missing.error),
+  ISNA: withTried((value) => isError(value) && value.error === missing.error),
+  ISEVEN: withNumbers((number = 0) => !isOdd(number)),
+  ISODD: withNumbers((number = 0) => isOdd(number)),
+
+  ROW: placeNumber("row"),
+  COLUMN: placeNumber("column"),
+  ROWS: extent("row"),
+  COLUMNS: extent("column"),
 
   VLOOKUP: lookup(true),
   HLOOKUP: lookup(false),
@@ -374,7 +467,20 @@ export const functions: Readonly<Record<string, Call>> = {
   LOWER: withValues((value = null) => textFrom(value).toLowerCase()),
   TRIM: withValues((value = null) => textFrom(value).trim().replace(/ +/g, " ")),
 
-  TODAY: today,
+  EXACT: withValues((one = null, other = null) => textFrom(one) === textFrom(other)),
+  SEARCH: placeIn(false),
+  FIND: placeIn(true),
+  SUBSTITUTE: withValues((value = null, old = null, next = null, which = null) => {
+    if (which !== null) throw new FormulaTrouble("SUBSTITUTE of one place is not known here");
+    const sought = textFrom(old);
+    return sought === ""
+      ? textFrom(value)
+      : textFrom(value).replaceAll(sought, () => textFrom(next));
+  }),
+  VALUE: withNumbers((number = 0) => number),
+
+  TODAY: () => Math.floor(now()),
+  NOW: now,
   DATE: withNumbers((year = 0, month = 1, day = 1) => {
     const serial = dateToSerial(new Date(Date.UTC(year, month - 1, day)));
     return year < 1900 || Number.isNaN(serial) ? cellError("#NUM!") : serial;

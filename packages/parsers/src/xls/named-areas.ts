@@ -1,57 +1,16 @@
-// Formulas are stored as they are calculated: operands first. Nothing is calculated here;
-// what is read are constants, and the cells that charts name.
+// The cells that charts name, out of the formulas that name them.
 
 import type { CellRange } from "@orvane/core/models/workbook";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { RecordReader } from "./xls-records.ts";
-import { readText, type TextEdition } from "./xls-text.ts";
 
 const token = {
-  /** In three classes, which differ by their upper bits. */
-  ownCell: 0x04,
-  nearCell: 0x0c,
   union: 0x10,
-  minus: 0x13,
   brackets: 0x15,
-  text: 0x17,
-  boolean: 0x1d,
-  wholeNumber: 0x1e,
-  number: 0x1f,
   memory: 0x29,
   cell: 0x3a,
   area: 0x3b,
 } as const;
-
-/** Undefined for a formula that would have to be calculated. */
-export function readConstant(
-  formula: Uint8Array,
-  edition: TextEdition,
-): number | string | undefined {
-  const reader = new RecordReader({ data: formula, rest: [] });
-  let value: number | string | undefined;
-  while (!reader.isAtEnd) {
-    const kind = reader.u8();
-    if (kind === token.minus && typeof value === "number") value = -value;
-    else if (value !== undefined) return undefined;
-    else if (kind === token.text) value = readText(reader, edition, 1).text;
-    else if (kind === token.boolean) value = reader.u8();
-    else if (kind === token.wholeNumber) value = reader.u16();
-    else if (kind === token.number) value = reader.float();
-    else return undefined;
-  }
-  return value;
-}
-
-/** Of a formula that looks for a text, perhaps in the cell that it names before. */
-export function firstText(formula: Uint8Array, edition: TextEdition): string | undefined {
-  const reader = new RecordReader({ data: formula, rest: [] });
-  let kind = reader.u8();
-  if ((kind & 0x1f) === token.ownCell || (kind & 0x1f) === token.nearCell) {
-    reader.skip(4);
-    kind = reader.u8();
-  }
-  return kind === token.text ? readText(reader, edition, 1).text : undefined;
-}
 
 export interface NamedArea extends CellRange {
   /** Counts from 0, among all that the workbook lists; none for a sheet of another workbook. */

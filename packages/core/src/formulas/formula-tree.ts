@@ -2,15 +2,34 @@
 // number. Signs before a number count first, then shares, powers, and so on, as in every
 // spreadsheet.
 
+import { columnNumber } from "./column-names.ts";
+
 export interface CellPlace {
   /** From 1, as rows do. */
   readonly column: number;
   readonly row: number;
 }
 
+/** What has no "$" before it moves along with the cell that the formula is copied to. */
+export interface RangeCorner extends CellPlace {
+  readonly isColumnFixed: boolean;
+  readonly isRowFixed: boolean;
+}
+
+export interface FormulaRange {
+  readonly kind: "range";
+  /** The one with the lower numbers, as long as neither moves. */
+  readonly from: RangeCorner;
+  readonly to: RangeCorner;
+  /** Another one than that of the formula. */
+  readonly sheet?: string;
+}
+
 export type FormulaNode =
   | { readonly kind: "value"; readonly value: number | string | boolean }
-  | { readonly kind: "range"; readonly from: CellPlace; readonly to: CellPlace }
+  | FormulaRange
+  /** Of a formula that the workbook gives a name. */
+  | { readonly kind: "name"; readonly name: string }
   | {
       readonly kind: "call";
       readonly name: string;
@@ -30,10 +49,10 @@ export class FormulaTrouble extends Error {}
 export class BrokenFormula extends FormulaTrouble {}
 
 const token =
-  /\s*(?:(?<text>"(?:[^"]|"")*")|(?<number>\d+\.?\d*(?:[eE][+-]?\d+)?|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(]))|(?<name>[A-Za-z_][\w.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/y;
+  /\s*(?:(?<text>"(?:[^"]|"")*")|(?<sheet>'(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(?<number>\d+\.?\d*(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|(?<name>[\p{L}_][\p{L}\p{N}_.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/uy;
 
 interface Token {
-  readonly kind: "text" | "number" | "range" | "name" | "sign" | "end";
+  readonly kind: "text" | "sheet" | "number" | "range" | "name" | "sign" | "end";
   readonly text: string;
 }
 
@@ -53,9 +72,11 @@ const strengths: Readonly<Record<string, number>> = {
   "^": 5,
 };
 
-const LAST_ROW = 1_048_576;
+export const LAST_ROW = 1_048_576;
+export const LAST_COLUMN = 16_384;
 
-export function readFormula(formula: string): FormulaNode {
+/** A formula that stands alone knows no other sheets, and no names. */
+export function readFormula(formula: string, { isInWorkbook = false } = {}): FormulaNode {
   const tokens = tokensOf(formula);
   let at = 0;
   const next = () => tokens[at] ?? { kind: "end", text: "" };
@@ -97,8 +118,17 @@ export function readFormula(formula: string): FormulaNode {
         return { kind: "value", value: Number(text) };
       case "range":
         return rangeOf(text);
+      case "sheet": {
+        if (!isInWorkbook) throw new BrokenFormula("there is no other sheet");
+        const inside = take();
+        // Names of a single sheet have it before them, too.
+        if (inside.kind === "name") return named(inside.text);
+        const sheet = text.replace(/^'?(.*?)'?!$/s, "$1").replaceAll("''", "'");
+        if (inside.kind === "range") return { ...rangeOf(inside.text), sheet };
+        break;
+      }
       case "name":
-        return named(text.toUpperCase());
+        return named(text);
       case "sign": {
         if (text === "(") {
           const inner = operation(1);
@@ -113,9 +143,12 @@ export function readFormula(formula: string): FormulaNode {
     throw new BrokenFormula(text === "" ? "it ends too early" : `"${text}" is out of place`);
   };
 
-  const named = (name: string): FormulaNode => {
+  const named = (written: string): FormulaNode => {
+    const name = written.toUpperCase();
     if (next().text !== "(") {
       if (name === "TRUE" || name === "FALSE") return { kind: "value", value: name === "TRUE" };
+      if (isInWorkbook) return { kind: "name", name };
+      if (!/^\w/.test(written)) throw troubleWith(written);
       throw new FormulaTrouble(`${name} is no cell and no function`);
     }
     at += 1;
@@ -143,7 +176,7 @@ function tokensOf(formula: string): readonly Token[] {
     const start = token.lastIndex;
     const groups = token.exec(text)?.groups;
     if (!groups) throw troubleWith(text.slice(start).trim());
-    for (const kind of ["text", "number", "range", "name", "sign"] as const) {
+    for (const kind of ["text", "sheet", "number", "range", "name", "sign"] as const) {
       const found = groups[kind];
       if (found !== undefined) tokens.push({ kind, text: found });
     }
@@ -159,25 +192,42 @@ function troubleWith(rest: string): FormulaTrouble {
   );
 }
 
-/** "B2", "B2:C9" and "B:B". */
-function rangeOf(text: string): FormulaNode {
-  const [first = "", second = first] = text.replaceAll("$", "").toUpperCase().split(":");
-  const [one, other] = [first, second].map((place) => {
-    const [, letters = "", row] = /^([A-Z]+)(\d*)$/.exec(place) ?? [];
-    return { column: columnNumber(letters), row: Number(row) };
-  }) as [CellPlace, CellPlace];
+/** "B2", "$B2:C9", "B:B" and "2:2". */
+function rangeOf(text: string): FormulaRange {
+  const [first = "", second = first] = text.toUpperCase().split(":");
+  return rangeBetween(cornerOf(first, 1), cornerOf(second, Number.POSITIVE_INFINITY));
+}
+
+/** Whole rows and columns reach from one edge of the sheet to the other. */
+function cornerOf(text: string, edge: number): RangeCorner {
+  const [, columnSign, letters, rowSign, row] = /^(\$?)([A-Z]*)(\$?)(\d*)$/.exec(text) ?? [];
   return {
-    kind: "range",
-    from: {
-      column: Math.min(one.column, other.column),
-      row: Math.min(one.row, other.row) || 1,
-    },
-    to: {
-      column: Math.max(one.column, other.column),
-      row: Math.max(one.row, other.row) || LAST_ROW,
-    },
+    column: letters ? columnNumber(letters) : Math.min(edge, LAST_COLUMN),
+    row: row ? Number(row) : Math.min(edge, LAST_ROW),
+    isColumnFixed: columnSign === "$" || !letters,
+    isRowFixed: rowSign === "$" || !row || (!letters && columnSign === "$"),
   };
 }
 
-export const columnNumber = (letters: string): number =>
-  [...letters].reduce((number, letter) => number * 26 + letter.charCodeAt(0) - 64, 0);
+function rangeBetween(one: RangeCorner, other: RangeCorner): FormulaRange {
+  const [left, right] = one.column <= other.column ? [one, other] : [other, one];
+  const [top, bottom] = one.row <= other.row ? [one, other] : [other, one];
+  const corner = (across: RangeCorner, down: RangeCorner): RangeCorner => ({
+    column: across.column,
+    isColumnFixed: across.isColumnFixed,
+    row: down.row,
+    isRowFixed: down.isRowFixed,
+  });
+  return { kind: "range", from: corner(left, top), to: corner(right, bottom) };
+}
+
+/** As it reads in a cell so many columns and rows on; behind the last one comes the first. */
+export function movedRange(range: FormulaRange, columns: number, rows: number): FormulaRange {
+  const around = (place: number, count: number) => ((((place - 1) % count) + count) % count) + 1;
+  const moved = (corner: RangeCorner): RangeCorner => ({
+    ...corner,
+    ...(!corner.isColumnFixed && { column: around(corner.column + columns, LAST_COLUMN) }),
+    ...(!corner.isRowFixed && { row: around(corner.row + rows, LAST_ROW) }),
+  });
+  return { ...range, ...rangeBetween(moved(range.from), moved(range.to)) };
+}

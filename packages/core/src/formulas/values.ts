@@ -1,6 +1,6 @@
 // What formulas reckon with, and how one kind of value becomes another.
 
-import type { FormulaNode } from "./formula-tree.ts";
+import type { CellPlace, FormulaNode, FormulaRange } from "./formula-tree.ts";
 
 /** As cells show it, like "#DIV/0!". */
 export interface CellError {
@@ -15,7 +15,12 @@ export type Result = Value | Grid;
 
 /** Knows the cells that parts of a formula name. */
 export interface Reckoner {
+  /** Where the formula stands. */
+  readonly place: CellPlace;
   resultOf(part: FormulaNode): Result;
+  cellsOf(range: FormulaRange): Result;
+  /** Of what the workbook gives a name. */
+  named(name: string): Result;
 }
 
 export const isGrid = (result: Result): result is Grid => Array.isArray(result);

@@ -1,0 +1,194 @@
+// Formulas are stored as they are calculated: operands first. Here they become text again, as
+// newer files hold it, for those who compute them.
+
+import { columnName } from "@orvane/core/formulas/column-names";
+import type { CellPlace } from "@orvane/core/formulas/formula-tree";
+import { storedFunction } from "./stored-functions.ts";
+import { RecordReader } from "./xls-records.ts";
+import { readText, type TextEdition } from "./xls-text.ts";
+
+export interface FormulaSurroundings {
+  readonly edition: TextEdition;
+  /** The cell for which the formula is written. */
+  readonly origin: CellPlace;
+  /** By the numbers that references have for them. */
+  readonly sheetName: (place: number) => string | undefined;
+  /** From 1 on. */
+  readonly definedName: (place: number) => string | undefined;
+}
+
+const operators: Readonly<Record<number, string>> = {
+  3: "+",
+  4: "-",
+  5: "*",
+  6: "/",
+  7: "^",
+  8: "&",
+  9: "<",
+  10: "<=",
+  11: "=",
+  12: ">=",
+  13: ">",
+  14: "<>",
+};
+
+const token = {
+  plus: 0x12,
+  minus: 0x13,
+  percent: 0x14,
+  brackets: 0x15,
+  leftOut: 0x16,
+  text: 0x17,
+  hint: 0x19,
+  boolean: 0x1d,
+  wholeNumber: 0x1e,
+  number: 0x1f,
+  // These come in three classes, which differ by their upper bits.
+  call: 0x21,
+  callWithCount: 0x22,
+  name: 0x23,
+  cell: 0x24,
+  area: 0x25,
+  movingCell: 0x2c,
+  movingArea: 0x2d,
+  sheetCell: 0x3a,
+  sheetArea: 0x3b,
+} as const;
+
+const LAST_ROW = 1_048_576;
+const LAST_COLUMN = 16_384;
+/** Formulas that would be longer are not worth it. */
+const MOST_LETTERS = 8192;
+
+/** Undefined where it holds something that can't be computed. */
+export function formulaText(
+  formula: Uint8Array,
+  surroundings: FormulaSurroundings,
+): string | undefined {
+  const reader = new RecordReader({ data: formula, rest: [] });
+  const parts: string[] = [];
+  const take = (count: number) => (count > parts.length ? undefined : parts.splice(-count, count));
+  while (!reader.isAtEnd) {
+    const stored = reader.u8();
+    const kind = stored < 0x20 ? stored : (stored & 0x1f) | 0x20;
+    const sign = operators[kind];
+    const read = sign
+      ? take(2)?.join(sign)
+      : (readOperand(kind, reader, surroundings) ?? readStep(kind, reader, take));
+    if (read === undefined || read.length > MOST_LETTERS) return undefined;
+    if (read !== "") parts.push(sign ? `(${read})` : read);
+  }
+  return parts.length === 1 ? parts[0] : undefined;
+}
+
+/** Empty where nothing is added; a left out operand is a blank. */
+function readStep(
+  kind: number,
+  reader: RecordReader,
+  take: (count: number) => readonly string[] | undefined,
+): string | undefined {
+  switch (kind) {
+    case token.plus:
+      return take(1)?.[0];
+    case token.minus:
+      return wrapped("(-", take(1), ")");
+    case token.percent:
+      return wrapped("(", take(1), "%)");
+    case token.brackets:
+      return "";
+    case token.hint: {
+      const hint = reader.u8();
+      const value = reader.u16();
+      if (hint & 0x04) reader.skip(2 * (value + 1));
+      return hint & 0x10 ? wrapped("SUM(", take(1), ")") : "";
+    }
+    case token.call: {
+      const known = storedFunction(reader.u16());
+      if (known?.count === undefined) return undefined;
+      return wrapped(`${known.name}(`, known.count === 0 ? [] : take(known.count), ")");
+    }
+    case token.callWithCount: {
+      const count = reader.u8() & 0x7f;
+      const known = storedFunction(reader.u16() & 0x7fff);
+      return known && wrapped(`${known.name}(`, count === 0 ? [] : take(count), ")");
+    }
+    default:
+      return undefined;
+  }
+}
+
+const wrapped = (before: string, parts: readonly string[] | undefined, after: string) =>
+  parts && `${before}${parts.join(",")}${after}`;
+
+function readOperand(
+  kind: number,
+  reader: RecordReader,
+  { edition, origin, sheetName, definedName }: FormulaSurroundings,
+): string | undefined {
+  const { isOlder } = edition;
+  const cells = (count: 1 | 2, moves = false) =>
+    readPlaces(reader, count, isOlder, moves ? origin : undefined);
+  switch (kind) {
+    case token.leftOut:
+      return " ";
+    case token.text:
+      return `"${readText(reader, edition, 1).text.replaceAll('"', '""')}"`;
+    case token.boolean:
+      return reader.u8() ? "TRUE" : "FALSE";
+    case token.wholeNumber:
+      return String(reader.u16());
+    case token.number:
+      return String(reader.float());
+    case token.name: {
+      const name = definedName(reader.u16());
+      reader.skip(isOlder ? 12 : 2);
+      return name;
+    }
+    case token.cell:
+      return cells(1);
+    case token.area:
+      return cells(2);
+    case token.movingCell:
+      return cells(1, true);
+    case token.movingArea:
+      return cells(2, true);
+    case token.sheetCell:
+    case token.sheetArea: {
+      if (isOlder) return undefined;
+      const sheet = sheetName(reader.u16());
+      const place = cells(kind === token.sheetCell ? 1 : 2);
+      return sheet === undefined ? undefined : `'${sheet.replaceAll("'", "''")}'!${place}`;
+    }
+    default:
+      return undefined;
+  }
+}
+
+/** Those that move are stored as steps from the cell that asks. */
+function readPlaces(
+  reader: RecordReader,
+  count: 1 | 2,
+  isOlder: boolean,
+  origin: CellPlace | undefined,
+): string {
+  const rows = Array.from({ length: count }, () => reader.u16());
+  const columns = Array.from({ length: count }, () => (isOlder ? reader.u8() : reader.u16()));
+  return rows
+    .map((row, at) => {
+      const column = columns[at]!;
+      // The signs stand before the row in the older edition, and before the column since.
+      const flags = isOlder ? row : column;
+      const [down, across] = [isOlder ? row & 0x3fff : row, column & 0xff];
+      const [movesDown, movesAcross] = [(flags & 0x8000) !== 0, (flags & 0x4000) !== 0];
+      const rowBits = isOlder ? 14 : 16;
+      const ownRow =
+        origin && movesDown ? around(origin.row + signed(down, rowBits), LAST_ROW) : down + 1;
+      const ownColumn =
+        origin && movesAcross ? around(origin.column + signed(across, 8), LAST_COLUMN) : across + 1;
+      return `${movesAcross ? "" : "$"}${columnName(ownColumn)}${movesDown ? "" : "$"}${ownRow}`;
+    })
+    .join(":");
+}
+
+const signed = (value: number, bits: number) => (value << (32 - bits)) >> (32 - bits);
+const around = (place: number, count: number) => ((place - 1 + count) % count) + 1;

@@ -1,0 +1,50 @@
+// What rules for texts, blanks, errors and dates ask, written as formulas.
+
+import { columnName } from "@orvane/core/formulas/column-names";
+import type { CellRange } from "@orvane/core/models/workbook";
+import { attribute, type XmlElement } from "../xml/xml-element.ts";
+
+/** The cell for which the formulas of a rule are written. */
+export function firstPlace(ranges: readonly CellRange[]): string {
+  const row = Math.min(...ranges.map(({ startRow }) => startRow));
+  const column = Math.min(...ranges.map(({ startCol }) => startCol));
+  return ranges.length === 0 ? "A1" : `${columnName(column)}${row}`;
+}
+
+/** The cell stands for the letter in them. */
+const usualFormulas: Readonly<Record<string, string>> = {
+  containsBlanks: "LEN(TRIM(@))=0",
+  notContainsBlanks: "LEN(TRIM(@))>0",
+  containsErrors: "ISERROR(@)",
+  notContainsErrors: "NOT(ISERROR(@))",
+  containsText: "NOT(ISERROR(SEARCH(#,@)))",
+  notContainsText: "ISERROR(SEARCH(#,@))",
+  beginsWith: "LEFT(@,LEN(#))=#",
+  endsWith: "RIGHT(@,LEN(#))=#",
+};
+
+const datesOfPeriods: Readonly<Record<string, string>> = {
+  today: "INT(@)=TODAY()",
+  yesterday: "INT(@)=TODAY()-1",
+  tomorrow: "INT(@)=TODAY()+1",
+  last7Days: "AND(INT(@)>TODAY()-7,INT(@)<=TODAY())",
+  lastWeek: "INT((@-1)/7)=INT((TODAY()-1)/7)-1",
+  thisWeek: "INT((@-1)/7)=INT((TODAY()-1)/7)",
+  nextWeek: "INT((@-1)/7)=INT((TODAY()-1)/7)+1",
+  lastMonth: "EOMONTH(@,0)=EOMONTH(TODAY(),-1)",
+  thisMonth: "EOMONTH(@,0)=EOMONTH(TODAY(),0)",
+  nextMonth: "EOMONTH(@,0)=EOMONTH(TODAY(),1)",
+};
+
+export function usualFormula(
+  type: string | undefined,
+  element: XmlElement,
+  place: string,
+): string | undefined {
+  const period = attribute(element, "timePeriod") ?? "";
+  const dates = datesOfPeriods[period];
+  const isDate = type === "timePeriod" && dates !== undefined;
+  const formula = isDate ? `AND(ISNUMBER(@),${dates})` : usualFormulas[type ?? ""];
+  const text = `"${(attribute(element, "text") ?? "").replaceAll('"', '""')}"`;
+  return formula?.replace(/[@#]/g, (sign) => (sign === "@" ? place : text));
+}

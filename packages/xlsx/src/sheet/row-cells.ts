@@ -1,0 +1,11 @@
+import type { SheetCell, SheetRow } from "@orvane/core/models/workbook";
+
+const cellsOfRows = new WeakMap<SheetRow, ReadonlyMap<number, SheetCell>>();
+const noCells: ReadonlyMap<number, SheetCell> = new Map();
+
+export function cellsByColumn(row: SheetRow | undefined): ReadonlyMap<number, SheetCell> {
+  if (!row) return noCells;
+  const known = cellsOfRows.get(row) ?? new Map(row.cells.map((cell) => [cell.col, cell]));
+  cellsOfRows.set(row, known);
+  return known;
+}

@@ -1,0 +1,285 @@
+// Formulas that rules ask of cells, computed on the values that the sheet was saved with.
+// Only cells in sight ask, but a formula may count a whole column for each of them: what
+// doesn't hang on the row or the column of the asking cell is computed once for all.
+
+import { evaluate, valueOfFormula } from "@orvane/core/formulas/evaluation";
+import {
+  type CellPlace,
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+  movedRange,
+  readFormula,
+} from "@orvane/core/formulas/formula-tree";
+import {
+  Failed,
+  type Grid,
+  isGrid,
+  type Reckoner,
+  type Result,
+  type Value,
+} from "@orvane/core/formulas/values";
+import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
+import type { CellBook } from "./cell-book.ts";
+import { cellsByColumn } from "./row-cells.ts";
+
+/** Undefined where it isn't understood. */
+export type SheetFormula = (place: CellPlace) => Value | undefined;
+
+/** Cells and steps that one answer may take. */
+const MOST_WORK = 20_000_000;
+/** A formula may take half of the time that passes, and so much more; then it is given up. */
+const SPARE_MS = 500;
+const MOST_NAMES_DEEP = 20;
+const MOST_REMEMBERED = 10_000;
+/** Larger ranges are cut out of whole columns, which are read once. */
+const FEW_CELLS = 256;
+
+const datedFunction =
+  /\b(?:TODAY|NOW|DATE|YEAR|MONTH|DAY|WEEKDAY|EDATE|EOMONTH|TEXT|NETWORKDAYS)\(/i;
+
+export class SheetFormulas {
+  readonly #worksheet: Worksheet;
+  readonly #cells: CellBook;
+  #rows: ReadonlyMap<number, SheetRow> | undefined;
+  #end: CellPlace | undefined;
+  readonly #columns = new Map<string, Grid>();
+  readonly #grids = new Map<string, Grid>();
+
+  constructor(worksheet: Worksheet, cells: CellBook) {
+    this.#worksheet = worksheet;
+    this.#cells = cells;
+  }
+
+  /** Written for the cell at `origin`. */
+  open(formula: string, origin: CellPlace): SheetFormula {
+    let tree: FormulaNode;
+    // Their days count from another one than those of the functions.
+    if (this.#cells.usesDate1904 && datedFunction.test(formula)) return () => undefined;
+    try {
+      tree = readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+    } catch (trouble) {
+      if (trouble instanceof FormulaTrouble || trouble instanceof RangeError)
+        return () => undefined;
+      throw trouble;
+    }
+    if (tree.kind === "value") {
+      const { value } = tree;
+      return () => value;
+    }
+    const asked = new AskedFormula(this, origin);
+    const begun = performance.now();
+    let spent = 0;
+    let isGivenUp = false;
+    return (place) => {
+      if (isGivenUp) return undefined;
+      const start = performance.now();
+      try {
+        return asked.valueAt(place, tree);
+      } catch (trouble) {
+        if (!(trouble instanceof FormulaTrouble || trouble instanceof RangeError)) throw trouble;
+        isGivenUp = true;
+        return undefined;
+      } finally {
+        const end = performance.now();
+        spent += end - start;
+        if (spent > SPARE_MS + (end - begun) / 2) isGivenUp = true;
+      }
+    };
+  }
+
+  named(wanted: string): FormulaNode {
+    const formula = this.#cells.namedFormula(wanted, this.#worksheet.name);
+    if (formula === undefined) throw new FormulaTrouble(`${wanted} is no name`);
+    return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+  }
+
+  /** What lies beyond the last cell is empty, however far a range reaches. */
+  cellsOf({ from, to, sheet }: FormulaRange): Result {
+    if (sheet !== undefined && sheet.toLowerCase() !== this.#worksheet.name.toLowerCase()) {
+      throw new FormulaTrouble("the cells of other sheets are not at hand");
+    }
+    if (from.column === to.column && from.row === to.row)
+      return this.#valueAt(from.row, from.column);
+    this.#end ??= this.#findEnd();
+    const last = {
+      row: Math.min(to.row, this.#end.row),
+      column: Math.min(to.column, this.#end.column),
+    };
+    const [height, width] = [last.row - from.row + 1, last.column - from.column + 1];
+    if (height <= 0 || width <= 0) return [];
+    if (height * width <= FEW_CELLS) return this.#read(from, last);
+    if (this.#end.row * width > MOST_WORK) throw new FormulaTrouble("the range is too large");
+    const columnKey = `${from.column} ${last.column}`;
+    const columns =
+      this.#columns.get(columnKey) ??
+      this.#read({ row: 1, column: from.column }, { row: this.#end.row, column: last.column });
+    remember(this.#columns, columnKey, columns);
+    const key = `${columnKey} ${from.row} ${last.row}`;
+    const grid = this.#grids.get(key) ?? columns.slice(from.row - 1, last.row);
+    remember(this.#grids, key, grid);
+    return grid;
+  }
+
+  #read(from: CellPlace, to: CellPlace): Grid {
+    return Array.from({ length: to.row - from.row + 1 }, (_row, down) =>
+      Array.from({ length: to.column - from.column + 1 }, (_column, across) =>
+        this.#valueAt(from.row + down, from.column + across),
+      ),
+    );
+  }
+
+  #valueAt(row: number, column: number): Value {
+    this.#rows ??= new Map(this.#worksheet.rows.map((one) => [one.index, one]));
+    const cell = cellsByColumn(this.#rows.get(row)).get(column);
+    return cell ? this.#cells.valueOf(cell.value) : null;
+  }
+
+  #findEnd(): CellPlace {
+    let [row, column] = [0, 0];
+    for (const { index, cells } of this.#worksheet.rows) {
+      row = Math.max(row, index);
+      column = Math.max(column, cells.at(-1)?.col ?? 0);
+    }
+    return { row, column };
+  }
+}
+
+const MOST_GRIDS = 100;
+
+function remember<Key, Item>(known: Map<Key, Item>, key: Key, item: Item, most = MOST_GRIDS): void {
+  if (known.size >= most && !known.has(key)) known.clear();
+  known.set(key, item);
+}
+
+/** On what a part of a formula hangs. */
+interface Reach {
+  /** It reads more than a few cells. */
+  readonly isFar: boolean;
+  readonly hangsOnRow: boolean;
+  readonly hangsOnColumn: boolean;
+}
+
+class AskedFormula implements Reckoner {
+  readonly #sheet: SheetFormulas;
+  readonly #origin: CellPlace;
+  readonly #reaches = new WeakMap<FormulaNode, Reach>();
+  readonly #results = new WeakMap<FormulaNode, Map<string, Result | Failed>>();
+  readonly #names = new Map<string, FormulaNode>();
+  #namesDeep = 0;
+  #work = 0;
+  place: CellPlace;
+
+  constructor(sheet: SheetFormulas, origin: CellPlace) {
+    this.#sheet = sheet;
+    this.#origin = origin;
+    this.place = origin;
+  }
+
+  valueAt(place: CellPlace, tree: FormulaNode): Value {
+    this.place = place;
+    this.#work = 0;
+    this.#namesDeep = 0;
+    return valueOfFormula(tree, this);
+  }
+
+  resultOf(node: FormulaNode): Result {
+    this.#spend(1);
+    const { isFar, hangsOnRow, hangsOnColumn } = this.#reachOf(node);
+    if (!isFar || node.kind === "range") return evaluate(node, this);
+    const { row, column } = this.place;
+    const key = `${hangsOnRow ? row : ""} ${hangsOnColumn ? column : ""}`;
+    const results = this.#results.get(node) ?? new Map<string, Result | Failed>();
+    this.#results.set(node, results);
+    const known = results.get(key) ?? this.#tried(node);
+    // Ranges that a part comes to would fill the memory.
+    if (known instanceof Failed || !isGrid(known)) remember(results, key, known, MOST_REMEMBERED);
+    if (known instanceof Failed) throw known;
+    return known;
+  }
+
+  cellsOf(range: FormulaRange): Result {
+    const { row, column } = this.place;
+    const result = this.#sheet.cellsOf(
+      movedRange(range, column - this.#origin.column, row - this.#origin.row),
+    );
+    if (isGrid(result)) this.#spend(result.length * (result[0]?.length ?? 0));
+    return result;
+  }
+
+  named(name: string): Result {
+    const tree = this.#names.get(name) ?? this.#sheet.named(name);
+    this.#names.set(name, tree);
+    const { hangsOnRow, hangsOnColumn } = this.#reachOf(tree);
+    if (hangsOnRow || hangsOnColumn) throw new FormulaTrouble(`${name} is not the same everywhere`);
+    if (this.#namesDeep >= MOST_NAMES_DEEP) throw new FormulaTrouble(`${name} leads too far`);
+    this.#namesDeep += 1;
+    const result = this.resultOf(tree);
+    this.#namesDeep -= 1;
+    return result;
+  }
+
+  #spend(work: number): void {
+    this.#work += work;
+    if (this.#work > MOST_WORK) throw new FormulaTrouble("it takes too long");
+  }
+
+  #tried(node: FormulaNode): Result | Failed {
+    try {
+      return evaluate(node, this);
+    } catch (failure) {
+      if (failure instanceof Failed) return failure;
+      throw failure;
+    }
+  }
+
+  #reachOf(node: FormulaNode): Reach {
+    const known = this.#reaches.get(node);
+    if (known) return known;
+    const reach = reachOf(node, (part) => this.#reachOf(part));
+    this.#reaches.set(node, reach);
+    return reach;
+  }
+}
+
+const nearby: Reach = { isFar: false, hangsOnRow: false, hangsOnColumn: false };
+
+function reachOf(node: FormulaNode, partReach: (node: FormulaNode) => Reach): Reach {
+  switch (node.kind) {
+    case "value":
+      return nearby;
+    case "name":
+      // Such a formula is the same for all cells.
+      return { ...nearby, isFar: true };
+    case "range": {
+      const { from, to } = node;
+      return {
+        isFar: from.row !== to.row || from.column !== to.column,
+        hangsOnRow: !from.isRowFixed || !to.isRowFixed,
+        hangsOnColumn: !from.isColumnFixed || !to.isColumnFixed,
+      };
+    }
+    case "operation":
+      return together([partReach(node.left), partReach(node.right)]);
+    case "call": {
+      const given = node.given.filter((part) => part !== null);
+      const asksOwnPlace = given.length === 0;
+      return together([
+        ...given.map(partReach),
+        {
+          isFar: false,
+          hangsOnRow: asksOwnPlace && node.name === "ROW",
+          hangsOnColumn: asksOwnPlace && node.name === "COLUMN",
+        },
+      ]);
+    }
+  }
+}
+
+function together(reaches: readonly Reach[]): Reach {
+  return {
+    isFar: reaches.some(({ isFar }) => isFar),
+    hangsOnRow: reaches.some(({ hangsOnRow }) => hangsOnRow),
+    hangsOnColumn: reaches.some(({ hangsOnColumn }) => hangsOnColumn),
+  };
+}
