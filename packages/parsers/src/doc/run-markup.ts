@@ -41,8 +41,8 @@ export interface NameLists {
   readonly characterStyle: (index: number) => string | undefined;
 }
 
-/** Whether the style below has a switch on. */
-type SwitchBelow = (code: number) => boolean;
+/** Whether the styles below have a switch on; letters may have a style of their own. */
+type SwitchBelow = (code: number, characterStyle?: number) => boolean;
 
 const switches: ReadonlyMap<number, string> = new Map([
   [0x0835, "b"],
@@ -114,6 +114,7 @@ class RunReader {
   #isObject = false;
   #data: number | undefined;
   #symbol: XmlElement | undefined;
+  #characterStyle: number | undefined;
 
   readonly #names: NameLists;
   readonly #isOnBelow: SwitchBelow;
@@ -174,11 +175,13 @@ class RunReader {
       }
       case 0x4a30: {
         const style = this.#names.characterStyle(value.word(0));
+        this.#characterStyle = style === undefined ? undefined : value.word(0);
         if (style === undefined) this.#settings.delete("rStyle");
         else this.#set("rStyle", style);
         break;
       }
       case 0x2a33:
+        this.#characterStyle = undefined;
         this.#settings.clear();
         break;
       case 0x4a4f:
@@ -280,7 +283,8 @@ class RunReader {
 
   #takeSwitch(code: number, name: string, value: number): void {
     if (value === AS_BELOW) this.#settings.delete(name);
-    else this.#set(name, value === NOT_AS_BELOW ? !this.#isOnBelow(code) : value !== 0);
+    else if (value !== NOT_AS_BELOW) this.#set(name, value !== 0);
+    else this.#set(name, !this.#isOnBelow(code, this.#characterStyle));
   }
 
   facts(): RunFacts {

@@ -98,7 +98,8 @@ export class StoredDocument {
     const ofStyle = this.#knownRuns.get(style) ?? new Map<Uint8Array, RunFacts>();
     this.#knownRuns.set(style, ofStyle);
     const known =
-      ofStyle.get(stored) ?? readRun(stored, this.names, (code) => this.styles.isOn(style, code));
+      ofStyle.get(stored) ??
+      readRun(stored, this.names, (...asked) => this.styles.isOn(style, ...asked));
     ofStyle.set(stored, known);
     return known;
   }

@@ -20,7 +20,7 @@ function style(kind: number, basis: number, parts: readonly (readonly number[])[
 }
 
 test("reads what lies below all styles, and what a table style says of some cells", () => {
-  const facts = [...word(3), ...word(10), 0, 0, ...word(1), ...Array(12).fill(0), 4, 0, 0, 0, 0, 0];
+  const facts = [...word(4), ...word(10), 0, 0, ...word(1), ...Array(12).fill(0), 4, 0, 0, 0, 0, 0];
   // Letters of 12 points; 6 points behind each paragraph.
   const defaults = [...long([0x43, 0x4a, 24, 0]), ...long([0x14, 0xa4, 120, 0])];
   const bold = [0x35, 0x08, 1];
@@ -34,6 +34,7 @@ test("reads what lies below all styles, and what a table style says of some cell
       [0x35, 0x08, 0x81],
     ]),
     ...style(3, 0xfff, [[], [2, 0], firstRow]),
+    ...style(2, 0xfff, [bold]),
   ];
   const styles = new StoredStyles(new StreamBytes(Uint8Array.from(stored)));
   const names = { font: () => undefined, author: () => undefined, characterStyle: () => undefined };
@@ -45,6 +46,8 @@ test("reads what lies below all styles, and what a table style says of some cell
     true,
     false,
   ]);
-  expect(styles.isOn(1, 0x0835)).toBe(false);
+  // A bold style of letters turns over what their paragraph's style says.
+  const isBold = (paragraph: number, letters?: number) => styles.isOn(paragraph, 0x0835, letters);
+  expect([isBold(1), isBold(0, 3), isBold(1, 3)]).toEqual([false, false, true]);
   expect(sheet.tableStyle("2").parts.get("firstRow")?.run).toEqual({ bold: true });
 });

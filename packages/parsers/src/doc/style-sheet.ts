@@ -52,9 +52,15 @@ export class StoredStyles {
     return this.#styles[index]?.kind === kind;
   }
 
-  /** Whether a paragraph style, or one that it rests on, switches something on. */
-  isOn(index: number, code: number): boolean {
-    return this.#switchesOf(index, 0).get(code) ?? false;
+  /**
+   * Whether a paragraph style, or one that it rests on, switches something on. A style of the
+   * letters turns that over where it has the same switch.
+   */
+  isOn(index: number, code: number, characterStyle?: number): boolean {
+    const isOn = this.#switchesOf(index, 0).get(code) ?? false;
+    const isTurned =
+      characterStyle !== undefined && this.#switchesOf(characterStyle, 0).get(code) === true;
+    return isOn !== isTurned;
   }
 
   #switchesOf(index: number, depth: number): ReadonlyMap<number, boolean> {
