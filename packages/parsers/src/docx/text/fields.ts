@@ -2,7 +2,9 @@
 // them as marks among the runs, so a field may begin in one paragraph and end in another,
 // and may hold other fields, in its result as well as in its instruction.
 
-import type { FieldBoundary } from "@orvane/core/models/word-text";
+import type { FieldBoundary, TextRun } from "@orvane/core/models/word-text";
+
+export type LetterFormat = Omit<TextRun, "type" | "text">;
 
 export interface Link {
   readonly hyperlink?: string;
@@ -10,7 +12,9 @@ export interface Link {
 }
 
 export class OpenField {
-  instruction = "";
+  #instruction = "";
+  /** What the letters of the instruction look like, up to a place in it. */
+  readonly #looks: { readonly end: number; readonly format: LetterFormat }[] = [];
   /** What a form field shows that has no result. */
   formValue: string | undefined;
   /** Set once the instruction is complete. */
@@ -22,6 +26,29 @@ export class OpenField {
     this.occurrenceId = occurrenceId;
   }
 
+  get instruction(): string {
+    return this.#instruction;
+  }
+
+  write(text: string, format: LetterFormat = {}): void {
+    this.#instruction += text;
+    this.#looks.push({ end: this.#instruction.length, format });
+  }
+
+  /** A part of the instruction as text, each letter in its own look. */
+  lettersFrom(start: number, end = this.#instruction.length): TextRun[] {
+    const looks = this.#looks;
+    const runs: TextRun[] = [];
+    let look = firstLookBehind(looks, start);
+    for (let at = start; at < end && look < looks.length; look++) {
+      const { end: stop = end, format } = looks[look] ?? {};
+      const text = this.#instruction.slice(at, Math.min(stop, end));
+      if (text !== "") runs.push({ type: "text", text, ...format });
+      at += text.length;
+    }
+    return runs;
+  }
+
   get type(): string {
     const [word = ""] = this.instruction.trim().split(/[\s\\"]/, 1);
     const name = word.toLowerCase();
@@ -31,6 +58,16 @@ export class OpenField {
   beginResult(): void {
     this.result ??= { link: linkOf(this.type, this.instruction) };
   }
+}
+
+function firstLookBehind(looks: readonly { readonly end: number }[], place: number): number {
+  let [low, high] = [0, looks.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((looks[middle]?.end ?? 0) <= place) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 const fieldNames: ReadonlyMap<string, string> = new Map(
@@ -57,7 +94,7 @@ const fieldNames: ReadonlyMap<string, string> = new Map(
 );
 
 /** The words of an instruction; what stands in quotation marks is one. */
-function instructionWords(instruction: string): string[] {
+export function instructionWords(instruction: string): string[] {
   return Array.from(instruction.matchAll(/"((?:[^"\\]|\\.)*)"|\S+/g), ([word, quoted]) =>
     quoted === undefined ? word : quoted.replace(/\\(.)/g, "$1"),
   );

@@ -43,6 +43,16 @@ export class ParagraphContent {
     this.#bookmarks.push({ name, runIndex: this.runs.length });
   }
 
+  /** Whether anything stands behind the instruction of a field that ends here. */
+  hasResult(field: OpenField): boolean {
+    if (!field.result) return false;
+    const begin = this.#begins.get(field);
+    const isOfField = (mark: FieldMark) => mark.field === field && mark.boundary === "separate";
+    const separate =
+      begin === undefined ? undefined : this.#fieldMarks.slice(begin).find(isOfField);
+    return separate === undefined || separate.runIndex < this.runs.length;
+  }
+
   markField(field: OpenField, boundary: FieldBoundary["boundary"]): void {
     if (boundary === "begin") this.#begins.set(field, this.#fieldMarks.length);
     this.#fieldMarks.push({ field, boundary, runIndex: this.runs.length });

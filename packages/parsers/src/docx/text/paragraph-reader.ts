@@ -3,6 +3,7 @@
 
 import type { MathRun, Revision } from "@orvane/core/models/word-text";
 import { readEquation } from "../../equation/read-equation.ts";
+import { element as makeElement } from "../../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
@@ -90,8 +91,12 @@ export class ParagraphReader {
   }
 
   #readSimpleField(element: XmlElement, setting: RunSetting): void {
+    if (element.children.length === 0) {
+      readRun(fieldWithoutResult(attribute(element, "w:instr") ?? ""), this.#place, setting);
+      return;
+    }
     const field = this.#story.beginField();
-    field.instruction = attribute(element, "w:instr") ?? "";
+    field.write(attribute(element, "w:instr") ?? "");
     this.#content.markField(field, "begin");
     field.beginResult();
     this.#content.markField(field, "separate");
@@ -123,6 +128,14 @@ export class ParagraphReader {
     };
     this.#content.runs.push(equation);
   }
+}
+
+function fieldWithoutResult(instruction: string): XmlElement {
+  return makeElement("w:r", {}, [
+    makeElement("w:fldChar", { "w:fldCharType": "begin" }),
+    makeElement("w:instrText", {}, instruction),
+    makeElement("w:fldChar", { "w:fldCharType": "end" }),
+  ]);
 }
 
 /** An equation looks like its first letters, however deep they stand. */

@@ -8,8 +8,9 @@ import type { Story } from "../story.ts";
 import { tabLeaders } from "../styles/paragraph-look.ts";
 import { type RunLook, readRunLook } from "../styles/run-look.ts";
 import { oneOf } from "../word-values.ts";
-import type { Link } from "./fields.ts";
+import type { LetterFormat, Link, OpenField } from "./fields.ts";
 import { readFormValue } from "./form-fields.ts";
+import { instructionRuns, readSymbolField } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
 import { readRuby } from "./ruby.ts";
 
@@ -28,9 +29,11 @@ export interface RunSetting {
   readonly isRightToLeft?: boolean;
 }
 
-type Format = Omit<TextRun, "type" | "text">;
-
-function formatOf(look: RunLook, { story }: RunPlace, { link, revision }: RunSetting): Format {
+function formatOf(
+  look: RunLook,
+  { story }: RunPlace,
+  { link, revision }: RunSetting,
+): LetterFormat {
   const format = story.document.formats.of(look);
   const { hyperlink, hyperlinkAnchor } = link ?? story.fieldLink ?? {};
   const isLink = hyperlink !== undefined || hyperlinkAnchor !== undefined;
@@ -62,7 +65,7 @@ const hyphen = "-";
 class RunReader {
   readonly #story: Story;
   readonly #content: ParagraphContent;
-  readonly #format: Format;
+  readonly #format: LetterFormat;
   #text = "";
   #noBreakHyphens: number[] = [];
 
@@ -94,7 +97,7 @@ class RunReader {
     if (!field) {
       if (!this.#look.hidden) this.#readVisible(element);
     } else if (element.name === "w:instrText" || element.name === "w:t") {
-      field.instruction += element.text;
+      field.write(element.text, this.#format);
     }
   }
 
@@ -136,7 +139,7 @@ class RunReader {
         });
         return;
       case "w:sym":
-        this.#addSymbol(element);
+        this.#readSymbol(element);
         return;
       case "w:pgNum": {
         const page = { fieldType: "page", instruction: "PAGE", fallbackText: "" };
@@ -204,20 +207,24 @@ class RunReader {
     });
   }
 
-  /** A letter of a symbol font, which the run's own fonts need not have. */
-  #addSymbol(element: XmlElement): void {
+  #showInstruction(field: OpenField): void {
+    const symbol = field.type === "symbol" ? readSymbolField(field.instruction) : undefined;
+    if (symbol) this.#addLetter(symbol.text, symbol.font, symbol.fontSize);
+    else this.#content.add(instructionRuns(field));
+  }
+
+  #readSymbol(element: XmlElement): void {
     const code = Number.parseInt(attribute(element, "w:char") ?? "", 16);
     if (!(code > 0 && code <= 0xffff)) return;
-    const name = attribute(element, "w:font");
+    this.#addLetter(String.fromCharCode(code), attribute(element, "w:font"));
+  }
+
+  /** Of a symbol font, which the run's own fonts need not have. */
+  #addLetter(text: string, name: string | undefined, fontSize = this.#look.fontSize): void {
     const font = name === undefined ? undefined : { name };
-    const look = font
-      ? { ...this.#look, ascii: font, highAnsi: font, eastAsia: font, complexScript: font }
-      : this.#look;
-    this.#add({
-      type: "text",
-      text: String.fromCharCode(code),
-      ...formatOf(look, this.#place, this.#setting),
-    });
+    const fonts = font && { ascii: font, highAnsi: font, eastAsia: font, complexScript: font };
+    const look = { ...this.#look, ...fonts, fontSize };
+    this.#add({ type: "text", text, ...formatOf(look, this.#place, this.#setting) });
   }
 
   #addNoteReference(element: XmlElement): void {
@@ -250,6 +257,7 @@ class RunReader {
         return;
       }
       if (field.formValue !== undefined) this.#addSpecial({}, field.formValue);
+      else if (!content.hasResult(field)) this.#showInstruction(field);
       content.endField(field, { type: "text", text: "", ...this.#format });
     }
   }

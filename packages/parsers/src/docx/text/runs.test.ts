@@ -77,6 +77,81 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
   expect(runs).toHaveLength(expected.length);
 });
 
+const instruction = (text: string, look = "") =>
+  `<w:r><w:rPr>${look}</w:rPr><w:instrText xml:space="preserve">${text}</w:instrText></w:r>`;
+const unstored = (...parts: readonly string[]) =>
+  `${mark("begin")}${parts.join("")}${mark("separate")}${mark("end")}`;
+const upright = (text: string) => ({ kind: "run", text, style: "p" });
+
+test.each([
+  [
+    "guide text over its word",
+    unstored(
+      instruction('EQ \\* jc2 \\* "Font:MS Mincho" \\* hps10 \\o\\ad(\\s\\up 9('),
+      ...[instruction("かん", '<w:sz w:val="10"/>'), instruction("),漢字)", "<w:b/>")],
+    ),
+    [
+      {
+        text: "漢字",
+        bold: true,
+        ruby: { text: "かん", fontSizePt: 5, hpsRaisePt: 9, align: "distributeSpace" },
+      },
+    ],
+  ],
+  [
+    "a number in a circle, and a word that has no such sign",
+    unstored(instruction("eq \\o\\ac(○,12)")) + unstored(instruction("eq \\o\\ac(○,no)")),
+    [{ fallbackText: "⑫" }, { fallbackText: "no" }],
+  ],
+  [
+    "raised and lowered letters",
+    unstored(instruction("EQ H\\s\\do 3(2)O")),
+    [{ text: "H" }, { text: "2", position: -3 }, { text: "O" }],
+  ],
+  [
+    "a fraction with decimals, in braces",
+    unstored(instruction("EQ \\b\\lc\\{(\\f(1,5;\\r(3;x)))")),
+    [
+      {
+        type: "math",
+        nodes: [
+          {
+            kind: "delimiter",
+            ...{ begChar: "{", endChar: "" },
+            items: [
+              [
+                {
+                  kind: "fraction",
+                  num: [upright("1,5")],
+                  den: [{ kind: "radical", index: [upright("3")], radicand: [upright("x")] }],
+                },
+              ],
+            ],
+          },
+        ],
+      },
+    ],
+  ],
+  [
+    "the words of a button, in their looks",
+    `${mark("begin")}${instruction("MACROBUTTON NoMacro [Click ")}${instruction("here", "<w:b/>")}${instruction("] ")}${mark("end")}`,
+    [{ text: "[Click " }, { text: "here", bold: true }, { text: "]" }],
+  ],
+  [
+    "a sign of a symbol font, and one of an ordinary font",
+    unstored(instruction('SYMBOL 183 \\f "Symbol" \\s 14')) +
+      '<w:fldSimple w:instr="SYMBOL 0xe9 \\f Arial"/>',
+    [
+      { fallbackText: "\uf0b7", fontFamily: "Symbol", fontSize: 14 },
+      { text: "é", fontFamily: "Arial" },
+    ],
+  ],
+])("shows what stands only in a field's instruction: %s", (_name, content, expected) => {
+  const runs = runsOf(content);
+  expect(runs).toMatchObject(expected);
+  expect(runs).toHaveLength(expected.length);
+});
+
 test("marks where fields begin and end that stay as they are written", () => {
   const [first, second] = paragraphsOf(
     readDocument(

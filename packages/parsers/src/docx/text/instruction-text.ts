@@ -1,0 +1,46 @@
+// Some fields have no result of their own: their text stands in the instruction. `EQ` sets
+// signs above each other, `MACROBUTTON` and `GOTOBUTTON` show words to click, and `SYMBOL`
+// is one sign of a font.
+
+import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
+import type { Run } from "@orvane/core/models/word-text";
+import { equationRuns } from "./equation-runs.ts";
+import { instructionWords, type OpenField } from "./fields.ts";
+
+export function instructionRuns(field: OpenField): readonly Run[] {
+  if (field.type === "eq") return equationRuns(field);
+  if (field.type !== "macrobutton" && field.type !== "gotobutton") return [];
+  // Behind the field's name, and that of the macro or place.
+  const [before] = /^\s*\S+\s+\S+\s*/.exec(field.instruction) ?? [field.instruction];
+  return field.lettersFrom(before.length, field.instruction.trimEnd().length);
+}
+
+interface FieldSymbol {
+  readonly text: string;
+  readonly font: string | undefined;
+  readonly fontSize: number | undefined;
+}
+
+/** Where symbol fonts have their letters. */
+const SHIFT = 0xf000;
+const MOST_NARROW = 0xff;
+const narrowLetters = new TextDecoder("windows-1252");
+
+export function readSymbolField(instruction: string): FieldSymbol | undefined {
+  const [, sign = "", ...words] = instructionWords(instruction);
+  const place = (name: string) => words.findIndex((word) => word.toLowerCase() === name);
+  const behind = (name: string) => (place(name) < 0 ? undefined : words[place(name) + 1]);
+  const isNumber = /^(0x[\da-f]+|\d+)$/i.test(sign);
+  const code = isNumber ? Number(sign) : (sign.codePointAt(0) ?? 0);
+  if (code < 0x20 || code > 0x10ffff) return undefined;
+  const font = behind("\\f");
+  const fontSize = Number(behind("\\s")) || undefined;
+  if (!isNumber || code > MOST_NARROW || place("\\u") >= 0) {
+    return { text: String.fromCodePoint(code), font, fontSize };
+  }
+  const isShifted = font !== undefined && isSymbolFont(font);
+  const text = isShifted
+    ? String.fromCharCode(SHIFT + code)
+    : narrowLetters.decode(Uint8Array.of(code));
+  return { text, font, fontSize };
+}
