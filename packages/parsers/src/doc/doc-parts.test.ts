@@ -190,6 +190,20 @@ test("reads text in both widths, with what a hurried program left on its pieces"
   expect(paragraphsOf({ body })[1]?.runs[0]).not.toHaveProperty("bold");
 });
 
+test("knows fields by their numbers where their names are in another language", () => {
+  const text = "\u0013 NBPAGES \\* ARABIC \u00149\u0015 \u0013 SEITE \u00142\u0015\r";
+  const begins = [0, text.indexOf("\u0013", 1)];
+  const fields = [...[...begins, text.length].flatMap(long), 0x13, 26, 0x93, 33];
+  const { body } = read(writtenDocument([{ text }], { [storedList.fields]: fields }));
+  expect(body[0]).toMatchObject({
+    runs: [
+      { fieldType: "numPages", instruction: "NUMPAGES \\* ARABIC" },
+      { text: " " },
+      { fieldType: "page" },
+    ],
+  });
+});
+
 test("takes the style that a hurried program laid over a paragraph", () => {
   const style = (name: string, run: readonly number[]) => {
     const facts = [0, 0, 1, 0xff, 2, 0, 0, 0, 0, 0, 1, 0, name.charCodeAt(0), 0, 0, 0];

@@ -57,6 +57,7 @@ const plainSigns: ReadonlyMap<number, XmlElement> = new Map([
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
 const anySign = /[\0-\x1f]/;
 const FIRST_LETTER = 0x20;
+const fieldName = / *([\p{L}\p{N}_]+)/uy;
 /** With its properties and what its reader makes of them. */
 const ELEMENTS_OF_PARAGRAPH = 5;
 
@@ -64,6 +65,8 @@ export class StoryBuilder {
   readonly #letters: string;
   /** What form fields keep beside the text belongs to where they begin. */
   #fieldBegin: XmlElement[] | undefined;
+  /** The letters of the field's name that was read last. */
+  #nameRead: TextRange = { start: 0, end: 0 };
   readonly olderLists = new OlderLists();
 
   readonly #document: StoredDocument;
@@ -166,9 +169,9 @@ export class StoryBuilder {
 
   #readLetters(from: number, to: number, facts: RunFacts): XmlElement[] {
     const text = this.#letters.slice(from, to);
-    if (!facts.isSpecial && !anySign.test(text)) return [textMarkup(text)];
     const content: XmlElement[] = [];
-    let begun = 0;
+    let begun = this.#nameEnd(from) - from;
+    if (begun === 0 && !facts.isSpecial && !anySign.test(text)) return [textMarkup(text)];
     for (let index = 0; index < text.length; index++) {
       const code = text.charCodeAt(index);
       const isSymbol = code === sign.symbol && facts.symbol !== undefined;
@@ -177,9 +180,29 @@ export class StoryBuilder {
       begun = index + 1;
       const found = isSymbol ? facts.symbol : this.#signMarkup(from + index, code, facts);
       if (found) content.push(found);
+      if (code !== sign.fieldBegin) continue;
+      const name = this.#readFieldName(from + index);
+      if (name) content.push(name);
+      begun = this.#nameEnd(from + begun) - from;
     }
     if (begun < text.length) content.push(textMarkup(text.slice(begun)));
     return content;
+  }
+
+  /** Only where the file writes another one, in the language of its author. */
+  #readFieldName(letter: number): XmlElement | undefined {
+    const name = this.#document.fieldNames.get(letter);
+    fieldName.lastIndex = letter + 1;
+    const [written = "", word = ""] = fieldName.exec(this.#letters) ?? [];
+    if (name === undefined || word === "" || word.toUpperCase() === name) return undefined;
+    this.#nameRead = { start: letter + 1, end: letter + 1 + written.length };
+    return textMarkup(name);
+  }
+
+  /** Where to read on from a letter. */
+  #nameEnd(letter: number): number {
+    const { start, end } = this.#nameRead;
+    return letter >= start && letter < end ? end : letter;
   }
 
   #signMarkup(letter: number, code: number, facts: RunFacts): XmlElement | undefined {

@@ -117,7 +117,8 @@ test.each([
         nodes: [
           {
             kind: "delimiter",
-            ...{ begChar: "{", endChar: "" },
+            begChar: "{",
+            endChar: "",
             items: [
               [
                 {

@@ -1,0 +1,52 @@
+// Programs write the names of fields in the language of their user. What kind a field is
+// stands beside the text, as a number.
+
+import { type FileHeader, PlaceList, storedList } from "./file-header.ts";
+
+/** Those that are shown otherwise than by their stored result. */
+const names: ReadonlyMap<number, string> = new Map([
+  [3, "REF"],
+  [8, "INDEX"],
+  [13, "TOC"],
+  [26, "NUMPAGES"],
+  [31, "DATE"],
+  [32, "TIME"],
+  [33, "PAGE"],
+  [37, "PAGEREF"],
+  [49, "EQ"],
+  [50, "GOTOBUTTON"],
+  [51, "MACROBUTTON"],
+  [57, "SYMBOL"],
+  [66, "SECTIONPAGES"],
+  [72, "NOTEREF"],
+  [88, "HYPERLINK"],
+]);
+
+const tables = [
+  ["main", storedList.fields],
+  ["headers", storedList.headerFields],
+  ["footnotes", storedList.footnoteFields],
+  ["comments", storedList.commentFields],
+  ["endnotes", storedList.endnoteFields],
+  ["boxes", storedList.boxFields],
+  ["headerBoxes", storedList.headerBoxFields],
+] as const;
+
+const FIELD_BEGIN = 0x13;
+const MARK_BITS = 0x1f;
+
+/** By the letters that fields begin with. */
+export function readFieldNames(header: FileHeader): ReadonlyMap<number, string> {
+  const found = new Map<number, string>();
+  for (const [story, list] of tables) {
+    const { start } = header.range(story);
+    const stored = new PlaceList(header.list(list), 2);
+    for (let index = 0; index < stored.length; index++) {
+      const mark = stored.entry(index);
+      const name = names.get(mark.byte(1));
+      const isBegin = (mark.byte(0) & MARK_BITS) === FIELD_BEGIN;
+      if (isBegin && name !== undefined) found.set(start + stored.place(index), name);
+    }
+  }
+  return found;
+}
