@@ -2,7 +2,7 @@
 
 import type { Block } from "./word-document.ts";
 import type { TextDirection } from "./word-section.ts";
-import type { Border } from "./word-text.ts";
+import type { Border, Revision } from "./word-text.ts";
 
 export interface Table extends PreferredWidth {
   readonly type: "table";
@@ -71,6 +71,7 @@ export interface TableRow {
   readonly heightRule?: "auto" | "atLeast" | "exact";
   readonly cantSplit?: boolean;
   readonly isHeader?: boolean;
+  readonly revision?: Revision;
 }
 
 export interface TableCell extends PreferredWidth {

@@ -18,6 +18,8 @@ export interface Paragraph {
   readonly paragraphMarkFontFacts?: FontFacts;
   readonly paragraphMarkColor?: string | null;
   readonly markVanish?: boolean;
+  /** Of the end of the paragraph: once it is deleted, the text goes on in the next one. */
+  readonly markRevision?: Revision;
   readonly alignment?:
     | "left"
     | "start"
@@ -133,6 +135,8 @@ export interface FramePr {
 
 export interface Numbering {
   readonly text: string;
+  /** The label while changes are hidden, if it differs: what was deleted doesn't count then. */
+  readonly textWithoutDeleted?: string;
   readonly fontFacts?: FontFacts;
   readonly fontFamily?: string | null;
   readonly fontFamilyEastAsia?: string | null;

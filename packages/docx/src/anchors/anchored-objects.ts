@@ -1,6 +1,7 @@
 // The objects that hang on a paragraph: where each one stands, what is painted there, and
 // what text has to keep out of. An object of several members is laid out as one.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import { assembleLines } from "../blocks/assemble-paragraph.ts";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
@@ -92,8 +93,7 @@ function hostsIn(lines: readonly RetainedLine[]): ReadonlyMap<string, AnchorHost
 
 /** Gone with the other changes where those are hidden. */
 function isDeleted({ revision }: AnchoredRun, { environment }: ParagraphLayoutRequest): boolean {
-  const isGone = revision?.kind === "deletion" || revision?.kind === "moveFrom";
-  return isGone && !environment.showTrackedChanges;
+  return isDeletion(revision) && !environment.showTrackedChanges;
 }
 
 function isDrawn(run: ParagraphRun): run is AnchoredRun {

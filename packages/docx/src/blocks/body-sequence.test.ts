@@ -8,7 +8,7 @@ const text = (content: string, properties = "") =>
   `<w:p><w:pPr>${properties}</w:pPr>${content && `<w:r><w:t>${content}</w:t></w:r>`}</w:p>`;
 const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid><w:tr><w:tc>${text("x")}</w:tc></w:tr></w:tbl>`;
 const inputOf = (body: string) =>
-  finish(buildBodyLayoutInput(finish(prepareBody(readDocument(body)))));
+  finish(buildBodyLayoutInput(finish(prepareBody(readDocument(body), false))));
 
 test("breaks, sections and tables come in the order of the text", () => {
   const input = inputOf(

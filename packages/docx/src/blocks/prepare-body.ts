@@ -1,5 +1,5 @@
 // The document as all of its layout reads it: spaces that depend on neighbours settled,
-// tables that follow each other directly joined. Blocks keep their identity from here on,
+// tables that follow each other directly joined, deleted blocks left out. Blocks keep their identity from here on,
 // since what is remembered of them hangs on it.
 
 import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models/word-document";
@@ -11,6 +11,7 @@ import { outerRulePt } from "../tables/table-rules.ts";
 import { isHiddenParagraph, noteAnchorCarriers, visibleBlocks } from "./anchor-carriers.ts";
 import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
 import { splitFramedRows } from "./framed-rows.ts";
+import { withoutDeleted } from "./without-deleted.ts";
 
 type SpacingEdges = SpacingNeighbours["edges"];
 
@@ -21,13 +22,13 @@ const plain: SpacingEdges = { start: false, end: false };
 const STEP_BLOCKS = 1000;
 const STEP_ROWS = 100;
 
-export function* prepareBody(document: DocModel): Steps<DocModel> {
+export function* prepareBody(document: DocModel, showTrackedChanges: boolean): Steps<DocModel> {
   const isPlain = document.settings?.doNotUseHtmlParagraphAutoSpacing === true;
   const prepareList = function* (
     blocks: readonly Block[],
     edges: SpacingEdges,
   ): Steps<readonly Block[]> {
-    const joined = yield* joinTables(blocks);
+    const joined = yield* joinTables(showTrackedChanges ? blocks : withoutDeleted(blocks));
     const visibleBehind = visibleBlocks(joined);
     const prepared: Block[] = [];
     let previous: Block | undefined;

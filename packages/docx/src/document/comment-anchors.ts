@@ -1,5 +1,6 @@
 // What the comments of a document are about: ranges of runs, paragraph by paragraph.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import { sourceKey } from "../blocks/resource-keys.ts";
@@ -120,7 +121,6 @@ function isBefore(one: Mark, other: Mark): boolean {
 }
 
 function isVisible(run: Run, showTrackedChanges: boolean): boolean {
-  const kind = "revision" in run ? run.revision?.kind : undefined;
-  if (!showTrackedChanges && (kind === "deletion" || kind === "moveFrom")) return false;
+  if (!showTrackedChanges && "revision" in run && isDeletion(run.revision)) return false;
   return run.type === "text" ? run.text !== "" : run.type !== "break";
 }

@@ -35,6 +35,7 @@ import {
   type OpenDocument,
   type OpeningHelp,
   openDocument,
+  type ViewedDocument,
 } from "./open-document.ts";
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
 import type { SentPage } from "./page-record.ts";
@@ -53,10 +54,14 @@ export class DocumentCore implements DocumentCalls {
   readonly #settings: DocumentSettings;
   readonly #page: PageCalls;
   readonly #askedLines: CoreHelp["askedLines"];
-  readonly #pictures: PictureSources;
+  readonly #pictures: Omit<PictureSources, "resources" | "formulas">;
   readonly #keeper = new PageKeeper(() => this.#commentAnchors);
   /** What is being painted, by the identifiers of the orders. */
   readonly #canvases = new Map<number, OffscreenCanvas>();
+  #view: ViewedDocument;
+  /** What the pages that have been told are made of. */
+  #shown: ViewedDocument;
+  #showsTrackedChanges: boolean;
   #commentAnchors: CommentAnchors = new Map();
   #toldAnchors: CommentAnchors | undefined;
   #pages: readonly StoredPage[] = [];
@@ -83,13 +88,13 @@ export class DocumentCore implements DocumentCalls {
     this.#settings = settings;
     this.#page = page;
     this.#askedLines = askedLines;
-    const { resources } = opened.source;
+    this.#view = opened.view;
+    this.#shown = opened.view;
+    this.#showsTrackedChanges = opened.showsRevisions;
     const ownNames = opened.faces
       .filter((face) => face.weight === 400 && face.style === "normal" && !isOfficeFace(face))
       .map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily] as const);
     this.#pictures = {
-      resources,
-      formulas: opened.formulas,
       regionalFormat: settings.regionalFormat,
       threeD,
       regionMap,
@@ -99,21 +104,28 @@ export class DocumentCore implements DocumentCalls {
       fetchImage: (path, type) => reader.readPart(path, type),
       faceNames: async (needs) => new Map([...(await page.findFaceNames(needs)), ...ownNames]),
     };
-    const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
+    const hasCharts = [...opened.view.source.resources.values()].some(
+      ({ kind }) => kind === "chart",
+    );
     if (hasCharts) preloadClassicChartRenderer();
   }
 
   get facts(): DocumentFacts {
-    const { source, showsRevisions } = this.#opened;
-    const { comments = [], parseError } = source.document;
-    return { showsRevisions, comments, parseError };
+    const { comments = [], parseError } = this.#view.source.document;
+    return { showsRevisions: this.#opened.showsRevisions, comments, parseError };
   }
 
   async layOut(order: LayoutOrder): Promise<void> {
     const turn = ++this.#turn;
     const isWanted = () => turn === this.#turn;
-    const { source } = this.#opened;
     const { showTrackedChanges } = order.view;
+    if (showTrackedChanges !== this.#showsTrackedChanges) {
+      const view = await this.#opened.changeView(showTrackedChanges);
+      if (!isWanted()) return;
+      this.#view = view;
+      this.#showsTrackedChanges = showTrackedChanges;
+    }
+    const { source } = this.#view;
     const anchors = await inSlices(resolveCommentAnchors(source.document, showTrackedChanges));
     if (!isWanted()) return;
     this.#commentAnchors = anchors;
@@ -125,7 +137,7 @@ export class DocumentCore implements DocumentCalls {
     { layout, view, announceFrom }: LayoutOrder,
     isWanted: () => boolean,
   ): Promise<void> {
-    const { source } = this.#opened;
+    const { source } = this.#view;
     const askedLines = this.#askedLines;
     const { internalLimitScale, restsInLayout } = this.#settings;
     const mostPages = scaleInternalLimit(MOST_PAGES, internalLimitScale);
@@ -155,7 +167,9 @@ export class DocumentCore implements DocumentCalls {
     const failures: WorkerErrorPayload[] = [];
     const onFailure = (error: unknown) => failures.push(normalizeWorkerError(error));
     const { imageResources, ...options } = request;
-    const pictures = { ...this.#pictures, imageResources, onFailure };
+    const { source, formulas } = this.#shown;
+    const { resources } = source;
+    const pictures = { ...this.#pictures, resources, formulas, imageResources, onFailure };
     const canvas = new OffscreenCanvas(1, 1);
     this.#canvases.set(id, canvas);
     try {
@@ -182,12 +196,12 @@ export class DocumentCore implements DocumentCalls {
   }
 
   async readNotes(): Promise<DocumentNotes> {
-    const { footnotes = [], endnotes = [] } = this.#opened.source.document;
+    const { footnotes = [], endnotes = [] } = this.#shown.source.document;
     return { footnotes, endnotes };
   }
 
   async readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>> {
-    return findRevisedRuns(this.#opened.source.document);
+    return findRevisedRuns(this.#shown.source.document);
   }
 
   /** Whatever is being laid out ends. */
@@ -198,6 +212,7 @@ export class DocumentCore implements DocumentCalls {
   #tell(layout: number, pages: readonly StoredPage[], isComplete: boolean): void {
     const before = this.#pages;
     this.#pages = pages;
+    this.#shown = this.#view;
     let from = 0;
     while (from < pages.length && pages[from] === before[from]) from++;
     const fresh = pages.slice(from).map(({ layOutAgain, ...facts }): PageFacts => facts);

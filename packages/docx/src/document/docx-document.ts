@@ -348,6 +348,7 @@ export class DocxDocument {
       next.currentDateMs === view.currentDateMs;
     if (!isSame) {
       this.#view = next;
+      this.#revisions = undefined;
       this.publications.restart();
       this.#beginLayout();
     }

@@ -46,7 +46,7 @@ export function openDocument(
   document: DocModel,
   settings?: Partial<BodyLayoutInput>,
 ): OpenedDocument {
-  const prepared = finish(prepareBody(document));
+  const prepared = finish(prepareBody(document, false));
   const built = finish(buildLayoutSource(prepared, new Map(), createLayoutServices({})));
   const source = { ...built, input: { ...built.input, ...settings } };
   const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });

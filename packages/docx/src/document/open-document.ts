@@ -43,9 +43,16 @@ export interface OpeningHelp {
 }
 
 export interface OpenDocument {
-  readonly source: LayoutSource;
+  /** As its author left it. */
+  readonly view: ViewedDocument;
   readonly showsRevisions: boolean;
   readonly faces: readonly RegisteredFace[];
+  readonly changeView: (showTrackedChanges: boolean) => Promise<ViewedDocument>;
+}
+
+/** With its tracked changes shown, or without what they deleted. */
+export interface ViewedDocument {
+  readonly source: LayoutSource;
   readonly formulas: Formulas;
 }
 
@@ -64,8 +71,11 @@ export async function openDocument(
   const { document, showsRevisions = false } = await readWhole(reader);
   const { embeddedFonts: embedded = [], cjkLanguage: ownLanguage } = document;
   const cjkLanguage = cjkFallback ?? ownLanguage;
-  const prepared = await inSlices(prepareBody(document), signal);
-  const resources = await inSlices(collectPaintResources(prepared), signal);
+  const prepare = async (showTrackedChanges: boolean) => {
+    const prepared = await inSlices(prepareBody(document, showTrackedChanges), signal);
+    return { prepared, resources: await inSlices(collectPaintResources(prepared), signal) };
+  };
+  const { prepared, resources } = await prepare(showsRevisions);
   const demand = (await inSlices(documentFontDemand(document), signal)).map((entry) => ({
     ...entry,
     text: charactersOf(entry.text),
@@ -77,24 +87,36 @@ export async function openDocument(
     typesetFormulas(resources, math),
     loadStandInFonts(needs),
   ]);
-  const services = createLayoutServices(
-    { ...document, cjkLanguage },
-    {
-      context: createSurface(1, 1)?.context,
-      lineHeightRatio,
-      faces: fonts.faces,
-      rewriteFamilies: (families) => nameSourceFaces(families, fonts),
-      fontMetrics: indexFontMetrics(fonts.metrics),
-      mathMetrics: metricsOfFormulas(formulas),
-    },
-  );
+  const servicesWith = (typeset: Formulas) =>
+    createLayoutServices(
+      { ...document, cjkLanguage },
+      {
+        context: createSurface(1, 1)?.context,
+        lineHeightRatio,
+        faces: fonts.faces,
+        rewriteFamilies: (families) => nameSourceFaces(families, fonts),
+        fontMetrics: indexFontMetrics(fonts.metrics),
+        mathMetrics: metricsOfFormulas(typeset),
+      },
+    );
+  const build = async (...args: Parameters<typeof buildLayoutSource>): Promise<LayoutSource> => {
+    const built = await inSlices(buildLayoutSource(...args), signal);
+    return { ...built, input: { ...built.input, keepsFootnotesWhole } };
+  };
+  const services = servicesWith(formulas);
   if (askedLines) askForLines(demand, services.text);
-  const [built] = await Promise.all([
-    inSlices(buildLayoutSource(prepared, resources, services), signal),
-    askedLines?.learn(),
-  ]);
-  const source = { ...built, input: { ...built.input, keepsFootnotesWhole } };
-  return { source, showsRevisions, faces: fonts.faces, formulas };
+  const [source] = await Promise.all([build(prepared, resources, services), askedLines?.learn()]);
+  return {
+    view: { source, formulas },
+    showsRevisions,
+    faces: fonts.faces,
+    async changeView(showTrackedChanges) {
+      const other = await prepare(showTrackedChanges);
+      const typeset = await typesetFormulas(other.resources, math);
+      const own = servicesWith(typeset);
+      return { source: await build(other.prepared, other.resources, own), formulas: typeset };
+    },
+  };
 }
 
 /** Each once: of all the text of a document, they are a few hundred. */

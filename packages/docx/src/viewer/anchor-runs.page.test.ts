@@ -26,6 +26,26 @@ test("whoever lists comments and changes learns what of a page they are about", 
   opened.destroy();
 });
 
+test("pages, comments and changes stay together when changes are hidden and shown", async () => {
+  const end = `<w:rPr><w:del w:author="Ann"/></w:rPr>`;
+  const body = `<w:p><w:pPr>${end}</w:pPr><w:del w:author="Ann"><w:r><w:delText>old</w:delText></w:r></w:del></w:p>
+    <w:p><w:commentRangeStart w:id="3"/><w:ins w:author="Bob">${run("new")}</w:ins><w:commentRangeEnd w:id="3"/><w:r><w:commentReference w:id="3"/></w:r></w:p>`;
+  const comments = `<w:comment w:id="3"><w:p>${run("Why?")}</w:p></w:comment>`;
+  const opened = await DocxDocument.load(documentFile(body, { comments }).slice().buffer, onPage);
+  const seen = async () => [
+    texts(await opened.collectPageRuns(0)),
+    texts((await resolveCommentAnchorRuns(opened, 0)).get("3")),
+    [...(await resolveRevisionAnchorRuns(opened, 0)).values()].map(texts),
+  ];
+  await opened.waitUntilLayoutComplete();
+  expect(await seen()).toEqual(["new", "new", ["new"]]);
+  await opened.changeView({ showTrackedChanges: true });
+  expect(await seen()).toEqual(["oldnew", "new", ["old", "new"]]);
+  await opened.changeView({ showTrackedChanges: false });
+  expect(await seen()).toEqual(["new", "new", ["new"]]);
+  opened.destroy();
+});
+
 test("text without a colour has the viewer's, and other text its own", async () => {
   const canvas = document.createElement("canvas");
   document.body.append(canvas);

@@ -10,7 +10,7 @@ import type { RunFacts } from "./run-markup.ts";
 import type { StoredDocument } from "./stored-document.ts";
 import { TableStack } from "./table-stack.ts";
 import type { TextMark } from "./text-marks.ts";
-import { setting } from "./word-markup.ts";
+import { deletionMarkup, setting } from "./word-markup.ts";
 
 /** What the signs and places of one kind of story lead to. */
 export interface StoryContext {
@@ -113,11 +113,12 @@ export class StoryBuilder {
     const { style, facts } = ended;
     const { depth, endsRow, endsInnerCell, properties, olderList } = facts;
     if (endsRow && depth > 0) {
-      tables.endRow(depth, this.#document.rowOf(ended));
+      const { deletion } = this.#document.runAt(at, style).facts;
+      tables.endRow(depth, this.#document.rowOf(ended), deletion);
       return labelBefore;
     }
     const section = this.#context.sectionEnd(at);
-    const mark = this.#document.runAt(at, style).facts.look;
+    const mark = markOf(this.#document.runAt(at, style).facts);
     const list = olderList && this.olderLists.next(olderList, labelBefore);
     const stated = [setting("pStyle", style), ...properties, list, mark, section];
     const look = element("w:pPr", {}, stated);
@@ -232,6 +233,11 @@ function wrap(
   inner: XmlElement,
 ): XmlElement {
   return { name, attributes, children: [inner], text: "" };
+}
+
+function markOf({ look, deletion }: RunFacts): XmlElement {
+  if (!deletion) return look;
+  return { ...look, children: [...look.children, deletionMarkup(deletion)] };
 }
 
 function firstMarkFrom(marks: readonly TextMark[], letter: number): number {

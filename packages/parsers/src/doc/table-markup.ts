@@ -4,12 +4,14 @@
 import { element } from "../xml/build-element.ts";
 import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import type { CellFormat, RowFormat } from "./row-format.ts";
-import { setting } from "./word-markup.ts";
+import { deletionMarkup, setting } from "./word-markup.ts";
 
 export interface StoredRow {
   readonly format: RowFormat;
   /** The blocks of each cell. */
   readonly cells: readonly (readonly XmlElement[])[];
+  /** Who deleted it, and when. */
+  readonly deletion?: XmlElement["attributes"];
 }
 
 /** Twips; edges that lie closer are one. */
@@ -89,14 +91,24 @@ interface RowPlan {
 
 const noAttributes: ReadonlyMap<string, string> = new Map();
 
-function rowMarkup({ cells: contents }: StoredRow, { properties, cells }: RowPlan): XmlElement {
+function rowMarkup(
+  { cells: contents, deletion }: StoredRow,
+  { properties, cells }: RowPlan,
+): XmlElement {
   const markup = cells.map((cell) => ({
     name: "w:tc",
     attributes: noAttributes,
     children: [cell.properties, ...(contents[cell.content] ?? [])],
     text: "",
   }));
-  return element("w:tr", {}, [...properties, ...markup]);
+  const stated = deletion
+    ? properties.map((one) =>
+        one.name === "w:trPr"
+          ? { ...one, children: [...one.children, deletionMarkup(deletion)] }
+          : one,
+      )
+    : properties;
+  return element("w:tr", {}, [...stated, ...markup]);
 }
 
 function edgesOf(rows: readonly StoredRow[]): readonly number[] {

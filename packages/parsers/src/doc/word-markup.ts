@@ -9,6 +9,11 @@ export function setting(name: string, value?: string | number | boolean): XmlEle
   return element(`w:${name}`, { "w:val": value });
 }
 
+/** Of a mark or a row; deleted text is wrapped in it. */
+export function deletionMarkup(attributes: XmlElement["attributes"]): XmlElement {
+  return { name: "w:del", attributes, children: [], text: "" };
+}
+
 /** The sixteen colours of older files; 0 is the automatic one. */
 const numberedColors = [
   ...["auto", "000000", "0000FF", "00FFFF", "00FF00", "FF00FF", "FF0000", "FFFF00", "FFFFFF"],

@@ -1,6 +1,7 @@
 // A paragraph's text as all its runs in one row, each as long as what it shows: text by
 // its UTF-16 units, tabs and objects by one. Segments find their ranges in it.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { ParagraphAcquisitionInput } from "../../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLineLayout } from "../../blocks/paragraph-line-layout.ts";
 import type { RunStarts, SourceRun } from "../placement/placement-records.ts";
@@ -46,8 +47,7 @@ export function mapRunStarts(
 }
 
 function isHidden(run: ParagraphRun, showTrackedChanges: boolean): boolean {
-  const kind = run.type === "anchorHost" ? undefined : run.revision?.kind;
-  return !showTrackedChanges && (kind === "deletion" || kind === "moveFrom");
+  return !showTrackedChanges && run.type !== "anchorHost" && isDeletion(run.revision);
 }
 
 function ownLength(run: ParagraphRun): number {

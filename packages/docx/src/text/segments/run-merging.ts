@@ -2,6 +2,7 @@
 // anything is shaped, so that a word is one piece of text and kerned as such. Offsets
 // count UTF-16 units of the text as it is shown.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import { capitalized } from "../runs/capitals.ts";
 import { fieldDisplayText } from "../runs/field-text.ts";
 import type { ParagraphFieldRun, ParagraphRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
@@ -120,8 +121,7 @@ function cutRun(
 }
 
 function isHiddenRevision(run: ParagraphRun, { showTrackedChanges }: SegmentEnvironment): boolean {
-  const kind = run.type === "anchorHost" ? undefined : run.revision?.kind;
-  return !showTrackedChanges && (kind === "deletion" || kind === "moveFrom");
+  return !showTrackedChanges && run.type !== "anchorHost" && isDeletion(run.revision);
 }
 
 function settleField(run: ParagraphRun, environment: SegmentEnvironment): SettledRun {

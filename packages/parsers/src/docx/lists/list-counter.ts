@@ -8,16 +8,47 @@ import type { List, ListLevel } from "./numberings.ts";
 
 const MOST_LABEL_BYTES = 64 * 1024 * 1024;
 
+export interface ListLabel {
+  readonly text: string;
+  /** Where it differs, because paragraphs before it were deleted under tracked changes. */
+  readonly textWithoutDeleted: string | undefined;
+}
+
 export class ListCounter {
-  /** The last number given, by definition and level. */
-  readonly #counts = new Map<string, (number | undefined)[]>();
-  readonly #begun = new Set<number>();
+  readonly #all = new Counts();
+  /** They part where the first paragraph of a list was deleted. */
+  #withoutDeleted: Counts | undefined;
   #labelBytes = 0;
 
   /** The label of the next paragraph on the level. */
-  nextLabel(list: List, index: number): string {
-    const counts = this.#counts.get(list.definitionId) ?? [];
-    this.#counts.set(list.definitionId, counts);
+  nextLabel(list: List, index: number, isCounted: boolean): ListLabel {
+    if (!isCounted) this.#withoutDeleted ??= this.#all.copy();
+    const text = this.#all.next(list, index);
+    const other = isCounted ? this.#withoutDeleted?.next(list, index) : undefined;
+    const textWithoutDeleted = other === text ? undefined : other;
+    this.#labelBytes += 2 * (text.length + (textWithoutDeleted?.length ?? 0));
+    if (this.#labelBytes > MOST_LABEL_BYTES) {
+      throw new ParserLimitError("numbering-marker:bytes", MOST_LABEL_BYTES, this.#labelBytes);
+    }
+    return { text, textWithoutDeleted };
+  }
+}
+
+class Counts {
+  /** The last number given, by definition and level. */
+  readonly #numbers = new Map<string, (number | undefined)[]>();
+  readonly #begun = new Set<number>();
+
+  copy(): Counts {
+    const copy = new Counts();
+    for (const [id, numbers] of this.#numbers) copy.#numbers.set(id, [...numbers]);
+    for (const id of this.#begun) copy.#begun.add(id);
+    return copy;
+  }
+
+  next(list: List, index: number): string {
+    const counts = this.#numbers.get(list.definitionId) ?? [];
+    this.#numbers.set(list.definitionId, counts);
     if (!this.#begun.has(list.id)) {
       this.#begun.add(list.id);
       // Levels above the paragraph's own have no paragraph here that could take their start.
@@ -31,12 +62,7 @@ export class ListCounter {
       if (index < restartsAfter) counts[deeper] = undefined;
     }
     const level = list.levels.get(index);
-    const label = level ? writeLabel(list, level, counts) : "";
-    this.#labelBytes += 2 * label.length;
-    if (this.#labelBytes > MOST_LABEL_BYTES) {
-      throw new ParserLimitError("numbering-marker:bytes", MOST_LABEL_BYTES, this.#labelBytes);
-    }
-    return label;
+    return level ? writeLabel(list, level, counts) : "";
   }
 }
 

@@ -106,9 +106,10 @@ function readRow(
 ): TableRow {
   const { story } = place;
   const properties = child(element, "w:trPr");
-  const revision = child(properties, "w:ins") ?? child(properties, "w:del");
+  const changed = child(properties, "w:del") ?? child(properties, "w:ins");
+  const revision = changed && readRevision(changed);
   const outerRevision = story.revision;
-  if (revision) story.revision = readRevision(revision);
+  story.revision = revision ?? outerRevision;
   const exceptions = child(element, "w:tblPrEx");
   const exception = readTableLook(exceptions, story.part.drawing);
   const records = cells.map((cell, column) => {
@@ -128,6 +129,7 @@ function readRow(
     heightRule: look.height ? look.heightRule : undefined,
     cantSplit: look.cantSplit || undefined,
     isHeader: look.isHeader || undefined,
+    revision,
   };
 }
 

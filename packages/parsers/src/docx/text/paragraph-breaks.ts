@@ -1,6 +1,7 @@
 // A page or column break inside a paragraph: the text before it, the break, and the text
 // behind it as a paragraph that goes on without a label or a first line of its own.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
 import type { BreakRun, Paragraph, Run } from "@orvane/core/models/word-text";
 import { bookmarkFields } from "./paragraph-content.ts";
@@ -75,12 +76,13 @@ const withoutBeginning = {
 const withoutEnd = {
   spaceAfter: undefined,
   afterAutospacing: undefined,
+  markRevision: undefined,
   endsAtHardBreak: true,
 } satisfies Partial<Paragraph>;
 
 function breaksFlow(run: Run): run is BreakRun {
   if (run.type !== "break" || run.breakType === "line") return false;
-  return run.revision?.kind !== "deletion" && run.revision?.kind !== "moveFrom";
+  return !isDeletion(run.revision);
 }
 
 /** Marks lie in the order of their runs, so each piece takes those that are next. */

@@ -1,7 +1,9 @@
 // A paragraph's record: its look from all styles, its place in a list, its runs.
 
-import type { Numbering, Paragraph, Run } from "@orvane/core/models/word-text";
+import { isDeletion } from "@orvane/core/models/deleted-revision";
+import type { Numbering, Paragraph, Revision, Run } from "@orvane/core/models/word-text";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
+import type { ListLabel } from "../lists/list-counter.ts";
 import type { List, ListLevel } from "../lists/numberings.ts";
 import type { Story } from "../story.ts";
 import { DEFAULT_FONT_SIZE, fontFacts } from "../styles/font-facts.ts";
@@ -17,7 +19,7 @@ import type { TextCascade } from "../styles/text-cascade.ts";
 import { plainColor } from "../styles/word-colours.ts";
 import { roundPoints } from "../word-values.ts";
 import { ParagraphContent } from "./paragraph-content.ts";
-import { ParagraphReader } from "./paragraph-reader.ts";
+import { ParagraphReader, readRevision } from "./paragraph-reader.ts";
 
 /** A paragraph whose mark is hidden goes on in the next one, which takes over its content. */
 export interface CarriedContent {
@@ -45,7 +47,9 @@ export function readParagraph(
 
   const markDirect = readRunLook(child(properties, "w:rPr"), story.part.drawing);
   const mark = cascade.run(style, markDirect);
-  const label = list && level ? story.lists.nextLabel(list, index) : undefined;
+  const markRevision = readMarkRevision(child(properties, "w:rPr"));
+  const isCounted = !isDeletion(markRevision) && !isDeletion(story.revision);
+  const label = list && level ? story.lists.nextLabel(list, index, isCounted) : undefined;
   const numbering =
     carried?.numbering ??
     (level && label !== undefined ? readNumbering(level, label, mark, story) : undefined);
@@ -71,10 +75,18 @@ export function readParagraph(
     paragraphMarkFontFacts: fontFacts(mark, fonts),
     paragraphMarkColor: plainColor(mark.color),
     markVanish: (isMarkHidden && !hasInk(content.runs)) || undefined,
+    markRevision,
     ...paragraphFormat(look, story.document.characterWidth),
     numbering,
   };
   return { record, content, numbering, isMarkHidden };
+}
+
+/** A mark that was inserted and then deleted is gone. */
+function readMarkRevision(mark: XmlElement | undefined): Revision | undefined {
+  const names = ["w:del", "w:moveFrom", "w:ins", "w:moveTo"];
+  const changed = names.map((name) => child(mark, name)).find((one) => one !== undefined);
+  return changed && readRevision(changed);
 }
 
 interface ListPlace {
@@ -97,13 +109,19 @@ function findLevel(direct: ParagraphLook, style: ParagraphStyle, story: Story): 
   return level ? { list, level, index } : { index };
 }
 
-function readNumbering(level: ListLevel, text: string, mark: RunLook, story: Story): Numbering {
+function readNumbering(
+  level: ListLevel,
+  { text, textWithoutDeleted }: ListLabel,
+  mark: RunLook,
+  story: Story,
+): Numbering {
   // A label is not underlined because the paragraph's mark is.
   const look = layRuns({ ...mark, underline: undefined }, level.run);
   const facts = fontFacts(look, story.document.fonts);
   const { picture } = level;
   return {
     text: picture ? "" : text,
+    textWithoutDeleted: picture ? undefined : textWithoutDeleted,
     fontFacts: facts,
     fontFamily: facts.fontFamily,
     fontFamilyEastAsia: facts.fontFamilyEastAsia,

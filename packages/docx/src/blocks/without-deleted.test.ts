@@ -1,0 +1,62 @@
+import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { layoutPages, openDocument, textOf } from "../document/laid-out-pages.fixture.ts";
+
+const gone = '<w:del w:author="Ann"/>';
+const endGone = `<w:rPr>${gone}</w:rPr>`;
+const deleted = (text: string) =>
+  `<w:del w:author="Ann"><w:r><w:delText>${text}</w:delText></w:r></w:del>`;
+const row = (content: string, properties = "") =>
+  `<w:tr><w:trPr>${properties}</w:trPr><w:tc>${content}</w:tc></w:tr>`;
+const table = (...rows: string[]) =>
+  `<w:tbl><w:tblGrid><w:gridCol w:w="2000"/></w:tblGrid>${rows.join("")}</w:tbl>`;
+const [before, after] = [paragraph(run("before")), paragraph(run("after"))];
+
+const numbering = `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`;
+const item = (content: string, properties = "") =>
+  paragraph(content, `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>${properties}`);
+
+function texts(body: string): readonly string[] {
+  const pages = layoutPages(openDocument(readDocument(body, { numbering })));
+  return pages.flatMap(({ roots }) => roots.map(({ node }) => textOf(node)));
+}
+
+test.each<[name: string, body: string, shown: readonly string[]]>([
+  [
+    "a deleted paragraph",
+    before + paragraph(deleted("gone"), endGone) + after,
+    ["before", "after"],
+  ],
+  ["the last paragraph of the text", before + paragraph(deleted("gone"), endGone), ["before"]],
+  [
+    "the end between two paragraphs",
+    paragraph(run("one "), endGone) + paragraph(run("two "), endGone) + after,
+    ["one two after"],
+  ],
+  [
+    "a paragraph before a table, but not the text that it still has",
+    paragraph(deleted("gone"), endGone) +
+      table(row(before)) +
+      paragraph(run("kept"), endGone) +
+      table(row(after)) +
+      after,
+    ["[before]", "kept", "[after]", "after"],
+  ],
+  [
+    "rows, and tables without any other",
+    table(row(before), row(before, gone), row(after)) + after + table(row(before, gone)) + after,
+    ["[before;after]", "after", "after"],
+  ],
+  [
+    "all text of a cell",
+    table(row(paragraph(deleted("a"), endGone) + paragraph(deleted("b"), endGone))) + after,
+    ["[]", "after"],
+  ],
+  [
+    "an item of a list, so that later ones move up",
+    item(run("a")) + item(deleted("b"), endGone) + item(run("c")),
+    ["1.a", "2.c"],
+  ],
+])("nothing is left of %s once it was deleted", (_name, body, shown) => {
+  expect(texts(body)).toEqual(shown);
+});

@@ -1,0 +1,100 @@
+// The blocks of a story as they read while tracked changes are hidden. Deleted rows and
+// tables are gone. A paragraph whose end was deleted goes on in the next one, which gives
+// the two its look; its runs stay, deleted ones too, since comments count them.
+
+import { isDeletion } from "@orvane/core/models/deleted-revision";
+import type { Block } from "@orvane/core/models/word-document";
+import type { Table, TableRow } from "@orvane/core/models/word-tables";
+import type { Paragraph } from "@orvane/core/models/word-text";
+
+/** The same list where nothing was deleted. */
+export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
+  if (!blocks.some(hasDeleted)) return blocks;
+  const kept: Block[] = [];
+  /** Their ends were deleted. */
+  let open: Paragraph[] = [];
+  const close = () => {
+    const last = open.at(-1);
+    const previous = kept.at(-1);
+    if (!last) return;
+    if (previous?.type !== "paragraph" || open.some(showsContent)) kept.push(joined(open, last));
+    else kept[kept.length - 1] = joined([previous, ...open], previous);
+    open = [];
+  };
+  for (const block of blocks) {
+    if (block.type === "paragraph") {
+      open.push(block);
+      if (isDeletion(block.markRevision)) continue;
+      kept.push(withOwnLabel(joined(open, block)));
+      open = [];
+    } else if (block.type === "table") {
+      const table = withoutDeletedRows(block);
+      if (table.rows.length === 0) continue;
+      if (open.some(showsContent)) close();
+      kept.push(table);
+    } else {
+      close();
+      kept.push(block);
+    }
+  }
+  close();
+  return kept;
+}
+
+function hasDeleted(block: Block): boolean {
+  if (block.type === "table") return block.rows.some(isDeletedRow);
+  if (block.type !== "paragraph") return false;
+  return isDeletion(block.markRevision) || block.numbering?.textWithoutDeleted !== undefined;
+}
+
+function isDeletedRow({ revision }: TableRow): boolean {
+  return isDeletion(revision);
+}
+
+function withoutDeletedRows(table: Table): Table {
+  const rows = table.rows.filter((row) => !isDeletedRow(row));
+  return rows.length < table.rows.length ? { ...table, rows } : table;
+}
+
+function showsContent({ runs }: Paragraph): boolean {
+  return runs.some((run) => {
+    if (run.type === "anchorHost" || ("revision" in run && isDeletion(run.revision))) return false;
+    return run.type !== "text" || run.text !== "";
+  });
+}
+
+function withOwnLabel(paragraph: Paragraph): Paragraph {
+  const { numbering } = paragraph;
+  const text = numbering?.textWithoutDeleted;
+  return text === undefined ? paragraph : { ...paragraph, numbering: { ...numbering, text } };
+}
+
+function joined(paragraphs: readonly Paragraph[], look: Paragraph): Paragraph {
+  if (paragraphs.length === 1) return look;
+  const starts: number[] = [];
+  let length = 0;
+  for (const { runs } of paragraphs) {
+    starts.push(length);
+    length += runs.length;
+  }
+  const marksOf = <Mark extends { readonly runIndex: number }>(
+    read: (paragraph: Paragraph) => readonly Mark[] | undefined,
+  ): Mark[] =>
+    paragraphs.flatMap((paragraph, at) =>
+      (read(paragraph) ?? []).map((mark) => ({
+        ...mark,
+        runIndex: mark.runIndex + (starts[at] ?? 0),
+      })),
+    );
+  const bookmarks = marksOf(({ bookmarkStarts, bookmarkRuns }) =>
+    bookmarkStarts?.map((name, at) => ({ name, runIndex: bookmarkRuns?.[at] ?? 0 })),
+  );
+  return {
+    ...look,
+    runs: paragraphs.flatMap(({ runs }) => runs),
+    bookmarkStarts: bookmarks.map(({ name }) => name),
+    bookmarkRuns: bookmarks.map(({ runIndex }) => runIndex),
+    commentMarks: marksOf(({ commentMarks }) => commentMarks),
+    __complexFieldBoundaries: marksOf(({ __complexFieldBoundaries: marks }) => marks),
+  };
+}
