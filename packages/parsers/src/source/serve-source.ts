@@ -24,7 +24,7 @@ export interface StoredFont {
 export type SourceCalls<Place, Limits> = {
   /** Answers with the source's frame. */
   open(input: { readonly file: ArrayBuffer; readonly limits: Limits }): SentRecord;
-  /** The next piece, if there is one; another number begins another reading. */
+  /** The next piece, if there is one. Readings have numbers: one may rest while another goes on. */
   readOn(input: { readonly reading: number; readonly from: Place }): SentRecord | undefined;
   /** Made here: it takes some milliseconds for each megabyte. */
   readPart(part: { readonly path: string; readonly type: string }): Blob;
@@ -52,13 +52,14 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
   open: OpenSource<Frame, Place, Piece, Limits>,
 ): SourceCalls<Place, Limits> {
   let source: DocumentSource<Frame, Place, Piece> | undefined;
-  let reading: { readonly number: number; readonly pieces: Iterator<Piece> } | undefined;
-  let letters = 0;
+  /** Those that have not ended. */
+  const readings = new Map<number, { readonly pieces: Iterator<Piece>; letters: number }>();
   let limit = MOST_LETTERS;
   const usage = () => source?.file.usage ?? noResourceUsage;
-  const send = (record: Frame | Piece): SentRecord => {
+  const send = (record: Frame | Piece, reading = { letters: 0 }): SentRecord => {
     const text = JSON.stringify(record);
-    letters += text.length;
+    reading.letters += text.length;
+    const { letters } = reading;
     if (letters > limit) throw new ParserLimitError("xml-context:bytes", limit, letters);
     return { record: new TextEncoder().encode(text).buffer, usage: usage() };
   };
@@ -93,12 +94,17 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
     },
     readOn: ({ reading: number, from }) =>
       read("read", (opened) => {
-        if (reading?.number !== number) {
-          reading = { number, pieces: opened.readPieces(from)[Symbol.iterator]() };
-          letters = 0;
-        }
+        const reading = readings.get(number) ?? {
+          pieces: opened.readPieces(from)[Symbol.iterator](),
+          letters: 0,
+        };
+        // It is over, too, when it fails.
+        readings.delete(number);
         const { done, value } = reading.pieces.next();
-        return done ? undefined : send(value);
+        if (done) return undefined;
+        const sent = send(value, reading);
+        readings.set(number, reading);
+        return sent;
       }),
     readPart: ({ path, type }) => read("part", ({ file }) => new Blob([file.read(path)], { type })),
     readFont: ({ partPath, fontKey }) =>

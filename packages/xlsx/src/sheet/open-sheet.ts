@@ -39,13 +39,8 @@ const MOST_DIGIT_PIXELS = 4096;
 const PIXELS_PER_POINT = 4 / 3;
 
 export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
-  const { rows, colWidths, defaultColWidth, defaultRowHeight, mergeCells } = worksheet;
-  const digitPixels = digitWidth(cells);
-  const columnPixels = (width: number) => Math.round(width * digitPixels);
-  const widths = Object.entries(colWidths).map(
-    ([column, width]) => [Number(column), columnPixels(width)] as const,
-  );
-  const columns = new SheetAxis(columnPixels(defaultColWidth), new Map(widths));
+  const { rows, defaultRowHeight, mergeCells } = worksheet;
+  const columns = columnsOf(worksheet, cells);
   const neededHeight = heightMeter(columns, mergeCells, cells);
   const usualHeight = defaultRowHeight * PIXELS_PER_POINT;
   const heights = new Map<number, number>();
@@ -82,6 +77,26 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   };
 }
 
+function columnsOf({ colWidths, defaultColWidth }: Worksheet, cells: CellBook): SheetAxis {
+  const digitPixels = digitWidth(cells);
+  const pixels = (width: number) => Math.round(width * digitPixels);
+  const widths = Object.entries(colWidths).map(
+    ([column, width]) => [Number(column), pixels(width)] as const,
+  );
+  return new SheetAxis(pixels(defaultColWidth), new Map(widths));
+}
+
+/** For rows that arrive bit by bit: opening a sheet with all of them then takes no time. */
+export function rowMeter(
+  worksheet: Worksheet,
+  cells: CellBook,
+): (rows: readonly SheetRow[]) => void {
+  const neededHeight = heightMeter(columnsOf(worksheet, cells), worksheet.mergeCells, cells);
+  return (rows) => {
+    for (const row of rows) if (row.height === null && !row.hidden) neededHeight(row);
+  };
+}
+
 /** Columns are measured in the widest digit of the font that cells have of themselves. */
 function digitWidth(cells: CellBook): number {
   const context = createSurface(1, 1)?.context;
@@ -112,8 +127,18 @@ function heightMeter(
     const width = columns.size(col) - 2 * CELL_PADDING - (format.indent ?? 0) * INDENT_WIDTH;
     return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
   };
-  return (row) => row.cells.reduce((most, cell) => Math.max(most, heightOf(cell) + 2), 0);
+  return (row) => {
+    let height = heightsOfRows.get(row);
+    if (height === undefined) {
+      height = row.cells.reduce((most, cell) => Math.max(most, heightOf(cell) + 2), 0);
+      heightsOfRows.set(row, height);
+    }
+    return height;
+  };
 }
+
+/** A long sheet is opened several times while it grows, always with the rows that it had. */
+const heightsOfRows = new WeakMap<SheetRow, number>();
 
 export const cellsOfRow = (
   { rowsByIndex }: OpenSheet,

@@ -175,6 +175,24 @@ test("a sheet is found again as it was left, and arrows move through its cells",
   await vi.waitFor(() => expect(host.scrollTop).toBe(20));
 });
 
+test("the sheet asked for last comes first, and nothing of the one before is copied as its", async () => {
+  const rows = "<row><c><v>1</v></c></row>".repeat(20_000);
+  const file = workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`, second], styles });
+  await viewer.load(file.slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const [tab, other] = container.querySelectorAll<HTMLElement>("[role=tab]");
+  other!.click();
+  const clipboardData = new DataTransfer();
+  host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect(clipboardData.getData("text/plain")).toBe("");
+  await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
+  tab!.click();
+  // What had been read of it is there at once.
+  expect(host.scrollHeight).toBeGreaterThan(500 * 20);
+  expect(host.scrollHeight).toBeLessThan(20_000 * 20);
+  await vi.waitFor(() => expect(host.scrollHeight).toBeGreaterThan(20_000 * 20));
+});
+
 test("a sheet that is too large says so, and the others stay whole", async () => {
   viewer.destroy();
   viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxRows: 2 } });

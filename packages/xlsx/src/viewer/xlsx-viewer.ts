@@ -2,6 +2,7 @@
 // and zooming paint it anew with what is in sight.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { asError } from "@orvane/core/errors/coded-errors";
 import {
   type ErrorPlaceholderOption,
   type ErrorPlaceholderSpec,
@@ -20,9 +21,10 @@ import { ErrorRouter } from "@orvane/core/viewer/error-router";
 import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
 import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
+import { emptyWorksheet } from "@orvane/parsers/xlsx/worksheet-units";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
-import type { OpenSheet } from "../sheet/open-sheet.ts";
+import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
 import {
   type CellPlace,
   cellsStart,
@@ -77,6 +79,13 @@ const sheetStart = { scrollX: 0, scrollY: 0 };
 /** Sheets that would have to shrink further to be seen whole are scrolled instead. */
 const LEAST_FITTING_ZOOM = 0.65;
 
+/** Most sheets are there by then, and follow the last one without a blink. */
+const FRAMES_BEFORE_BLANK = 2;
+
+function afterFrames(count: number, act: () => void): void {
+  requestAnimationFrame(() => (count > 1 ? afterFrames(count - 1, act) : act()));
+}
+
 export class XlsxViewer {
   readonly #errors: ErrorRouter;
   readonly #owner = new DocumentOwner<XlsxWorkbook>("XlsxViewer");
@@ -91,11 +100,14 @@ export class XlsxViewer {
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
   #sheet: OpenSheet | undefined;
+  /** Stands in its place as long as nothing of it is read. */
+  #blank: OpenSheet | undefined;
   #sheetIndex = 0;
   /** Where the reader was in the sheets that were shown before. */
   readonly #places = new Map<number, ReadingPlace>();
   /** Raised whenever another sheet is asked for. */
   #sheetTurn = 0;
+  #endWait = () => {};
   /** What is said in place of the sheet. */
   #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
@@ -158,7 +170,7 @@ export class XlsxViewer {
       destroyed: () => this.#isDestroyed,
       acquire: (source) => XlsxWorkbook.load(source, options),
       beforeReplace: () => {
-        this.#sheet = undefined;
+        this.#leaveSheet();
         this.#places.clear();
       },
       afterReplace: (workbook) => {
@@ -182,19 +194,28 @@ export class XlsxViewer {
     return this.#loader.load(source);
   }
 
-  /** Ends when something of the sheet is shown. */
+  /** Ends when something of the sheet is shown, or another one is asked for. */
   async showSheet(index: number): Promise<void> {
     const workbook = this.#owner.current;
     if (!workbook) return;
     this.#bar.showSheets(workbook.sheets, index);
     this.#bar.showNote("");
+    this.#leaveSheet();
     const turn = ++this.#sheetTurn;
-    const shown = Promise.withResolvers<void>();
+    const isWanted = () => turn === this.#sheetTurn && workbook === this.#owner.current;
+    const { promise, resolve, reject } = Promise.withResolvers<void>();
+    this.#endWait = resolve;
+    const emptySheet = (parseError?: string) => {
+      const name = workbook.sheets[index]?.name ?? "";
+      return openSheet(
+        { ...emptyWorksheet, name, ...(parseError && { parseError }) },
+        workbook.cells,
+      );
+    };
     let isShown = false;
     let goBack = () => {};
     const show = (sheet: OpenSheet) => {
-      if (turn !== this.#sheetTurn || workbook !== this.#owner.current) return;
-      if (!isShown) this.#keepPlace();
+      if (!isWanted()) return;
       this.#sheet = sheet;
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
@@ -211,25 +232,31 @@ export class XlsxViewer {
       goBack();
       isShown = true;
       this.#paint();
+      resolve();
     };
-    const showPart = (sheet: OpenSheet) => {
-      show(sheet);
-      shown.resolve();
-    };
-    workbook
-      .openSheet(index, showPart)
-      .then(showPart)
-      .catch((error) => {
-        if (isShown) this.#errors.report(error);
-        else shown.reject(error);
-      });
-    return shown.promise;
+    afterFrames(FRAMES_BEFORE_BLANK, () => {
+      if (!isWanted() || isShown) return;
+      this.#blank = emptySheet();
+      this.#sizeSpacer();
+      this.#paint();
+    });
+    workbook.openSheet(index, show).then(show, (error) => {
+      if (isShown) return this.#errors.report(error);
+      reject(error);
+      show(emptySheet(asError(error).message));
+    });
+    return promise;
   }
 
-  #keepPlace(): void {
-    if (!this.#sheet) return;
-    const { scrollX, scrollY } = this.#window();
-    this.#places.set(this.#sheetIndex, { selection: this.#selection, scrollX, scrollY });
+  /** From here on nothing of it can be picked or copied. */
+  #leaveSheet(): void {
+    this.#endWait();
+    if (this.#sheet) {
+      const { scrollX, scrollY } = this.#window();
+      this.#places.set(this.#sheetIndex, { selection: this.#selection, scrollX, scrollY });
+    }
+    this.#sheet = undefined;
+    this.#blank = undefined;
   }
 
   /** To be gone again when more of a long sheet is there, until the reader goes elsewhere. */
@@ -408,7 +435,7 @@ export class XlsxViewer {
   }
 
   #sizeSpacer(): void {
-    const sheet = this.#sheet;
+    const sheet = this.#sheet ?? this.#blank;
     if (!sheet) return;
     const start = cellsStart(sheet);
     const { width, height } = sheet.worksheet.isChart
@@ -428,7 +455,7 @@ export class XlsxViewer {
 
   #paint(): void {
     const workbook = this.#owner.current;
-    const sheet = this.#sheet;
+    const sheet = this.#sheet ?? this.#blank;
     const objects = this.#objects;
     if (this.#isDestroyed || !workbook || !sheet || !objects) return;
     const { clientWidth, clientHeight } = this.#scrollHost;
@@ -454,7 +481,7 @@ export class XlsxViewer {
       cells: workbook.cells,
       objects,
       window: this.#window(),
-      selection: rangeOf(sheet, this.#selection),
+      selection: this.#sheet && rangeOf(sheet, this.#selection),
       pixelsPerUnit: this.#zoom * dpr,
     });
   }

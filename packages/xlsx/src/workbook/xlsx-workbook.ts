@@ -33,7 +33,7 @@ import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
 import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
 import { CellBook } from "../sheet/cell-book.ts";
-import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
+import { type OpenSheet, openSheet, rowMeter } from "../sheet/open-sheet.ts";
 
 export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
   /** Of a protected file. */
@@ -54,10 +54,16 @@ type WorkbookReader = SourceReader<WorkbookModel, number, WorksheetUnit, Workboo
 const FIRST_ROWS = 500;
 const GROWTH = 4;
 
+type OnPart = (sheet: OpenSheet) => void;
+
 interface KeptSheet {
   readonly sheet: Promise<OpenSheet>;
   /** Once it is read. */
   size?: WorksheetSize;
+  /** Until then, for whoever looks at the sheet. */
+  onPart?: OnPart | undefined;
+  /** As it was shown last. */
+  part?: OpenSheet;
 }
 
 /** Any text may be in any font: cells are read only with their sheets. */
@@ -93,8 +99,8 @@ export class XlsxWorkbook {
   readonly #cacheLimits: WorksheetLimits;
   /** The ones shown last come last. */
   readonly #sheets = new Map<number, KeptSheet>();
-  /** One sheet is read at a time. */
-  #lastRead: Promise<unknown> = Promise.resolve();
+  /** Ends when another sheet may be the one that is read. */
+  #otherTurn = Promise.withResolvers<void>();
 
   static async load(
     source: string | ArrayBuffer,
@@ -180,11 +186,18 @@ export class XlsxWorkbook {
     return last && hasTab(last) ? activeSheet : Math.max(0, sheets.findIndex(hasTab));
   }
 
-  /** While a long sheet is read, `onPart` is told of what there is of it. */
-  openSheet(index: number, onPart?: (sheet: OpenSheet) => void): Promise<OpenSheet> {
-    const kept = this.#sheets.get(index) ?? this.#readNext(index, onPart);
+  /**
+   * While a long sheet is read, `onPart` is told of what there is of it. It comes before all
+   * that were asked for earlier: these are read on later.
+   */
+  openSheet(index: number, onPart?: OnPart): Promise<OpenSheet> {
+    for (const other of this.#sheets.values()) other.onPart = undefined;
+    const kept = this.#sheets.get(index) ?? this.#begin(index);
     this.#sheets.delete(index);
     this.#sheets.set(index, kept);
+    kept.onPart = onPart;
+    if (kept.part) onPart?.(kept.part);
+    this.#changeTurns();
     return kept.sheet;
   }
 
@@ -198,58 +211,77 @@ export class XlsxWorkbook {
     this.#sourceFonts.release();
   }
 
-  #readNext(index: number, onPart?: (sheet: OpenSheet) => void): KeptSheet {
-    const sheet = this.#lastRead.then(() => this.#read(index, onPart));
-    const kept: KeptSheet = { sheet: sheet.then((read) => read.sheet) };
-    this.#lastRead = sheet.then(
-      ({ size }) => {
-        kept.size = size;
-        this.#forgetOldest();
-      },
-      () => {
-        // Whoever asks for it again may have more luck.
-        if (this.#sheets.get(index) === kept) this.#sheets.delete(index);
-      },
-    );
+  #begin(index: number): KeptSheet {
+    const whole = Promise.withResolvers<OpenSheet>();
+    const kept: KeptSheet = { sheet: whole.promise };
+    this.#read(index, kept)
+      .then(
+        ({ sheet, size }) => {
+          kept.size = size;
+          delete kept.part;
+          whole.resolve(sheet);
+          this.#forgetOldest();
+        },
+        (error) => {
+          // Whoever asks for it again may have more luck.
+          if (this.#sheets.get(index) === kept) this.#sheets.delete(index);
+          whole.reject(error);
+        },
+      )
+      .then(() => this.#changeTurns());
     return kept;
   }
 
-  /** The last one is always kept. */
+  #changeTurns(): void {
+    this.#otherTurn.resolve();
+    this.#otherTurn = Promise.withResolvers();
+  }
+
+  /** One sheet is read at a time: of those that are not read yet, the one shown last. */
+  async #turnOf(kept: KeptSheet): Promise<void> {
+    const next = () => [...this.#sheets.values()].findLast(({ size }) => !size);
+    while (next() !== kept) await this.#otherTurn.promise;
+  }
+
+  /** Of those that are read. The last one is always kept. */
   #forgetOldest(): void {
     const { maxRows, maxCells, maxOwnedUtf8Bytes, maxJsonBytes } = this.#cacheLimits;
     const total = (part: keyof WorksheetSize) =>
       [...this.#sheets.values()].reduce((sum, { size }) => sum + (size?.[part] ?? 0), 0);
-    while (
-      this.#sheets.size > 1 &&
-      (total("rows") > maxRows ||
+    for (const [index, { size }] of [...this.#sheets].slice(0, -1)) {
+      const isTooMuch =
+        total("rows") > maxRows ||
         total("cells") > maxCells ||
         total("ownedUtf8Bytes") > maxOwnedUtf8Bytes ||
-        total("jsonBytes") > maxJsonBytes)
-    ) {
-      const [oldest] = this.#sheets.keys();
-      this.#sheets.delete(oldest!);
+        total("jsonBytes") > maxJsonBytes;
+      if (isTooMuch && size) this.#sheets.delete(index);
     }
   }
 
   async #read(
     index: number,
-    onPart?: (sheet: OpenSheet) => void,
+    kept: KeptSheet,
   ): Promise<{ readonly sheet: OpenSheet; readonly size: WorksheetSize }> {
     let worksheet: Worksheet | undefined;
     let rows: SheetRow[] = [];
     let shownAt = FIRST_ROWS;
+    let measure: ReturnType<typeof rowMeter> | undefined;
     for await (const unit of this.#reader.readPieces(index)) {
+      await this.#turnOf(kept);
       if (unit.kind === "begun") {
         ({ worksheet } = unit);
         rows = [];
+        measure = rowMeter(worksheet, this.cells);
       } else if (!worksheet) break;
       else if (unit.kind === "finished") {
         const sheet = openSheet({ ...worksheet, ...unit.added, rows }, this.cells);
         return { sheet, size: unit.size };
       } else {
         for (const row of unit.rows) rows.push(row);
-        if (!onPart || rows.length < shownAt) continue;
-        onPart(openSheet({ ...worksheet, rows: [...rows] }, this.cells));
+        measure?.(unit.rows);
+        if (!kept.onPart || rows.length < shownAt) continue;
+        kept.part = openSheet({ ...worksheet, rows: [...rows] }, this.cells);
+        kept.onPart(kept.part);
         shownAt = rows.length * GROWTH;
       }
     }
