@@ -72,7 +72,7 @@ export class AnchoredDrawings {
     );
     const stated = { left, top, width: right - left, height: bottom - top };
     const place = { shape, order, flags: anchor.word(20), frame: uprightFrame(shape, stated) };
-    return wordArtMarkup(place) ?? this.#anchorMarkup(place, layer);
+    return wordArtMarkup(place, place) ?? this.#anchorMarkup(place, layer);
   }
 
   #anchorMarkup(place: AnchoredShape, layer: DrawingLayer): XmlElement {

@@ -142,6 +142,41 @@ test("reads shapes with their text, groups, and the room that they take in a lin
   ]);
 });
 
+test("shows lines and metafiles that stand in the text, as the oldest programs left them", () => {
+  const short = (value: number) => [value & 0xff, value >> 8];
+  /** 100 by 2 points. */
+  const inline = (kind: number, content: readonly number[]) => {
+    const size = [2000, 40, 1000, 1000].flatMap(short);
+    const header = [...short(68), ...short(kind), ...Array(20).fill(0), ...size];
+    const room = Array(68 - 4 - header.length).fill(0);
+    return [...long(68 + content.length), ...header, ...room, ...content];
+  };
+  const record = (type: number, instance: number, content: readonly number[]) => [
+    ...short((instance << 4) | (type === 0xf004 ? 15 : 2)),
+    ...[...short(type), ...long(content.length), ...content],
+  ];
+  const color = [...short(0x181), ...long(0x0000ff)];
+  const line = inline(
+    0x64,
+    record(0xf004, 0, [...record(0xf00a, 1, Array(8).fill(0)), ...record(0xf00b, 1, color)]),
+  );
+  const metafile = [1, 0, 9, 0, 0, 3];
+  const data = Uint8Array.from([...line, ...inline(8, metafile)]);
+  const at = (place: number) => [0x03, 0x6a, ...long(place), 0x55, 0x08, 1];
+  const stored = writtenDocument([
+    { text: "\u0001\r", run: at(0) },
+    { text: "\u0001\r", run: at(line.length) },
+  ]);
+  const { body, parts } = read({
+    read: (name) => (name === "Data" ? data : stored.read(name)),
+  });
+  const [drawn, picture] = paragraphsOf({ body }).map(({ runs }) => runs[0]);
+  const size = { widthPt: 100, heightPt: 2 };
+  expect(drawn).toMatchObject({ ...size, type: "shape", inline: true, fill: { color: "FF0000" } });
+  expect(picture).toMatchObject({ ...size, type: "image", mimeType: "image/x-wmf" });
+  expect(picture?.type === "image" && [...parts.read(picture.imagePath)]).toEqual(metafile);
+});
+
 test("reads sections with their headers and footers", () => {
   const first = plan.body.find((block) => block.type === "sectionBreak");
   const headers = [first?.headers, plan.headers].map((set) =>

@@ -1,20 +1,23 @@
-// Pictures that stand in the text like a letter. Each lies in the stream of data, with its
-// size before it.
+// Pictures that stand in the text like a letter, and shapes: word art, or the lines between
+// two parts of a text. Each lies in the stream of data, with its size before it.
 
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtPicture, type LinkedPicture, readPicture } from "../office-art/art-pictures.ts";
-import { artProperty } from "../office-art/art-properties.ts";
+import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
-import { pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
+import { PICTURE_KIND, pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { EMU_PER_TWIP } from "./drawing-markup.ts";
+import { EMU_PER_TWIP, shapeMarkup } from "./drawing-markup.ts";
+import { wordArtMarkup } from "./word-art.ts";
 
 /** A file of its own, whose name stands before the drawing. */
 const LINKED_FILE = 0x66;
+/** Up to here, a metafile follows as it is; the oldest programs had nothing else. */
+const LAST_METAFILE = 8;
 
-/** A picture, and the shape that shows it. One without a picture keeps room for a drawing. */
+/** A shape, and the picture that it shows. */
 export interface InlinePicture {
   readonly picture?: ArtPicture;
   readonly shape: ArtShape;
@@ -24,11 +27,11 @@ export interface InlinePicture {
 export function readInlinePicture(data: StreamBytes, place: number): InlinePicture | undefined {
   const stored = data.part(place, data.long(place));
   const headerBytes = stored.word(4);
-  const nameBytes = stored.word(6) === LINKED_FILE ? 1 + stored.byte(headerBytes) : 0;
-  const records = [...artRecords(stored.bytes.subarray(headerBytes + nameBytes))];
-  const shape = records.flatMap((record) => readShape(record) ?? [])[0];
-  const source = records.find(({ type }) => type !== artType.shape);
-  const picture = source && readPicture(source);
+  const kind = stored.word(6);
+  const isMetafile = kind > 0 && kind <= LAST_METAFILE;
+  const { shape, picture } = isMetafile
+    ? readMetafile(stored, headerBytes)
+    : readRecords(stored, headerBytes + (kind === LINKED_FILE ? 1 + stored.byte(headerBytes) : 0));
   if (!shape) return undefined;
   const { cropLeft, cropRight, cropTop, cropBottom } = artProperty;
   /** Sizes are those of the whole picture, before it was cut and stretched. */
@@ -40,19 +43,50 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
   return { shape, frame: { left: 0, top: 0, width, height }, ...(picture && { picture }) };
 }
 
-/** A `w:drawing`. */
-export function inlineMarkup({ shape, frame }: InlinePicture, picture?: LinkedPicture): XmlElement {
-  const surroundings = { schemeColor: () => undefined, pictureAt: () => picture };
-  const content =
-    picture === undefined
-      ? emptyRoom
-      : element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
+function readRecords(stored: StreamBytes, start: number): Partial<InlinePicture> {
+  const records = [...artRecords(stored.bytes.subarray(start))];
+  const shape = records.flatMap((record) => readShape(record) ?? [])[0];
+  const source = records.find(({ type }) => type !== artType.shape);
+  const picture = source && readPicture(source);
+  return { ...(shape && { shape }), ...(picture && { picture }) };
+}
+
+function readMetafile(stored: StreamBytes, start: number): Partial<InlinePicture> {
+  const bytes = stored.bytes.subarray(start);
+  const shape = {
+    id: 0,
+    kind: PICTURE_KIND,
+    flipH: false,
+    flipV: false,
+    isDeleted: false,
+    isBackground: false,
+    isConnector: false,
+    properties: new ArtProperties([]),
+  };
+  return {
+    shape,
+    picture: { mimeType: "image/x-wmf", storedBytes: bytes.length, read: () => bytes },
+  };
+}
+
+export function inlineMarkup(inline: InlinePicture, picture?: LinkedPicture): XmlElement {
+  const { shape, frame } = inline;
+  const art = picture ? undefined : wordArtMarkup({ shape, frame });
+  if (art) return art;
   return element("w:drawing", {}, [
     element("wp:inline", {}, [
       element("wp:extent", { cx: frame.width, cy: frame.height }),
-      element("a:graphic", {}, [element("a:graphicData", {}, [content])]),
+      element("a:graphic", {}, [element("a:graphicData", {}, [contentMarkup(inline, picture)])]),
     ]),
   ]);
+}
+
+function contentMarkup({ shape, frame }: InlinePicture, picture?: LinkedPicture): XmlElement {
+  const surroundings = { schemeColor: () => undefined, pictureAt: () => picture };
+  if (picture) return element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
+  // Without a picture, it keeps room for a drawing that is anchored there.
+  if (shape.kind === PICTURE_KIND) return emptyRoom;
+  return shapeMarkup(shape, frame, { ...surroundings, textOf: () => undefined });
 }
 
 const emptyRoom = element("wps:wsp", {}, [

@@ -3,7 +3,7 @@
 
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import { artColor } from "../office-art/art-markup.ts";
-import { artProperty, artSwitch } from "../office-art/art-properties.ts";
+import { type ArtProperties, artProperty, artSwitch } from "../office-art/art-properties.ts";
 import { readWordArt, type WordArt } from "../office-art/word-art.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -18,26 +18,36 @@ const frames: Readonly<Record<string, string>> = {
   character: "char",
 };
 
-/** A `w:pict`; nothing for other shapes. */
-export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
-  const { shape, frame, order } = place;
-  const art = readWordArt(shape);
-  if (!art) return undefined;
-  const { properties } = shape;
+/** Where it stands beside the text. */
+function anchorStyle(place: AnchoredShape) {
   const [horizontal, vertical] = axesOf(place);
-  const points = (length: number) => `${length / emuPerPoint}pt`;
-  const style = {
+  return {
     position: "absolute",
     "margin-left": points(horizontal.offset),
     "margin-top": points(vertical.offset),
-    width: points(frame.width),
-    height: points(frame.height),
-    rotation: properties.fraction(artProperty.rotation),
-    "z-index": isBehindText(place) ? order - FRONT_LAYER : order + 1,
+    "z-index": isBehindText(place) ? place.order - FRONT_LAYER : place.order + 1,
     "mso-position-horizontal": horizontal.align,
     "mso-position-horizontal-relative": frames[horizontal.relativeFrom] ?? horizontal.relativeFrom,
     "mso-position-vertical": vertical.align,
     "mso-position-vertical-relative": frames[vertical.relativeFrom] ?? vertical.relativeFrom,
+  };
+}
+
+const points = (length: number) => `${length / emuPerPoint}pt`;
+
+/** A `w:pict`; nothing for other shapes. Without an anchor it stands in the text. */
+export function wordArtMarkup(
+  { shape, frame }: Pick<AnchoredShape, "shape" | "frame">,
+  anchor?: AnchoredShape,
+): XmlElement | undefined {
+  const art = readWordArt(shape);
+  if (!art) return undefined;
+  const { properties } = shape;
+  const style = {
+    ...(anchor && anchorStyle(anchor)),
+    width: points(frame.width),
+    height: points(frame.height),
+    rotation: properties.fraction(artProperty.rotation),
   };
   const letters = {
     "font-family": art.typeface,
@@ -45,11 +55,7 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
     "font-weight": art.isBold ? "bold" : undefined,
     "font-style": art.isItalic ? "italic" : undefined,
   };
-  const color = (property: number) => {
-    const stated = properties.number(property);
-    const hex = stated === undefined ? undefined : artColor(stated, noScheme);
-    return hex === undefined ? undefined : `#${hex}`;
-  };
+  const color = (property: number) => colorText(properties.number(property));
   const { path, isBand } = outlineOf(art);
   const attributes = {
     style: styleText(style),
@@ -62,7 +68,7 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
   };
   return element("w:pict", {}, [
     element("v:shape", attributes, [
-      element("v:fill", { opacity: properties.fraction(artProperty.fillOpacity) }),
+      element("v:fill", fillAttributes(properties)),
       element("v:textpath", {
         on: true,
         fitshape: isBand,
@@ -72,6 +78,36 @@ export function wordArtMarkup(place: AnchoredShape): XmlElement | undefined {
       }),
     ]),
   ]);
+}
+
+function colorText(stated: number | undefined): string | undefined {
+  const hex = stated === undefined ? undefined : artColor(stated, noScheme);
+  return hex === undefined ? undefined : `#${hex}`;
+}
+
+const FIRST_GRADIENT = 4;
+const LAST_GRADIENT = 8;
+/** Both run from a place within the shape to its sides. */
+const radialGradients: ReadonlySet<number> = new Set([5, 6]);
+
+function fillAttributes(properties: ArtProperties) {
+  const opacity = properties.fraction(artProperty.fillOpacity);
+  const kind = properties.number(artProperty.fillKind) ?? 0;
+  if (kind < FIRST_GRADIENT || kind > LAST_GRADIENT) return { opacity };
+  const stops = properties.list(artProperty.fillStops, 8).flatMap((stop) => {
+    const color = stop.byteLength < 8 ? undefined : colorText(stop.getUint32(0, true));
+    return color === undefined ? [] : `${stop.getInt32(4, true)}f ${color}`;
+  });
+  const angle = properties.fraction(artProperty.fillAngle) ?? 0;
+  return {
+    opacity,
+    type: radialGradients.has(kind) ? "gradientRadial" : "gradient",
+    color2: colorText(properties.number(artProperty.fillBackColor)),
+    // Here, colours that run askew begin at the other end.
+    angle: angle === 0 ? 0 : angle - 180,
+    focus: `${properties.signed(artProperty.fillFocus) ?? 0}%`,
+    colors: stops.length > 0 ? stops.join(";") : undefined,
+  };
 }
 
 const SIDE = 21_600;
