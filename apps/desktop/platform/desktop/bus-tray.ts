@@ -3,11 +3,14 @@
 
 import { basename, dirname, extname } from "node:path";
 import type { DefinedInterface } from "dbus-native";
+import { parseAccelerator } from "../accelerators.ts";
 import type { MenuItem, Off, Tray, TrayIcon } from "../host.ts";
 import type { MessageBus } from "./message-bus.ts";
 
 const ITEM = "/StatusNotifierItem";
 const MENU = "/StatusNotifierItem/Menu";
+/** By this name a panel says that it shows icons. */
+const PANEL = "org.kde.StatusNotifierWatcher";
 
 type Variant = readonly [signature: string, value: unknown];
 type Properties = readonly (readonly [name: string, value: Variant])[];
@@ -80,16 +83,24 @@ class BusTrayIcon implements TrayIcon {
     const offs = [
       await this.#bus.offer(MENU, this.#menu),
       await this.#bus.offer(ITEM, defineInterface(this.#describeItem())),
+      // Panels may start after us, and start anew.
+      this.#bus.on(
+        { interface: "org.freedesktop.DBus", member: "NameOwnerChanged" },
+        ({ body: [name, , owner] = [] }) => {
+          if (name === PANEL && owner !== "") void this.#register();
+        },
+      ),
     ];
-    await this.#bus.call({
-      destination: "org.kde.StatusNotifierWatcher",
-      path: "/StatusNotifierWatcher",
-      interface: "org.kde.StatusNotifierWatcher",
-      member: "RegisterStatusNotifierItem",
-      signature: "s",
-      body: [ITEM],
-    });
+    await this.#register();
     return offs;
+  }
+
+  async #register(): Promise<void> {
+    const panel = { destination: PANEL, path: "/StatusNotifierWatcher", interface: PANEL };
+    const call = { ...panel, member: "RegisterStatusNotifierItem", signature: "s", body: [ITEM] };
+    await this.#bus
+      .call(call)
+      .catch((error) => console.warn("[Desktop] no panel shows the icon yet:", error.message));
   }
 
   #describeItem() {
@@ -160,12 +171,22 @@ class BusTrayIcon implements TrayIcon {
   }
 }
 
-function properties({ label = "", enabled, type, checked, submenu }: MenuItem): Properties {
+/** Names of keys are those of X. */
+function shortcutOf(accelerator: string): Variant {
+  const { key, ctrl, alt, shift, meta } = parseAccelerator(accelerator, "linux");
+  const held = [ctrl && "Control", alt && "Alt", shift && "Shift", meta && "Super"];
+  const name = key === "Space" || /^[A-Z]$/.test(key) ? key.toLowerCase() : key;
+  return ["aas", [[...held.filter(Boolean), name]]];
+}
+
+function properties(item: MenuItem): Properties {
+  const { label = "", enabled, type, checked, submenu, accelerator } = item;
   if (type === "separator") return [["type", ["s", "separator"]]];
   return [
     // An underscore would mark the next letter as the item's key.
     ["label", ["s", label.replaceAll("_", "__")]],
     ["enabled", ["b", enabled !== false]],
+    ...(accelerator ? ([["shortcut", shortcutOf(accelerator)]] as const) : []),
     ...(type === "checkbox"
       ? ([
           ["toggle-type", ["s", "checkmark"]],

@@ -53,13 +53,19 @@ test.each([
   },
 );
 
-test("a panel gets the icon's menu, and a chosen item acts", async () => {
-  const panel = await startTestPanel(desktop);
+test("a panel that starts later gets the icon's menu, and a chosen item acts", async () => {
+  const told = vi.spyOn(console, "warn").mockImplementation(() => undefined);
   const icon = new BusTray(bus, () => "Orvane").create("/icons/trayTemplate.png", true);
+  await vi.waitFor(() => expect(told).toHaveBeenCalled());
+  const panel = await startTestPanel(desktop);
   const quit = vi.fn();
-  icon.setMenu([{ label: "Open" }, { type: "separator" }, { label: "Quit", click: quit }]);
+  icon.setMenu([
+    { label: "Open", accelerator: "Control+Shift+Space" },
+    { type: "separator" },
+    { label: "Quit", click: quit },
+  ]);
   expect(await panel.read("IconName")).toBe("trayTemplate-symbolic");
-  expect(await panel.menu()).toMatch(/Open.*separator.*Quit/);
+  expect(await panel.menu()).toMatch(/Open.*Control","Shift","space".*separator.*Quit/);
   await panel.click(3);
   expect(quit).toHaveBeenCalledOnce();
   icon.destroy();
