@@ -12,6 +12,7 @@ import { AgentFileSection } from "./agent-file-section.tsx";
 import { AgentDangerZone } from "./danger-zone.tsx";
 import { MEMORY_INDEX } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
+import type { FormPart } from "./profile-form.tsx";
 import { ScriptedNote } from "./scripted-note.tsx";
 
 const texts = [
@@ -28,7 +29,7 @@ interface AgentOverviewProps {
   readonly modelLabel: string | undefined;
   readonly budgetLabel: string;
   readonly computerName: string | undefined;
-  readonly onEdit: () => void;
+  readonly onEdit: (part: FormPart) => void;
   readonly onOpenComputer: (() => void) | undefined;
 }
 
@@ -108,10 +109,13 @@ function Setup({
   );
   return (
     <Facts>
-      <Fact term={text("field_model")} action={button("page_change", onEdit)}>
+      <Fact term={text("field_model")} action={button("page_change", () => onEdit("model"))}>
         {modelLabel ?? "—"}
       </Fact>
-      <Fact term={text("field_monthly_budget")} action={button("page_change", onEdit)}>
+      <Fact
+        term={text("field_monthly_budget")}
+        action={button("page_change", () => onEdit("limit"))}
+      >
         {budgetLabel}
       </Fact>
       {assets?.has_computer !== false && (

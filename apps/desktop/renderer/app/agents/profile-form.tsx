@@ -1,7 +1,7 @@
 // Changes who an agent is and how it runs.
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { type Typed, useTyped } from "../../data/unsaved.ts";
@@ -22,13 +22,22 @@ import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 type TextField = "name" | "tagline" | "description";
 
+export type FormPart = "top" | "model" | "limit";
+
 interface AgentProfileFormProps {
   readonly agent: AgentRecord;
   readonly canManageSpending: boolean;
+  /** What somebody wants to change there. */
+  readonly begin?: FormPart;
   readonly onSaved?: () => void;
 }
 
-export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentProfileFormProps) {
+export function AgentProfileForm({
+  agent,
+  canManageSpending,
+  begin = "top",
+  onSaved,
+}: AgentProfileFormProps) {
   const text = useAgentText();
   const workspaceId = useWorkspaceId();
   const { t } = useI18n();
@@ -52,6 +61,9 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
     set(change);
     type(change);
   };
+
+  const wanted = useRef<HTMLDivElement>(null);
+  useEffect(() => wanted.current?.querySelector<HTMLElement>("button, input")?.focus(), []);
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -95,15 +107,18 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
         />
       </Field>
       {textField("name")}
-      {!isLocal && <CloudFields id={id} draft={draft} disabled={saving} onChange={set} />}
-      {isLocal && (
-        <LocalExecution
-          agent={agent}
-          binding={draft.local}
-          onChange={(local) => set({ local })}
-          disabled={saving}
-        />
-      )}
+      <div ref={begin === "model" ? wanted : undefined}>
+        {isLocal ? (
+          <LocalExecution
+            agent={agent}
+            binding={draft.local}
+            onChange={(local) => set({ local })}
+            disabled={saving}
+          />
+        ) : (
+          <CloudFields id={id} draft={draft} disabled={saving} onChange={set} />
+        )}
+      </div>
       {textField("tagline")}
       <Field label={text("field_description")} htmlFor={`${id}-description`}>
         <Textarea
@@ -115,14 +130,16 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
         />
       </Field>
       {canManageSpending && !isLocal && (
-        <CreditLimit draft={draft} disabled={saving} onChange={set} />
+        <div ref={begin === "limit" ? wanted : undefined}>
+          <CreditLimit draft={draft} disabled={saving} onChange={set} />
+        </div>
       )}
       {error && (
         <p ref={bringIntoView} role="alert" className="text-destructive">
           {error}
         </p>
       )}
-      <div className="flex items-center justify-between gap-2">
+      <div className="sticky bottom-0 z-10 flex items-center justify-between gap-2 border-t bg-background py-3 in-data-[slot=dialog-content]:-bottom-5 in-data-[slot=dialog-content]:bg-popover">
         <CopyId id={agent.id} />
         <Button type="submit" loading={saving}>
           {text("settings_save_profile")}

@@ -22,7 +22,7 @@ import { AgentActivity } from "./agent-activity.tsx";
 import { AgentOverview } from "./agent-overview.tsx";
 import { BusyDots } from "./busy-dots.tsx";
 import { defaultThinkingLevelFor, resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
-import { AgentProfileForm } from "./profile-form.tsx";
+import { AgentProfileForm, type FormPart } from "./profile-form.tsx";
 import { ProfileSection } from "./profile-section.tsx";
 
 export function AgentProfilePage({ agentId }: { readonly agentId: string }) {
@@ -77,7 +77,7 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
   const workspaceId = useWorkspaceId();
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
-  const [isEditing, setIsEditing] = useState(false);
+  const [edited, setEdited] = useState<FormPart>();
   const canManageSpending = useWorkspaceRecord()?.can.manage_spending ?? false;
   const { isLocal, computer } = useLocalRuntime(agent);
   const { data: assets } = useApiQuery(
@@ -88,10 +88,9 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
   const modelLabel = useModelLabel(agent);
   const budget = agent.monthly_budget_credits ?? null;
   const budgetLabel = budget === null ? text("page_unlimited") : String(budget);
-  const openEditor = () => setIsEditing(true);
   return (
     <article className={column}>
-      <ProfileHeader agent={agent} computer={computer} onEdit={openEditor} />
+      <ProfileHeader agent={agent} computer={computer} onEdit={() => setEdited("top")} />
       <SuggestedAsks agent={agent} />
       <AgentActivity agent={agent} />
       <AgentOverview
@@ -99,20 +98,21 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
         assets={assets}
         modelLabel={modelLabel}
         budgetLabel={budgetLabel}
-        onEdit={openEditor}
+        onEdit={setEdited}
         computerName={computer?.name}
         onOpenComputer={
           isLocal && agent.local_runtime_id ? () => openSettings("computers") : undefined
         }
       />
       {agent.can.edit && (
-        <Dialog open={isEditing} onOpenChange={setIsEditing}>
+        <Dialog open={edited !== undefined} onOpenChange={() => setEdited(undefined)}>
           <DialogContent className="max-h-[90vh] sm:max-w-4xl">
             <DialogTitle>{text("page_edit_profile")}</DialogTitle>
             <AgentProfileForm
               agent={agent}
               canManageSpending={canManageSpending}
-              onSaved={() => setIsEditing(false)}
+              begin={edited ?? "top"}
+              onSaved={() => setEdited(undefined)}
             />
           </DialogContent>
         </Dialog>

@@ -26,7 +26,16 @@ interface DocumentPreviewProps extends FileExits {
 
 type DocumentState = "loading" | "ok" | "too_large" | "unsupported" | "missing" | "empty";
 
+/** Virtual machines and remote desktops often can't. */
+function canDraw3d(): boolean {
+  const context = new OffscreenCanvas(1, 1).getContext("webgl2");
+  context?.getExtension("WEBGL_lose_context")?.loseContext();
+  return context !== null;
+}
+
 export function DocumentPreview(props: DocumentPreviewProps) {
+  const [isDrawn] = useState(() => props.kind !== "model3d" || canDraw3d());
+  if (!isDrawn) return <UnsupportedPreview {...props} reason="no_3d" />;
   if (props.kind !== "office" || officeFormatOf(props.file)) return <ProbedDocument {...props} />;
   return <UnsupportedPreview {...props} reason="unsupported" />;
 }

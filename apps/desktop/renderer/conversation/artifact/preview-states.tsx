@@ -35,7 +35,7 @@ export interface FileExits {
 
 interface UnsupportedPreviewProps extends FileExits {
   readonly file: AttachmentOpenRequest;
-  readonly reason: "too_large" | "unsupported" | "missing" | "empty";
+  readonly reason: "too_large" | "unsupported" | "no_3d" | "missing" | "empty";
 }
 
 export function UnsupportedPreview({

@@ -331,6 +331,8 @@ export const desktopEnglish = {
     "This file is too large to preview in Orvane. Open it in your default app or save a copy.",
   "desktop.preview.fallback_unsupported":
     "This file format is not supported for inline preview. Open it in your default app or save a copy.",
+  "desktop.preview.fallback_no_3d":
+    "This computer cannot draw 3-D here. Open the model in your default app or save a copy.",
   "desktop.preview.forward": "Forward…",
   "desktop.preview.more_actions": "More actions",
   "desktop.preview.open_default_app": "Open in default app",

@@ -336,6 +336,8 @@ export const spanish: DesktopTranslation = {
     "Este archivo es demasiado grande para verlo en Orvane. Ábrelo en tu aplicación predeterminada o guarda una copia.",
   "desktop.preview.fallback_unsupported":
     "Este formato de archivo no tiene vista previa. Ábrelo en tu aplicación predeterminada o guarda una copia.",
+  "desktop.preview.fallback_no_3d":
+    "Este equipo no puede dibujar en 3D aquí. Abre el modelo en tu aplicación predeterminada o guarda una copia.",
   "desktop.preview.forward": "Reenviar…",
   "desktop.preview.more_actions": "Más acciones",
   "desktop.preview.open_default_app": "Abrir en la aplicación predeterminada",

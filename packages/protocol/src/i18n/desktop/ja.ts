@@ -339,6 +339,8 @@ export const japanese: DesktopTranslation = {
     "このファイルは大きすぎて Orvane でプレビューできません。デフォルトのアプリで開くか、コピーを保存してください。",
   "desktop.preview.fallback_unsupported":
     "このファイル形式はプレビューに対応していません。デフォルトのアプリで開くか、コピーを保存してください。",
+  "desktop.preview.fallback_no_3d":
+    "このコンピューターでは 3D を描画できません。デフォルトのアプリで開くか、コピーを保存してください。",
   "desktop.preview.forward": "転送…",
   "desktop.preview.more_actions": "その他の操作",
   "desktop.preview.open_default_app": "デフォルトのアプリで開く",

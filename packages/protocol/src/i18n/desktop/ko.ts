@@ -327,6 +327,8 @@ export const korean: DesktopTranslation = {
     "파일이 너무 커서 Orvane에서 미리 볼 수 없어요. 기본 앱에서 열거나 사본을 저장하세요.",
   "desktop.preview.fallback_unsupported":
     "이 파일 형식은 미리보기를 지원하지 않아요. 기본 앱에서 열거나 사본을 저장하세요.",
+  "desktop.preview.fallback_no_3d":
+    "이 컴퓨터에서는 3D를 그릴 수 없어요. 기본 앱에서 열거나 사본을 저장하세요.",
   "desktop.preview.forward": "전달…",
   "desktop.preview.more_actions": "추가 작업",
   "desktop.preview.open_default_app": "기본 앱에서 열기",

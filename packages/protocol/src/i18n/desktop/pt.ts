@@ -336,6 +336,8 @@ export const portuguese: DesktopTranslation = {
     "Este arquivo é grande demais para visualizar no Orvane. Abra no aplicativo padrão ou salve uma cópia.",
   "desktop.preview.fallback_unsupported":
     "Este formato de arquivo não tem visualização. Abra no aplicativo padrão ou salve uma cópia.",
+  "desktop.preview.fallback_no_3d":
+    "Este computador não consegue desenhar em 3D aqui. Abra o modelo no aplicativo padrão ou salve uma cópia.",
   "desktop.preview.forward": "Encaminhar…",
   "desktop.preview.more_actions": "Mais ações",
   "desktop.preview.open_default_app": "Abrir no aplicativo padrão",

@@ -311,6 +311,8 @@ export const thai: DesktopTranslation = {
   "desktop.preview.fallback_too_large":
     "ไฟล์นี้ใหญ่เกินกว่าจะดูตัวอย่างใน Orvane ได้ เปิดในแอปเริ่มต้นหรือบันทึกสำเนา",
   "desktop.preview.fallback_unsupported": "ไฟล์รูปแบบนี้ดูตัวอย่างไม่ได้ เปิดในแอปเริ่มต้นหรือบันทึกสำเนา",
+  "desktop.preview.fallback_no_3d":
+    "คอมพิวเตอร์เครื่องนี้วาดภาพ 3 มิติที่นี่ไม่ได้ เปิดโมเดลในแอปเริ่มต้นหรือบันทึกสำเนา",
   "desktop.preview.forward": "ส่งต่อ…",
   "desktop.preview.more_actions": "การกระทำเพิ่มเติม",
   "desktop.preview.open_default_app": "เปิดในแอปเริ่มต้น",

@@ -306,6 +306,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.preview.fallback_too_large":
     "文件过大，无法在 Orvane 中预览。请用默认应用打开或保存副本。",
   "desktop.preview.fallback_unsupported": "不支持内嵌预览此文件格式。请用默认应用打开或保存副本。",
+  "desktop.preview.fallback_no_3d": "此电脑无法在这里绘制 3D。请用默认应用打开或保存副本。",
   "desktop.preview.forward": "转发…",
   "desktop.preview.more_actions": "更多操作",
   "desktop.preview.open_default_app": "用默认应用打开",

@@ -308,6 +308,7 @@ export const traditionalChinese: DesktopTranslation = {
     "檔案過大，無法在 Orvane 中預覽。請用預設應用程式開啟或儲存副本。",
   "desktop.preview.fallback_unsupported":
     "不支援內嵌預覽此檔案格式。請用預設應用程式開啟或儲存副本。",
+  "desktop.preview.fallback_no_3d": "此電腦無法在這裡繪製 3D。請用預設應用程式開啟或儲存副本。",
   "desktop.preview.forward": "轉寄…",
   "desktop.preview.more_actions": "更多操作",
   "desktop.preview.open_default_app": "用預設應用程式開啟",
