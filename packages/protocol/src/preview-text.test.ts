@@ -9,6 +9,8 @@ test.each([
   ["_Read_ `notes_of_today.md`, **`*.ts`**", "Read notes_of_today.md, *.ts"],
   ["2*3*4 = 24, 20~25 °C", "2*3*4 = 24, 20~25 °C"],
   ["24. Dezember", "24. Dezember"],
+  ["The plan:\n| Day | **What** |\n|:--|---:|\n| Mon | Go |", "The plan: Day · What Mon · Go"],
+  ["a | b || c", "a | b || c"],
   ["这是**重要**的", "这是重要的"],
   ["```js\nf(*a, **b)\n```", "f(*a, **b)"],
   ["in __init__ ¯\\_(ツ)_/¯ ***", "in __init__ ¯\\_(ツ)_/¯ ***"],

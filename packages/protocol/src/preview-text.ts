@@ -17,6 +17,15 @@ const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
 const underlined =
   /(?<=^|[\s("'“[{*])(__?)(?![a-z\d]+__)([^\s_](?:.*?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;
 
+const tableRule = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t]*(?::?-+:?)?[ \t]*$/gm;
+const tableRow = /^[ \t]*\|(.*?)\|?[ \t]*$/gm;
+
+/** The words of a table, whose lines would look like letters in a line of text. */
+export const plainTables = (markdown: string) =>
+  markdown
+    .replace(tableRule, "")
+    .replace(tableRow, (_row, cells: string) => cells.replace(/[ \t]*\|[ \t]*/g, " · ").trim());
+
 /** Marks in code stand for themselves, and are these, which no text holds, until all others are gone. */
 const marks = "*_~[]";
 const FIRST_KEPT = 0xfdd0;
@@ -25,7 +34,7 @@ const keep = (text: string) =>
   text.replace(/[*_~[\]]/g, (mark) => String.fromCharCode(FIRST_KEPT + marks.indexOf(mark)));
 
 export function stripPreviewMarkup(preview: string): string {
-  return cutText(preview, LONGEST_PREVIEW)
+  return plainTables(cutText(preview, LONGEST_PREVIEW))
     .replace(/^\[ui-submit[^\]]*\]\s*/, "")
     .replace(fenceLine, "")
     .replace(firstMark, "")

@@ -1,5 +1,6 @@
 // What an agent did and learned, as one list, newest first.
 
+import { plainTables } from "@orvane/protocol/preview-text";
 import type { AgentLearning } from "@orvane/protocol/records/agents";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
@@ -54,8 +55,7 @@ export function activityItems({
 
 /** One line of plain text. */
 export function stripMarkdown(text: string): string {
-  return text
-    .replace(/```[\s\S]*?```/g, " ")
+  return plainTables(text.replace(/```[\s\S]*?```/g, " "))
     .replace(/[#>*_~`]+/g, "")
     .replace(/\s+/g, " ")
     .trim();
