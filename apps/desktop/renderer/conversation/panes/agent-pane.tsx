@@ -204,7 +204,7 @@ export function AgentConversationPane({
                   agentProfile={profile ?? (agent && unlisted(agent))}
                 />
                 {isUnanswered && (
-                  <div className="mx-auto w-full max-w-md px-5 py-4">
+                  <div className="w-full max-w-lg py-4 pl-11">
                     <StarterPrompts
                       prompts={record?.starter_prompts}
                       onSelect={(prompt) => setText.current?.(prompt)}
