@@ -72,6 +72,16 @@ test("brackets that the font draws go shifted, or mapped where that is not kept"
   });
 });
 
+test("an unknown font's signs are the letters that were typed, unless it draws them", () => {
+  const shown = (native?: () => boolean) =>
+    mapSymbolFontRuns("x\uf041\uf02a", "Bar Code", native && { native });
+  expect([shown(no), shown(yes), shown()]).toEqual([
+    [{ text: "xA*", mapped: false }],
+    [{ text: "x\uf041\uf02a", mapped: false }],
+    [{ text: "x\uf041\uf02a", mapped: false }],
+  ]);
+});
+
 test("a text falls into runs of ordinary and authored characters", () => {
   expect(mapSymbolFontRuns("a\uf0fc\uf0fb", "Wingdings")).toEqual([
     { text: "a", mapped: false },

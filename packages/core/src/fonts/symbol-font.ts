@@ -47,10 +47,12 @@ export function mapSymbolFontRuns(
   probes: SymbolProbes = {},
 ): SymbolRun[] {
   const key = symbolFontKey(family);
-  if (!key || text === "") return [{ text, mapped: false }];
+  if (text === "" || !(key || hasShiftedSigns(text))) return [{ text, mapped: false }];
   const runs: SymbolRun[] = [];
   for (const character of text) {
-    const own = mapSymbolFontChar(character, key, probes) ?? { text: character, mapped: false };
+    const own = (key
+      ? mapSymbolFontChar(character, key, probes)
+      : plainLetter(character, probes)) ?? { text: character, mapped: false };
     const last = runs.at(-1);
     if (last?.mapped === own.mapped) {
       runs[runs.length - 1] = { text: last.text + own.text, mapped: own.mapped };
@@ -59,6 +61,18 @@ export function mapSymbolFontRuns(
     }
   }
   return runs;
+}
+
+/** Any font may have them; what they show is known of few fonts only. */
+export function hasShiftedSigns(text: string): boolean {
+  return /[\uf020-\uf0ff]/.test(text);
+}
+
+/** What an unknown font would show is the letter that was typed, such as a bar code's digit. */
+function plainLetter(character: string, { native }: SymbolProbes): SymbolRun | undefined {
+  const symbol = readSymbol(character);
+  if (!symbol?.isShifted || native?.(character) !== false) return undefined;
+  return { text: String.fromCodePoint(symbol.code), mapped: false };
 }
 
 /** Nothing when the character stays as it is. */

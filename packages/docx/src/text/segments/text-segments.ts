@@ -1,6 +1,7 @@
 // The text of one run as segments: words with the space behind them, each in one font.
 // Where a line may end between two of them is settled once the paragraph is cut.
 
+import { hasShiftedSigns } from "@orvane/core/fonts/symbol-font";
 import { needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
 import { capitalPieces } from "../runs/capitals.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
@@ -109,7 +110,8 @@ function spaceWidthRatios({ run, environment }: CutRun, { script, font, text }: 
 
 function fontPieces(cut: CutRun, text: string): FontPiece[] {
   const { request } = cut.format;
-  if (!hasSymbolFont(cut.run)) return spanPieces(cut, { ...request, text });
+  if (!hasSymbolFont(cut.run) && !hasShiftedSigns(text))
+    return spanPieces(cut, { ...request, text });
   const symbols = cut.environment.layoutServices.text.symbolText({ ...request, text });
   return symbols.flatMap((piece) => spanPieces(cut, symbolRequest(request, piece)));
 }

@@ -4,7 +4,12 @@
 
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
-import { isSymbolFont, mapSymbolFontRuns, type SymbolRun } from "@orvane/core/fonts/symbol-font";
+import {
+  hasShiftedSigns,
+  isSymbolFont,
+  mapSymbolFontRuns,
+  type SymbolRun,
+} from "@orvane/core/fonts/symbol-font";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
@@ -242,7 +247,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
       const text = request.text.slice(start, end);
       const family = slotFontFamily(request, slot);
       const runs =
-        family !== undefined && isSymbolFont(family)
+        family !== undefined && (isSymbolFont(family) || hasShiftedSigns(text))
           ? symbolRuns(text, family, slot, request)
           : [{ text, mapped: false }];
       for (const run of runs) {
