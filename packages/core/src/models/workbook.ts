@@ -166,6 +166,7 @@ export interface Worksheet {
   readonly isCut?: boolean;
   /** The first ones count most. */
   readonly conditionalFormats: readonly ConditionalFormat[];
+  readonly tables?: readonly SheetTable[];
   readonly images: readonly SheetImage[];
   readonly charts: readonly SheetChart[];
 }
@@ -174,6 +175,37 @@ export interface CellRange {
   readonly startCol: number;
   readonly endRow: number;
   readonly endCol: number;
+}
+
+/** Cells that look like a table as long as they have no look of their own. */
+export interface SheetTable {
+  readonly range: CellRange;
+  readonly headerRows: number;
+  readonly totalRows: number;
+  /** Only those that are shown; later ones lie over earlier ones. */
+  readonly parts: readonly TablePart[];
+}
+export type TablePartKind =
+  | "wholeTable"
+  | "firstColumnStripe"
+  | "secondColumnStripe"
+  | "firstRowStripe"
+  | "secondRowStripe"
+  | "lastColumn"
+  | "firstColumn"
+  | "headerRow"
+  | "totalRow"
+  | "firstHeaderCell"
+  | "lastHeaderCell"
+  | "firstTotalCell"
+  | "lastTotalCell";
+export interface TablePart extends CellChange {
+  readonly kind: TablePartKind;
+  /** Lines between its rows, and between its columns. */
+  readonly horizontal?: CellBorder;
+  readonly vertical?: CellBorder;
+  /** Rows or columns of a stripe. */
+  readonly size?: number;
 }
 
 export interface SheetImage

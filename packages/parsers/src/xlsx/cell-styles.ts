@@ -1,6 +1,7 @@
 // The looks that a workbook's cells choose from by number.
 
 import type {
+  CellBorder,
   CellBorders,
   CellChange,
   CellFill,
@@ -58,7 +59,7 @@ export function readStyles(root: XmlElement | undefined, colors: CellColors): Wo
   };
 }
 
-function readChange(change: XmlElement, colors: CellColors): CellChange {
+export function readChange(change: XmlElement, colors: CellColors): CellChange {
   const font = child(change, "x:font");
   const fill = child(change, "x:fill");
   const borders = stated(readBorders(child(change, "x:border"), colors));
@@ -98,12 +99,17 @@ function readFill(fill: XmlElement, colors: CellColors): CellFill {
   };
 }
 
+/** Null where there is none. */
+export function readLine(line: XmlElement | undefined, colors: CellColors): CellBorder | null {
+  const style = attribute(line, "style");
+  if (!style || style === "none") return null;
+  return { style, color: colors.read(child(line, "x:color")) };
+}
+
 function readBorders(borders: XmlElement | undefined, colors: CellColors): CellBorders {
   const side = (...names: readonly string[]) => {
     const line = names.map((name) => child(borders, name)).find((found) => found);
-    const style = attribute(line, "style");
-    if (!style || style === "none") return null;
-    return { style, color: colors.read(child(line, "x:color")) };
+    return readLine(line, colors);
   };
   const diagonal = side("x:diagonal");
   return {

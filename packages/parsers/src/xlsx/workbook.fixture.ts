@@ -43,6 +43,8 @@ export interface WorkbookParts {
   readonly charts?: readonly string[];
   /** Of the first sheet: contents of `comments`. */
   readonly comments?: string;
+  /** Of the first sheet, which has to name it as "t": `table`. */
+  readonly table?: string;
   /** Over the first sheet: paragraphs of a text box. */
   readonly textBox?: string;
   /** One that lies over the first sheet. */
@@ -57,6 +59,7 @@ export function workbookFile({
   picture,
   textBox,
   comments,
+  table,
   isChartSheet = false,
   hidesFirstSheet = false,
   activeTab,
@@ -101,7 +104,11 @@ export function workbookFile({
     "xl/_rels/sheet0.xml.rels": relationships(
       ...(hasDrawing ? ["d drawing drawing.xml"] : []),
       ...(comments === undefined ? [] : ["n comments comments.xml"]),
+      ...(table === undefined ? [] : ["t table table.xml"]),
     ),
+    ...(table !== undefined && {
+      "xl/table.xml": table.replace("<table ", `<table ${namespaces} `),
+    }),
     ...(comments !== undefined && {
       "xl/comments.xml": `<comments ${namespaces}>${comments}</comments>`,
     }),

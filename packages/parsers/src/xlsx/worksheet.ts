@@ -26,6 +26,7 @@ import {
 import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
+import { readTables } from "./sheet-tables.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 import {
   emptyWorksheet,
@@ -34,9 +35,15 @@ import {
   usualColumnWidth,
 } from "./worksheet-units.ts";
 
-export function readWorksheet(workbook: WorkbookFile, root: XmlElement, name: string): Worksheet {
+export function readWorksheet(
+  workbook: WorkbookFile,
+  root: XmlElement,
+  part: string,
+  name: string,
+): Worksheet {
   const format = child(root, "x:sheetFormatPr");
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
+  const tables = readTables(workbook, root, part);
   const merged = childrenOf(child(root, "x:mergeCells"), "x:mergeCell");
   return {
     name,
@@ -54,6 +61,7 @@ export function readWorksheet(workbook: WorkbookFile, root: XmlElement, name: st
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
     ...(booleanAttribute(view, "showZeros") === false && { hidesZeros: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),
+    ...(tables.length > 0 && { tables }),
     ...(root.name === "x:chartsheet" && { isChart: true }),
     images: [],
     charts: [],

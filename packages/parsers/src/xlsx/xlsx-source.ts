@@ -78,7 +78,7 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     if (part === undefined) throw new Error("The package does not have the sheet");
     const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
     return {
-      worksheet: readWorksheet(workbook, tree, name),
+      worksheet: readWorksheet(workbook, tree, part, name),
       rows: readRows(children, workbook.colors),
       readObjects: () => readObjects(workbook, part),
     };

@@ -1,4 +1,4 @@
-// What conditional formats make of a sheet's cells. What a rule has to know of all its
+// What tables and conditional formats make of a sheet's cells. What a rule has to know of all its
 // cells, such as their average, is found out once, and only where it has to.
 
 import { parseColor } from "@orvane/core/drawingml/colours";
@@ -16,6 +16,7 @@ import type {
 import type { CellBook, CellLook } from "./cell-book.ts";
 import { covers } from "./cell-ranges.ts";
 import { SheetFormulas } from "./sheet-formulas.ts";
+import { TableLooks } from "./table-looks.ts";
 
 export interface ShownLook extends CellLook {
   /** Behind the text, as long as the value is large. */
@@ -46,6 +47,7 @@ export class ConditionalLooks {
   readonly #worksheet: Worksheet;
   readonly #cells: CellBook;
   readonly #formulas: SheetFormulas;
+  readonly #tables: TableLooks;
   readonly #answers = new Map<ConditionalFormat, Answer>();
   readonly #numbers = new Map<string, Float64Array>();
   readonly #looks = new Map<number, ShownLook>();
@@ -54,21 +56,23 @@ export class ConditionalLooks {
     this.#worksheet = worksheet;
     this.#cells = cells;
     this.#formulas = new SheetFormulas(worksheet, cells);
+    this.#tables = new TableLooks(worksheet, cells);
   }
 
   /** Places without a cell can have one, too: rules may ask for the row alone. */
   lookAt(row: number, column: number, cell: SheetCell | undefined, own: CellLook): ShownLook {
-    if (this.#worksheet.conditionalFormats.length === 0) return own;
+    if (this.#worksheet.conditionalFormats.length === 0 && this.#tables.isEmpty) return own;
     const key = row * COLUMNS + column;
     const known = this.#looks.get(key);
     if (known) return known;
+    const usual = this.#tables.lookAt(row, column, own);
     const value = cell ? this.#cells.valueOf(cell.value) : null;
     const { font, fill, borders, ...marks } = this.#changeOf({ row, column }, value);
     const look = {
-      ...own,
-      ...(font && { font: { ...own.font, ...font } }),
+      ...usual,
+      ...(font && { font: { ...usual.font, ...font } }),
       ...(fill && { fill }),
-      ...(borders && { borders: { ...own.borders, ...borders } }),
+      ...(borders && { borders: { ...usual.borders, ...borders } }),
       ...marks,
     };
     if (this.#looks.size >= MOST_LOOKS) this.#looks.clear();
