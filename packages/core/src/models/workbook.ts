@@ -157,6 +157,8 @@ export interface Worksheet {
   readonly freezeCols: number;
   /** The first cell that can be seen: what was scrolled away before freezing stays out of sight. */
   readonly frozenFrom?: { readonly row: number; readonly col: number };
+  /** Its first column stands at the right. */
+  readonly isRightToLeft?: boolean;
   readonly hidesGridLines?: boolean;
   /** Cells whose value is 0 look empty. */
   readonly hidesZeros?: boolean;

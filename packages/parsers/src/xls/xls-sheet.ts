@@ -105,6 +105,7 @@ function readView(view: RecordReader | undefined, pane: RecordReader | undefined
   const isFrozen = (flags & 0x8) !== 0;
   return {
     ...frozenPart({ row: top + 1, col: left + 1 }, isFrozen ? rows : 0, isFrozen ? columns : 0),
+    ...((flags & 0x40) !== 0 && { isRightToLeft: true }),
     ...((flags & 0x2) === 0 && { hidesGridLines: true }),
     ...((flags & 0x10) === 0 && { hidesZeros: true }),
   };

@@ -58,6 +58,7 @@ export function readWorksheet(
       .map((cell) => readCellRange(attribute(cell, "ref")))
       .filter((range): range is CellRange => range !== undefined),
     ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
+    ...(booleanAttribute(view, "rightToLeft") && { isRightToLeft: true }),
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
     ...(booleanAttribute(view, "showZeros") === false && { hidesZeros: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),

@@ -70,11 +70,12 @@ export class PanePainter {
     this.#cells = cells;
     this.#hairline = 1 / pixelsPerUnit;
     const { columns, rows, lastColumn, lastRow, worksheet } = sheet;
+    const start = columns.onScreen(cellsX, cellsX + width);
     const shown = {
       startRow: rows.placeAt(cellsY, lastRow),
       endRow: rows.placeAt(cellsY + height, lastRow),
-      startCol: columns.placeAt(cellsX, lastColumn),
-      endCol: columns.placeAt(cellsX + width, lastColumn),
+      startCol: columns.placeAt(start, lastColumn),
+      endCol: columns.placeAt(start + width, lastColumn),
     };
     this.#shown = shown;
     this.#shownRows = rows.shownPlaces(shown.startRow, shown.endRow);
@@ -108,8 +109,10 @@ export class PanePainter {
 
   #areaOf({ startRow, startCol, endRow, endCol }: CellRange): Area {
     const { columns, rows } = this.#sheet;
-    const [x, y] = [columns.start(startCol), rows.start(startRow)];
-    return { x, y, width: columns.start(endCol + 1) - x, height: rows.start(endRow + 1) - y };
+    const [start, end] = [columns.start(startCol), columns.start(endCol + 1)];
+    const y = rows.start(startRow);
+    const height = rows.start(endRow + 1) - y;
+    return { x: columns.onScreen(start, end), y, width: end - start, height };
   }
 
   #areaOfCell(row: number, col: number): Area {
@@ -137,7 +140,8 @@ export class PanePainter {
     const thin = this.#hairline;
     context.fillStyle = gridColor;
     for (let col = this.#shown.startCol; col <= this.#shown.endCol; col += 1) {
-      context.fillRect(this.#sharp(columns.start(col + 1)) - thin, y, thin, height);
+      const edge = columns.onScreen(columns.start(col + 1));
+      context.fillRect(this.#sharp(edge) - thin, y, thin, height);
     }
     for (const row of this.#shownRows) {
       context.fillRect(x, this.#sharp(rows.start(row + 1)) - thin, width, thin);
@@ -232,15 +236,21 @@ export class PanePainter {
       const endCol = this.#centringEnd(own, row, col, look);
       const area = this.#areaOf({ startRow: row, endRow: row, startCol: col, endCol });
       if (endCol > col) {
-        this.#clearGrid(row, area.x, area.x + area.width - this.#hairline);
+        const thin = this.#hairline;
+        this.#clearGrid(row, area.x + thin, area.x + area.width - thin);
         const centred = this.#centredOfRows.get(row) ?? [];
         this.#centredOfRows.set(row, centred);
         centred.push({ startRow: row, endRow: row, startCol: col, endCol });
       }
+      const [before, behind] = [
+        this.#roomBeside(own, row, col, -1),
+        this.#roomBeside(own, row, endCol, 1),
+      ];
+      const { isMirrored } = this.#sheet.columns;
       paintCellText(this.#context, text, look, {
         ...besideIcon(area, look),
-        roomLeft: this.#roomBeside(own, row, col, -1),
-        roomRight: this.#roomBeside(own, row, endCol, 1),
+        roomLeft: isMirrored ? behind : before,
+        roomRight: isMirrored ? before : behind,
         clearGrid: (left, right) => this.#clearGrid(row, left, right),
       });
     }
@@ -288,12 +298,14 @@ export class PanePainter {
     const thin = this.#hairline;
     const top = this.#sharp(rows.start(row));
     const height = this.#sharp(rows.start(row + 1)) - thin - top;
-    const end = columns.placeAt(right, lastColumn);
+    const start = columns.onScreen(left, right);
+    const end = columns.placeAt(start + right - left, lastColumn);
     const ink = this.#context.fillStyle;
     this.#context.fillStyle = "#ffffff";
-    for (let col = columns.placeAt(left, lastColumn); col < end; col += 1) {
+    for (let col = columns.placeAt(start, lastColumn); col < end; col += 1) {
       if (this.#lookAt(row, col, own.get(col)).fill.patternType !== "none") continue;
-      this.#context.fillRect(this.#sharp(columns.start(col + 1)) - thin, top, thin, height);
+      const edge = columns.onScreen(columns.start(col + 1));
+      this.#context.fillRect(this.#sharp(edge) - thin, top, thin, height);
     }
     this.#context.fillStyle = ink;
   }
@@ -306,8 +318,10 @@ export class PanePainter {
     const merge = centred ?? this.#mergeAt(row, col);
     const { x, y, width, height } = this.#areaOfCell(row, col);
     const isInside = (edge: boolean) => merge !== undefined && !edge;
-    if (!isInside(col === merge?.startCol)) this.#line(left, x, y, x, y + height);
-    if (!isInside(col === merge?.endCol)) this.#line(right, x + width, y, x + width, y + height);
+    // What is left in the file is where a cell begins.
+    const [start, end] = this.#sheet.columns.isMirrored ? [x + width, x] : [x, x + width];
+    if (!isInside(col === merge?.startCol)) this.#line(left, start, y, start, y + height);
+    if (!isInside(col === merge?.endCol)) this.#line(right, end, y, end, y + height);
     if (!isInside(row === merge?.startRow)) this.#line(top, x, y, x + width, y);
     if (!isInside(row === merge?.endRow)) this.#line(bottom, x, y + height, x + width, y + height);
   }

@@ -83,8 +83,9 @@ function paintSelection(
   { columns, rows }: OpenSheet,
   { startRow, startCol, endRow, endCol }: CellRange,
 ): void {
-  const [x, y] = [columns.start(startCol), rows.start(startRow)];
-  const [width, height] = [columns.start(endCol + 1) - x, rows.start(endRow + 1) - y];
+  const [start, end] = [columns.start(startCol), columns.start(endCol + 1)];
+  const [x, y] = [columns.onScreen(start, end), rows.start(startRow)];
+  const [width, height] = [end - start, rows.start(endRow + 1) - y];
   if (startRow !== endRow || startCol !== endCol) {
     context.fillStyle = `${selectionColor}1a`;
     context.fillRect(x, y, width, height);
@@ -101,9 +102,11 @@ function paintHeadings(
 ): void {
   const { columns, rows, lastColumn, lastRow } = sheet;
   const thin = 1 / pixelsPerUnit;
+  const { isMirrored } = columns;
+  const numbersLeft = isMirrored ? window.width - HEADING_WIDTH : 0;
   context.fillStyle = frame.ground;
   context.fillRect(0, 0, window.width, HEADING_HEIGHT);
-  context.fillRect(0, 0, HEADING_WIDTH, window.height);
+  context.fillRect(numbersLeft, 0, HEADING_WIDTH, window.height);
   context.font = "12px system-ui, sans-serif";
   context.textAlign = "center";
   context.textBaseline = "middle";
@@ -111,6 +114,7 @@ function paintHeadings(
     context.fillStyle = isPicked ? frame.picked : frame.text;
     context.fillText(text, x, y);
   };
+  const [first] = panes;
   const inStrip = (x: number, y: number, width: number, height: number, paint: () => void) => {
     context.save();
     context.beginPath();
@@ -119,12 +123,13 @@ function paintHeadings(
     paint();
     context.restore();
   };
-  for (const { left, width, cellsX } of panes.filter(({ top }) => top === HEADING_HEIGHT)) {
+  for (const { left, width, cellsX } of panes.filter(({ top }) => top === first?.top)) {
     inStrip(left, 0, width, HEADING_HEIGHT, () => {
-      const end = columns.placeAt(cellsX + width, lastColumn);
-      for (let col = columns.placeAt(cellsX, lastColumn); col <= end; col += 1) {
+      const start = columns.onScreen(cellsX, cellsX + width);
+      const end = columns.placeAt(start + width, lastColumn);
+      for (let col = columns.placeAt(start, lastColumn); col <= end; col += 1) {
         const size = columns.size(col);
-        const x = left + columns.start(col) - cellsX;
+        const x = left + columns.onScreen(columns.start(col), columns.start(col + 1)) - cellsX;
         const isPicked = selection && selection.startCol <= col && col <= selection.endCol;
         if (size > 0) write(columnName(col), isPicked === true, x + size / 2, HEADING_HEIGHT / 2);
         context.fillStyle = frame.line;
@@ -132,28 +137,28 @@ function paintHeadings(
       }
     });
   }
-  for (const { top, height, cellsY } of panes.filter(({ left }) => left === HEADING_WIDTH)) {
-    inStrip(0, top, HEADING_WIDTH, height, () => {
+  for (const { top, height, cellsY } of panes.filter(({ left }) => left === first?.left)) {
+    inStrip(numbersLeft, top, HEADING_WIDTH, height, () => {
       const end = rows.placeAt(cellsY + height, lastRow);
       for (const row of rows.shownPlaces(rows.placeAt(cellsY, lastRow), end)) {
         const size = rows.size(row);
         const y = top + rows.start(row) - cellsY;
         const isPicked = selection && selection.startRow <= row && row <= selection.endRow;
-        write(String(row), isPicked === true, HEADING_WIDTH / 2, y + size / 2);
+        write(String(row), isPicked === true, numbersLeft + HEADING_WIDTH / 2, y + size / 2);
         context.fillStyle = frame.line;
-        context.fillRect(0, y + size - thin, HEADING_WIDTH, thin);
+        context.fillRect(numbersLeft, y + size - thin, HEADING_WIDTH, thin);
       }
     });
   }
   context.fillStyle = frame.ground;
-  context.fillRect(0, 0, HEADING_WIDTH, HEADING_HEIGHT);
+  context.fillRect(numbersLeft, 0, HEADING_WIDTH, HEADING_HEIGHT);
   context.fillStyle = frame.line;
   context.fillRect(0, HEADING_HEIGHT - thin, window.width, thin);
-  context.fillRect(HEADING_WIDTH - thin, 0, thin, window.height);
+  context.fillRect(isMirrored ? numbersLeft : HEADING_WIDTH - thin, 0, thin, window.height);
   context.fillStyle = frame.strongLine;
-  const second = panes.at(-1);
-  if (second && second.left > HEADING_WIDTH)
-    context.fillRect(second.left - thin, 0, thin, window.height);
-  if (second && second.top > HEADING_HEIGHT)
-    context.fillRect(0, second.top - thin, window.width, thin);
+  const last = panes.at(-1);
+  if (!first || !last) return;
+  if (last.left !== first.left)
+    context.fillRect(Math.max(first.left, last.left) - thin, 0, thin, window.height);
+  if (last.top !== first.top) context.fillRect(0, last.top - thin, window.width, thin);
 }

@@ -218,7 +218,13 @@ function areaOf({ columns, rows }: OpenSheet, { from, to, width, height }: Sheet
   const bottom = to
     ? rows.start(to.row + 1) + to.rowOff / EMU_PER_PIXEL
     : y + (height ?? 0) / EMU_PER_PIXEL;
-  return { x, y, width: Math.max(0, right - x), height: Math.max(0, bottom - y) };
+  const across = Math.max(0, right - x);
+  return {
+    x: columns.onScreen(x, x + across),
+    y,
+    width: across,
+    height: Math.max(0, bottom - y),
+  };
 }
 
 /** Of an object that lies rather than stands, the anchor is as if it had been turned upright. */

@@ -77,13 +77,16 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   };
 }
 
-function columnsOf({ colWidths, defaultColWidth }: Worksheet, cells: CellBook): SheetAxis {
+function columnsOf(
+  { colWidths, defaultColWidth, isRightToLeft }: Worksheet,
+  cells: CellBook,
+): SheetAxis {
   const digitPixels = digitWidth(cells);
   const pixels = (width: number) => Math.round(width * digitPixels);
   const widths = Object.entries(colWidths).map(
     ([column, width]) => [Number(column), pixels(width)] as const,
   );
-  return new SheetAxis(pixels(defaultColWidth), new Map(widths));
+  return new SheetAxis(pixels(defaultColWidth), new Map(widths), isRightToLeft);
 }
 
 /** For rows that arrive bit by bit: opening a sheet with all of them then takes no time. */

@@ -9,7 +9,11 @@ export class SheetAxis {
   /** How far each of them and those before it move the next place. */
   readonly #shifts: readonly number[];
 
-  constructor(usual: number, sizes: ReadonlyMap<number, number>) {
+  /** The columns of a sheet that is read from right to left. */
+  readonly isMirrored: boolean;
+
+  constructor(usual: number, sizes: ReadonlyMap<number, number>, isMirrored = false) {
+    this.isMirrored = isMirrored;
     this.#usual = usual;
     this.#sizes = sizes;
     this.#places = [...sizes.keys()].sort((one, other) => one - other);
@@ -33,6 +37,14 @@ export class SheetAxis {
       else high = middle;
     }
     return (place - 1) * this.#usual + (this.#shifts[low - 1] ?? 0);
+  }
+
+  /**
+   * Where a stretch begins on the screen, which counts from left to right; the other way
+   * round, where a stretch of the screen begins along the axis.
+   */
+  onScreen(start: number, end = start): number {
+    return this.isMirrored ? -end : start;
   }
 
   /** The place at an offset, up to the last one that is asked about. */

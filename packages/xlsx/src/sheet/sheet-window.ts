@@ -1,6 +1,7 @@
 // What of a sheet a viewer shows: headings at two edges, then up to four panes. Frozen
 // rows and columns keep their place while the others scroll. Lengths are CSS pixels at
-// zoom 1, counted from the corner of the window, or of the cells.
+// zoom 1, counted from the corner of the window, or of the cells. A sheet that is read from
+// right to left has its headings at the right, and its cells count below 0.
 
 import type { OpenSheet } from "./open-sheet.ts";
 
@@ -70,18 +71,20 @@ export function frozenSize(sheet: OpenSheet, window: Pick<SheetWindow, "width" |
   };
 }
 
+/** The first one is that of the first cells. */
 export function panesOf(sheet: OpenSheet, window: SheetWindow): Pane[] {
   const { x, y } = cellsStart(sheet);
   const frozen = frozenSize(sheet, window);
   const across = strips(HEADING_WIDTH, x, frozen.width, window.scrollX, window.width);
   const down = strips(HEADING_HEIGHT, y, frozen.height, window.scrollY, window.height);
+  const { isMirrored } = sheet.columns;
   return down.flatMap((row) =>
-    across.map((column) => ({
-      left: column.at,
+    across.map(({ at, length, cellsAt }) => ({
+      left: isMirrored ? window.width - at - length : at,
       top: row.at,
-      width: column.length,
+      width: length,
       height: row.length,
-      cellsX: column.cellsAt,
+      cellsX: sheet.columns.onScreen(cellsAt, cellsAt + length),
       cellsY: row.cellsAt,
     })),
   );
@@ -106,6 +109,6 @@ export function placeInWindow(
   const { columns, rows, lastColumn, lastRow } = sheet;
   return {
     row: rows.placeAt(y - pane.top + pane.cellsY, lastRow),
-    col: columns.placeAt(x - pane.left + pane.cellsX, lastColumn),
+    col: columns.placeAt(columns.onScreen(x - pane.left + pane.cellsX), lastColumn),
   };
 }

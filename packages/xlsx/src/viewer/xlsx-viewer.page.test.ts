@@ -193,6 +193,41 @@ test("the sheet asked for last comes first, and nothing of the one before is cop
   await vi.waitFor(() => expect(host.scrollHeight).toBeGreaterThan(20_000 * 20));
 });
 
+test("a sheet that is read from right to left begins at the right", async () => {
+  const views = '<sheetViews><sheetView rightToLeft="1"/></sheetViews>';
+  const row = `<row r="1"><c s="2"/><c t="str"><v>next</v></c></row>`;
+  const file = workbookFile({ sheets: [`${views}<sheetData>${row}</sheetData>`], styles });
+  await viewer.load(file.slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const right = host.clientWidth - 44;
+  expect(colourAt(right - 32, 34)).toEqual(red);
+  await userEvent.click(host, { position: { x: host.clientLeft + right - 32, y: 34 } });
+  await userEvent.keyboard("{ArrowLeft}");
+  const clipboardData = new DataTransfer();
+  host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect(clipboardData.getData("text/plain")).toBe("next");
+  host.scrollLeft = -32;
+  await vi.waitFor(() => expect(colourAt(right - 40, 34)).not.toEqual(red));
+});
+
+test("a selection that is dragged past the edge goes on while it scrolls", async () => {
+  await viewer.load(workbookFile({ sheets: [first], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const { left, top, height } = host.getBoundingClientRect();
+  const pointer = (type: string, y: number) =>
+    host.dispatchEvent(
+      new PointerEvent(type, { clientX: left + 60, clientY: top + y, pointerType: "mouse" }),
+    );
+  host.setPointerCapture = () => {};
+  pointer("pointerdown", 30);
+  pointer("pointermove", height + 20);
+  await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(500));
+  pointer("pointerup", height + 20);
+  const clipboardData = new DataTransfer();
+  host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect(clipboardData.getData("text/plain").split("\n").length).toBeGreaterThan(30);
+});
+
 test("a sheet that is too large says so, and the others stay whole", async () => {
   viewer.destroy();
   viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxRows: 2 } });

@@ -18,32 +18,18 @@ import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
 import { autoResize } from "@orvane/core/viewer/auto-resize";
 import { DocumentOwner } from "@orvane/core/viewer/document-owner";
 import { ErrorRouter } from "@orvane/core/viewer/error-router";
-import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
 import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/worksheet-units";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
-import {
-  type CellPlace,
-  cellsStart,
-  chartSheetSize,
-  frozenSize,
-  HEADING_HEIGHT,
-  HEADING_WIDTH,
-  placeInWindow,
-  type SheetWindow,
-} from "../sheet/sheet-window.ts";
+import { cellsStart, HEADING_WIDTH, type SheetWindow } from "../sheet/sheet-window.ts";
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
-import {
-  type CellSelection,
-  copiedText,
-  endOfContent,
-  rangeOf,
-  stepFrom,
-} from "./cell-selection.ts";
+import { CellPicker } from "./cell-picker.ts";
+import { type CellSelection, copiedText, endOfContent, rangeOf } from "./cell-selection.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
+import { SheetSurface } from "./sheet-surface.ts";
 
 export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly showZoomSlider?: boolean;
@@ -61,15 +47,6 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
 }
 
 const paintSheetError = sheetErrorOverlay({ clampPartFailureMessage, graphemeClusterOffsets });
-
-const arrowSteps: Readonly<Record<string, readonly [across: number, down: number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
-
-const firstCell: CellPlace = { row: 1, col: 1 };
 
 interface ReadingPlace extends Pick<SheetWindow, "scrollX" | "scrollY"> {
   readonly selection: CellSelection;
@@ -91,9 +68,8 @@ export class XlsxViewer {
   readonly #owner = new DocumentOwner<XlsxWorkbook>("XlsxViewer");
   readonly #loader: ViewerLoader<string | ArrayBuffer, XlsxWorkbook>;
   readonly #root: HTMLElement;
-  readonly #scrollHost: HTMLElement;
-  readonly #spacer: HTMLElement;
-  readonly #canvas: HTMLCanvasElement;
+  readonly #surface: SheetSurface;
+  readonly #picker: CellPicker;
   readonly #bar: SheetBar;
   #frameColors: FrameColors = lightFrame;
   readonly #cutSheetNote: string;
@@ -111,8 +87,6 @@ export class XlsxViewer {
   /** What is said in place of the sheet. */
   #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
-  #selection: CellSelection = { anchor: firstCell, focus: firstCell };
-  #zoom = 1;
   /** The person's choice holds for all sheets. */
   #hasChosenZoom = false;
   #frame = 0;
@@ -122,45 +96,30 @@ export class XlsxViewer {
     this.#errors = new ErrorRouter("XlsxViewer", options.onError);
     this.#errorPlaceholder = normalizeErrorPlaceholder(options.errorPlaceholder);
     const { ownerDocument } = container;
-    const add = (parent: HTMLElement, name: "div" | "canvas", style: string) => {
-      const element = ownerDocument.createElement(name);
-      element.style.cssText = style;
-      parent.append(element);
-      return element;
-    };
-    this.#root = add(container, "div", "display:flex;flex-direction:column;width:100%;height:100%");
+    this.#root = ownerDocument.createElement("div");
+    this.#root.style.cssText = "display:flex;flex-direction:column;width:100%;height:100%";
+    container.append(this.#root);
     this.#cutSheetNote =
       options.cutSheetNote ?? "This sheet is too large: only its first rows are shown.";
-    this.#scrollHost = add(
-      this.#root,
-      "div",
-      "position:relative;flex:1;min-height:0;overflow:auto;outline:none",
-    );
-    this.#scrollHost.tabIndex = 0;
-    this.#canvas = add(
-      this.#scrollHost,
-      "canvas",
-      "position:sticky;top:0;left:0;display:block",
-    ) as HTMLCanvasElement;
-    this.#spacer = add(
-      this.#scrollHost,
-      "div",
-      "position:absolute;top:0;left:0;pointer-events:none",
-    );
+    this.#surface = new SheetSurface(this.#root);
+    this.#picker = new CellPicker(this.#surface, {
+      grid: () => this.#grid,
+      onPick: () => this.#paintSoon(),
+    });
     this.#bar = new SheetBar(ownerDocument, {
       showZoomSlider: options.showZoomSlider ?? false,
       zoomLabel: options.zoomLabel ?? "Zoom",
       onSheet: (index, byPointer) => {
         // Arrows then move through the cells.
-        if (byPointer) this.#scrollHost.focus({ preventScroll: true });
+        if (byPointer) this.#surface.host.focus({ preventScroll: true });
         this.showSheet(index).catch((error) => this.#errors.report(error));
       },
       onZoom: (zoom) => this.setZoom(zoom),
     });
     this.#root.append(this.#bar.element);
     this.setFrame(options.frame ?? lightFrame);
-    this.#stopResizes = autoResize(this.#scrollHost, () => {
-      this.#sizeSpacer();
+    this.#stopResizes = autoResize(this.#surface.host, () => {
+      this.#surface.resize();
       this.#paintSoon();
     });
     this.#listen();
@@ -220,12 +179,12 @@ export class XlsxViewer {
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
       this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
-      this.#sizeSpacer();
+      this.#surface.show(sheet);
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
         const corner = { row: sheet.firstRow, col: sheet.firstColumn };
         const place = this.#places.get(index);
-        this.#selection = place?.selection ?? { anchor: corner, focus: corner };
+        this.#picker.selection = place?.selection ?? { anchor: corner, focus: corner };
         if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
         goBack = this.#wayBackTo(place);
       }
@@ -237,7 +196,7 @@ export class XlsxViewer {
     afterFrames(FRAMES_BEFORE_BLANK, () => {
       if (!isWanted() || isShown) return;
       this.#blank = emptySheet();
-      this.#sizeSpacer();
+      this.#surface.show(this.#blank);
       this.#paint();
     });
     workbook.openSheet(index, show).then(show, (error) => {
@@ -251,9 +210,10 @@ export class XlsxViewer {
   /** From here on nothing of it can be picked or copied. */
   #leaveSheet(): void {
     this.#endWait();
+    this.#picker.stopDragging();
     if (this.#sheet) {
-      const { scrollX, scrollY } = this.#window();
-      this.#places.set(this.#sheetIndex, { selection: this.#selection, scrollX, scrollY });
+      const { scrollX, scrollY } = this.#surface.window;
+      this.#places.set(this.#sheetIndex, { selection: this.#picker.selection, scrollX, scrollY });
     }
     this.#sheet = undefined;
     this.#blank = undefined;
@@ -261,12 +221,12 @@ export class XlsxViewer {
 
   /** To be gone again when more of a long sheet is there, until the reader goes elsewhere. */
   #wayBackTo({ scrollX, scrollY }: Pick<ReadingPlace, "scrollX" | "scrollY"> = sheetStart) {
-    const host = this.#scrollHost;
+    const { host } = this.#surface;
     let reached: string | undefined;
     const place = () => `${host.scrollLeft} ${host.scrollTop}`;
     return () => {
       if (reached !== undefined && reached !== place()) return;
-      host.scrollTo(scrollX * this.#zoom, scrollY * this.#zoom);
+      this.#surface.scrollTo(scrollX, scrollY);
       reached = place();
     };
   }
@@ -286,26 +246,21 @@ export class XlsxViewer {
   #fittingZoom(sheet: OpenSheet): number {
     const { worksheet, columns, lastUsedColumn } = sheet;
     const width = HEADING_WIDTH + columns.start(lastUsedColumn + 1) - cellsStart(sheet).x;
-    const zoom = Math.min(1, this.#scrollHost.clientWidth / width);
+    const zoom = Math.min(1, this.#surface.host.clientWidth / width);
     return worksheet.isChart || zoom < LEAST_FITTING_ZOOM ? 1 : zoom;
   }
 
-  /** The cell at the corner stays there. */
-  #applyZoom(zoom: number): void {
-    const next = clampZoom(zoom, LEAST_ZOOM, MOST_ZOOM);
-    const { scrollLeft, scrollTop } = this.#scrollHost;
-    const factor = next / this.#zoom;
-    this.#zoom = next;
-    this.#bar.showZoom(next);
-    this.#sizeSpacer();
-    this.#scrollHost.scrollTo(scrollLeft * factor, scrollTop * factor);
+  #applyZoom(wanted: number): void {
+    const zoom = clampZoom(wanted, LEAST_ZOOM, MOST_ZOOM);
+    this.#surface.setZoom(zoom);
+    this.#bar.showZoom(zoom);
     this.#paintSoon();
   }
 
   setFrame(colors: FrameColors): void {
     this.#frameColors = colors;
     // Seen beside the scroll bars alone.
-    this.#scrollHost.style.background = colors.ground;
+    this.#surface.host.style.background = colors.ground;
     this.#bar.showColors(colors);
     this.#paintSoon();
   }
@@ -322,16 +277,9 @@ export class XlsxViewer {
   }
 
   #listen(): void {
-    const host = this.#scrollHost;
+    const { host } = this.#surface;
     host.addEventListener("scroll", () => this.#paintSoon(), { passive: true });
     host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
-    host.addEventListener("pointerdown", (event) => {
-      if (event.button === 0) this.#pick(event, event.shiftKey, false);
-    });
-    host.addEventListener("pointermove", (event) => {
-      if (event.buttons === 1) this.#pick(event, true, true);
-    });
-    host.addEventListener("keydown", (event) => this.#onKey(event));
     host.addEventListener("copy", (event) => this.#onCopy(event));
   }
 
@@ -339,47 +287,7 @@ export class XlsxViewer {
     if (!event.ctrlKey && !event.metaKey) return;
     event.preventDefault();
     const { deltaY, deltaMode } = event;
-    this.setZoom(wheelZoomStep(this.#zoom, deltaY, deltaMode));
-  }
-
-  /** Headings pick whole rows and columns, and the corner between them the sheet. */
-  #pick(event: PointerEvent, extends_: boolean, isDrag: boolean): void {
-    const sheet = this.#grid;
-    if (!sheet) return;
-    const { left, top } = this.#scrollHost.getBoundingClientRect();
-    const x = (event.clientX - left) / this.#zoom;
-    const y = (event.clientY - top) / this.#zoom;
-    const [cellX, cellY] = [Math.max(x, HEADING_WIDTH), Math.max(y, HEADING_HEIGHT)];
-    const focus = placeInWindow(sheet, this.#window(), cellX, cellY);
-    if (!focus) return;
-    const { anchor, hasWholeRows, hasWholeColumns } = this.#selection;
-    this.#selection = {
-      anchor: extends_ ? anchor : focus,
-      focus,
-      hasWholeRows: isDrag ? hasWholeRows : x < HEADING_WIDTH,
-      hasWholeColumns: isDrag ? hasWholeColumns : y < HEADING_HEIGHT,
-    };
-    this.#paintSoon();
-  }
-
-  #onKey(event: KeyboardEvent): void {
-    const step = arrowSteps[event.key];
-    const sheet = this.#grid;
-    if (event.altKey) return;
-    if (event.ctrlKey || event.metaKey) {
-      if (event.shiftKey || event.key.toLowerCase() !== "a") return;
-      // The page would mark the names on the tabs.
-      event.preventDefault();
-      this.#selection = { ...this.#selection, hasWholeRows: true, hasWholeColumns: true };
-      this.#paintSoon();
-      return;
-    }
-    if (!step || !sheet) return;
-    event.preventDefault();
-    const focus = stepFrom(sheet, this.#selection.focus, ...step);
-    this.#selection = event.shiftKey ? { ...this.#selection, focus } : { anchor: focus, focus };
-    this.#reveal(sheet, focus);
-    this.#paintSoon();
+    this.setZoom(wheelZoomStep(this.#surface.zoom, deltaY, deltaMode));
   }
 
   #onCopy(event: ClipboardEvent): void {
@@ -387,65 +295,13 @@ export class XlsxViewer {
     const sheet = this.#grid;
     if (!workbook || !sheet) return;
     event.preventDefault();
-    const range = rangeOf(sheet, this.#selection, endOfContent(sheet));
+    const range = rangeOf(sheet, this.#picker.selection, endOfContent(sheet));
     event.clipboardData?.setData("text/plain", copiedText(sheet, workbook.cells, range));
   }
 
   /** The sheet shown, if it has cells to pick. */
   get #grid(): OpenSheet | undefined {
     return this.#sheet?.worksheet.isChart ? undefined : this.#sheet;
-  }
-
-  #reveal(sheet: OpenSheet, { row, col }: CellPlace): void {
-    const { columns, rows, worksheet } = sheet;
-    const window = this.#window();
-    const { width, height, scrollX, scrollY } = window;
-    const start = cellsStart(sheet);
-    const frozen = frozenSize(sheet, window);
-    const near = (start: number, size: number, scroll: number, room: number) =>
-      Math.max(Math.min(scroll, start), start + size - room);
-    const x = near(
-      columns.start(col) - start.x - frozen.width,
-      columns.size(col),
-      scrollX,
-      width - HEADING_WIDTH - frozen.width,
-    );
-    const y = near(
-      rows.start(row) - start.y - frozen.height,
-      rows.size(row),
-      scrollY,
-      height - HEADING_HEIGHT - frozen.height,
-    );
-    if (frozen.width === 0 || col > worksheet.freezeCols)
-      this.#scrollHost.scrollLeft = x * this.#zoom;
-    if (frozen.height === 0 || row > worksheet.freezeRows)
-      this.#scrollHost.scrollTop = y * this.#zoom;
-  }
-
-  #window(): SheetWindow {
-    const { clientWidth, clientHeight, scrollLeft, scrollTop } = this.#scrollHost;
-    const zoom = this.#zoom;
-    return {
-      width: clientWidth / zoom,
-      height: clientHeight / zoom,
-      scrollX: scrollLeft / zoom,
-      scrollY: scrollTop / zoom,
-      zoom,
-    };
-  }
-
-  #sizeSpacer(): void {
-    const sheet = this.#sheet ?? this.#blank;
-    if (!sheet) return;
-    const start = cellsStart(sheet);
-    const { width, height } = sheet.worksheet.isChart
-      ? chartSheetSize(this.#window())
-      : {
-          width: HEADING_WIDTH + sheet.columns.start(sheet.lastColumn + 1) - start.x,
-          height: HEADING_HEIGHT + sheet.rows.start(sheet.lastRow + 1) - start.y,
-        };
-    this.#spacer.style.width = `${width * this.#zoom}px`;
-    this.#spacer.style.height = `${height * this.#zoom}px`;
   }
 
   #paintSoon(): void {
@@ -458,21 +314,13 @@ export class XlsxViewer {
     const sheet = this.#sheet ?? this.#blank;
     const objects = this.#objects;
     if (this.#isDestroyed || !workbook || !sheet || !objects) return;
-    const { clientWidth, clientHeight } = this.#scrollHost;
-    const dpr = defaultDevicePixelRatio();
-    const canvas = this.#canvas;
-    const [width, height] = [Math.round(clientWidth * dpr), Math.round(clientHeight * dpr)];
-    if (canvas.width !== width || canvas.height !== height) {
-      Object.assign(canvas, { width, height });
-      canvas.style.width = `${clientWidth}px`;
-      canvas.style.height = `${clientHeight}px`;
-    }
-    const context: Context2d | null = canvas.getContext("2d", { alpha: false });
+    const { dpr, width, height } = this.#surface.fitCanvas();
+    const context: Context2d | null = this.#surface.canvas.getContext("2d", { alpha: false });
     if (!context) return;
     const { name, parseError } = sheet.worksheet;
     if (parseError !== undefined) {
       context.setTransform(dpr, 0, 0, dpr, 0, 0);
-      paintSheetError(context, clientWidth, clientHeight, name, parseError, this.#sheetError);
+      paintSheetError(context, width, height, name, parseError, this.#sheetError);
       return;
     }
     paintSheet(context, {
@@ -480,9 +328,9 @@ export class XlsxViewer {
       sheet,
       cells: workbook.cells,
       objects,
-      window: this.#window(),
-      selection: this.#sheet && rangeOf(sheet, this.#selection),
-      pixelsPerUnit: this.#zoom * dpr,
+      window: this.#surface.window,
+      selection: this.#sheet && rangeOf(sheet, this.#picker.selection),
+      pixelsPerUnit: this.#surface.zoom * dpr,
     });
   }
 }

@@ -1,0 +1,146 @@
+// How the reader picks cells: with the mouse, by dragging over them and past the edges of the
+// window, and with keys.
+
+import type { OpenSheet } from "../sheet/open-sheet.ts";
+import {
+  type CellPlace,
+  HEADING_HEIGHT,
+  HEADING_WIDTH,
+  placeInWindow,
+} from "../sheet/sheet-window.ts";
+import { type CellSelection, stepFrom } from "./cell-selection.ts";
+import type { SheetSurface, SurfacePoint } from "./sheet-surface.ts";
+
+const arrowSteps: Readonly<Record<string, readonly [across: number, down: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+export interface CellPickerHooks {
+  /** The sheet shown, if it has cells to pick. */
+  grid(): OpenSheet | undefined;
+  onPick(): void;
+}
+
+const firstCell: CellPlace = { row: 1, col: 1 };
+/** Of the way past an edge, so much is scrolled with each frame. */
+const SCROLL_SHARE = 0.3;
+
+export class CellPicker {
+  readonly #surface: SheetSurface;
+  readonly #hooks: CellPickerHooks;
+  #selection: CellSelection = { anchor: firstCell, focus: firstCell };
+  /** Where the pointer is while it drags. */
+  #dragged: SurfacePoint | undefined;
+  #frame = 0;
+
+  constructor(surface: SheetSurface, hooks: CellPickerHooks) {
+    this.#surface = surface;
+    this.#hooks = hooks;
+    const { host } = surface;
+    host.addEventListener("pointerdown", (event) => this.#onDown(event));
+    host.addEventListener("pointermove", (event) => {
+      if (this.#dragged) this.#dragTo(surface.pointOf(event));
+    });
+    for (const end of ["pointerup", "pointercancel", "lostpointercapture"] as const) {
+      host.addEventListener(end, () => this.stopDragging());
+    }
+    host.addEventListener("keydown", (event) => this.#onKey(event));
+  }
+
+  get selection(): CellSelection {
+    return this.#selection;
+  }
+
+  set selection(selection: CellSelection) {
+    this.#selection = selection;
+    this.#hooks.onPick();
+  }
+
+  stopDragging(): void {
+    this.#dragged = undefined;
+    cancelAnimationFrame(this.#frame);
+  }
+
+  /** Headings pick whole rows and columns, and the corner between them the sheet. */
+  #onDown(event: PointerEvent): void {
+    const sheet = this.#hooks.grid();
+    if (!sheet || event.button !== 0) return;
+    const point = this.#surface.pointOf(event);
+    const { width, height } = this.#surface.window;
+    // Scroll bars stand beside the cells.
+    if (point.x < 0 || point.y < 0 || point.x >= width || point.y >= height) return;
+    const inside = this.#insideCells(sheet, point);
+    const focus = placeInWindow(sheet, this.#surface.window, inside.x, inside.y);
+    if (!focus) return;
+    this.selection = {
+      anchor: event.shiftKey ? this.#selection.anchor : focus,
+      focus,
+      hasWholeRows: inside.x !== point.x,
+      hasWholeColumns: inside.y !== point.y,
+    };
+    if (event.pointerType !== "mouse") return;
+    this.#dragged = point;
+    this.#surface.host.setPointerCapture(event.pointerId);
+  }
+
+  #dragTo(point: SurfacePoint): void {
+    const sheet = this.#hooks.grid();
+    if (!sheet) return;
+    this.#dragged = point;
+    const { window } = this.#surface;
+    const inside = this.#insideCells(sheet, point);
+    const focus = placeInWindow(sheet, window, inside.x, inside.y);
+    const { focus: last } = this.#selection;
+    if (focus && (focus.row !== last.row || focus.col !== last.col))
+      this.selection = { ...this.#selection, focus };
+    cancelAnimationFrame(this.#frame);
+    const { hasWholeRows, hasWholeColumns } = this.#selection;
+    const across = hasWholeRows ? 0 : (point.x - inside.x) * (sheet.columns.isMirrored ? -1 : 1);
+    const down = hasWholeColumns ? 0 : point.y - inside.y;
+    if (across === 0 && down === 0) return;
+    this.#frame = requestAnimationFrame(() => {
+      const { scrollX, scrollY } = this.#surface.window;
+      const step = (past: number) => Math.sign(past) * Math.ceil(Math.abs(past) * SCROLL_SHARE);
+      this.#surface.scrollTo(
+        Math.max(0, scrollX + step(across)),
+        Math.max(0, scrollY + step(down)),
+      );
+      if (this.#dragged) this.#dragTo(this.#dragged);
+    });
+  }
+
+  /** The nearest point that lies on a cell. */
+  #insideCells(sheet: OpenSheet, { x, y }: SurfacePoint): SurfacePoint {
+    const { width, height } = this.#surface.window;
+    const { isMirrored } = sheet.columns;
+    const left = isMirrored ? 0 : HEADING_WIDTH;
+    const right = (isMirrored ? width - HEADING_WIDTH : width) - 1;
+    return {
+      x: Math.max(left, Math.min(x, right)),
+      y: Math.max(HEADING_HEIGHT, Math.min(y, height - 1)),
+    };
+  }
+
+  #onKey(event: KeyboardEvent): void {
+    const sheet = this.#hooks.grid();
+    if (event.altKey) return;
+    if (event.ctrlKey || event.metaKey) {
+      if (event.shiftKey || event.key.toLowerCase() !== "a") return;
+      // The page would mark the names on the tabs.
+      event.preventDefault();
+      this.selection = { ...this.#selection, hasWholeRows: true, hasWholeColumns: true };
+      return;
+    }
+    const step = arrowSteps[event.key];
+    if (!step || !sheet) return;
+    event.preventDefault();
+    const [across, down] = step;
+    const forth = sheet.columns.isMirrored ? -across : across;
+    const focus = stepFrom(sheet, this.#selection.focus, forth, down);
+    this.#surface.reveal(focus);
+    this.selection = event.shiftKey ? { ...this.#selection, focus } : { anchor: focus, focus };
+  }
+}
