@@ -10,6 +10,8 @@ import type { OutlineRect } from "./element-layer.ts";
 import type { FindHighlight, FindHooks } from "./find-controller.ts";
 import type { MeasureFactory } from "./find-highlights.ts";
 import type { SlotFeatures, UnitSlot } from "./page-slot.ts";
+import type { RunBox } from "./selection/text-map.ts";
+import type { TextReading } from "./selection/unit-text.ts";
 import type { TextRun } from "./text-matcher.ts";
 import type { CommentFormat } from "./unit-comments.ts";
 import type { ContentSize } from "./zoom-steps.ts";
@@ -65,7 +67,8 @@ export interface ShownUnit {
 }
 
 export interface DocumentFormat<Types extends FormatTypes>
-  extends Pick<FindHooks<Types["run"], unknown>, "startsPassage" | "acceptMatch"> {
+  extends Pick<FindHooks<Types["run"], unknown>, "acceptMatch">,
+    TextReading<Types["run"]> {
   /** Said to whoever asks about a document before there is one. */
   readonly missingMessage: string;
   load(source: string | ArrayBuffer, signal: AbortSignal): Promise<Types["document"]>;
@@ -95,7 +98,18 @@ export interface DocumentFormat<Types extends FormatTypes>
   failureKey(failure: Types["failure"]): unknown;
   createLoading?: SlotFeatures["createLoading"];
 
-  /** Lays the text of a unit over its picture, to be selected and followed. */
+  /** Where each run of a unit stands, for whoever points at it. */
+  locateRuns(
+    document: Types["document"],
+    shown: ShownUnit,
+    runs: readonly Types["run"][],
+    measure: MeasureFactory,
+  ): readonly RunBox[];
+  /**
+   * Lays the text of a unit over its picture, to be marked and followed. Every element of text
+   * names the first run that it holds as `runIndex`, and what it stands in beside the text
+   * proper as `aside`. Ends with a promise when some of it comes later.
+   */
   buildTextLayer(
     document: Types["document"],
     layer: HTMLElement,
@@ -103,7 +117,7 @@ export interface DocumentFormat<Types extends FormatTypes>
     runs: readonly Types["run"][],
     measure: MeasureFactory,
     onLink: ((link: Types["link"]) => void) | undefined,
-  ): void;
+  ): Promise<void> | void;
   /** Marks found text. */
   buildHighlightLayer(
     document: Types["document"],
@@ -138,10 +152,14 @@ export interface DocumentFormat<Types extends FormatTypes>
     element: Types["element"],
   ): OutlineRect | undefined;
   elementContext(element: Types["element"], options: SelectionContextOptions): Types["context"];
-  /** Nothing unless text inside the root is selected. */
+  /**
+   * Nothing unless text inside the root is selected. `text` is all of it, as the document has
+   * it; the browser knows only what is on the page.
+   */
   textContext(
     root: HTMLElement,
     selection: Selection | null,
     options: SelectionContextOptions,
+    text?: string,
   ): Types["context"] | undefined;
 }

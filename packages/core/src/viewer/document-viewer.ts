@@ -17,6 +17,8 @@ import { ErrorRouter } from "./error-router.ts";
 import { openExternalHyperlink } from "./external-link.ts";
 import type { FindMatch } from "./find-controller.ts";
 import type { UnitSlot } from "./page-slot.ts";
+import { SelectionInput } from "./selection/selection-input.ts";
+import { TextSelection } from "./selection/text-selection.ts";
 import type { FindOptions } from "./text-matcher.ts";
 import { UnitFinder } from "./unit-finder.ts";
 import { ViewerLoader } from "./viewer-loader.ts";
@@ -63,6 +65,8 @@ export interface DocumentViewerSetup<
 export interface ViewerSurface {
   /** Holds everything that the viewer adds. */
   readonly wrapper: HTMLElement;
+  /** Scrolls through the units, where the viewer does that itself. */
+  readonly scrollHost?: HTMLElement;
   /** What is on the page, by unit. */
   slots(): ReadonlyMap<number, UnitSlot>;
   /** Of units as they are shown, in CSS pixels. */
@@ -85,6 +89,8 @@ export abstract class DocumentViewer<
   readonly #loader: ViewerLoader<string | ArrayBuffer, Types["document"]>;
   #finder: UnitFinder<Types> | undefined;
   #selection: ElementContextController<Types> | undefined;
+  #text: TextSelection<Types["run"]> | undefined;
+  #textInput: SelectionInput<Types["run"]> | undefined;
   #stopFollowing = () => {};
   #latestLink = 0;
   #isDestroyed = false;
@@ -111,6 +117,7 @@ export abstract class DocumentViewer<
         this.#failures.attach(undefined);
         this.#latestLink++;
         this.selection.clear();
+        this.#text?.clear();
         this.finder.clear();
         this.clear();
       },
@@ -168,7 +175,7 @@ export abstract class DocumentViewer<
     const { element } = this.selection;
     const selected = wrapper.ownerDocument.getSelection();
     return (
-      this.format.textContext(wrapper, selected, options) ??
+      this.format.textContext(wrapper, selected, options, this.#text?.text) ??
       (element && this.format.elementContext(element, options))
     );
   }
@@ -181,6 +188,8 @@ export abstract class DocumentViewer<
     this.#stopFollowing();
     this.finder.clear();
     this.selection.destroy();
+    this.#textInput?.destroy();
+    this.#text?.destroy();
     this.leavePage();
     this.#owner.close();
   }
@@ -227,7 +236,13 @@ export abstract class DocumentViewer<
       getContext: () => this.getSelectionContext(),
       reportError: (error) => errors.report(error),
     });
+    if (options.enableTextSelection) this.#enterText();
     if (this.document) this.#attach(this.document);
+  }
+
+  /** Other units are on the page. */
+  protected refreshMarks(): void {
+    this.#text?.refresh();
   }
 
   /** What painting asks about units. */
@@ -272,6 +287,25 @@ export abstract class DocumentViewer<
   protected abstract reveal(unit: number, backwards?: boolean): void;
   protected abstract leavePage(): void;
 
+  #enterText(): void {
+    const { surface, format } = this;
+    const { wrapper, scrollHost, slots, isSearched, width } = surface;
+    const selection = new TextSelection<Types["run"]>({
+      wrapper,
+      slots,
+      reading: format,
+      unitCount: () => this.unitCount,
+      hasPlace: isSearched,
+      readRuns: async (unit) =>
+        this.document ? format.collectRuns(this.document, unit, width(unit)) : [],
+      whenComplete: () => this.waitUntilLayoutComplete(),
+      reveal: (unit) => this.reveal(unit),
+      reportError: (error) => this.errors.report(error),
+    });
+    this.#text = selection;
+    this.#textInput = new SelectionInput({ wrapper, scrollHost, selection });
+  }
+
   #attach(document: Types["document"]): void {
     this.#failures.attach(this.format.failuresOf(document));
     this.#stopFollowing = document.publications.subscribe(
@@ -299,10 +333,16 @@ export abstract class DocumentViewer<
       this.options.enableHyperlinks === false
         ? undefined
         : (link: Types["link"]) => {
+            // Whoever has marked a part of it wants to stay.
+            if (this.#text?.isEmpty === false) return;
             this.#follow(link, unit).catch((error) => this.errors.report(error));
           };
     if (textLayer && document) {
-      this.format.buildTextLayer(document, textLayer, shown, runs, this.finder.measure, onLink);
+      const { format } = this;
+      const { measure } = this.finder;
+      const built = format.buildTextLayer(document, textLayer, shown, runs, measure, onLink);
+      this.#text?.show(slot, runs, () => format.locateRuns(document, shown, runs, measure));
+      void built?.then(() => this.refreshMarks());
     }
     this.finder.commitRuns(slot, runs);
   }

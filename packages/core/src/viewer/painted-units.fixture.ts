@@ -92,6 +92,9 @@ class PaintedFormat implements DocumentFormat<PaintedTypes> {
     unit === element.unit ? { x: 0.25, y: 0.5, width: 0.5, height: 0 } : undefined;
   elementContext = ({ unit }: { readonly unit: number }) => ({ kind: "element" as const, unit });
   textContext = () => undefined;
+  asideOf = () => undefined;
+  textBetween = () => "\n";
+  locateRuns = () => [];
 
   async paint(
     document: PaintedDocument,

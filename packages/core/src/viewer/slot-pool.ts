@@ -130,14 +130,16 @@ export class SlotPool {
     for (const [unit, slot] of this.slots) if (!wanted.has(unit)) this.recycleSlot(unit, slot);
 
     const fresh: [number, UnitSlot][] = [];
-    for (const unit of units) {
+    for (const [index, unit] of units.entries()) {
       const mounted = this.slots.get(unit);
       if (mounted) {
         refresh(unit, mounted);
         continue;
       }
       const slot = this.#free.pop() ?? hooks.createSlot();
-      hooks.scrollHost.append(slot.wrapper);
+      // Text is marked, and read out, in the order of the page's elements.
+      const below = units.slice(index + 1).find((later) => this.slots.has(later));
+      hooks.scrollHost.insertBefore(slot.wrapper, this.slots.get(below ?? -1)?.wrapper ?? null);
       hooks.placeSlot(unit, slot);
       this.slots.set(unit, slot);
       fresh.push([unit, slot]);

@@ -70,6 +70,7 @@ export abstract class UnitListViewer<
     const { viewport, column } = this.list;
     this.surface = {
       wrapper: viewport.wrapper,
+      scrollHost: viewport.scrollHost,
       slots: () => this.list.slots,
       width: (unit) => column.width(places.nearestPlace(unit)),
       height: (unit) => column.height(places.nearestPlace(unit)),
@@ -138,6 +139,7 @@ export abstract class UnitListViewer<
 
   /** After every change of what is in sight. */
   protected onMounted(): void {
+    this.refreshMarks();
     this.#publishTopUnit();
   }
 

@@ -2,7 +2,7 @@
 // cut off has no part in it. Points.
 
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import { type ClusterBox, splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
 import type { RetainedText, TextPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
@@ -11,8 +11,14 @@ import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
-/** One record for all of its runs on a page. */
-export type RunParagraph = Pick<ParagraphNode, "id" | "paragraphId" | "source" | "continuation">;
+/** What marking, copying and reading out ask about a paragraph; one record for all of its runs. */
+export interface RunParagraph
+  extends Pick<
+    ParagraphNode,
+    "id" | "paragraphId" | "source" | "continuation" | "flowDomainId" | "flowBounds"
+  > {
+  readonly layer: PageLayer;
+}
 
 export interface PageRun {
   readonly text: string;
@@ -45,8 +51,7 @@ export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
   const paragraphs = new Map<ParagraphNode, RunParagraph>();
   const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
     const { paragraph: node, line, readingOrder: order } = context;
-    const { id, paragraphId, source, continuation } = node;
-    const paragraph = paragraphs.get(node) ?? { id, paragraphId, source, continuation };
+    const paragraph = paragraphs.get(node) ?? paragraphRecord(node, context.layer);
     paragraphs.set(node, paragraph);
     const earlier = runs.length;
     const { pointToPage } = frame;
@@ -103,6 +108,11 @@ export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
   };
   walkPage(page, { placements });
   return runs.sort((one, other) => one.order - other.order).map(({ run }) => run);
+}
+
+function paragraphRecord(node: ParagraphNode, layer: PageLayer): RunParagraph {
+  const { id, paragraphId, source, continuation, flowDomainId, flowBounds } = node;
+  return { id, paragraphId, source, continuation, flowDomainId, flowBounds, layer };
 }
 
 function gapBetween(one: Rect, other: Rect): Rect {

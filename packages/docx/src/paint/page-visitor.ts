@@ -6,6 +6,7 @@ import type { Affine } from "@orvane/core/canvas/affine";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { BorderLine } from "../blocks/border-lines.ts";
 import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { PageLayer } from "../layout/laid-out-page.ts";
 import type { RetainedLine, RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 
@@ -44,6 +45,8 @@ export interface PageVisitor {
 interface LineContext {
   readonly paragraph: ParagraphNode;
   readonly line: RetainedLine;
+  /** What the paragraph stands in, also within a drawing. */
+  readonly layer: PageLayer;
   /** Of the paragraph on its page: text is read in this order, not in that of painting. */
   readonly readingOrder: number;
 }

@@ -32,6 +32,7 @@ export function walkPage(page: LaidOutPage, visitor: PageVisitor, defaultTextCol
 
 /** Counts the paragraphs of a layer. */
 interface ReadingOrder {
+  readonly layer: PageLayer;
   next: number;
 }
 
@@ -49,7 +50,7 @@ interface PlacedDrawing {
 
 class PageWalk {
   readonly #visitor: PageVisitor;
-  #readingOrder: ReadingOrder = { next: 0 };
+  #readingOrder: ReadingOrder = { layer: "body", next: 0 };
 
   constructor(visitor: PageVisitor) {
     this.#visitor = visitor;
@@ -76,7 +77,7 @@ class PageWalk {
     if (border?.zOrder === "back") paintBorder();
     for (const layers of fromBelow) {
       const blocks = layers.flatMap((layer) => {
-        const order = { next: asRead.indexOf(layer) * MOST_PARAGRAPHS };
+        const order = { layer, next: asRead.indexOf(layer) * MOST_PARAGRAPHS };
         const own = roots.filter((root) => root.layer === layer);
         return own.map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage), order }));
       });
@@ -125,9 +126,10 @@ class PageWalk {
     const visitor = this.#visitor;
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
     if (shading) visitor.fill?.(shadedAreas(paragraph), colorToCss(shading.color), frame);
+    const { layer } = this.#readingOrder;
     const readingOrder = this.#readingOrder.next++;
     for (const line of lines)
-      visitor.placements?.(line.placements, { paragraph, line, readingOrder }, frame);
+      visitor.placements?.(line.placements, { paragraph, line, layer, readingOrder }, frame);
     if (borders.length > 0) visitor.borders?.(borders, frame);
     for (const one of drawingsOf(paragraph, frame))
       if (!one.drawing.anchorLayer) this.#drawing(one);

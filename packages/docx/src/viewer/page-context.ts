@@ -47,6 +47,7 @@ export function readDocxTextSelectionContext(
   root: HTMLElement,
   selection: Selection | null,
   { maxTextCharacters }: SelectionContextOptions = {},
+  text = selection?.toString() ?? "",
 ): PageTextContext | undefined {
   const range = selection && selection.rangeCount > 0 && selection.getRangeAt(0);
   if (!range || range.collapsed) return undefined;
@@ -60,8 +61,7 @@ export function readDocxTextSelectionContext(
   for (const run of root.querySelectorAll<HTMLElement>(`${selectionSurface} [data-run-index]`)) {
     if (range.intersectsNode(run)) places.set(...placeOfRun(run));
   }
-  const text = selection.toString().slice(0, maxTextCharacters);
-  return { kind: "text", text, places: [...places.values()] };
+  return { kind: "text", text: text.slice(0, maxTextCharacters), places: [...places.values()] };
 }
 
 function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {

@@ -34,6 +34,7 @@ import {
   readDocxTextSelectionContext,
 } from "./page-context.ts";
 import { buildDocxHighlightLayer, buildDocxTextLayer, sliceBoxes } from "./page-layers.ts";
+import { asideOf, locatePageRuns, startsParagraph, textBetween } from "./page-reading.ts";
 
 export interface PageLocation {
   readonly page: number;
@@ -131,8 +132,12 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     return document.readText(unit);
   }
 
-  startsPassage(previous: PageRun, run: PageRun): boolean {
-    return previous.paragraph.id !== run.paragraph.id;
+  readonly startsPassage = startsParagraph;
+  readonly asideOf = asideOf;
+  readonly textBetween = textBetween;
+
+  locateRuns(document: DocxDocument, { unit }: ShownUnit, runs: readonly PageRun[]) {
+    return locatePageRuns(pageSize(document, unit), runs);
   }
 
   /** Some of it has to be seen. */

@@ -9,6 +9,7 @@ import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
 import { intersectionOf, type Rect, unionBounds } from "../text/rects.ts";
+import { asideOf } from "./page-reading.ts";
 
 type PageSize = Pick<LaidOutPage, "widthPt" | "heightPt">;
 
@@ -26,7 +27,7 @@ export function buildDocxTextLayer(
   layer.dataset.ooxmlSelectionSurface = "docx";
   layer.dataset.pageIndex = String(page.pageIndex);
   const pieces = joinWords(runs);
-  const spans = pieces.map((run, index) => {
+  const spans = pieces.map(({ run, first }, index) => {
     const { bounds, textBounds, scaleX, visibleBounds } = run;
     const span = layer.ownerDocument.createElement("span");
     span.textContent = run.text;
@@ -44,8 +45,10 @@ export function buildDocxTextLayer(
     if (visibleBounds) span.style.clipPath = insetOf(visibleBounds, bounds);
     if (run.hyperlink && onHyperlink) followOnClick(span, run.hyperlink, onHyperlink);
     const { id, continuation, paragraphId, source } = run.paragraph;
+    const aside = asideOf(run);
     Object.assign(span.dataset, {
-      runIndex: index,
+      runIndex: first,
+      ...(aside && { aside }),
       story: source.story,
       storyInstance: source.storyInstance,
       path: source.path.join("."),
@@ -53,7 +56,7 @@ export function buildDocxTextLayer(
     });
     // Copied text breaks where the author's does, not where the page's size made it. Inside
     // the span, the break is marked where the text ends.
-    const next = pieces[index + 1];
+    const next = pieces[index + 1]?.run;
     const endsParagraph = next ? next.paragraph.id !== id : !continuation.continuesOnNext;
     if (endsParagraph || run.endsLine) span.append(layer.ownerDocument.createElement("br"));
     return span;
@@ -61,25 +64,34 @@ export function buildDocxTextLayer(
   layer.replaceChildren(...spans);
 }
 
+interface JoinedRun {
+  readonly run: PageRun;
+  /** The index of the first run in it. */
+  readonly first: number;
+}
+
 /** Every word is a run; an element for each would take longer than painting the page. */
-function joinWords(runs: readonly PageRun[]): PageRun[] {
-  const joined: PageRun[] = [];
+function joinWords(runs: readonly PageRun[]): JoinedRun[] {
+  const joined: JoinedRun[] = [];
   let pieces: string[] = [];
   const close = () => {
     const last = joined.at(-1);
-    if (last && pieces.length > 1) joined[joined.length - 1] = { ...last, text: pieces.join("") };
+    if (!last || pieces.length < 2) return;
+    joined[joined.length - 1] = { ...last, run: { ...last.run, text: pieces.join("") } };
   };
-  for (const run of runs) {
+  for (const [index, run] of runs.entries()) {
     const last = joined.at(-1);
-    if (last && continues(last, run)) {
-      const widthPt = last.bounds.widthPt + run.bounds.widthPt;
+    if (last && continues(last.run, run)) {
+      const { bounds } = last.run;
+      const widthPt = bounds.widthPt + run.bounds.widthPt;
       const { endsLine } = run;
-      joined[joined.length - 1] = { ...last, bounds: { ...last.bounds, widthPt }, endsLine };
+      const whole = { ...last.run, bounds: { ...bounds, widthPt }, endsLine };
+      joined[joined.length - 1] = { ...last, run: whole };
       pieces.push(run.text);
       continue;
     }
     close();
-    joined.push(run);
+    joined.push({ run, first: index });
     pieces = [run.text];
   }
   close();

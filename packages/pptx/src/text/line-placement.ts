@@ -19,6 +19,8 @@ export interface PlacedLine {
   readonly bullet?: PlacedBullet | undefined;
   /** Its paragraph ends with it, or goes on where the author wants a new line. */
   readonly isClosed: boolean;
+  /** A space that nobody sees stands between this line and the next. */
+  readonly endsAtSpace?: boolean | undefined;
   /** The room over which the gradients of the line's text run. */
   readonly gradientBox?: Rect | undefined;
 }
@@ -32,6 +34,8 @@ interface Placed {
 
 export type PlacedPiece = Exclude<TextSegment, { readonly kind: "tab" }> &
   Placed & {
+    /** Its place among the line's pieces when they are read. */
+    readonly readingIndex: number;
     /** The width counts them. */
     readonly gaps: SegmentGaps;
     /** What lines under and through the text cover, where that is not all of it. */
@@ -78,7 +82,12 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
       : justifyLine(segments, alignment, free, line.isLastLine, endsWithBreak);
   const ordered = isBidi
     ? orderFromLeft(segments, isRtl, ruler)
-    : segments.map((segment) => ({ segment, isRtl, leading: leadingOf(segment) }));
+    : segments.map((segment, readingIndex) => ({
+        segment,
+        isRtl,
+        readingIndex,
+        leading: leadingOf(segment),
+      }));
 
   const inkAscent = metrics ? 0 : tallestInk(segments, ruler);
   const baseline = top + (metrics?.ascent ?? baselineOffset(line, inkAscent, rules));
@@ -86,7 +95,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const pieces: PlacedPiece[] = [];
   const start = columnLeft + line.left + shift;
   let pen = start - (isRtl ? hangingWidth : 0);
-  for (const [index, { segment, isRtl: isPieceRtl, leading }] of ordered.entries()) {
+  for (const [index, { segment, isRtl: isPieceRtl, readingIndex, leading }] of ordered.entries()) {
     const own = gaps?.[index] ?? noGaps;
     const advance = segment.width + own.total;
     pen += leading;
@@ -100,6 +109,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
         width: advance,
         gaps: own,
         isRtl: isPieceRtl,
+        readingIndex,
       });
     }
     pen += advance;
@@ -121,6 +131,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     pieces,
     bullet,
     isClosed: line.isLastLine || endsWithBreak,
+    endsAtSpace: line.line.endsAtSpace,
     gradientBox: hasGradient ? gradientBox() : undefined,
   };
 

@@ -2,7 +2,7 @@
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
-import type { PlacedBullet, PlacedLine, PlacedPiece } from "./line-placement.ts";
+import type { PlacedBullet, PlacedLine, PlacedPiece, PlacedText } from "./line-placement.ts";
 import { paintTextPiece, type TextPainting } from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
 import { textFillStyle } from "./text-fill.ts";
@@ -34,29 +34,41 @@ export interface LinePainting extends TextPainting {
 export function paintLine(line: PlacedLine, painting: LinePainting): void {
   const { context, report } = painting;
   if (line.bullet) paintBullet(line.bullet, line, painting);
-  const lastText = line.isClosed && line.pieces.findLast((piece) => isWritten(piece));
   for (const piece of line.pieces) {
-    const { x, baseline, width, style } = piece;
     if (piece.kind === "equation") {
-      const { equation } = piece;
+      const { equation, style, x, baseline } = piece;
       drawEquation(context, equation, style, x, baseline - equation.ascent);
     } else if (isWritten(piece)) {
       paintTextPiece(piece, line.gradientBox, painting);
-      const { gaps, isRtl } = piece;
-      const part = {
-        ...piece,
-        endsLine: piece === lastText,
-        letterSpacingPx: (style.letterSpacingPx ?? 0) + gaps.letterPx,
-        wordSpacingPx: gaps.wordPx,
-        isRtl,
-      };
-      report?.(part, { x, y: line.top, w: width, h: line.height });
     }
   }
+  if (report) reportTexts(line, report);
   context.direction = "ltr";
 }
 
-function isWritten(piece: PlacedPiece): boolean {
+/** In the order of reading, which is not always that from left to right. */
+function reportTexts(line: PlacedLine, report: NonNullable<LinePainting["report"]>): void {
+  const texts = line.pieces
+    .filter((piece) => isWritten(piece))
+    .toSorted((one, other) => one.readingIndex - other.readingIndex);
+  const last = texts.at(-1);
+  for (const piece of texts) {
+    const { x, width, style, gaps, isRtl } = piece;
+    const isLast = piece === last;
+    const part = {
+      ...piece,
+      // Whoever copies or looks for the text wants the words apart.
+      text: isLast && line.endsAtSpace ? `${piece.text} ` : piece.text,
+      endsLine: isLast && line.isClosed,
+      letterSpacingPx: (style.letterSpacingPx ?? 0) + gaps.letterPx,
+      wordSpacingPx: gaps.wordPx,
+      isRtl,
+    };
+    report(part, { x, y: line.top, w: width, h: line.height });
+  }
+}
+
+function isWritten(piece: PlacedPiece): piece is PlacedText {
   return piece.kind === "text" && piece.text !== "";
 }
 

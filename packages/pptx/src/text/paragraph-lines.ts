@@ -37,6 +37,8 @@ export interface ParagraphLine {
   /** Of the marks that end the line, which take the size of the text before them. */
   readonly markMetrics: readonly SlideFaceMetrics[];
   readonly endsWithBreak: boolean;
+  /** A space that nobody sees stands between this line and the next. */
+  readonly endsAtSpace?: boolean | undefined;
 }
 
 export interface LineFrame {
@@ -96,6 +98,7 @@ export function layoutParagraphLines(
       hangingWidth: measureHangingSpaces(segments, ruler),
       markMetrics: markMetrics.filter((metric) => metric !== undefined),
       endsWithBreak,
+      endsAtSpace: line.endsAtSpace,
     };
   });
 }

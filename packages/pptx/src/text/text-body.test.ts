@@ -225,3 +225,17 @@ test("text that runs up its box is reported with its turn and the box of the sha
     },
   ]);
 });
+
+test("texts are reported as they are read, with the space at which a line was broken", () => {
+  const texts = (body: TextBody) => {
+    const runs: PaintedTextRun[] = [];
+    const onTextRun = (run: PaintedTextRun) => runs.push(run);
+    const { context } = textCanvas();
+    paintTextBody(context, body, { x: 0, y: 0, w: 50, h: 100 }, { ...pointScale, onTextRun });
+    return runs.map(({ text }) => text).join("");
+  };
+  expect(texts(textBody([paragraph("ten letter words")]))).toBe("ten letter words");
+  const runs = [textRun("אחד "), textRun("שתיים", { bold: true }), textRun(" שלוש")];
+  const mixed = paragraph("", { runs, rtl: true });
+  expect(texts(textBody([mixed], { wrap: "none" }))).toBe("אחד שתיים שלוש");
+});

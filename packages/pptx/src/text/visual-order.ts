@@ -9,6 +9,8 @@ import type { TextRuler } from "./text-ruler.ts";
 export interface OrderedSegment {
   readonly segment: TextSegment;
   readonly isRtl: boolean;
+  /** Its place among the others when they are read. */
+  readonly readingIndex: number;
   /** Letter spacing towards the segment on the left. */
   readonly leading: number;
 }
@@ -32,7 +34,7 @@ export function orderFromLeft(
     const areNeighbours = left !== undefined && Math.abs(left - index) === 1;
     const later = areNeighbours ? parts[Math.max(left, index)]! : undefined;
     const leading = later?.kind === "text" ? later.leading : 0;
-    return { segment: parts[index]!, isRtl: rtl[index]!, leading };
+    return { segment: parts[index]!, isRtl: rtl[index]!, readingIndex: index, leading };
   });
 }
 

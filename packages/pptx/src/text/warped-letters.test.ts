@@ -22,6 +22,7 @@ function draw(text: string) {
     leading: 0,
     gaps: noGaps,
     isRtl: false,
+    readingIndex: 0,
   };
   const bent = { bend: () => unbent, top: 0, bottom: 20, keepsCharacters: true };
   warpedLetters(box, () => bent).draw(context, piece, "fill");

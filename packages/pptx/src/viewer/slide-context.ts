@@ -114,6 +114,7 @@ export function readPptxTextSelectionContext(
   root: HTMLElement,
   selection: Selection | null,
   { maxTextCharacters }: SelectionContextOptions = {},
+  text = selection?.toString() ?? "",
 ): SlideTextContext | undefined {
   const range = selection && selection.rangeCount > 0 && selection.getRangeAt(0);
   if (!range || range.collapsed) return undefined;
@@ -129,8 +130,7 @@ export function readPptxTextSelectionContext(
     const place = placeOfRun(run);
     places.set(`${place.slideIndex}/${place.elementIndex}`, place);
   }
-  const text = selection.toString().slice(0, maxTextCharacters);
-  return { kind: "text", text, places: [...places.values()] };
+  return { kind: "text", text: text.slice(0, maxTextCharacters), places: [...places.values()] };
 }
 
 function placeOfRun(run: HTMLElement): SlideElementPlace {

@@ -19,7 +19,6 @@ import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import type { TableExtent } from "../paint/paint-table.ts";
 import { normalizeSlideDim } from "./hidden-slide-dim.ts";
 import { createSlideLoadingIndicator } from "./loading-indicator.ts";
-import { shapeBoxKey } from "./shape-boxes.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
 import { slideCommentFormat } from "./slide-comments.ts";
 import {
@@ -31,6 +30,12 @@ import {
   type SlideElementContext,
 } from "./slide-context.ts";
 import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
+import {
+  locateSlideRuns,
+  slideAsideOf,
+  startsSlidePassage,
+  textBetweenOnSlide,
+} from "./slide-reading.ts";
 import { buildTextLayerInSlices } from "./slide-text-layer.ts";
 import type { SlideLink, SlideLocation, SlideTypes } from "./slide-types.ts";
 import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
@@ -100,8 +105,17 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     return deck.collectSlideRuns(slide, width);
   }
 
-  startsPassage(previous: SlideTextRunReport, run: SlideTextRunReport): boolean {
-    return previous.endsLine === true || shapeBoxKey(previous) !== shapeBoxKey(run);
+  readonly startsPassage = startsSlidePassage;
+  readonly asideOf = slideAsideOf;
+  readonly textBetween = textBetweenOnSlide;
+
+  locateRuns(
+    _deck: PptxPresentation,
+    shown: ShownUnit,
+    runs: readonly SlideTextRunReport[],
+    measure: MeasureFactory,
+  ) {
+    return locateSlideRuns(shown, runs, measure);
   }
 
   locationOf(slide: number): SlideLocation {
@@ -128,8 +142,8 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     runs: readonly SlideTextRunReport[],
     _measure: MeasureFactory,
     onLink: ((link: SlideLink) => void) | undefined,
-  ): void {
-    void buildTextLayerInSlices(layer, runs, width, height, onLink, unit);
+  ): Promise<void> {
+    return buildTextLayerInSlices(layer, runs, width, height, onLink, unit);
   }
 
   buildHighlightLayer(

@@ -6,6 +6,7 @@ import { pauses } from "@orvane/core/next-task";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
+import { slideAsideOf } from "./slide-reading.ts";
 
 type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
 
@@ -54,11 +55,14 @@ function* layText(
     const span = createRunElement(run, box);
     span.textContent = run.text;
     span.style.cursor = "text";
-    Object.assign(span.dataset, { ooxmlSelectionRun: "pptx", runIndex }, sourceOf(run));
+    const aside = slideAsideOf(run);
+    const reading = { ooxmlSelectionRun: "pptx", runIndex, ...(aside && { aside }) };
+    Object.assign(span.dataset, reading, sourceOf(run));
     if (run.hyperlink && onHyperlink) followOnClick(span, run.hyperlink, onHyperlink);
+    // Copied text breaks where the author's does, not where the slide's width made it. Inside
+    // the span, the break is marked where the text ends.
+    if (run.endsLine) span.append(layer.ownerDocument.createElement("br"));
     box.element.append(span);
-    // Copied text breaks where the author's does, not where the slide's width made it.
-    if (run.endsLine) box.element.append(layer.ownerDocument.createElement("br"));
     if ((runIndex + 1) % RUNS_IN_STEP === 0) yield box.element;
   }
 }

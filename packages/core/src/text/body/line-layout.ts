@@ -36,6 +36,8 @@ export interface TextBodyLine<Style, Payload> {
   readonly segments: LineSegment<Style, Payload>[];
   readonly width: number;
   endsWithBreak?: boolean;
+  /** Spaces between this line and the next are left out. */
+  endsAtSpace?: boolean;
   /** On an empty line: the run whose line feed began it. */
   lineFeedRun?: number;
   endBreakRun?: number;
@@ -78,6 +80,7 @@ export function layoutTextLines<Style, Payload = never>(
         for (let at = start; at < end; at++) shownRuns.add(pieces[at]!.run);
         starts.push(start);
         start = end;
+        if (isSpace(pieces[start])) lines.at(-1)!.endsAtSpace = true;
         while (isSpace(pieces[start])) start += 1;
       }
     }

@@ -1,0 +1,57 @@
+// The marked part of a document as text, put together unit by unit.
+
+import type { TextRun } from "../text-matcher.ts";
+import { comparePlaces, type TextPlace, type TextRange } from "./text-place.ts";
+import type { TextReading, UnitText } from "./unit-text.ts";
+
+/** Of the text beside the text proper, only that is marked in which the range begins or ends. */
+export interface MarkedText extends TextRange {
+  readonly startsAside: string | undefined;
+  readonly endsAside: string | undefined;
+}
+
+export function isMarkedAside(
+  { start, end, startsAside, endsAside }: MarkedText,
+  unit: number,
+  aside: string | undefined,
+): boolean {
+  if (aside === undefined) return true;
+  return (
+    (unit === start.unit && aside === startsAside) || (unit === end.unit && aside === endsAside)
+  );
+}
+
+export class CopiedText<Run extends TextRun> {
+  readonly #marked: MarkedText;
+  readonly #reading: TextReading<Run>;
+  readonly #parts: string[] = [];
+  #last: Run | undefined;
+
+  constructor(marked: MarkedText, reading: TextReading<Run>) {
+    this.#marked = marked;
+    this.#reading = reading;
+  }
+
+  get text(): string {
+    return this.#parts.join("");
+  }
+
+  /** Units come one after the other. */
+  add(unit: number, { runs }: Pick<UnitText<Run>, "runs">): void {
+    const { start, end } = this.#marked;
+    const { asideOf, textBetween } = this.#reading;
+    const letterIn = ({ unit: own, run, letter }: TextPlace, at: number, otherwise: number) =>
+      own === unit && run === at ? letter : otherwise;
+    for (const [at, run] of runs.entries()) {
+      const { length } = run.text;
+      if (comparePlaces({ unit, run: at, letter: length }, start) < 0) continue;
+      if (comparePlaces({ unit, run: at, letter: 0 }, end) > 0) break;
+      if (!isMarkedAside(this.#marked, unit, asideOf(run))) continue;
+      const text = run.text.slice(letterIn(start, at, 0), letterIn(end, at, length));
+      if (text === "") continue;
+      if (this.#last) this.#parts.push(textBetween(this.#last, run));
+      this.#parts.push(text);
+      this.#last = run;
+    }
+  }
+}

@@ -1,0 +1,100 @@
+// How the text of a page is read, marked and copied: what belongs together, what stands
+// between two pieces, and where the letters are.
+
+import { invert, transformPoint } from "@orvane/core/canvas/affine";
+import type { Rect as Box } from "@orvane/core/drawingml/drawing-records";
+import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { PageRun } from "../paint/page-runs.ts";
+import type { Rect } from "../text/rects.ts";
+
+export function startsParagraph(previous: PageRun, run: PageRun): boolean {
+  return previous.paragraph.id !== run.paragraph.id;
+}
+
+/** Headers, footers and notes. */
+export function asideOf({ paragraph }: PageRun): string | undefined {
+  return paragraph.layer === "body" ? undefined : paragraph.layer;
+}
+
+/** The way to a block leads through its table: block, row, cell, block, and so on. */
+const STEPS = ["block", "row", "cell"] as const;
+
+/** As text files and sheets have it: a line for each paragraph or row, and tabs between cells. */
+export function textBetween(previous: PageRun, run: PageRun): string {
+  const [from, to] = [previous.paragraph.source, run.paragraph.source];
+  const isOneStory = from.story === to.story && from.storyInstance === to.storyInstance;
+  if (!isOneStory) return "\n";
+  const length = Math.max(from.path.length, to.path.length);
+  const at = Array.from({ length }, (_, step) => step).find(
+    (step) => from.path[step] !== to.path[step],
+  );
+  // A paragraph may go on on the next page.
+  if (at === undefined) return previous.endsLine ? "\n" : "";
+  const cellsBefore = (cell: number) => "\t".repeat(Math.max(0, to.path[cell] ?? 0));
+  switch (STEPS[at % STEPS.length]) {
+    case "cell":
+      return "\t".repeat(Math.max(1, (to.path[at] ?? 0) - (from.path[at] ?? 0)));
+    case "row":
+      return `\n${cellsBefore(at + 1)}`;
+    default:
+      return `\n${cellsBefore(at + 2)}`;
+  }
+}
+
+export function locatePageRuns(
+  { widthPt, heightPt }: Pick<LaidOutPage, "widthPt" | "heightPt">,
+  runs: readonly PageRun[],
+): readonly RunBox[] {
+  const planes = new Map<PageRun["pointToPage"], TextPlane>();
+  const planeOf = (pointToPage: PageRun["pointToPage"]): TextPlane => {
+    const back = invert(pointToPage);
+    const plane = planes.get(pointToPage) ?? {
+      toPlane: ({ x, y }) => back && transformPoint(back, { x: x * widthPt, y: y * heightPt }),
+    };
+    planes.set(pointToPage, plane);
+    return plane;
+  };
+  return runs.map((run): RunBox => {
+    const { bounds, paragraph, pointToPage } = run;
+    const { flowDomainId, flowBounds, source } = paragraph;
+    return {
+      plane: planeOf(pointToPage),
+      box: boxOf(bounds),
+      region: [flowDomainId, ...source.path.slice(0, -1)].join("/"),
+      regionBox: boxOf(flowBounds),
+      edges: () => letterEdges(run),
+    };
+  });
+}
+
+function boxOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect): Box {
+  return { x, y, w, h };
+}
+
+function letterEdges({ text, bounds, clusterBoxes }: PageRun): ReturnType<RunBox["edges"]> {
+  const { xPt, yPt, widthPt } = bounds;
+  if (clusterBoxes.length === 0) {
+    return [
+      { letter: 0, x: xPt },
+      { letter: text.length, x: xPt + widthPt },
+    ];
+  }
+  return clusterBoxes.flatMap(({ start, end, xPt: left, widthPt: width, rtl, ...across }) => {
+    const { crossPt, crossWidthPt = 0 } = across;
+    if (crossPt !== undefined) {
+      // They stand from the bottom to the top of their line, as it lies.
+      const x = xPt + left + width / 2;
+      const y = yPt + crossPt;
+      return [
+        { letter: start, x, y: y + crossWidthPt },
+        { letter: end, x, y },
+      ];
+    }
+    const [from, to] = rtl ? [left + width, left] : [left, left + width];
+    return [
+      { letter: start, x: xPt + from },
+      { letter: end, x: xPt + to },
+    ];
+  });
+}

@@ -1,0 +1,152 @@
+import { documentFile } from "@orvane/parsers/docx/document.fixture";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { onPage } from "../document/on-page.fixture.ts";
+import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
+
+let container: HTMLElement;
+let viewer: DocxScrollViewer;
+
+beforeEach(() => {
+  container = document.createElement("div");
+  container.style.cssText = "position:fixed;inset:0 auto auto 0;width:632px;height:500px";
+  document.body.append(container);
+  viewer = new DocxScrollViewer(container, { ...onPage, enableTextSelection: true, dpr: 1 });
+});
+
+afterEach(() => {
+  viewer.destroy();
+  container.remove();
+});
+
+const text = (content: string, look = "") =>
+  `<w:p><w:pPr>${look}</w:pPr><w:r><w:t xml:space="preserve">${content}</w:t></w:r></w:p>`;
+const pageBreak = `<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
+const cell = (content: string) =>
+  `<w:tc><w:tcPr><w:tcW w:w="2000" w:type="dxa"/></w:tcPr>${content ? text(content) : "<w:p/>"}</w:tc>`;
+const table = (rows: readonly string[][]) =>
+  `<w:tbl><w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(3)}</w:tblGrid>${rows
+    .map((cells) => `<w:tr>${cells.map(cell).join("")}</w:tr>`)
+    .join("")}</w:tbl>`;
+/** 600 CSS pixels wide at zoom 1. */
+const page = (more = "") =>
+  `<w:sectPr><w:pgSz w:w="9000" w:h="6000"/><w:pgMar w:top="600" w:right="600" w:bottom="600" w:left="600"/>${more}</w:sectPr>`;
+
+function open(body: string, section = page()): Promise<void> {
+  return viewer.load(documentFile(`${body}${section}`).slice().buffer);
+}
+
+function boxOf(words: string): DOMRect {
+  const spans = [...container.querySelectorAll("[data-run-index]")];
+  return spans.find(({ textContent }) => textContent.includes(words))!.getBoundingClientRect();
+}
+
+const host = () => container.querySelector<HTMLElement>("[tabindex]")!;
+
+function mouse(type: string, clientX: number, clientY: number, more: MouseEventInit = {}): void {
+  const target = document.elementFromPoint(clientX, clientY) ?? document.body;
+  const event = { clientX, clientY, buttons: 1, detail: 1, bubbles: true, cancelable: true };
+  target.dispatchEvent(new MouseEvent(type, { ...event, ...more }));
+}
+
+type Point = readonly [x: number, y: number];
+
+function drag(from: Point, to: Point, more?: MouseEventInit): void {
+  mouse("mousedown", ...from, more);
+  mouse("mousemove", ...to);
+  mouse("mouseup", ...to);
+}
+
+function copied(): string {
+  const clipboardData = new DataTransfer();
+  const event = { clipboardData, bubbles: true, cancelable: true };
+  host().dispatchEvent(new ClipboardEvent("copy", event));
+  return clipboardData.getData("text/plain");
+}
+
+test("white space counts as the nearest place in the nearest line", async () => {
+  await open(`${text("First")}${text("Second line")}${text("Third")}`);
+  const [first, second] = [boxOf("First"), boxOf("Second")];
+  const [inFirst, inSecond] = [first.y + first.height / 2, second.y + second.height / 2];
+  drag([first.x - 20, inFirst], [first.x - 20, inSecond]);
+  expect(copied()).toBe("First");
+  drag([second.x + 1, inSecond], [second.right + 200, inSecond]);
+  expect(copied()).toBe("Second line");
+  expect(getSelection()?.toString().trim()).toBe("Second line");
+  drag([second.x - 20, inSecond], [second.right + 200, container.clientHeight - 5]);
+  expect(copied()).toBe("Second line\nThird");
+});
+
+test("cells are copied with tabs, also around empty ones, and columns one by one", async () => {
+  const rows = [
+    ["Bread", "", "3.20"],
+    ["", "milk", "1.10"],
+  ];
+  await open(`${text("Before")}${table(rows)}${text("After")}`);
+  const [start, end] = [boxOf("Before"), boxOf("After")];
+  drag([start.x, start.y + 5], [end.right + 5, end.y + 5]);
+  expect(copied()).toBe("Before\nBread\t\t3.20\n\tmilk\t1.10\nAfter");
+
+  const lines = Array.from({ length: 30 }, (_, line) => text(`Line ${line}.`)).join("");
+  await open(lines, page('<w:cols w:num="2" w:space="400"/>'));
+  const [one, three] = [boxOf("Line 1."), boxOf("Line 3.")];
+  drag([one.x - 10, one.y + 5], [three.right + 100, three.y + 5]);
+  expect(copied()).toBe("Line 1.\nLine 2.\nLine 3.");
+});
+
+test("text from right to left is marked as it is read", async () => {
+  await open(text("שלום לכולם וברוכים", "<w:bidi/>"));
+  const { right, y } = boxOf("שלום");
+  drag([right + 20, y + 5], [right - 3, y + 5], { detail: 2 });
+  expect(copied()).toBe("שלום");
+  await userEvent.keyboard("{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}");
+  expect(copied()).toBe("שלום לכולם");
+});
+
+test("what has left the page is copied as well, and what was never on it", async () => {
+  const pages = Array.from({ length: 12 }, (_, index) => text(`Page ${index} says this`));
+  await open(pages.join(pageBreak));
+  const { x, y } = boxOf("Page 0");
+  mouse("mousedown", x, y + 5);
+  for (let index = 1; index < 9; index++) {
+    viewer.scrollToPage(index);
+    await vi.waitFor(() => expect(boxOf(`Page ${index}`)).toBeDefined());
+  }
+  const { right, y: line } = boxOf("Page 8");
+  mouse("mousemove", right + 5, line + 5);
+  mouse("mouseup", right + 5, line + 5);
+  const all = pages.map((_, index) => `Page ${index} says this`);
+  await vi.waitFor(() => expect(copied()).toBe(all.slice(0, 9).join("\n")));
+  // Later pages stand behind earlier ones, whichever came first.
+  viewer.scrollToPage(5);
+  await vi.waitFor(() => {
+    const shown = [...container.querySelectorAll("[data-overlay=text]")];
+    const texts = shown.map(({ textContent }) => textContent.trim()).filter(Boolean);
+    expect(texts.length).toBeGreaterThan(2);
+    expect(texts).toEqual(texts.toSorted());
+  });
+  host().focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  await vi.waitFor(() => expect(copied()).toBe(all.join("\n")));
+});
+
+test("the second and third click take the word and the paragraph, and Shift goes on", async () => {
+  await open(`${text("Some words here.")}${text("And more")}`);
+  const { x, y, width } = boxOf("Some");
+  const at: Point = [x + width / 2, y + 5];
+  drag(at, at, { detail: 2 });
+  expect(copied()).toBe("words");
+  drag(at, at, { detail: 3 });
+  expect(copied()).toBe("Some words here.");
+  drag([x, y + 5], [x, y + 5]);
+  expect(copied()).toBe("");
+  await userEvent.keyboard("{Shift>}{ArrowRight}{ArrowRight}{/Shift}");
+  expect(copied()).toBe("So");
+  await userEvent.keyboard("{Shift>}{End}{/Shift}");
+  expect(copied()).toBe("Some words here.");
+  await userEvent.keyboard("{Shift>}{ArrowDown}{/Shift}");
+  expect(copied()).toBe("Some words here.\nAnd more");
+  const more = boxOf("And more");
+  drag([more.x, more.y + 5], [more.x, more.y + 5], { shiftKey: true });
+  expect(copied()).toBe("Some words here.");
+});

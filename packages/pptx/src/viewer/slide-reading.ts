@@ -1,0 +1,91 @@
+// How the text of a slide is read, marked and copied: what belongs together, what stands
+// between two pieces, and where the letters are.
+
+import { rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
+import { projectPoint, unproject } from "@orvane/core/canvas/projection";
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import type { ShownUnit } from "@orvane/core/viewer/document-format";
+import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
+import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { shapeBoxKey } from "./shape-boxes.ts";
+
+export function startsSlidePassage(previous: SlideTextRunReport, run: SlideTextRunReport): boolean {
+  return previous.endsLine === true || shapeBoxKey(previous) !== shapeBoxKey(run);
+}
+
+/** Slides share what their layout and master say, like numbers and footers. */
+export function slideAsideOf({ origin = "slide" }: SlideTextRunReport): string | undefined {
+  return origin === "slide" ? undefined : origin;
+}
+
+/** As text files and sheets have it: a line for each paragraph or row, and tabs between cells. */
+export function textBetweenOnSlide(previous: SlideTextRunReport, run: SlideTextRunReport): string {
+  const [from, to] = [previous.tableCell, run.tableCell];
+  const isInside = previous.shapeId === run.shapeId && shapeBoxKey(previous) === shapeBoxKey(run);
+  if (isInside) return previous.endsLine ? "\n" : "";
+  if (!to) return "\n";
+  const isOneTable = from && previous.renderElementIndex === run.renderElementIndex;
+  if (isOneTable && from.row === to.row) return "\t".repeat(Math.max(1, to.column - from.column));
+  return `\n${"\t".repeat(to.column)}`;
+}
+
+/** The shown size is that with which the runs were painted. */
+export function locateSlideRuns(
+  { width, height }: ShownUnit,
+  runs: readonly SlideTextRunReport[],
+  measure: MeasureFactory,
+): readonly RunBox[] {
+  const planes = new Map<string, TextPlane>();
+  return runs.map((run): RunBox => {
+    const { shapeX: x, shapeY: y, shapeW: w, shapeH: h, inShapeX, inShapeY } = run;
+    const region = shapeBoxKey(run);
+    const plane = planes.get(region) ?? planeOf(run, width, height);
+    planes.set(region, plane);
+    const box = { x: x + inShapeX, y: y + inShapeY, w: run.w, h: run.h };
+    let edges: ReturnType<RunBox["edges"]> | undefined;
+    return {
+      plane,
+      region,
+      box,
+      regionBox: { x, y, w, h },
+      edges: () => {
+        edges ??= letterEdges(run, box, measure);
+        return edges;
+      },
+    };
+  });
+}
+
+/** Boxes turn about their centre, and are then seen by the camera of their shape. */
+function planeOf(run: SlideTextRunReport, width: number, height: number): TextPlane {
+  const { shapeX, shapeY, shapeW, shapeH, rotation, textBodyRotation = 0 } = run;
+  const centre = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
+  const back = rotationAbout(centre, (-(rotation + textBodyRotation) * Math.PI) / 180);
+  const unseen = run.seen && unproject(run.seen);
+  return {
+    toPlane: ({ x, y }) => {
+      const point = { x: x * width, y: y * height };
+      const upright = run.seen ? unseen && projectPoint(unseen, point) : point;
+      return upright && transformPoint(back, upright);
+    },
+  };
+}
+
+function letterEdges(
+  { text, font, letterSpacingPx = 0, wordSpacingPx = 0, isRtl }: SlideTextRunReport,
+  { x, w }: RunBox["box"],
+  measure: MeasureFactory,
+): ReturnType<RunBox["edges"]> {
+  const widthOf = measure(font);
+  const letters = [0, ...graphemeClusterOffsets(text), text.length];
+  const ways = letters.map((letter) => {
+    const before = text.slice(0, letter);
+    const spaces = before.split(" ").length - 1;
+    return widthOf(before) + letter * letterSpacingPx + spaces * wordSpacingPx;
+  });
+  return letters.map((letter, index) => {
+    const way = Math.min(ways[index]!, w);
+    return { letter, x: isRtl ? x + w - way : x + way };
+  });
+}
