@@ -19,6 +19,16 @@ function readParagraph(paragraph: string): SlideParagraph {
   return first;
 }
 
+test("an empty list of effects ends the shadow that letters have from their paragraph", () => {
+  const effects = '<a:effectLst><a:outerShdw dist="9"/></a:effectLst>';
+  const shadowOf = (own: string) =>
+    readParagraph(
+      `<a:pPr><a:defRPr>${effects}</a:defRPr></a:pPr><a:r><a:rPr>${own}</a:rPr><a:t>x</a:t></a:r>`,
+    ).runs[0];
+  expect(shadowOf("")).toHaveProperty("shadow.dist", 9);
+  expect(shadowOf("<a:effectLst/>")).not.toHaveProperty("shadow.dist");
+});
+
 const red = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>';
 const link = (attributes: string) =>
   `<a:r><a:rPr>${red}<a:hlinkClick ${attributes}/></a:rPr><a:t>x</a:t></a:r>`;

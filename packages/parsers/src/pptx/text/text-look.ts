@@ -53,7 +53,7 @@ export function readTextLook(
   const line = child(properties, "a:ln");
   const effects = child(properties, "a:effectLst");
   const { shadow, reflection } = readEffects(effects, context);
-  return definedOnly<TextLook>({
+  const look = definedOnly<TextLook>({
     fontSize: size === undefined ? undefined : size / 100,
     fontFamily: typeface("a:latin"),
     fontFamilyEa: typeface("a:ea"),
@@ -66,13 +66,13 @@ export function readTextLook(
     fill: readFill(properties, context),
     outline: line && readOutline(line, context),
     highlight: readHex(child(properties, "a:highlight"), context),
-    shadow,
-    reflection,
     ...readUnderline(properties, context),
     ...readStrike(attribute(properties, "strike")),
     letterSpacing: spacing === undefined ? undefined : spacing / 100,
     baseline: baseline === undefined ? undefined : Math.round(baseline * 100_000),
   });
+  // An empty list of effects hides those of the level below.
+  return effects ? { ...look, shadow, reflection } : look;
 }
 
 function readCaps(caps: string | undefined): TextLook["caps"] {
