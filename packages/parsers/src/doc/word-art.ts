@@ -2,7 +2,7 @@
 // in the same words as these files.
 
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
-import { artColor } from "../office-art/art-markup.ts";
+import { plainColor } from "../office-art/art-colors.ts";
 import { type ArtProperties, artProperty, artSwitch } from "../office-art/art-properties.ts";
 import { readWordArt, type WordArt } from "../office-art/word-art.ts";
 import { element } from "../xml/build-element.ts";
@@ -81,7 +81,7 @@ export function wordArtMarkup(
 }
 
 function colorText(stated: number | undefined): string | undefined {
-  const hex = stated === undefined ? undefined : artColor(stated, noScheme);
+  const hex = stated === undefined ? undefined : plainColor(stated);
   return hex === undefined ? undefined : `#${hex}`;
 }
 
@@ -128,8 +128,6 @@ function outlineOf({ preset, adjust }: WordArt) {
   });
   return { path: `${lines.join("")}e`, isBand: !line };
 }
-
-const noScheme = { schemeColor: () => undefined, pictureAt: () => undefined };
 
 function styleText(style: Readonly<Record<string, string | number | undefined>>): string {
   return Object.entries(style)

@@ -4,6 +4,7 @@
 import { focusedRamp, type RampStop } from "../drawing/focused-ramp.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { colorMarkup, rgbMarkup, type SchemeColor } from "./art-colors.ts";
 import type { LinkedPicture } from "./art-pictures.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
@@ -12,8 +13,7 @@ import { patternNameOf } from "./pattern-names.ts";
 
 /** What only the format around the drawing knows. */
 export interface ArtSurroundings {
-  /** A colour of the scheme or palette, as RRGGBB. */
-  readonly schemeColor: (index: number) => string | undefined;
+  readonly schemeColor: SchemeColor;
   /** By its place in the list; counts from 1. */
   readonly pictureAt: (index: number) => LinkedPicture | undefined;
 }
@@ -28,30 +28,20 @@ export function lookMarkup(shape: ArtShape, surroundings: ArtSurroundings): XmlE
   ];
 }
 
-const IS_SCHEME_COLOR = 0x08;
-const IS_SYSTEM_COLOR = 0x10;
-
-/** Red, green and blue from the lowest byte on, and marks in the highest. */
-export function artColor(value: number, { schemeColor }: ArtSurroundings): string | undefined {
-  const marks = value >>> 24;
-  if (marks & IS_SCHEME_COLOR) return schemeColor(value & 0xff);
-  if (marks & IS_SYSTEM_COLOR) return undefined;
-  const red = (value & 0xff) << 16;
-  const blue = (value >> 16) & 0xff;
-  return (red | (value & 0xff00) | blue).toString(16).padStart(6, "0").toUpperCase();
-}
-
-function colorMarkup(
+/** A colour with its opacity. */
+function inkMarkup(
   properties: ArtProperties,
   [color, opacity]: readonly [number, number],
   usual: string,
-  surroundings: ArtSurroundings,
+  { schemeColor }: ArtSurroundings,
 ): XmlElement {
   const value = properties.number(color);
+  const stated = value === undefined ? undefined : colorMarkup(value, properties, schemeColor);
+  const ink = stated ?? rgbMarkup(usual);
   const share = properties.fraction(opacity) ?? 1;
-  const val = (value === undefined ? undefined : artColor(value, surroundings)) ?? usual;
+  if (share >= 1) return ink;
   const alpha = valueElement("a:alpha", Math.round(share * FULL_SHARE));
-  return element("a:srgbClr", { val }, share < 1 ? [alpha] : []);
+  return { ...ink, children: [...ink.children, alpha] };
 }
 
 const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
@@ -64,7 +54,7 @@ export function fillMarkup(
 ): XmlElement[] {
   const hasNoGround = isConnector || kind === 20 || kind === 32;
   if (!(properties.isOn(artSwitch.isFilled) ?? !hasNoGround)) return [element("a:noFill")];
-  const front = colorMarkup(
+  const front = inkMarkup(
     properties,
     [artProperty.fillColor, artProperty.fillOpacity],
     "FFFFFF",
@@ -73,7 +63,7 @@ export function fillMarkup(
   const stated = properties.number(artProperty.fillKind) ?? 0;
   const picture = surroundings.pictureAt(properties.number(artProperty.fillPicture) ?? 0);
   if (stated === fillKind.background) return [];
-  const back = colorMarkup(
+  const back = inkMarkup(
     properties,
     [artProperty.fillBackColor, artProperty.fillBackOpacity],
     "FFFFFF",
@@ -113,8 +103,8 @@ function gradientMarkup(
   const stops = focusedRamp(ramp, focus, angle).map(({ position, color }) =>
     element("a:gs", { pos: Math.round(position * FULL_SHARE) }, [color]),
   );
-  // Angles count from the upward direction there, and against the clock.
-  const turned = (((90 - angle) % 360) + 360) % 360;
+  // Angles count against the clock from the upward direction, but none at all means downwards.
+  const turned = angle === 0 ? 90 : (((270 - angle) % 360) + 360) % 360;
   const isRadial = [5, 6].includes(properties.number(artProperty.fillKind) ?? 0);
   const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * FULL_SHARE);
   const center = element("a:fillToRect", {
@@ -134,9 +124,9 @@ function gradientMarkup(
 /** Where there are more than two colours, all of them are listed. */
 function rampOf(properties: ArtProperties, surroundings: ArtSurroundings): RampStop<XmlElement>[] {
   return properties.list(artProperty.fillStops, 8).flatMap((stop) => {
-    const val = stop.byteLength < 8 ? undefined : artColor(stop.getUint32(0, true), surroundings);
-    if (val === undefined) return [];
-    return { position: stop.getInt32(4, true) / 65_536, color: element("a:srgbClr", { val }) };
+    if (stop.byteLength < 8) return [];
+    const color = colorMarkup(stop.getUint32(0, true), properties, surroundings.schemeColor);
+    return color ? { position: stop.getInt32(4, true) / 65_536, color } : [];
   });
 }
 
@@ -154,19 +144,18 @@ export function pictureMarkup(
   if (!picture) return undefined;
   const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * FULL_SHARE);
   const glass = properties.number(artProperty.transparentColor);
-  const val = glass === undefined ? undefined : artColor(glass, surroundings);
-  const clear = [valueElement("a:alpha", 0)];
+  const clear =
+    glass === undefined ? undefined : colorMarkup(glass, properties, surroundings.schemeColor);
   const gain = properties.fraction(artProperty.contrast) ?? USUAL_CONTRAST;
   const contrast = gain > 1 ? 1 - 1 / gain : gain - 1;
   const bright = (properties.signed(artProperty.brightness) ?? 0) / FULL_BRIGHTNESS;
   return element(name, {}, [
     element("a:blip", { "r:embed": picture.link }, [
-      val === undefined
-        ? undefined
-        : element("a:clrChange", {}, [
-            element("a:clrFrom", {}, [element("a:srgbClr", { val })]),
-            element("a:clrTo", {}, [element("a:srgbClr", { val }, clear)]),
-          ]),
+      clear &&
+        element("a:clrChange", {}, [
+          element("a:clrFrom", {}, [clear]),
+          element("a:clrTo", {}, [{ ...clear, children: [valueElement("a:alpha", 0)] }]),
+        ]),
       contrast !== 0 || bright !== 0
         ? element("a:lum", {
             bright: Math.round(bright * FULL_SHARE),
@@ -199,7 +188,7 @@ function lineMarkup(properties: ArtProperties, surroundings: ArtSurroundings): X
   if (!(properties.isOn(artSwitch.hasLine) ?? true)) {
     return [element("a:ln", {}, [element("a:noFill")])];
   }
-  const color = colorMarkup(
+  const color = inkMarkup(
     properties,
     [artProperty.lineColor, artProperty.lineOpacity],
     "000000",
@@ -239,7 +228,7 @@ function shadowMarkup(properties: ArtProperties, surroundings: ArtSurroundings):
   const x = properties.signed(artProperty.shadowOffsetX) ?? USUAL_OFFSET;
   const y = properties.signed(artProperty.shadowOffsetY) ?? USUAL_OFFSET;
   const degrees = ((Math.atan2(y, x) * 180) / Math.PI + 360) % 360;
-  const color = colorMarkup(
+  const color = inkMarkup(
     properties,
     [artProperty.shadowColor, artProperty.shadowOpacity],
     "808080",

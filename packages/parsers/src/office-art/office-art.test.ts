@@ -1,7 +1,9 @@
 import { joinBytes } from "@orvane/core/join-bytes";
 import { zlibSync } from "fflate";
 import { expect, test } from "vitest";
+import { readHex } from "../drawing/colours.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { rgbMarkup } from "./art-colors.ts";
 import { lookMarkup } from "./art-markup.ts";
 import { readPictureList } from "./art-pictures.ts";
 import { artRecords, artType } from "./art-records.ts";
@@ -35,7 +37,7 @@ const markup = ({ name, attributes, children }: XmlElement): string => {
   const facts = [...attributes].map(([key, value]) => ` ${key}=${value}`).join("");
   return `${name}${facts}${children.length > 0 ? `(${children.map(markup).join(" ")})` : ""}`;
 };
-const surroundings = { schemeColor: () => "123456", pictureAt: () => undefined };
+const surroundings = { schemeColor: () => rgbMarkup("123456"), pictureAt: () => undefined };
 
 test("reads a shape's own outline, whose lists count without their headers", () => {
   const points = joinBytes([numbers(2, 3, 3, 8), numbers(4, 0x80000000, 0, 100, 0, 50, 100)]);
@@ -146,6 +148,39 @@ test("a gradient runs through all the colours that are listed", () => {
     "a:gs pos=50000(a:srgbClr val=00FF00)",
     "a:gs pos=100000(a:srgbClr val=0000FF)",
   ]);
+});
+
+test.each([
+  ["none at all leads downwards", 0, "5400000"],
+  ["to the right", -90, "0"],
+  ["to the upper right", -45, "18900000"],
+  ["to the lower right", -135, "2700000"],
+])("the angle of a gradient: %s", (_name, angle, expected) => {
+  const shaded = shape(1, 2, property(0x180, 7), property(0x18b, angle * 65_536));
+  const drawing = first(
+    record(artType.drawing, 1, record(artType.shapeGroup, 0, shape(0, 0), shaded)),
+  );
+  const fill = lookMarkup(readArtShapes(drawing)[0]!, surroundings)[1]!;
+  expect(fill.children.find(({ name }) => name === "a:lin")?.attributes.get("ang")).toBe(expected);
+});
+
+test.each([
+  ["a darker one of the fill", 0x10_80_01_f0, "808000"],
+  ["a lighter one of the fill", 0x10_80_02_f0, "FFFF7F"],
+  ["one that refers to itself", 0x10_80_01_f5, "FFFFFF"],
+])("a second colour: %s", (_name, value, expected) => {
+  const shaded = shape(
+    ...([1, 3] as const),
+    ...[property(0x180, 7), property(0x181, 0x00ffff), property(0x183, value)],
+  );
+  const drawing = first(
+    record(artType.drawing, 1, record(artType.shapeGroup, 0, shape(0, 0), shaded)),
+  );
+  const [, fill] = lookMarkup(readArtShapes(drawing)[0]!, surroundings);
+  const colors = fill!.children[0]!.children.map((stop) =>
+    readHex(stop, { scheme: new Map(), colorMap: new Map() }),
+  );
+  expect(colors).toContain(expected);
 });
 
 const arrow: readonly Uint8Array[] = [property(0x147, 10_800), property(0x148, 2_700)];

@@ -72,31 +72,33 @@ export function pictureParts(
   ];
 }
 
-const flows = [undefined, "vert", "vert270", "vert", undefined, "vert"];
-const anchors = ["t", "ctr", "b"];
-/** From here on, the text also stands in the middle between both sides, as wide as it is. */
-const FIRST_CENTRED = 3;
-const LAST_CENTRED = 5;
+const flows = ["horz", "vert", "vert270", "vert", "horz", "vert"];
+/** The last ones stand on the line of their letters, which is as good as the edge. */
+const anchors = ["t", "ctr", "b", "t", "ctr", "b", "t", "b", "t", "b"];
+/** With these, the text also stands in the middle between both sides, as wide as it is. */
+const centeredAnchors: ReadonlySet<number> = new Set([3, 4, 5, 8, 9]);
 const NO_WRAP = 2;
-const usualInsets = { side: 91_440, top: 45_720 };
 
-/** An `a:bodyPr` or `wps:bodyPr`. */
+/**
+ * An `a:bodyPr` or `wps:bodyPr`. What the properties leave open stays open here, too: it may
+ * be that of the placeholder below.
+ */
 export function bodyMarkup(name: string, properties: ArtProperties): XmlElement {
-  const inset = (property: number, usual: number) => properties.number(property) ?? usual;
-  const anchor = properties.number(artProperty.textAnchor) ?? 0;
-  const isCentred = anchor >= FIRST_CENTRED && anchor <= LAST_CENTRED;
+  const anchor = properties.number(artProperty.textAnchor);
+  const wrap = properties.number(artProperty.textWrap);
+  const fits = properties.isOn(artSwitch.fitsShapeToText);
   return element(
     name,
     {
-      lIns: inset(artProperty.textLeft, usualInsets.side),
-      tIns: inset(artProperty.textTop, usualInsets.top),
-      rIns: inset(artProperty.textRight, usualInsets.side),
-      bIns: inset(artProperty.textBottom, usualInsets.top),
-      vert: flows[properties.number(artProperty.textFlow) ?? 0],
-      anchor: anchors[isCentred ? anchor - FIRST_CENTRED : anchor],
-      anchorCtr: isCentred || undefined,
-      wrap: properties.number(artProperty.textWrap) === NO_WRAP ? "none" : undefined,
+      lIns: properties.number(artProperty.textLeft),
+      tIns: properties.number(artProperty.textTop),
+      rIns: properties.number(artProperty.textRight),
+      bIns: properties.number(artProperty.textBottom),
+      vert: flows[properties.number(artProperty.textFlow) ?? -1],
+      anchor: anchors[anchor ?? -1],
+      anchorCtr: anchor === undefined ? undefined : centeredAnchors.has(anchor),
+      wrap: wrap === undefined ? undefined : wrap === NO_WRAP ? "none" : "square",
     },
-    properties.isOn(artSwitch.fitsShapeToText) ? [element("a:spAutoFit")] : [],
+    fits === undefined ? [] : [element(fits ? "a:spAutoFit" : "a:noAutofit")],
   );
 }

@@ -1,5 +1,6 @@
 // The formats of paragraphs and letters in the markup of newer slides.
 
+import { hexColor, rgbMarkup, type SchemeColor } from "../office-art/art-colors.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { LetterFormat, ParagraphFormat } from "./text-formats.ts";
@@ -16,8 +17,7 @@ export interface DeckFont {
 /** What formats refer to by number. */
 export interface FormatSources {
   readonly fonts: readonly (DeckFont | undefined)[];
-  /** As RRGGBB. */
-  readonly schemeColor: (index: number) => string | undefined;
+  readonly schemeColor: SchemeColor;
 }
 
 /** A numbering of a paragraph: its kind, and where it starts. */
@@ -29,18 +29,15 @@ export interface Numbering {
 const FROM_SCHEME = 8;
 
 /** Red, green and blue from the lowest byte on, then the place in the scheme. */
-function storedColor(value: number, { schemeColor }: FormatSources): string | undefined {
+function storedColor(value: number, { schemeColor }: FormatSources): XmlElement | undefined {
   const index = value >>> 24;
   if (index < FROM_SCHEME) return schemeColor(index);
-  const rgb = ((value & 0xff) << 16) | (value & 0xff00) | ((value >> 16) & 0xff);
-  return rgb.toString(16).padStart(6, "0").toUpperCase();
+  return rgbMarkup(hexColor(value));
 }
 
 function solidFill(color: number | undefined, sources: FormatSources): XmlElement | undefined {
-  const val = color === undefined ? undefined : storedColor(color, sources);
-  return val === undefined
-    ? undefined
-    : element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+  const known = color === undefined ? undefined : storedColor(color, sources);
+  return known && element("a:solidFill", {}, [known]);
 }
 
 export function lettersMarkup(
@@ -64,7 +61,7 @@ export function lettersMarkup(
     },
     [
       solidFill(letters.color, sources),
-      letters.shadow ? softShadow : undefined,
+      letters.shadow === undefined ? undefined : shadowMarkup(letters.shadow, sources),
       font("a:latin", letters.font),
       font("a:ea", letters.eastAsianFont),
       font("a:sym", letters.symbolFont),
@@ -73,11 +70,14 @@ export function lettersMarkup(
   );
 }
 
-const softShadow = element("a:effectLst", {}, [
-  element("a:outerShdw", { dist: 25_400, dir: 2_700_000 }, [
-    element("a:srgbClr", { val: "808080" }),
-  ]),
-]);
+const SHADOWS_PLACE = 2;
+
+/** An empty list ends the shadow of the level below. */
+function shadowMarkup(isOn: boolean, { schemeColor }: FormatSources): XmlElement {
+  const place = { dist: 25_400, dir: 2_700_000 };
+  const shadow = element("a:outerShdw", place, [schemeColor(SHADOWS_PLACE)]);
+  return element("a:effectLst", {}, isOn ? [shadow] : []);
+}
 
 const alignments = ["l", "ctr", "r", "just", "dist", "thaiDist", "justLow"];
 const fontAlignments = ["base", "t", "ctr", "b"];

@@ -10,7 +10,7 @@ import { type ArtRecord, artType, findArtRecord } from "../office-art/art-record
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import { PictureParts } from "../office-art/picture-parts.ts";
 import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
-import { element } from "../xml/build-element.ts";
+import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { authorsMarkup, commentsMarkup } from "./comment-markup.ts";
 import { type DeckFont, EMU_PER_UNIT, levelsMarkup, type Numbering } from "./format-markup.ts";
@@ -143,10 +143,7 @@ export class PptParts implements OfficeParts {
     return element("p:presentation", { firstSlideNum: bytes.word(32) }, [
       element("p:sldIdLst", {}, slides),
       element("p:sldSz", { cx: emu(bytes.long(0)), cy: emu(bytes.long(4)) }),
-      levelsMarkup("p:defaultTextStyle", levels, {
-        fonts: this.#fonts,
-        schemeColor: schemeReader(undefined),
-      }),
+      levelsMarkup("p:defaultTextStyle", levels, { fonts: this.#fonts, schemeColor }),
     ]);
   }
 
@@ -163,7 +160,7 @@ export class PptParts implements OfficeParts {
     const levelsOf = readTextLevels(main?.record, this.#defaultLevels);
     const noFields: TextFields = { date: undefined, footer: undefined };
     const sourcesOf = (sheet: Listed, fields = noFields) =>
-      this.#sourcesOf(sheet, scheme, levelsOf, fields);
+      this.#sourcesOf(sheet, levelsOf, fields);
 
     if (!this.#parts.has(master)) {
       const sheets = isTitleMaster ? [stated, main] : [undefined, main];
@@ -236,7 +233,6 @@ export class PptParts implements OfficeParts {
 
   #sourcesOf(
     { texts, numberings }: Listed,
-    schemeColor: ShapeSources["schemeColor"],
     levelsOf: TextLevels,
     fields: TextFields,
   ): ShapeSources {
@@ -396,10 +392,22 @@ function contentMarkup(
 }
 
 /** Ground, text, shadows, titles, fills, and three accents, of which two are for links. */
-const schemeRoles = ["lt1", "dk1", "lt2", "dk2", "accent1", "accent2", "hlink", "folHlink"];
+const schemeRoles = ["bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "hlink", "folHlink"];
+const themeNames: Readonly<Record<string, string>> = {
+  bg1: "lt1",
+  tx1: "dk1",
+  bg2: "lt2",
+  tx2: "dk2",
+};
 const usualScheme = [
   ...["FFFFFF", "000000", "808080", "000000", "BBE0E3", "333399", "009999", "99CC00"],
 ];
+
+/** Colours keep their role, as a slide may have another scheme than its master or the deck. */
+function schemeColor(index: number): XmlElement | undefined {
+  const role = schemeRoles[index];
+  return role === undefined ? undefined : valueElement("a:schemeClr", role);
+}
 
 function schemeReader(sheet: PptRecord | undefined): (index: number) => string | undefined {
   const stored = sheet?.find(pptType.colorScheme, 1);
@@ -416,20 +424,11 @@ function schemeReader(sheet: PptRecord | undefined): (index: number) => string |
 
 function themeMarkup(scheme: (index: number) => string | undefined): XmlElement {
   const colors = schemeRoles.map((role, index) =>
-    element(`a:${role}`, {}, [element("a:srgbClr", { val: scheme(index) })]),
+    element(`a:${themeNames[role] ?? role}`, {}, [element("a:srgbClr", { val: scheme(index) })]),
   );
   return element("a:theme", {}, [
     element("a:themeElements", {}, [element("a:clrScheme", {}, colors)]),
   ]);
 }
 
-const colorMap = element("p:clrMap", {
-  bg1: "lt1",
-  tx1: "dk1",
-  bg2: "lt2",
-  tx2: "dk2",
-  accent1: "accent1",
-  accent2: "accent2",
-  hlink: "hlink",
-  folHlink: "folHlink",
-});
+const colorMap = element("p:clrMap", themeNames);

@@ -163,14 +163,24 @@ function textMarkup(shape: ArtShape, sources: ShapeSources): XmlElement | undefi
   const newer = taggedData(shape.clientData && new PptRecord(shape.clientData), "___PPT9");
   const numberings =
     readNumberings(newer?.find(pptType.numberedRuns)) ?? sources.outlineNumberings.get(text.kind);
-  const levels = needsOwnLevels(text.kind)
+  const isPlaceholder = placeholderType(shape) !== undefined;
+  const levels = needsOwnLevels(text.kind, isPlaceholder)
     ? levelsMarkup("a:lstStyle", sources.levelsOf(text.kind), sources)
     : undefined;
   return element("p:txBody", {}, [
-    bodyMarkup("a:bodyPr", shape.properties),
+    frameMarkup(shape),
     levels,
     ...paragraphsMarkup(text, { ...sources, numberings: numberings ?? [] }),
   ]);
+}
+
+const HALF_TURN = 10_800_000;
+
+/** Newer slides put the text of a shape that is upside down on its head; these never do. */
+function frameMarkup({ flipV, properties }: ArtShape): XmlElement {
+  const frame = bodyMarkup("a:bodyPr", properties);
+  if (!flipV) return frame;
+  return { ...frame, attributes: new Map([...frame.attributes, ["rot", String(HALF_TURN)]]) };
 }
 
 /** By their numbers; bullets that are none leave a gap. */

@@ -244,7 +244,11 @@ function runMarkup(
     ]);
 }
 
-/** Texts of other kinds than a master's own say how they differ from it. */
-export function needsOwnLevels(kind: number): boolean {
-  return kind >= textKind.centeredBody || kind === textKind.notes;
+/**
+ * Placeholders have the levels of their master, from which other kinds of text differ. Boxes
+ * have those of the deck, whatever their text is.
+ */
+export function needsOwnLevels(kind: number, isPlaceholder: boolean): boolean {
+  const isVaried = kind >= textKind.centeredBody || kind === textKind.notes;
+  return isVaried || (!isPlaceholder && kind !== textKind.other);
 }

@@ -6,6 +6,7 @@ import type { SheetAnchor, WorkbookModel, WorksheetUnit } from "@orvane/core/mod
 import { CompoundFile } from "../compound/compound-file.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
+import { rgbMarkup } from "../office-art/art-colors.ts";
 import type { ArtSurroundings } from "../office-art/art-markup.ts";
 import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts";
 import { artType, findArtRecord } from "../office-art/art-records.ts";
@@ -50,7 +51,10 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   readonly #globals: XlsGlobals;
   readonly #pictures: readonly (ArtPicture | undefined)[];
   readonly #art: ArtSurroundings = {
-    schemeColor: (index) => paletteColor(this.#globals.palette, index) ?? undefined,
+    schemeColor: (index) => {
+      const color = paletteColor(this.#globals.palette, index);
+      return color ? rgbMarkup(color) : undefined;
+    },
     pictureAt: (index) => {
       const picture = this.#pictureAt(index);
       return picture && { ...picture, link: String(index) };

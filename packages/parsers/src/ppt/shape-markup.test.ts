@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import { MadeElements } from "../compound/made-elements.ts";
+import { ArtProperties } from "../office-art/art-properties.ts";
+import { artType } from "../office-art/art-records.ts";
+import type { ArtShape } from "../office-art/art-shapes.ts";
+import { descendant } from "../xml/xml-element.ts";
+import { pptType } from "./ppt-records.ts";
+import { type ShapeSources, shapeMarkup } from "./shape-markup.ts";
+import { textKind } from "./text-levels.ts";
+
+const sources: ShapeSources = {
+  schemeColor: () => undefined,
+  pictureAt: () => undefined,
+  linkOf: () => undefined,
+  levelsOf: () => [{ paragraph: {}, letters: { size: 40 } }],
+  fields: { date: undefined, footer: undefined },
+  fonts: [],
+  made: new MadeElements(1, "slides"),
+  numberings: [],
+  outline: [],
+  outlineNumberings: new Map(),
+};
+
+const header = (type: number, size: number) => [0, 0, type & 0xff, type >> 8, size, 0, 0, 0];
+const titled = [...header(pptType.textHeader, 4), textKind.title, 0, 0, 0];
+const record = (type: number, content: readonly number[]) => ({
+  type,
+  instance: 0,
+  version: 15,
+  data: Uint8Array.from(content),
+});
+
+/** With a title's text. */
+function textOf(facts: Partial<ArtShape>) {
+  const shape: ArtShape = {
+    id: 1,
+    kind: 1,
+    flipH: false,
+    flipV: false,
+    isDeleted: false,
+    isBackground: false,
+    isConnector: false,
+    properties: new ArtProperties([]),
+    text: record(artType.text, [...titled, ...header(pptType.narrowLetters, 1), 65]),
+    ...facts,
+  };
+  const text = descendant(shapeMarkup(shape, sources), "p:txBody");
+  return {
+    size: descendant(text, "a:lstStyle", "a:lvl1pPr", "a:defRPr")?.attributes.get("sz"),
+    frame: descendant(text, "a:bodyPr"),
+  };
+}
+
+test("a title in a plain box keeps the size that a placeholder has from its master", () => {
+  const title = record(artType.clientData, [...header(pptType.placeholder, 8), 0, 0, 0, 0, 1]);
+  expect(textOf({}).size).toBe("4000");
+  expect(textOf({ clientData: title }).size).toBeUndefined();
+});
+
+test("what a shape doesn't say of its text stays open, and text never stands on its head", () => {
+  expect([...textOf({}).frame!.attributes]).toEqual([]);
+  expect(textOf({ flipV: true }).frame!.attributes.get("rot")).toBe("10800000");
+});
