@@ -66,6 +66,14 @@ const systemStandIns: ReadonlyMap<string, string> = new Map([
 /** Has signs that few machines have; it belongs at the end of family lists. */
 export const symbolFamily = symbols.family;
 
+/**
+ * The family for signs in place of those of a symbol font: bullets and ticks of text fonts
+ * are much smaller. Nothing where any font will do.
+ */
+export function familyOfSigns(text: string): string | undefined {
+  return /^[•✓]\ufe0e?$/u.test(text) ? symbolFamily : undefined;
+}
+
 /** To be named right behind the family. */
 export function standInFamilies(family: string): readonly string[] {
   const key = normalizeFamilyKey(family);

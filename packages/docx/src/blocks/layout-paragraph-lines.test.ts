@@ -16,9 +16,14 @@ const numbering = `
   <w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0">
     <w:start w:val="1"/><w:numFmt w:val="japaneseCounting"/><w:lvlText w:val="%1"/>
   </w:lvl></w:abstractNum>
+  <w:abstractNum w:abstractNumId="4"><w:lvl w:ilvl="0">
+    <w:numFmt w:val="bullet"/><w:lvlText w:val="\uf0b7"/>
+    <w:rPr><w:rFonts w:ascii="Symbol" w:hAnsi="Symbol"/></w:rPr>
+  </w:lvl></w:abstractNum>
   <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>
   <w:num w:numId="2"><w:abstractNumId w:val="2"/></w:num>
-  <w:num w:numId="3"><w:abstractNumId w:val="3"/></w:num>`;
+  <w:num w:numId="3"><w:abstractNumId w:val="3"/></w:num>
+  <w:num w:numId="4"><w:abstractNumId w:val="4"/></w:num>`;
 const listed = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>';
 function paragraphsOf(...blocks: readonly string[]): readonly ParagraphNode[] {
   const pages = pagesOf(blocks.join(""), {
@@ -67,6 +72,14 @@ test("a high label raises the first line of its paragraph only", () => {
 test("a bullet shows its sign where only one of its fonts has symbols", () => {
   const [item] = paragraphsOf(paragraph(run("item"), '<w:numPr><w:numId w:val="2"/></w:numPr>'));
   expect(item?.lines[0]?.placements[0]).toMatchObject({ text: "\u25aa\ufe0e" });
+});
+
+test("a bullet is as large as in its own font, which that of a text font isn't", () => {
+  const symbol = '<w:r><w:sym w:font="Symbol" w:char="F0B7"/></w:r>';
+  const [item] = paragraphsOf(paragraph(symbol, '<w:numPr><w:numId w:val="4"/></w:numPr>'));
+  const bullets = item?.lines[0]?.placements.filter((it) => it.kind === "text") ?? [];
+  const families = bullets.map(({ fontRoute }) => fontRoute?.familyList.split(",")[0]);
+  expect(families).toEqual(['"Noto Sans Symbols 2"', '"Noto Sans Symbols 2"']);
 });
 
 test("a label stands in a vertical line as its text does", () => {

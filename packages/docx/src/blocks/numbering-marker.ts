@@ -9,6 +9,7 @@ import { nextTabStop } from "../text/lines/tab-stops.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
 import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 import { segmentLineMetric } from "../text/shaping/route-line-metrics.ts";
+import { signFonts } from "../text/shaping/shape-request.ts";
 import type { ShapedText, TextLayoutService } from "../text/shaping/shaping-records.ts";
 import { hasEastAsianCharacter } from "../text/shaping/text-classes.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
@@ -122,6 +123,8 @@ function markerLabel(
   const drawn = pieces.map((piece) => piece.text).join("");
   const isMapped = pieces.length > 0 && pieces.every(({ mapped }) => mapped);
   if (!isMapped) return { ...own, text: drawn };
+  const fonts = signFonts(drawn);
+  if (fonts.ascii) return { ...own, ...noFonts, fonts, text: drawn };
   // Signs that no plain text font has are left to what stands in for the symbol font.
   const isSign = Array.from(drawn).every((sign) => sign > "\u00ff" && sign !== textPresentation);
   return isSign ? { ...input, text: drawn } : { ...own, ...noFonts, text: drawn };

@@ -1,6 +1,7 @@
 // What stands before a paragraph: a text in a font of its own, or a picture.
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { BulletLook, SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import { authoredFamilyOf } from "../fonts/face-routing.ts";
@@ -92,7 +93,8 @@ function labelFace(
   const isDrawn = signs.some(({ character }) => paint.symbolFaces?.draws(character, font));
   if (isMapped && !isDrawn) {
     const text = signs.map(({ form }) => form.text).join("");
-    return { text, family: "sans-serif", font: fontOf("sans-serif", text) };
+    const family = familyOfSigns(text) ?? "sans-serif";
+    return { text, family, font: fontOf(family, text) };
   }
   const text = signs.map(({ character, form }) => (form.mapped ? character : form.text)).join("");
   return { text, family, font };

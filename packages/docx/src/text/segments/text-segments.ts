@@ -6,7 +6,12 @@ import { needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
 import { capitalPieces } from "../runs/capitals.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { segmentAverageWidth } from "../shaping/route-line-metrics.ts";
-import { noFonts, scriptGroup, sliceShapeRequest, slotLanguage } from "../shaping/shape-request.ts";
+import {
+  scriptGroup,
+  signFonts,
+  sliceShapeRequest,
+  slotLanguage,
+} from "../shaping/shape-request.ts";
 import type { ShapeRequest, TextLayoutService } from "../shaping/shaping-records.ts";
 import {
   breakableEastAsianText,
@@ -122,7 +127,8 @@ function symbolRequest(
   { text, mapped }: { readonly text: string; readonly mapped: boolean },
 ): ShapeRequest {
   if (!mapped) return { ...request, text };
-  return { ...request, fonts: noFonts, themeFonts: undefined, themeFontPresence: undefined, text };
+  const fonts = signFonts(text);
+  return { ...request, fonts, themeFonts: undefined, themeFontPresence: undefined, text };
 }
 
 function spanPieces(cut: CutRun, request: ShapeRequest): FontPiece[] {

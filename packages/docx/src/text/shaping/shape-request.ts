@@ -1,6 +1,7 @@
 // A run names four fonts, and each character decides which of them it is set in. Here
 // are those decisions, and the requests for shaping that are made from one another.
 
+import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
 import type { Slots } from "@orvane/core/models/word-text";
 import { normalizeLanguageTag } from "./language-tags.ts";
 import type { FontSelection, FontSlot, ShapeRequest } from "./shaping-records.ts";
@@ -14,6 +15,12 @@ export const noFonts: Slots<undefined> = {
   eastAsia: undefined,
   complexScript: undefined,
 };
+
+/** Of a text that stands in for signs of a symbol font. */
+export function signFonts(text: string): Slots<string | undefined> {
+  const family = familyOfSigns(text);
+  return { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
+}
 
 type SlotFacts = Pick<FontSelection, "complexScript" | "fontHint" | "eastAsiaLanguage">;
 
