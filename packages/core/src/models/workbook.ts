@@ -169,6 +169,8 @@ export interface Worksheet {
   /** The first ones count most. */
   readonly conditionalFormats: readonly ConditionalFormat[];
   readonly tables?: readonly SheetTable[];
+  readonly sparklines?: readonly SparklineGroup[];
+  readonly borrowed?: readonly BorrowedCells[];
   readonly images: readonly SheetImage[];
   readonly charts: readonly SheetChart[];
 }
@@ -177,6 +179,39 @@ export interface CellRange {
   readonly startCol: number;
   readonly endRow: number;
   readonly endCol: number;
+}
+
+/** Small charts in cells that look alike. Colours are RRGGBB. */
+export interface SparklineGroup {
+  readonly kind: "line" | "column" | "winLoss";
+  readonly color: string;
+  /** Of lines, in points. */
+  readonly weight: number;
+  /** The points that stand out, in their colours. */
+  readonly marks: { readonly [Mark in SparklineMark]?: string };
+  /** Shown where numbers lie on both sides of zero. */
+  readonly axisColor?: string;
+  readonly emptyCells: "gap" | "zero" | "span";
+  readonly least: SparklineEnd;
+  readonly most: SparklineEnd;
+  readonly isFromRight?: boolean;
+  readonly showsHidden?: boolean;
+  readonly cells: readonly SparklineCell[];
+}
+export type SparklineMark = "markers" | "high" | "low" | "first" | "last" | "negative";
+/** As far as its own numbers reach, or those of the whole group, or a fixed one. */
+export type SparklineEnd = "own" | "group" | number;
+export interface SparklineCell {
+  readonly row: number;
+  readonly col: number;
+  /** Names the cells with the numbers. */
+  readonly formula: string;
+}
+
+/** What formulas of a sheet ask of another one. */
+export interface BorrowedCells {
+  readonly sheet: string;
+  readonly rows: readonly SheetRow[];
 }
 
 /** Cells that look like a table as long as they have no look of their own. */
@@ -248,13 +283,7 @@ export interface ConditionalFormat {
 }
 export type ConditionalRule =
   | { readonly kind: "scale"; readonly stops: readonly (ScalePoint & { readonly color: string })[] }
-  | {
-      readonly kind: "bar";
-      readonly from: ScalePoint;
-      readonly to: ScalePoint;
-      readonly color: string;
-      readonly hidesValue?: boolean;
-    }
+  | BarRule
   | {
       readonly kind: "icons";
       /** By its name in files. */
@@ -264,10 +293,29 @@ export type ConditionalRule =
       readonly isReversed?: boolean;
       readonly hidesValue?: boolean;
     }
-  /** One without a look keeps others away. */
-  | ({ readonly dxfId?: number } & CellTest);
+  /** One without a look keeps others away. Some have theirs with them. */
+  | ({ readonly dxfId?: number; readonly change?: CellChange } & CellTest);
+
+/** Lengths are shares of the cell. */
+export interface BarRule {
+  readonly kind: "bar";
+  readonly from: ScalePoint;
+  readonly to: ScalePoint;
+  readonly shortest: number;
+  readonly longest: number;
+  readonly color: string;
+  readonly border?: string;
+  /** Else it fades out towards its end. */
+  readonly isPlain?: boolean;
+  readonly isFromRight?: boolean;
+  /** Where the bars of negative numbers meet the others; without it all begin at one side. */
+  readonly axis?: { readonly isInMiddle: boolean; readonly color: string | null };
+  readonly negative?: { readonly color: string; readonly border?: string };
+  readonly hidesValue?: boolean;
+}
 export interface ScalePoint {
-  readonly type: "min" | "max" | "num" | "percent" | "percentile";
+  /** The automatic ends take zero in. */
+  readonly type: "min" | "max" | "autoMin" | "autoMax" | "num" | "percent" | "percentile";
   readonly value: number;
   /** Where the value has to be computed. */
   readonly formula?: string;

@@ -90,10 +90,12 @@ function scaleMarkup(reader: RecordReader, palette: Palette, textOf: FormulaText
 
 function barMarkup(reader: RecordReader, palette: Palette, textOf: FormulaText): XmlElement {
   reader.skip(3);
-  const showValue = (reader.u8() & 0x2) !== 0;
-  reader.skip(2);
+  const flags = reader.u8();
+  const [minLength, maxLength] = [reader.u8(), reader.u8()];
   const color = colorMarkup(reader, palette);
-  return element("x:dataBar", { showValue }, [
+  const showValue = (flags & 0x2) !== 0;
+  const direction = flags & 0x1 ? "rightToLeft" : undefined;
+  return element("x:dataBar", { showValue, direction, minLength, maxLength }, [
     pointMarkup(reader, textOf),
     pointMarkup(reader, textOf),
     color,

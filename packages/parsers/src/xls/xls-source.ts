@@ -12,6 +12,7 @@ import { type ArtPicture, readPictureList } from "../office-art/art-pictures.ts"
 import { artType, findArtRecord } from "../office-art/art-records.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import type { DocumentSource } from "../source/document-source.ts";
+import { borrowCells, type LendingBook } from "../xlsx/borrowed-cells.ts";
 import {
   emptyWorksheet,
   readSheetUnits,
@@ -116,19 +117,34 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       this.#opened.clear();
       const { frame, cells } = this.#open(sheet);
       const conditionalFormats = this.#conditions.formats.get(sheet) ?? [];
+      const { name } = sheet;
       return {
         worksheet: {
           ...emptyWorksheet,
           ...frame,
-          name: sheet.name,
+          name,
           conditionalFormats,
           ...(sheet.isChart && { isChart: true }),
         },
         rows: sheet.isChart ? [] : cells.rows(),
-        readObjects: () => this.#readObjects(sheet),
+        readObjects: () => ({
+          ...this.#readObjects(sheet),
+          borrowed: borrowCells({ name, conditionalFormats }, this.#lending),
+        }),
       };
     };
     return readSheetUnits(sheet?.name ?? "", open, this.#limits, () => noResourceUsage);
+  }
+
+  get #lending(): LendingBook {
+    const { names, sheets } = this.#globals;
+    return {
+      names,
+      rowsOf: (wanted) => {
+        const sheet = sheets.find(({ name }) => name.toLowerCase() === wanted.toLowerCase());
+        return sheet && !sheet.isChart ? this.#open(sheet).cells.rows() : undefined;
+      },
+    };
   }
 
   #readObjects(sheet: StoredSheet): SheetObjects {

@@ -17,22 +17,46 @@ import {
 } from "../xml/xml-element.ts";
 import type { CellColors } from "./cell-colors.ts";
 import { readCellRange } from "./cell-places.ts";
+import { readChange } from "./cell-styles.ts";
+import { readDataBar } from "./data-bars.ts";
 import { firstPlace, usualFormula } from "./rule-formulas.ts";
+import { extensionId, rangesText, readExtensions } from "./sheet-extensions.ts";
 
 export function readConditionalFormats(root: XmlElement, colors: CellColors): ConditionalFormat[] {
-  const formats = childrenOf(root, "x:conditionalFormatting").flatMap((formatting) => {
-    const ranges = (attribute(formatting, "sqref") ?? "")
+  const added = readExtensions(root, "conditionalFormattings").flatMap((list) =>
+    childrenOf(list, "x:conditionalFormatting"),
+  );
+  const newerRules = new Map(
+    added
+      .flatMap((formatting) => childrenOf(formatting, "x:cfRule"))
+      .map((rule) => [attribute(rule, "id"), rule]),
+  );
+  const replaced = new Set<XmlElement>();
+  const formats: { readonly priority: number; readonly format: ConditionalFormat }[] = [];
+  for (const formatting of [...childrenOf(root, "x:conditionalFormatting"), ...added]) {
+    const ranges = rangesText(formatting)
       .split(/\s+/)
       .map(readCellRange)
       .filter((range): range is CellRange => range !== undefined);
-    return childrenOf(formatting, "x:cfRule").flatMap((element) => {
-      const rule = readRule(element, colors, firstPlace(ranges));
+    for (const element of childrenOf(formatting, "x:cfRule")) {
+      if (replaced.has(element)) continue;
+      const newer = newerRules.get(extensionId(element));
+      if (newer) replaced.add(newer);
+      const rule = readRule(newer ? extended(element, newer) : element, colors, firstPlace(ranges));
       const priority = numberAttribute(element, "priority") ?? 0;
       const stops = booleanAttribute(element, "stopIfTrue") && { stopsIfTrue: true };
-      return rule ? [{ priority, format: { ranges, rule, ...stops } }] : [];
-    });
-  });
+      if (rule) formats.push({ priority, format: { ranges, rule, ...stops } });
+    }
+  }
   return formats.sort((one, other) => one.priority - other.priority).map(({ format }) => format);
+}
+
+/** The newer half of a bar may leave its colour to the older one. */
+function extended(rule: XmlElement, newer: XmlElement): XmlElement {
+  const [older, bar] = [child(rule, "x:dataBar"), child(newer, "x:dataBar")];
+  if (!older || !bar) return rule;
+  const merged = { ...bar, children: [...bar.children, ...childrenOf(older, "x:color")] };
+  return { ...rule, children: [merged] };
 }
 
 function readRule(
@@ -45,7 +69,14 @@ function readRule(
   if (scale) return readScale(scale, colors);
   const test = readTest(element, place);
   const dxfId = numberAttribute(element, "dxfId");
-  return test && { ...test, ...(dxfId !== undefined && { dxfId }) };
+  const own = child(element, "x:dxf");
+  return (
+    test && {
+      ...test,
+      ...(dxfId !== undefined && { dxfId }),
+      ...(own && { change: readChange(own, colors) }),
+    }
+  );
 }
 
 /** Of an `x:colorScale`, `x:dataBar` or `x:iconSet`. */
@@ -63,13 +94,8 @@ export function readScale(scale: XmlElement, colors: CellColors): ConditionalRul
       ...(hidesValue && { hidesValue }),
     };
   }
+  if (scale.name === "x:dataBar") return readDataBar(scale, points, colors);
   const shades = childrenOf(scale, "x:color").map((color) => colors.read(color) ?? "000000");
-  if (scale.name === "x:dataBar") {
-    const [from, to] = points;
-    if (!from || !to) return undefined;
-    const color = shades[0] ?? "638EC6";
-    return { kind: "bar", from, to, color, ...(hidesValue && { hidesValue }) };
-  }
   const stops = points.flatMap((point, at) => {
     const color = shades[at];
     return color ? [{ ...point, color }] : [];
@@ -79,8 +105,9 @@ export function readScale(scale: XmlElement, colors: CellColors): ConditionalRul
 
 function readPoint(element: XmlElement): (ScalePoint & { isBeyond?: true }) | undefined {
   const type = attribute(element, "type");
-  const value = numberAttribute(element, "val");
-  const written = attribute(element, "val");
+  const written = attribute(element, "val") ?? child(element, "x:formula")?.text;
+  const number = Number(written);
+  const value = written?.trim() && Number.isFinite(number) ? number : undefined;
   const isBeyond = booleanAttribute(element, "gte") === false;
   const point = {
     value: value ?? 0,
@@ -90,6 +117,8 @@ function readPoint(element: XmlElement): (ScalePoint & { isBeyond?: true }) | un
   switch (type) {
     case "min":
     case "max":
+    case "autoMin":
+    case "autoMax":
       return { type, value: 0, ...(isBeyond && { isBeyond }) };
     case "num":
     case "percent":

@@ -1,6 +1,6 @@
 // A workbook's package and what all its sheets share: theme, styles and texts.
 
-import type { NamedFormula, RichText, SheetRef } from "@orvane/core/models/workbook";
+import type { NamedFormula, RichText, SheetRef, SheetRow } from "@orvane/core/models/workbook";
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficePackage } from "../package/office-package.ts";
@@ -15,6 +15,7 @@ import {
 } from "../xml/xml-element.ts";
 import { CellColors } from "./cell-colors.ts";
 import { readRichText } from "./rich-text.ts";
+import { readRows } from "./sheet-cells.ts";
 
 export class WorkbookFile {
   readonly root: XmlElement;
@@ -76,6 +77,14 @@ export class WorkbookFile {
   readFirst(kind: string): XmlElement | undefined {
     const part = this.file.relationshipsOf(this.#part).firstPart(kind);
     return part === undefined ? undefined : this.file.readXml(part);
+  }
+
+  /** Undefined for a sheet that isn't there. */
+  rowsOf(name: string): Iterable<SheetRow> | undefined {
+    const sheet = this.sheets.find((one) => one.name.toLowerCase() === name.toLowerCase());
+    const part = sheet && this.partOfSheet(sheet);
+    if (part === undefined) return undefined;
+    return readRows(this.file.readLongXml(part, "x:sheetData").children, this.colors);
   }
 
   /** Undefined for a sheet that the package does not have. */

@@ -65,7 +65,7 @@ export function frozenPart(
   };
 }
 
-export type SheetObjects = Pick<Worksheet, "images" | "charts">;
+export type SheetObjects = Pick<Worksheet, "images" | "charts" | "borrowed">;
 
 export interface SheetContent {
   /** Without rows and objects. */

@@ -27,6 +27,7 @@ import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
 import { readTables } from "./sheet-tables.ts";
+import { readSparklines } from "./sparklines.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 import {
   emptyWorksheet,
@@ -44,6 +45,7 @@ export function readWorksheet(
   const format = child(root, "x:sheetFormatPr");
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
   const tables = readTables(workbook, root, part);
+  const sparklines = readSparklines(root, workbook.colors);
   const merged = childrenOf(child(root, "x:mergeCells"), "x:mergeCell");
   return {
     name,
@@ -63,6 +65,7 @@ export function readWorksheet(
     ...(booleanAttribute(view, "showZeros") === false && { hidesZeros: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),
     ...(tables.length > 0 && { tables }),
+    ...(sparklines.length > 0 && { sparklines }),
     ...(root.name === "x:chartsheet" && { isChart: true }),
     images: [],
     charts: [],

@@ -3,6 +3,7 @@
 import type { WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import type { OfficePackage } from "../package/office-package.ts";
 import type { DocumentSource } from "../source/document-source.ts";
+import { borrowCells } from "./borrowed-cells.ts";
 import { type CellComment, readCellComments } from "./cell-comments.ts";
 import { readStyles } from "./cell-styles.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
@@ -77,10 +78,14 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     const part = this.#partOf(index);
     if (part === undefined) throw new Error("The package does not have the sheet");
     const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
+    const worksheet = readWorksheet(workbook, tree, part, name);
     return {
-      worksheet: readWorksheet(workbook, tree, part, name),
+      worksheet,
       rows: readRows(children, workbook.colors),
-      readObjects: () => readObjects(workbook, part),
+      readObjects: () => ({
+        ...readObjects(workbook, part),
+        borrowed: borrowCells(worksheet, workbook),
+      }),
     };
   }
 }

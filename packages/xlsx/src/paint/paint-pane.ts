@@ -2,14 +2,16 @@
 // context stands at the first cell's corner, and one unit is a CSS pixel at zoom 1.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellBorder, CellFill, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
-import { covers } from "../sheet/cell-ranges.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
 import type { Pane } from "../sheet/sheet-window.ts";
 import { PIXELS_PER_POINT, paintCellText } from "./cell-text.ts";
 import { paintIcon } from "./condition-icons.ts";
+import { paintDataBar } from "./data-bar.ts";
+import { paintSparkline } from "./sparkline.ts";
 
 const gridColor = "#e2e2e2";
 /** How far a text may run on over empty cells. */
@@ -154,15 +156,17 @@ export class PanePainter {
   }
 
   #paintFill(row: number, col: number, cell: SheetCell | undefined): void {
+    this.#paintGround(this.#areaOfCell(row, col), row, col, cell);
+  }
+
+  /** What lies behind the text of a cell. */
+  #paintGround(area: Area, row: number, col: number, cell: SheetCell | undefined): void {
     const look = this.#lookAt(row, col, cell);
-    const { fill, bar } = look;
-    if (fill.patternType === "none" && !bar && !look.icon) return;
-    const area = this.#areaOfCell(row, col);
-    this.#fill(area, fill);
+    const sparkline = this.#sheet.sparklines.at(row, col);
+    this.#fill(area, look.fill);
     this.#paintIcon(area, look);
-    if (!bar) return;
-    this.#context.fillStyle = `#${bar.color}`;
-    this.#context.fillRect(area.x + 1, area.y + 1, (area.width - 3) * bar.share, area.height - 3);
+    if (look.bar) paintDataBar(this.#context, area, look.bar);
+    if (sparkline) paintSparkline(this.#context, area, sparkline);
   }
 
   /** Where the text stands when it takes its place, or else before it. */
@@ -199,9 +203,7 @@ export class PanePainter {
     this.#context.fillStyle = "#ffffff";
     this.#context.fillRect(area.x, area.y, area.width - thin, area.height - thin);
     const cell = cellsOfRow(this.#sheet, startRow).get(startCol);
-    const look = this.#lookAt(startRow, startCol, cell);
-    this.#fill(area, look.fill);
-    this.#paintIcon(area, look);
+    this.#paintGround(area, startRow, startCol, cell);
   }
 
   #paintMergedText({ startRow, startCol, ...end }: CellRange): void {

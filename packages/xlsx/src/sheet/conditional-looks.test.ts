@@ -96,3 +96,39 @@ test("a rule that compares a cell looks at no other one", () => {
   for (const { index, cells: own } of rows) looks.lookAt(index, 1, own[0], cells.lookOf());
   expect(rowsAskedFor).not.toHaveBeenCalled();
 });
+
+const newer = 'xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main"';
+const cellNames = 'xmlns:xm="http://schemas.microsoft.com/office/excel/2006/main"';
+
+test("newer rules have bars on both sides of zero, and ask for cells of other sheets", () => {
+  const numbers = [-10, 30].map((number) => `<row><c><v>${number}</v></c></row>`).join("");
+  const added = (rule: string) =>
+    `<x14:conditionalFormatting ${cellNames}>${rule}<xm:sqref>A1:A2</xm:sqref></x14:conditionalFormatting>`;
+  const archive = openWorkbook({
+    sheets: [
+      `<sheetData>${numbers}</sheetData><conditionalFormatting sqref="A1:A2"><cfRule type="dataBar"><dataBar>
+        <cfvo type="min"/><cfvo type="max"/><color rgb="FF0000FF"/></dataBar>
+        <extLst><ext ${newer}><x14:id>{1}</x14:id></ext></extLst></cfRule></conditionalFormatting>
+      <extLst><ext ${newer}><x14:conditionalFormattings>${added(`<x14:cfRule type="dataBar" id="{1}">
+        <x14:dataBar minLength="0" maxLength="100"><x14:cfvo type="autoMin"/><x14:cfvo type="autoMax"/>
+        <x14:negativeFillColor rgb="FFFF0000"/><x14:axisColor rgb="FF000000"/></x14:dataBar></x14:cfRule>`)}
+        ${added(`<x14:cfRule type="expression"><xm:f>A1='Sheet 2'!A1</xm:f>
+        <x14:dxf><font><b/></font></x14:dxf></x14:cfRule>`)}</x14:conditionalFormattings></ext></extLst>`,
+      `<sheetData><row/><row><c><v>30</v></c></row></sheetData>`,
+    ],
+  });
+  const cells = new CellBook(readModel(archive), "en-US");
+  const sheet = readSheet(archive);
+  const looks = new ConditionalLooks(sheet, cells);
+  const [below, above] = sheet.rows.map(({ index, cells: [cell] }) =>
+    looks.lookAt(index, 1, cell, cells.lookOf()),
+  );
+  expect(below).toMatchObject({
+    bar: { start: 0.25, end: 0, color: "FF0000" },
+    font: { bold: false },
+  });
+  expect(above).toMatchObject({
+    bar: { start: 0.25, end: 1, color: "0000FF" },
+    font: { bold: true },
+  });
+});

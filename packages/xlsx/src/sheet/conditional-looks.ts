@@ -4,6 +4,7 @@
 import { parseColor } from "@orvane/core/drawingml/colours";
 import type { CellPlace } from "@orvane/core/formulas/formula-tree";
 import { compareValues, isError, type Value } from "@orvane/core/formulas/values";
+import { covers } from "@orvane/core/models/cell-ranges";
 import type {
   CellChange,
   CellRange,
@@ -14,7 +15,7 @@ import type {
   Worksheet,
 } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook } from "./cell-book.ts";
-import { covers } from "./cell-ranges.ts";
+import { type DataBar, dataBar } from "./data-bars.ts";
 import { SheetFormulas } from "./sheet-formulas.ts";
 import { TableLooks } from "./table-looks.ts";
 
@@ -31,11 +32,6 @@ interface ConditionIcon {
   /** In its set, from the lowest value on. */
   readonly place: number;
 }
-interface DataBar {
-  readonly share: number;
-  readonly color: string;
-}
-
 type Change = CellChange & Pick<ShownLook, "bar" | "icon" | "hidesValue">;
 type Answer = (value: Value, place: CellPlace) => Change | undefined;
 
@@ -124,10 +120,8 @@ export class ConditionalLooks {
       const numbers = this.#numbersIn(ranges);
       const [from, to] = [this.#pointOf(rule.from, numbers), this.#pointOf(rule.to, numbers)];
       return (value) => {
-        if (typeof value !== "number" || !(to > from)) return undefined;
-        // Even the smallest value has a bar that can be seen.
-        const share = 0.1 + 0.8 * Math.min(1, Math.max(0, (value - from) / (to - from)));
-        return { bar: { share, color: rule.color }, ...(rule.hidesValue && { hidesValue: true }) };
+        const bar = typeof value === "number" ? dataBar(rule, from, to, value) : undefined;
+        return bar && { bar, ...(rule.hidesValue && { hidesValue: true }) };
       };
     }
     if (rule.kind === "icons") {
@@ -145,7 +139,7 @@ export class ConditionalLooks {
       };
     }
     const holds = this.#testOf(rule, ranges);
-    const change = this.#cells.changeOf(rule.dxfId);
+    const change = rule.change ?? this.#cells.changeOf(rule.dxfId);
     return (value, place) => (holds(value, place) ? change : undefined);
   }
 
@@ -258,6 +252,10 @@ function pointOf({ type, value }: ScalePoint, numbers: Float64Array): number {
       return least;
     case "max":
       return most;
+    case "autoMin":
+      return Math.min(0, least);
+    case "autoMax":
+      return Math.max(0, most);
     case "num":
       return value;
     case "percent":

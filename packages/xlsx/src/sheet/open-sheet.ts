@@ -1,6 +1,7 @@
 // A sheet that is being shown: where its columns and rows lie, and what stands in them.
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
+import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "./cell-book.ts";
 import {
@@ -11,10 +12,10 @@ import {
   widthOf,
   wrappedLines,
 } from "./cell-lines.ts";
-import { covers } from "./cell-ranges.ts";
 import { ConditionalLooks } from "./conditional-looks.ts";
 import { cellsByColumn } from "./row-cells.ts";
 import { SheetAxis } from "./sheet-axis.ts";
+import { Sparklines } from "./sparklines.ts";
 
 export interface OpenSheet {
   readonly worksheet: Worksheet;
@@ -29,6 +30,7 @@ export interface OpenSheet {
   readonly lastRow: number;
   readonly rowsByIndex: ReadonlyMap<number, SheetRow>;
   readonly conditions: ConditionalLooks;
+  readonly sparklines: Sparklines;
 }
 
 const MOST_COLUMNS = 16_384;
@@ -50,6 +52,10 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   for (const { endRow, endCol } of mergeCells) {
     lastColumn = Math.max(lastColumn, endCol);
     lastRow = Math.max(lastRow, endRow);
+  }
+  for (const { row, col } of (worksheet.sparklines ?? []).flatMap((group) => group.cells)) {
+    lastColumn = Math.max(lastColumn, col);
+    lastRow = Math.max(lastRow, row);
   }
   for (const row of rows) {
     const stored = row.hidden ? 0 : row.height;
@@ -74,6 +80,7 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     lastRow: Math.min(MOST_ROWS, Math.max(60, lastRow + 20)),
     rowsByIndex: new Map(rows.map((row) => [row.index, row])),
     conditions: new ConditionalLooks(worksheet, cells),
+    sparklines: new Sparklines(worksheet, cells),
   };
 }
 

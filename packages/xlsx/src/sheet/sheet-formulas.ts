@@ -13,27 +13,22 @@ import {
 } from "@orvane/core/formulas/formula-tree";
 import {
   Failed,
-  type Grid,
   isGrid,
   type Reckoner,
   type Result,
   type Value,
 } from "@orvane/core/formulas/values";
-import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
+import type { Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
-import { cellsByColumn } from "./row-cells.ts";
+import { MOST_CELLS, remember, SheetValues } from "./sheet-values.ts";
 
 /** Undefined where it isn't understood. */
 export type SheetFormula = (place: CellPlace) => Value | undefined;
 
-/** Cells and steps that one answer may take. */
-const MOST_WORK = 20_000_000;
 /** A formula may take half of the time that passes, and so much more; then it is given up. */
 const SPARE_MS = 500;
 const MOST_NAMES_DEEP = 20;
 const MOST_REMEMBERED = 10_000;
-/** Larger ranges are cut out of whole columns, which are read once. */
-const FEW_CELLS = 256;
 
 const datedFunction =
   /\b(?:TODAY|NOW|DATE|YEAR|MONTH|DAY|WEEKDAY|EDATE|EOMONTH|TEXT|NETWORKDAYS)\(/i;
@@ -41,14 +36,19 @@ const datedFunction =
 export class SheetFormulas {
   readonly #worksheet: Worksheet;
   readonly #cells: CellBook;
-  #rows: ReadonlyMap<number, SheetRow> | undefined;
-  #end: CellPlace | undefined;
-  readonly #columns = new Map<string, Grid>();
-  readonly #grids = new Map<string, Grid>();
+  /** By their names in small letters. */
+  readonly #sheets: ReadonlyMap<string, SheetValues>;
 
   constructor(worksheet: Worksheet, cells: CellBook) {
     this.#worksheet = worksheet;
     this.#cells = cells;
+    const others = (worksheet.borrowed ?? []).map(({ sheet, rows }) => ({ name: sheet, rows }));
+    this.#sheets = new Map(
+      [...others, worksheet].map((sheet) => [
+        sheet.name.toLowerCase(),
+        new SheetValues(sheet, cells),
+      ]),
+    );
   }
 
   /** Written for the cell at `origin`. */
@@ -88,68 +88,35 @@ export class SheetFormulas {
     };
   }
 
+  /** Of a range or a name for one, row by row; empty where it isn't understood. */
+  valuesIn(formula: string, withHidden: boolean): readonly Value[] {
+    try {
+      let node = readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+      for (let deep = 0; node.kind === "name" && deep < MOST_NAMES_DEEP; deep += 1) {
+        node = this.named(node.name);
+      }
+      return node.kind === "range" ? this.#valuesOf(node).listed(node, withHidden) : [];
+    } catch (trouble) {
+      if (trouble instanceof FormulaTrouble || trouble instanceof RangeError) return [];
+      throw trouble;
+    }
+  }
+
   named(wanted: string): FormulaNode {
     const formula = this.#cells.namedFormula(wanted, this.#worksheet.name);
     if (formula === undefined) throw new FormulaTrouble(`${wanted} is no name`);
     return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
   }
 
-  /** What lies beyond the last cell is empty, however far a range reaches. */
-  cellsOf({ from, to, sheet }: FormulaRange): Result {
-    if (sheet !== undefined && sheet.toLowerCase() !== this.#worksheet.name.toLowerCase()) {
-      throw new FormulaTrouble("the cells of other sheets are not at hand");
-    }
-    if (from.column === to.column && from.row === to.row)
-      return this.#valueAt(from.row, from.column);
-    this.#end ??= this.#findEnd();
-    const last = {
-      row: Math.min(to.row, this.#end.row),
-      column: Math.min(to.column, this.#end.column),
-    };
-    const [height, width] = [last.row - from.row + 1, last.column - from.column + 1];
-    if (height <= 0 || width <= 0) return [];
-    if (height * width <= FEW_CELLS) return this.#read(from, last);
-    if (this.#end.row * width > MOST_WORK) throw new FormulaTrouble("the range is too large");
-    const columnKey = `${from.column} ${last.column}`;
-    const columns =
-      this.#columns.get(columnKey) ??
-      this.#read({ row: 1, column: from.column }, { row: this.#end.row, column: last.column });
-    remember(this.#columns, columnKey, columns);
-    const key = `${columnKey} ${from.row} ${last.row}`;
-    const grid = this.#grids.get(key) ?? columns.slice(from.row - 1, last.row);
-    remember(this.#grids, key, grid);
-    return grid;
+  cellsOf(range: FormulaRange): Result {
+    return this.#valuesOf(range).cellsOf(range);
   }
 
-  #read(from: CellPlace, to: CellPlace): Grid {
-    return Array.from({ length: to.row - from.row + 1 }, (_row, down) =>
-      Array.from({ length: to.column - from.column + 1 }, (_column, across) =>
-        this.#valueAt(from.row + down, from.column + across),
-      ),
-    );
+  #valuesOf({ sheet = this.#worksheet.name }: FormulaRange): SheetValues {
+    const values = this.#sheets.get(sheet.toLowerCase());
+    if (!values) throw new FormulaTrouble("the cells of that sheet are not at hand");
+    return values;
   }
-
-  #valueAt(row: number, column: number): Value {
-    this.#rows ??= new Map(this.#worksheet.rows.map((one) => [one.index, one]));
-    const cell = cellsByColumn(this.#rows.get(row)).get(column);
-    return cell ? this.#cells.valueOf(cell.value) : null;
-  }
-
-  #findEnd(): CellPlace {
-    let [row, column] = [0, 0];
-    for (const { index, cells } of this.#worksheet.rows) {
-      row = Math.max(row, index);
-      column = Math.max(column, cells.at(-1)?.col ?? 0);
-    }
-    return { row, column };
-  }
-}
-
-const MOST_GRIDS = 100;
-
-function remember<Key, Item>(known: Map<Key, Item>, key: Key, item: Item, most = MOST_GRIDS): void {
-  if (known.size >= most && !known.has(key)) known.clear();
-  known.set(key, item);
 }
 
 /** On what a part of a formula hangs. */
@@ -221,7 +188,7 @@ class AskedFormula implements Reckoner {
 
   #spend(work: number): void {
     this.#work += work;
-    if (this.#work > MOST_WORK) throw new FormulaTrouble("it takes too long");
+    if (this.#work > MOST_CELLS) throw new FormulaTrouble("it takes too long");
   }
 
   #tried(node: FormulaNode): Result | Failed {

@@ -1,6 +1,7 @@
 // What the style of a table makes of its cells. Whatever a cell says of its own look counts
 // more: the table only fills in what it has as all cells do.
 
+import { covers } from "@orvane/core/models/cell-ranges";
 import type {
   CellBorder,
   CellFont,
@@ -12,7 +13,6 @@ import type {
   Worksheet,
 } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook } from "./cell-book.ts";
-import { covers } from "./cell-ranges.ts";
 
 export class TableLooks {
   readonly #worksheet: Worksheet;

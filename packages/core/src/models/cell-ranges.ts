@@ -1,4 +1,4 @@
-import type { CellRange } from "@orvane/core/models/workbook";
+import type { CellRange } from "./workbook.ts";
 
 export function covers(
   { startRow, endRow, startCol, endCol }: CellRange,

@@ -1,0 +1,167 @@
+// The cells of other sheets for which formulas of a sheet ask. They go along with it, as the
+// viewer has no other sheet at hand.
+
+import {
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+  LAST_COLUMN,
+  LAST_ROW,
+  readFormula,
+} from "@orvane/core/formulas/formula-tree";
+import { covers } from "@orvane/core/models/cell-ranges";
+import type {
+  BorrowedCells,
+  CellRange,
+  NamedFormula,
+  SheetRow,
+  Worksheet,
+} from "@orvane/core/models/workbook";
+import { ParserLimitError } from "../package/parser-limits.ts";
+import { isDamage } from "../source/coded-failure.ts";
+
+/** Formulas that ask for more go without an answer. */
+const MOST_CELLS = 200_000;
+/** More ranges of a sheet become one around them all. */
+const MOST_RANGES = 50;
+const MOST_NAMES = 1000;
+
+export interface LendingBook {
+  readonly names: readonly NamedFormula[];
+  /** Undefined for a sheet that isn't there. */
+  rowsOf(sheet: string): Iterable<SheetRow> | undefined;
+}
+
+export function borrowCells(
+  sheet: Pick<Worksheet, "name" | "conditionalFormats" | "sparklines">,
+  book: LendingBook,
+): BorrowedCells[] {
+  const wanted = new Map<string, CellRange[]>();
+  for (const { formula, reach } of formulasOf(sheet)) {
+    for (const range of namedRanges(formula, book.names)) {
+      const { sheet: other } = range;
+      if (other === undefined || other.toLowerCase() === sheet.name.toLowerCase()) continue;
+      const ranges = wanted.get(other) ?? [];
+      wanted.set(other, ranges);
+      ranges.push(movedOver(range, reach));
+    }
+  }
+  return [...wanted].flatMap(([other, ranges]) => {
+    const rows = triedCells(book, other, ranges);
+    return rows.length > 0 ? [{ sheet: other, rows }] : [];
+  });
+}
+
+/** Damage of another sheet is none of this one. */
+function triedCells(book: LendingBook, sheet: string, ranges: readonly CellRange[]): SheetRow[] {
+  try {
+    return readCells(book.rowsOf(sheet) ?? [], ranges);
+  } catch (failure) {
+    if (failure instanceof ParserLimitError || isDamage(failure)) return [];
+    throw failure;
+  }
+}
+
+/** How far formulas move over the cells that they are for. */
+interface Reach {
+  readonly rows: number;
+  readonly columns: number;
+}
+
+interface AskingFormula {
+  readonly formula: string;
+  readonly reach: Reach;
+}
+
+const stays: Reach = { rows: 0, columns: 0 };
+
+function* formulasOf({
+  conditionalFormats,
+  sparklines = [],
+}: Pick<Worksheet, "conditionalFormats" | "sparklines">): Generator<AskingFormula> {
+  for (const { cells } of sparklines) {
+    for (const { formula } of cells) yield { formula, reach: stays };
+  }
+  for (const { rule, ranges } of conditionalFormats) {
+    const reach = reachOf(ranges);
+    if (rule.kind === "formula") yield { formula: rule.formula, reach };
+    if (rule.kind === "compare") for (const formula of rule.operands) yield { formula, reach };
+    const points =
+      rule.kind === "bar"
+        ? [rule.from, rule.to]
+        : rule.kind === "scale"
+          ? rule.stops
+          : rule.kind === "icons"
+            ? rule.points
+            : [];
+    for (const { formula } of points) if (formula) yield { formula, reach: stays };
+  }
+}
+
+function reachOf(ranges: readonly CellRange[]): Reach {
+  const all = around(ranges);
+  return { rows: all.endRow - all.startRow, columns: all.endCol - all.startCol };
+}
+
+const around = (ranges: readonly CellRange[]): CellRange =>
+  ranges.reduce((all, range) => ({
+    startRow: Math.min(all.startRow, range.startRow),
+    startCol: Math.min(all.startCol, range.startCol),
+    endRow: Math.max(all.endRow, range.endRow),
+    endCol: Math.max(all.endCol, range.endCol),
+  }));
+
+function movedOver({ from, to }: FormulaRange, { rows, columns }: Reach): CellRange {
+  return {
+    startRow: from.row,
+    startCol: from.column,
+    endRow: Math.min(LAST_ROW, to.row + (to.isRowFixed ? 0 : rows)),
+    endCol: Math.min(LAST_COLUMN, to.column + (to.isColumnFixed ? 0 : columns)),
+  };
+}
+
+function namedRanges(formula: string, names: readonly NamedFormula[]): FormulaRange[] {
+  const ranges: FormulaRange[] = [];
+  const followed = new Set<string>();
+  const waiting = [treeOf(formula)];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    if (node.kind === "range") ranges.push(node);
+    else if (node.kind === "operation") waiting.push(node.left, node.right);
+    else if (node.kind === "call") waiting.push(...node.given.filter((part) => part !== null));
+    else if (node.kind === "name" && !followed.has(node.name) && followed.size < MOST_NAMES) {
+      const { name: wanted } = node;
+      followed.add(wanted);
+      for (const { name, formula: meaning } of names) {
+        if (name.toUpperCase() === wanted) waiting.push(treeOf(meaning));
+      }
+    }
+  }
+  return ranges;
+}
+
+/** One that isn't understood asks for nothing. */
+function treeOf(formula: string): FormulaNode {
+  try {
+    return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+  } catch (trouble) {
+    if (!(trouble instanceof FormulaTrouble || trouble instanceof RangeError)) throw trouble;
+    return { kind: "value", value: 0 };
+  }
+}
+
+function readCells(rows: Iterable<SheetRow>, ranges: readonly CellRange[]): SheetRow[] {
+  const all = around(ranges);
+  const asked = ranges.length > MOST_RANGES ? [all] : ranges;
+  const found: SheetRow[] = [];
+  let room = MOST_CELLS;
+  for (const row of rows) {
+    if (row.index > all.endRow) break;
+    const cells = row.cells.filter(({ col }) =>
+      asked.some((range) => covers(range, row.index, col)),
+    );
+    room -= cells.length;
+    if (room < 0) return [];
+    if (cells.length > 0) found.push({ ...row, cells });
+  }
+  return found;
+}

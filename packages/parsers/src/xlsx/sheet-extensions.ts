@@ -1,0 +1,29 @@
+// What newer programs add to a sheet stands behind it, in elements of their own that are
+// built like the older ones. Here they get the older names, so that one reader serves both.
+
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+
+export function readExtensions(sheet: XmlElement, name: string): XmlElement[] {
+  const extensions = childrenOf(child(sheet, "x:extLst"), "x:ext");
+  return extensions.flatMap((extension) => childrenOf(extension, `x14:${name}`)).map(asOlder);
+}
+
+const olderNames: Readonly<Record<string, string>> = {
+  "xm:f": "x:formula",
+  "xm:sqref": "x:sqref",
+};
+
+function asOlder(element: XmlElement): XmlElement {
+  const name = olderNames[element.name] ?? element.name.replace(/^x14:/, "x:");
+  return { ...element, name, children: element.children.map(asOlder) };
+}
+
+/** An older rule names the newer one that says more of it. */
+export function extensionId(rule: XmlElement): string | undefined {
+  const extensions = childrenOf(child(rule, "x:extLst"), "x:ext");
+  return extensions.map((extension) => child(extension, "x14:id")?.text.trim()).find(Boolean);
+}
+
+/** Ranges are an attribute of older elements, and a text in newer ones. */
+export const rangesText = (element: XmlElement): string =>
+  attribute(element, "sqref") ?? child(element, "x:sqref")?.text ?? "";

@@ -1,0 +1,113 @@
+// What formulas find in the cells of a sheet.
+
+import {
+  type CellPlace,
+  type FormulaRange,
+  FormulaTrouble,
+} from "@orvane/core/formulas/formula-tree";
+import type { Grid, Result, Value } from "@orvane/core/formulas/values";
+import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
+import type { CellBook } from "./cell-book.ts";
+import { cellsByColumn } from "./row-cells.ts";
+
+/** Cells that one answer may take; its steps count, too. */
+export const MOST_CELLS = 20_000_000;
+/** Larger ranges are cut out of whole columns, which are read once. */
+const FEW_CELLS = 256;
+
+/** Of a small chart. */
+const MOST_POINTS = 10_000;
+
+type Sheet = Pick<Worksheet, "rows"> & Partial<Pick<Worksheet, "colWidths">>;
+
+export class SheetValues {
+  readonly #sheet: Sheet;
+  readonly #cells: CellBook;
+  #rows: ReadonlyMap<number, SheetRow> | undefined;
+  #end: CellPlace | undefined;
+  readonly #columns = new Map<string, Grid>();
+  readonly #grids = new Map<string, Grid>();
+
+  constructor(sheet: Sheet, cells: CellBook) {
+    this.#sheet = sheet;
+    this.#cells = cells;
+  }
+
+  /** What lies beyond the last cell is empty, however far a range reaches. */
+  cellsOf({ from, to }: Pick<FormulaRange, "from" | "to">): Result {
+    if (from.column === to.column && from.row === to.row)
+      return this.#valueAt(from.row, from.column);
+    this.#end ??= this.#findEnd();
+    const last = {
+      row: Math.min(to.row, this.#end.row),
+      column: Math.min(to.column, this.#end.column),
+    };
+    const [height, width] = [last.row - from.row + 1, last.column - from.column + 1];
+    if (height <= 0 || width <= 0) return [];
+    if (height * width <= FEW_CELLS) return this.#read(from, last);
+    if (this.#end.row * width > MOST_CELLS) throw new FormulaTrouble("the range is too large");
+    const columnKey = `${from.column} ${last.column}`;
+    const columns =
+      this.#columns.get(columnKey) ??
+      this.#read({ row: 1, column: from.column }, { row: this.#end.row, column: last.column });
+    remember(this.#columns, columnKey, columns);
+    const key = `${columnKey} ${from.row} ${last.row}`;
+    const grid = this.#grids.get(key) ?? columns.slice(from.row - 1, last.row);
+    remember(this.#grids, key, grid);
+    return grid;
+  }
+
+  /** Row by row, also the empty ones. Charts leave out what is hidden. */
+  listed({ from, to }: Pick<FormulaRange, "from" | "to">, withHidden: boolean): readonly Value[] {
+    const [height, width] = [to.row - from.row + 1, to.column - from.column + 1];
+    if (height * width > MOST_POINTS) throw new FormulaTrouble("the range is too large");
+    const values: Value[] = [];
+    for (let row = from.row; row <= to.row; row += 1) {
+      if (!withHidden && this.#rowAt(row)?.hidden) continue;
+      for (let column = from.column; column <= to.column; column += 1) {
+        const isHidden = !withHidden && this.#sheet.colWidths?.[column] === 0;
+        if (!isHidden) values.push(this.#valueAt(row, column));
+      }
+    }
+    return values;
+  }
+
+  #read(from: CellPlace, to: CellPlace): Grid {
+    return Array.from({ length: to.row - from.row + 1 }, (_row, down) =>
+      Array.from({ length: to.column - from.column + 1 }, (_column, across) =>
+        this.#valueAt(from.row + down, from.column + across),
+      ),
+    );
+  }
+
+  #valueAt(row: number, column: number): Value {
+    const cell = cellsByColumn(this.#rowAt(row)).get(column);
+    return cell ? this.#cells.valueOf(cell.value) : null;
+  }
+
+  #rowAt(row: number): SheetRow | undefined {
+    this.#rows ??= new Map(this.#sheet.rows.map((one) => [one.index, one]));
+    return this.#rows.get(row);
+  }
+
+  #findEnd(): CellPlace {
+    let [row, column] = [0, 0];
+    for (const { index, cells } of this.#sheet.rows) {
+      row = Math.max(row, index);
+      column = Math.max(column, cells.at(-1)?.col ?? 0);
+    }
+    return { row, column };
+  }
+}
+
+const MOST_GRIDS = 100;
+
+export function remember<Key, Item>(
+  known: Map<Key, Item>,
+  key: Key,
+  item: Item,
+  most = MOST_GRIDS,
+): void {
+  if (known.size >= most && !known.has(key)) known.clear();
+  known.set(key, item);
+}

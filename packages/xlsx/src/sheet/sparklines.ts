@@ -1,0 +1,84 @@
+// The small charts of a sheet: which one a cell has, and the numbers that it shows.
+
+import type { SparklineCell, SparklineGroup, Worksheet } from "@orvane/core/models/workbook";
+import type { CellBook } from "./cell-book.ts";
+import { SheetFormulas } from "./sheet-formulas.ts";
+
+export interface Sparkline {
+  readonly group: SparklineGroup;
+  /** Undefined for an empty cell. */
+  readonly values: readonly (number | undefined)[];
+  readonly least: number;
+  readonly most: number;
+}
+
+interface Place {
+  readonly group: SparklineGroup;
+  readonly cell: SparklineCell;
+}
+
+const COLUMNS = 16_384;
+
+export class Sparklines {
+  readonly #formulas: SheetFormulas;
+  readonly #places = new Map<number, Place>();
+  readonly #values = new Map<SparklineCell, readonly (number | undefined)[]>();
+  readonly #known = new Map<SparklineCell, Sparkline | undefined>();
+
+  constructor(worksheet: Worksheet, cells: CellBook) {
+    this.#formulas = new SheetFormulas(worksheet, cells);
+    for (const group of worksheet.sparklines ?? []) {
+      for (const cell of group.cells) this.#places.set(keyOf(cell.row, cell.col), { group, cell });
+    }
+  }
+
+  at(row: number, column: number): Sparkline | undefined {
+    const place = this.#places.size > 0 ? this.#places.get(keyOf(row, column)) : undefined;
+    if (!place) return undefined;
+    const { cell, group } = place;
+    if (!this.#known.has(cell)) this.#known.set(cell, this.#read(group, cell));
+    return this.#known.get(cell);
+  }
+
+  #read(group: SparklineGroup, cell: SparklineCell): Sparkline | undefined {
+    const values = this.#valuesOf(group, cell);
+    const own = numbersIn(values);
+    if (own.length === 0) return undefined;
+    const isShared = group.least === "group" || group.most === "group";
+    const all = isShared ? this.#rangeOf(group) : own;
+    const end = (chosen: SparklineGroup["least"], way: "min" | "max") =>
+      typeof chosen === "number" ? chosen : extreme(chosen === "group" ? all : own, way);
+    return { group, values, least: end(group.least, "min"), most: end(group.most, "max") };
+  }
+
+  #valuesOf(group: SparklineGroup, cell: SparklineCell): readonly (number | undefined)[] {
+    const known = this.#values.get(cell);
+    if (known) return known;
+    const found = this.#formulas.valuesIn(cell.formula, group.showsHidden ?? false);
+    const values = found.map((value) => (typeof value === "number" ? value : undefined));
+    this.#values.set(cell, values);
+    return values;
+  }
+
+  readonly #ranges = new Map<SparklineGroup, readonly number[]>();
+
+  /** The least and the most of all its charts. */
+  #rangeOf(group: SparklineGroup): readonly number[] {
+    const known = this.#ranges.get(group);
+    if (known) return known;
+    const ends = group.cells.flatMap((cell) => {
+      const numbers = numbersIn(this.#valuesOf(group, cell));
+      return numbers.length > 0 ? [extreme(numbers, "min"), extreme(numbers, "max")] : [];
+    });
+    this.#ranges.set(group, ends);
+    return ends;
+  }
+}
+
+const keyOf = (row: number, column: number) => row * COLUMNS + column;
+
+const numbersIn = (values: readonly (number | undefined)[]) =>
+  values.filter((value) => value !== undefined);
+
+const extreme = (numbers: readonly number[], way: "min" | "max") =>
+  numbers.reduce((best, number) => Math[way](best, number));
