@@ -4,7 +4,6 @@
 import { viewOf } from "../compound/byte-view.ts";
 import type { CompoundFile } from "../compound/compound-file.ts";
 import { openOlderKey } from "../protection/older-key.ts";
-import { missingPassword } from "../protection/package-key.ts";
 import { openXorKey } from "../protection/xor-key.ts";
 import {
   mainStream,
@@ -16,10 +15,9 @@ import {
 const BLOCK_BYTES = 512;
 
 /** Within the file's own bytes. */
-export function unlockDocument(file: CompoundFile, password: string | undefined): void {
+export function unlockDocument(file: CompoundFile, password: string): void {
   const mark = readPasswordMark(file);
   if (!mark) return;
-  if (password === undefined) throw missingPassword();
   const { isObfuscated, key, tableStream, plainFlags } = mark;
   const keyBytes = isObfuscated ? 0 : key;
   const unlockBytes = isObfuscated

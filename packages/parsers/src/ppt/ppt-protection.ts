@@ -5,7 +5,7 @@ import { viewOf } from "../compound/byte-view.ts";
 import type { CompoundFile } from "../compound/compound-file.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type OpenBlock, openOlderKey } from "../protection/older-key.ts";
-import { missingPassword, unsupportedEncryption } from "../protection/package-key.ts";
+import { unsupportedEncryption } from "../protection/package-key.ts";
 import {
   deckStream,
   isPresentationProtected,
@@ -21,11 +21,10 @@ const LOCK_TYPE = 0x2f14;
 const pictureStream = "Pictures";
 
 /** Within the file's own bytes. */
-export function unlockPresentation(file: CompoundFile, password: string | undefined): void {
+export function unlockPresentation(file: CompoundFile, password: string): void {
   const user = file.read(userStream);
   const stored = file.read(deckStream);
   if (!user || !stored || !isPresentationProtected(file)) return;
-  if (password === undefined) throw missingPassword();
   const { places, lockId = 0 } = readPlaces(stored, user);
   const lock = recordAt(stored, places.get(lockId) ?? stored.length);
   if (lock?.type !== LOCK_TYPE) throw unsupportedEncryption();

@@ -35,6 +35,16 @@ test.each(["newer", "older"])("a file of the %s kind opens with its password alo
   );
 });
 
+test("a file of which only the structure is protected opens without a password", () => {
+  const opened = new OfficePackage(unlock(fileOf("open"), undefined), defaultResourcePolicy);
+  expect(new TextDecoder().decode(opened.read("d.xml"))).toContain("Behind the password");
+  for (const locked of ["newer", "older"]) {
+    expect(() => unlock(fileOf(locked), undefined)).toThrow(
+      expect.objectContaining({ code: "encrypted" }),
+    );
+  }
+});
+
 test.each(["newer", "older"])("a damaged file of the %s kind ends with its reason", (name) => {
   const file = fileOf(name);
   for (let at = 8; at < file.length; at += 211) {

@@ -11,8 +11,15 @@ import { missingPassword, openPackageKey } from "./package-key.ts";
 
 const SIZE_BYTES = 8;
 
+/**
+ * Office programs protect a file with it when only its structure must stay as it is, and try it
+ * before they ask anybody.
+ */
+const OPEN_PASSWORD = "VelvetSweatshop";
+
 /** The package inside, or the same file as it would be without a password. */
-export function unlock(file: Uint8Array, password: string | undefined): Uint8Array<ArrayBuffer> {
+export function unlock(file: Uint8Array, given: string | undefined): Uint8Array<ArrayBuffer> {
+  const password = given ?? OPEN_PASSWORD;
   try {
     const plain = new Uint8Array(file);
     const compound = CompoundFile.open(plain) ?? damaged();
@@ -22,18 +29,13 @@ export function unlock(file: Uint8Array, password: string | undefined): Uint8Arr
     unlockPresentation(compound, password);
     return plain;
   } catch (cause) {
-    // Some files open with a password that every program tries by itself.
-    const isMissing = password === undefined && errorCode(cause) === "invalid-password";
+    const isMissing = given === undefined && errorCode(cause) === "invalid-password";
     if (isMissing) throw missingPassword();
     throw cause instanceof OoxmlError ? cause : damaged();
   }
 }
 
-function unlockPackage(
-  compound: CompoundFile,
-  password: string | undefined,
-): Uint8Array<ArrayBuffer> {
-  if (password === undefined) throw missingPassword();
+function unlockPackage(compound: CompoundFile, password: string): Uint8Array<ArrayBuffer> {
   const decrypt = openPackageKey(compound.read("EncryptionInfo") ?? damaged(), password);
   const stored = compound.read("EncryptedPackage") ?? damaged();
   const size = viewOf(stored).getUint32(0, true);

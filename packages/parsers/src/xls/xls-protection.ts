@@ -14,9 +14,6 @@ import {
   type XlsRecord,
 } from "./xls-records.ts";
 
-/** Programs protect a workbook with it when only its structure must stay as it is. */
-const openPassword = "VelvetSweatshop";
-
 const BLOCK_BYTES = 1024;
 /** The start of a sheet stays readable, its name does not. */
 const PLACE_BYTES = 4;
@@ -27,7 +24,7 @@ const plainTypes: ReadonlySet<number> = new Set([
 ]);
 
 /** Within the file's own bytes. */
-export function unlockWorkbooks(file: CompoundFile, password = openPassword): void {
+export function unlockWorkbooks(file: CompoundFile, password: string): void {
   for (const name of workbookStreams) {
     const stream = file.read(name);
     const lock = stream && passwordRecord(stream);

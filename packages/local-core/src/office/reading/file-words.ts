@@ -53,18 +53,14 @@ const limits = {
 };
 
 /** As Markdown. */
-export async function* fileWords(kind: DocumentKind, bytes: Uint8Array): AsyncGenerator<string> {
+export async function* fileWords(kind: DocumentKind, file: Uint8Array): AsyncGenerator<string> {
   if (kind === "pdf") {
     const { pdfWords } = await import("./pdf-words.ts");
-    yield* pdfWords(bytes);
+    yield* pdfWords(file);
     return;
   }
   const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
-  const compound = CompoundFile.open(bytes);
-  if (compound) {
-    const { isProtected } = await import("@orvane/parsers/protection/is-protected");
-    if (isProtected(compound)) throw new ProtectedFile("The file has a password");
-  }
+  const bytes = await withoutProtection(file);
   switch (kind) {
     case "text": {
       const { writeMarkdown } = await import("@orvane/parsers/docx/markdown");
@@ -78,8 +74,23 @@ export async function* fileWords(kind: DocumentKind, bytes: Uint8Array): AsyncGe
     }
     case "sheets": {
       const { sheetWords } = await import("./sheet-words.ts");
-      yield* sheetWords(await openWorkbook(bytes, compound !== undefined));
+      yield* sheetWords(await openWorkbook(bytes, CompoundFile.open(bytes) !== undefined));
     }
+  }
+}
+
+/** Many protected files open for everybody: only their structure must stay as it is. */
+async function withoutProtection(file: Uint8Array): Promise<Uint8Array> {
+  const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
+  const compound = CompoundFile.open(file);
+  if (!compound) return file;
+  const { isProtected } = await import("@orvane/parsers/protection/is-protected");
+  if (!isProtected(compound)) return file;
+  const { unlock } = await import("@orvane/parsers/protection/unlock");
+  try {
+    return unlock(file, undefined);
+  } catch (cause) {
+    throw new ProtectedFile("The file has a password", { cause });
   }
 }
 
