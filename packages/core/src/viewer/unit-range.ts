@@ -75,6 +75,11 @@ export class UnitColumn implements UnitStack {
     return this.#widest;
   }
 
+  /** Of the unit at an offset, at zoom 1. */
+  sizeAt(offset: number): ContentSize | undefined {
+    return this.#sizes[this.indexAt(offset)];
+  }
+
   readonly count = (): number => this.#sizes.length;
   readonly width = (position: number): number =>
     this.#shown(this.#sizes[position]?.contentWidth ?? 0);

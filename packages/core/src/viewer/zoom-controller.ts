@@ -1,6 +1,7 @@
 // The zoom of a scrolling viewer. What lies under the pointer, or at the top of the
 // viewport, stays where it is while the zoom changes. The base is the zoom at which the
-// content fits the width; until it is known, requests wait.
+// first unit fits the width: wider ones that come later are scrolled sideways, and make
+// nothing smaller under the reader's eyes. Until the base is known, requests wait.
 
 import { autoResize } from "./auto-resize.ts";
 import type { ViewerLayoutMetrics } from "./layout-metrics.ts";
@@ -123,10 +124,10 @@ export class ZoomController {
     const share = shareAbove(column, position, anchorOffset);
     // Above the first unit lies its inset, which does not grow.
     const isInTopInset = position === 0 && anchorOffset < column.offset(0);
-    /** Where the widest unit begins: it is centred while there is room beside it. */
+    /** Where the unit begins: it is centred while there is room beside it. */
     const contentLeft = () => {
-      const width = (column.widest?.contentWidth ?? 0) * this.#scale;
-      return Math.max(metrics.horizontalPadding().left, (scrollHost.clientWidth - width) / 2);
+      const room = scrollHost.clientWidth - column.width(position);
+      return Math.max(metrics.horizontalPadding().left, room / 2);
     };
     const previousLeft = contentLeft();
 
@@ -168,7 +169,7 @@ export class ZoomController {
 
   fit(fit: ZoomFit): void {
     const { column, metrics, scrollHost } = this.#hooks;
-    const content = fit === "width" ? column.widest : column.first;
+    const content = fit === "width" ? column.sizeAt(scrollHost.scrollTop) : column.first;
     if (!content) return;
     const containerWidth = metrics.fitWidth();
     const containerHeight = scrollHost.clientHeight;
@@ -195,7 +196,7 @@ export class ZoomController {
 
   #baseScale(): number {
     const { column, metrics } = this.#hooks;
-    const { contentWidth = 0 } = column.widest ?? {};
+    const { contentWidth = 0 } = column.first ?? {};
     return contentWidth > 0 ? metrics.fitWidth() / contentWidth : 0;
   }
 

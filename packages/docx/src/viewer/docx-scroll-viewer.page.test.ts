@@ -107,15 +107,17 @@ test("a load that is no longer wanted ends at once, with its worker", async () =
   vi.restoreAllMocks();
 });
 
-test("a wide page that comes later is fitted in as well, and the reader keeps their zoom", async () => {
+test("a wide page that comes later makes no other smaller, and can be fitted in", async () => {
   const wide = size.replace("9000", "18000");
   const end = `<w:p><w:pPr>${size}</w:pPr></w:p>`;
   await viewer.load(documentFile(`${text("narrow")}${end}${text("wide")}${wide}`).slice().buffer);
+  expect(viewer.getScale()).toBeCloseTo(1);
+  viewer.scrollToPage(1);
+  viewer.fitWidth();
   expect(viewer.getScale()).toBeCloseTo(0.5);
-  viewer.setScale(1);
   await open(text("another"));
-  // It was twice as wide as the viewer, and is so again.
-  expect(viewer.getScale()).toBeCloseTo(2);
+  // It was half as wide as the viewer, and is so again.
+  expect(viewer.getScale()).toBeCloseTo(0.5);
 });
 
 test("text that is cut off is neither found nor selected", async () => {
