@@ -93,6 +93,8 @@ test("a protected document asks for its password until it is right", async () =>
       `orvane.artifactView.place("slot", { x: 0, y: 60, width: 600, height: 400 })`,
     );
     await shown("Locked");
+    // Nobody has clicked into the view.
+    await app.until(`document.hasFocus() && document.activeElement.id === "password"`, "view");
     await tryPassword("grün 8");
     await shown("Wrong");
     await tryPassword("grün 7");

@@ -3,6 +3,9 @@
 import { element, type Layer } from "./layer.ts";
 import type { HostOrder } from "./relay-messages.ts";
 
+/** What a view says when there is something to fill in. */
+const WANTS_FOCUS = "wants-focus";
+
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageViews {
@@ -12,6 +15,12 @@ export class PageViews {
 
   constructor(layer: Layer) {
     this.#layer = layer;
+    addEventListener("message", ({ source, data }) => {
+      if (data !== WANTS_FOCUS) return;
+      const frames = [...this.#frames.values()];
+      const frame = frames.find(({ contentWindow }) => contentWindow === source);
+      if (frame && surrounds(document.activeElement, frame)) frame.focus();
+    });
   }
 
   open({ view, url, background, isSandboxed }: Order<"openView">): void {
@@ -46,4 +55,14 @@ export class PageViews {
     this.#frames.get(view)?.remove();
     this.#frames.delete(view);
   }
+}
+
+/** Whoever has just opened a view has the focus around it; others are busy elsewhere. */
+function surrounds(element: Element | null, frame: HTMLElement): boolean {
+  if (!element || frame.style.visibility === "hidden") return false;
+  const [outer, inner] = [element, frame].map((one) => one.getBoundingClientRect());
+  const { left, right, top, bottom } = outer!;
+  const x = inner!.left + inner!.width / 2;
+  const y = inner!.top + inner!.height / 2;
+  return x > left && x < right && y > top && y < bottom;
 }

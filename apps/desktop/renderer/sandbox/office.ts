@@ -13,6 +13,9 @@ import {
 } from "./office/viewers.ts";
 import { followTheme } from "./theme.ts";
 
+/** What a view says to the page around it when there is something to fill in. */
+const WANTS_FOCUS = "wants-focus";
+
 class OfficeSandboxPage {
   readonly #query = new URLSearchParams(location.search);
   #viewer: DocumentViewer | undefined;
@@ -82,8 +85,12 @@ class OfficeSandboxPage {
       part("status-text").textContent = this.#query.get(text);
     };
     show(true, isWrong ? "wrongPassword" : "locked");
-    // Whoever is typing elsewhere goes on there.
     if (document.hasFocus()) field.focus();
+    else {
+      // Whoever is typing elsewhere goes on there: the page around this one knows.
+      addEventListener("focus", () => field.focus(), { once: true });
+      parent.postMessage(WANTS_FOCUS, "*");
+    }
     return new Promise((resolve) => {
       const answer = (event: SubmitEvent) => {
         event.preventDefault();
