@@ -166,6 +166,8 @@ export interface Worksheet {
   readonly isChart?: boolean;
   /** It passes a limit: only its first rows are there. */
   readonly isCut?: boolean;
+  readonly links?: readonly CellLink[];
+  readonly comments?: readonly CellComment[];
   /** The first ones count most. */
   readonly conditionalFormats: readonly ConditionalFormat[];
   readonly tables?: readonly SheetTable[];
@@ -173,6 +175,27 @@ export interface Worksheet {
   readonly borrowed?: readonly BorrowedCells[];
   readonly images: readonly SheetImage[];
   readonly charts: readonly SheetChart[];
+}
+/** Within the workbook, "Sheet 2!B3", a range or the name of one. */
+export type SheetLinkTarget =
+  | { readonly kind: "external"; readonly url: string }
+  | { readonly kind: "internal"; readonly ref: string };
+export interface CellLink {
+  readonly range: CellRange;
+  readonly target: SheetLinkTarget;
+  /** What the author says of it. */
+  readonly tip?: string;
+}
+/** A note, or a talk with its answers. */
+export interface CellComment {
+  readonly row: number;
+  readonly col: number;
+  readonly messages: readonly {
+    readonly author?: string;
+    /** ISO 8601. */
+    readonly date?: string;
+    readonly text: string;
+  }[];
 }
 export interface CellRange {
   readonly startRow: number;

@@ -3,12 +3,14 @@
 
 const openedProtocols: ReadonlySet<string> = new Set(["http:", "https:", "mailto:"]);
 
+export function canOpenExternally(url: string): boolean {
+  return openedProtocols.has(URL.parse(url)?.protocol ?? "");
+}
+
 export function openExternalHyperlink(
   url: string,
   target = "_blank",
   view: Pick<Window, "open"> = window,
 ): void {
-  const address = URL.parse(url);
-  if (!address || !openedProtocols.has(address.protocol)) return;
-  view.open(address.href, target, "noopener,noreferrer");
+  if (canOpenExternally(url)) view.open(new URL(url).href, target, "noopener,noreferrer");
 }

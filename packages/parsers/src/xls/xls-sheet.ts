@@ -24,6 +24,7 @@ const framing: ReadonlySet<number> = new Set([
   ...[recordType.column, recordType.defaultColumnWidth, recordType.standardWidth],
   ...[recordType.defaultRowHeight, recordType.mergedCells, recordType.view, recordType.pane],
   ...[recordType.drawing, recordType.object, recordType.drawnText],
+  ...[recordType.note, recordType.link, recordType.linkTip],
 ]);
 
 const drawn: ReadonlySet<number> = new Set([recordType.object, recordType.drawnText]);

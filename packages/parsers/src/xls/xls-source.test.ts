@@ -121,7 +121,7 @@ test("the older edition keeps its texts in a code page", () => {
 test("rows come in their order, and frozen panes keep what was scrolled away", () => {
   const number = (row: number, column: number, value: number) =>
     record(recordType.number, ...words(row, column, 0), [8, value]);
-  const frozen = 0x8 | 0x2;
+  const frozen = 0x8 | 0x2 | 0x40;
   const file = writtenWorkbook({
     sheets: [
       [
@@ -133,6 +133,7 @@ test("rows come in their order, and frozen panes keep what was scrolled away", (
     ],
   });
   const sheet = readSheet(open(file));
+  expect(sheet.isRightToLeft).toBe(true);
   expect(
     sheet.rows.map(({ index, hidden, height, cells }) => [
       ...[index, hidden, height],
@@ -155,6 +156,44 @@ const node = (type: number, content: Content, ...children: readonly Uint8Array[]
     record(type, ...content),
     ...(children.length > 0 ? [record(chartType.begin), ...children, record(chartType.end)] : []),
   ]);
+
+test("cells have their notes and links", () => {
+  const wide = (text: string): Content => [
+    [4, text.length + 1],
+    ...words(...Array.from(`${text}\0`, (letter) => letter.charCodeAt(0))),
+  ];
+  const addressClass = bytesOf([[4, 0x79eac9e0], new Uint8Array(12)]);
+  const link = (row: number, flags: number, ...content: Content) =>
+    record(
+      recordType.link,
+      ...words(row, row, 0, 0),
+      new Uint8Array(16),
+      [4, 2],
+      [4, flags],
+      ...content,
+    );
+  const address = "https://example.org/";
+  const [, ...letters] = wide(address);
+  const file = writtenWorkbook({
+    sheets: [
+      [
+        record(recordType.object, ...words(0x15, 18, 25, 7), new Uint8Array(14)),
+        record(recordType.drawnText, new Uint8Array(10), ...words(9), new Uint8Array(6)),
+        record(recordType.continued, [1, 0], "Ann:\rWhy?"),
+        record(recordType.continued, new Uint8Array(8)),
+        record(recordType.note, ...words(1, 2, 0, 7, 3), [1, 0], "Ann"),
+        link(0, 0x3, addressClass, [4, letters.length * 2], ...letters),
+        link(1, 0x8, ...wide("'Sheet 1'!B3")),
+      ],
+    ],
+  });
+  const { comments, links } = readSheet(open(file));
+  expect(comments).toEqual([{ row: 2, col: 3, messages: [{ author: "Ann", text: "Why?" }] }]);
+  expect(links?.map(({ range, target }) => [range.startRow, target])).toEqual([
+    [1, { kind: "external", url: address }],
+    [2, { kind: "internal", ref: "'Sheet 1'!B3" }],
+  ]);
+});
 
 test("a sheet that is one chart remembers cells that aren't here, and takes usual colours", () => {
   const series = node(

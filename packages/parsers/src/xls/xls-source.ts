@@ -25,9 +25,11 @@ import { passwordRecord } from "./password-record.ts";
 import { XlsCells } from "./xls-cells.ts";
 import { XlsCharts } from "./xls-charts.ts";
 import { paletteColor } from "./xls-colors.ts";
+import { readXlsComments } from "./xls-comments.ts";
 import { readXlsConditions, type XlsConditions } from "./xls-conditions.ts";
 import { readDrawings, readOlderDrawings, type SheetSurroundings } from "./xls-drawings.ts";
 import { readGlobals, type StoredSheet, type XlsGlobals } from "./xls-globals.ts";
+import { readXlsLinks } from "./xls-links.ts";
 import { recordAt, recordType } from "./xls-records.ts";
 import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from "./xls-sheet.ts";
 
@@ -115,7 +117,9 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     const open = (): SheetContent => {
       if (!sheet) throw new Error(`The workbook has no sheet ${index}`);
       this.#opened.clear();
-      const { frame, cells } = this.#open(sheet);
+      const { frame, cells, records } = this.#open(sheet);
+      const links = readXlsLinks(records);
+      const comments = readXlsComments(records, this.#globals.edition);
       const conditionalFormats = this.#conditions.formats.get(sheet) ?? [];
       const { name } = sheet;
       return {
@@ -124,6 +128,8 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
           ...frame,
           name,
           conditionalFormats,
+          ...(links.length > 0 && { links }),
+          ...(comments.length > 0 && { comments }),
           ...(sheet.isChart && { isChart: true }),
         },
         rows: sheet.isChart ? [] : cells.rows(),

@@ -43,6 +43,10 @@ export interface WorkbookParts {
   readonly charts?: readonly string[];
   /** Of the first sheet: contents of `comments`. */
   readonly comments?: string;
+  /** Contents of `ThreadedComments`. */
+  readonly talks?: string;
+  /** To which the first sheet's cells lead, by the names "l0", "l1" … */
+  readonly addresses?: readonly string[];
   /** Of the first sheet, which has to name it as "t": `table`. */
   readonly table?: string;
   /** Over the first sheet: paragraphs of a text box. */
@@ -59,6 +63,8 @@ export function workbookFile({
   picture,
   textBox,
   comments,
+  talks,
+  addresses = [],
   table,
   isChartSheet = false,
   hidesFirstSheet = false,
@@ -104,10 +110,15 @@ export function workbookFile({
     "xl/_rels/sheet0.xml.rels": relationships(
       ...(hasDrawing ? ["d drawing drawing.xml"] : []),
       ...(comments === undefined ? [] : ["n comments comments.xml"]),
+      ...(talks === undefined ? [] : ["k threadedComment talks.xml"]),
+      ...addresses.map((address, at) => `l${at} hyperlink ${address}`),
       ...(table === undefined ? [] : ["t table table.xml"]),
     ),
     ...(table !== undefined && {
       "xl/table.xml": table.replace("<table ", `<table ${namespaces} `),
+    }),
+    ...(talks !== undefined && {
+      "xl/talks.xml": `<ThreadedComments xmlns="http://schemas.microsoft.com/office/spreadsheetml/2018/threadedcomments">${talks}</ThreadedComments>`,
     }),
     ...(comments !== undefined && {
       "xl/comments.xml": `<comments ${namespaces}>${comments}</comments>`,

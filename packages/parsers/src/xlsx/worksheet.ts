@@ -14,6 +14,7 @@ import { readCrop } from "../drawing/fills.ts";
 import { readFrame } from "../drawing/frames.ts";
 import { emuAttribute } from "../drawing/measures.ts";
 import { readBlip } from "../drawing/picture-effects.ts";
+import { isDamage } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
@@ -23,6 +24,8 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import { readCellComments } from "./cell-comments.ts";
+import { readCellLinks } from "./cell-links.ts";
 import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
@@ -46,6 +49,8 @@ export function readWorksheet(
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
   const tables = readTables(workbook, root, part);
   const sparklines = readSparklines(root, workbook.colors);
+  const links = readCellLinks(workbook, part, root);
+  const comments = unlessDamaged(() => readCellComments(workbook, part));
   const merged = childrenOf(child(root, "x:mergeCells"), "x:mergeCell");
   return {
     name,
@@ -66,10 +71,22 @@ export function readWorksheet(
     conditionalFormats: readConditionalFormats(root, workbook.colors),
     ...(tables.length > 0 && { tables }),
     ...(sparklines.length > 0 && { sparklines }),
+    ...(links.length > 0 && { links }),
+    ...(comments.length > 0 && { comments }),
     ...(root.name === "x:chartsheet" && { isChart: true }),
     images: [],
     charts: [],
   };
+}
+
+/** The cells can be shown without what is said about them. */
+function unlessDamaged<Item>(read: () => readonly Item[]): readonly Item[] {
+  try {
+    return read();
+  } catch (failure) {
+    if (!isDamage(failure)) throw failure;
+    return [];
+  }
 }
 
 function readColumns(root: XmlElement): Pick<Worksheet, "colWidths" | "colStyles"> {

@@ -38,6 +38,27 @@ test("cells keep their values, whatever way they are stored", () => {
   expect(second).toMatchObject({ index: 2, cells: [{ row: 2, col: 1 }] });
 });
 
+test("a talk takes the place of the note that older programs get of it", () => {
+  const note = (cell: string, author: number, text: string) =>
+    `<comment ref="${cell}" authorId="${author}"><text><t>${text}</t></text></comment>`;
+  const notes = [note("A1", 0, "Ann:\nWhy?"), note("B2", 1, "[For others] linkid=870924 Really?")];
+  const workbook = openWorkbook({
+    sheets: [""],
+    comments: `<authors><author>Ann</author><author>tc={1}</author></authors>
+      <commentList>${notes.join("")}</commentList>`,
+    talks: `<threadedComment ref="B2" dT="2024-03-01T10:00:00"><text>Really?</text></threadedComment>
+      <threadedComment ref="B2"><text>Yes.</text></threadedComment>`,
+  });
+  expect(readSheet(workbook).comments).toEqual([
+    { row: 1, col: 1, messages: [{ author: "Ann", text: "Why?" }] },
+    {
+      row: 2,
+      col: 2,
+      messages: [{ date: "2024-03-01T10:00:00", text: "Really?" }, { text: "Yes." }],
+    },
+  ]);
+});
+
 test("colours come from the theme, the palette or the file, lighter or darker", () => {
   const colors = ['rgb="FF123456"', 'indexed="10"', 'theme="1"', 'theme="0" tint="-0.5"'];
   const fonts = colors.map((color) => `<font><sz val="12"/><color ${color}/></font>`).join("");

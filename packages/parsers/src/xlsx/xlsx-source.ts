@@ -1,10 +1,10 @@
 // An .xlsx as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
-import type { WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
+import type { CellComment, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import type { OfficePackage } from "../package/office-package.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells } from "./borrowed-cells.ts";
-import { type CellComment, readCellComments } from "./cell-comments.ts";
+import { readCellComments } from "./cell-comments.ts";
 import { readStyles } from "./cell-styles.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
 import { readRows } from "./sheet-cells.ts";

@@ -87,6 +87,7 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${microsoft}/spreadsheetml/2009/9/ac`, "x14ac"],
   [`${microsoft}/spreadsheetml/2010/11/main`, "x15"],
   [`${microsoft}/excel/2006/main`, "xm"],
+  [`${microsoft}/spreadsheetml/2018/threadedcomments`, "tc"],
   [`${microsoft}/2006/encryption`, "enc"],
   [`${microsoft}/2006/keyEncryptor/password`, "encp"],
 ]);

@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellBorder, CellFill, CellRange, SheetCell } from "@orvane/core/models/workbook";
+import { areaOfCells, type CellArea } from "../sheet/cell-areas.ts";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
@@ -38,13 +39,6 @@ const dashesOfStyles: Readonly<Record<string, number[]>> = {
   dashDotDot: [8, 3, 3, 3, 3, 3],
   mediumDashDotDot: [8, 3, 3, 3, 3, 3],
 };
-
-interface Area {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
 
 export class PanePainter {
   readonly #context: Context2d;
@@ -109,15 +103,11 @@ export class PanePainter {
     }
   }
 
-  #areaOf({ startRow, startCol, endRow, endCol }: CellRange): Area {
-    const { columns, rows } = this.#sheet;
-    const [start, end] = [columns.start(startCol), columns.start(endCol + 1)];
-    const y = rows.start(startRow);
-    const height = rows.start(endRow + 1) - y;
-    return { x: columns.onScreen(start, end), y, width: end - start, height };
+  #areaOf(range: CellRange): CellArea {
+    return areaOfCells(this.#sheet, range);
   }
 
-  #areaOfCell(row: number, col: number): Area {
+  #areaOfCell(row: number, col: number): CellArea {
     return this.#areaOf({ startRow: row, endRow: row, startCol: col, endCol: col });
   }
 
@@ -160,7 +150,7 @@ export class PanePainter {
   }
 
   /** What lies behind the text of a cell. */
-  #paintGround(area: Area, row: number, col: number, cell: SheetCell | undefined): void {
+  #paintGround(area: CellArea, row: number, col: number, cell: SheetCell | undefined): void {
     const look = this.#lookAt(row, col, cell);
     const sparkline = this.#sheet.sparklines.at(row, col);
     this.#fill(area, look.fill);
@@ -170,7 +160,7 @@ export class PanePainter {
   }
 
   /** Where the text stands when it takes its place, or else before it. */
-  #paintIcon({ x, y, width, height }: Area, look: ShownLook): void {
+  #paintIcon({ x, y, width, height }: CellArea, look: ShownLook): void {
     const { icon, format, hidesValue } = look;
     if (!icon) return;
     const side = iconSideOf(look);
@@ -181,7 +171,7 @@ export class PanePainter {
     paintIcon(this.#context, icon, left, top, side);
   }
 
-  #fill({ x, y, width, height }: Area, { patternType, fgColor, bgColor }: CellFill): void {
+  #fill({ x, y, width, height }: CellArea, { patternType, fgColor, bgColor }: CellFill): void {
     if (patternType === "none") return;
     const context = this.#context;
     const share = patternShares[patternType] ?? 0.3;
@@ -370,7 +360,7 @@ function iconSideOf({ font }: ShownLook): number {
   return font.size * PIXELS_PER_POINT;
 }
 
-function besideIcon(area: Area, look: ShownLook): Area {
+function besideIcon(area: CellArea, look: ShownLook): CellArea {
   if (!look.icon) return area;
   const taken = Math.min(area.width, iconSideOf(look) + ICON_GAP);
   return { ...area, x: area.x + taken, width: area.width - taken };

@@ -3,6 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { columnName } from "@orvane/core/formulas/column-names";
 import type { CellRange } from "@orvane/core/models/workbook";
+import { areaOfCells } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
@@ -13,6 +14,7 @@ import {
   panesOf,
   type SheetWindow,
 } from "../sheet/sheet-window.ts";
+import { paintCommentMarks } from "./comment-marks.ts";
 import { PanePainter } from "./paint-pane.ts";
 import type { SheetObjects } from "./sheet-objects.ts";
 
@@ -74,18 +76,14 @@ function paintPane(context: Context2d, pane: Pane, painting: SheetPainting): voi
   context.translate(left - cellsX, top - cellsY);
   new PanePainter(context, sheet, cells, pane, pixelsPerUnit).paint();
   objects.paint(context, sheet, { x: cellsX, y: cellsY, width, height }, pixelsPerUnit);
+  paintCommentMarks(context, sheet, pane);
   if (selection) paintSelection(context, sheet, selection);
   context.restore();
 }
 
-function paintSelection(
-  context: Context2d,
-  { columns, rows }: OpenSheet,
-  { startRow, startCol, endRow, endCol }: CellRange,
-): void {
-  const [start, end] = [columns.start(startCol), columns.start(endCol + 1)];
-  const [x, y] = [columns.onScreen(start, end), rows.start(startRow)];
-  const [width, height] = [end - start, rows.start(endRow + 1) - y];
+function paintSelection(context: Context2d, sheet: OpenSheet, range: CellRange): void {
+  const { startRow, startCol, endRow, endCol } = range;
+  const { x, y, width, height } = areaOfCells(sheet, range);
   if (startRow !== endRow || startCol !== endCol) {
     context.fillStyle = `${selectionColor}1a`;
     context.fillRect(x, y, width, height);

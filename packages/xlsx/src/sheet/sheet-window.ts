@@ -3,6 +3,8 @@
 // zoom 1, counted from the corner of the window, or of the cells. A sheet that is read from
 // right to left has its headings at the right, and its cells count below 0.
 
+import type { CellRange } from "@orvane/core/models/workbook";
+import { areaOfCells, type CellArea } from "./cell-areas.ts";
 import type { OpenSheet } from "./open-sheet.ts";
 
 export interface SheetWindow {
@@ -93,6 +95,21 @@ export function panesOf(sheet: OpenSheet, window: SheetWindow): Pane[] {
 export interface CellPlace {
   readonly row: number;
   readonly col: number;
+}
+
+/** Undefined where nothing of the cells is in sight. */
+export function areaInWindow(
+  sheet: OpenSheet,
+  window: SheetWindow,
+  range: CellRange,
+): CellArea | undefined {
+  const area = areaOfCells(sheet, range);
+  for (const { left, top, width, height, cellsX, cellsY } of panesOf(sheet, window)) {
+    const [x, y] = [area.x - cellsX, area.y - cellsY];
+    const isSeen = x < width && x + area.width > 0 && y < height && y + area.height > 0;
+    if (isSeen) return { ...area, x: left + x, y: top + y };
+  }
+  return undefined;
 }
 
 /** Undefined on the headings. */

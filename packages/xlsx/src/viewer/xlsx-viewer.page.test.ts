@@ -210,6 +210,29 @@ test("a sheet that is read from right to left begins at the right", async () => 
   await vi.waitFor(() => expect(colourAt(right - 40, 34)).not.toEqual(red));
 });
 
+test("remarks are shown for the cell that is pointed at, or picked, and links are followed", async () => {
+  const comments = `<authors><author>Ann</author></authors><commentList>
+    <comment ref="B1" authorId="0"><text><t>Why so much?</t></text></comment></commentList>`;
+  const linked = `${first}<hyperlinks><hyperlink ref="A2" location="'Sheet 2'!C55"/></hyperlinks>`;
+  const file = workbookFile({ sheets: [linked, second], styles, comments });
+  await viewer.load(file.slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const note = () => container.querySelector<HTMLElement>("[role=note]");
+  await userEvent.hover(host, { position: { x: 130, y: 34 } });
+  expect(note()?.checkVisibility()).toBe(true);
+  expect(note()?.textContent).toContain("Why so much?");
+  await userEvent.hover(host, { position: { x: 80, y: 54 } });
+  expect(note()?.checkVisibility()).toBeFalsy();
+  expect(host.style.cursor).toBe("pointer");
+  host.focus();
+  await userEvent.keyboard("{ArrowRight}");
+  await vi.waitFor(() => expect(note()?.checkVisibility()).toBe(true));
+  await userEvent.click(host, { position: { x: 80, y: 54 } });
+  await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(30 * 20));
+  expect(container.querySelector("[aria-selected=true]")?.textContent).toBe("Sheet 2");
+  expect(note()).toBeNull();
+});
+
 test("a selection that is dragged past the edge goes on while it scrolls", async () => {
   await viewer.load(workbookFile({ sheets: [first], styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;

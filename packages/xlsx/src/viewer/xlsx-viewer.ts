@@ -12,20 +12,24 @@ import {
   resolveErrorPlaceholderText,
 } from "@orvane/core/errors/placeholder-option";
 import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
+import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
 import { autoResize } from "@orvane/core/viewer/auto-resize";
 import { DocumentOwner } from "@orvane/core/viewer/document-owner";
 import { ErrorRouter } from "@orvane/core/viewer/error-router";
+import { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
 import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/worksheet-units";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
+import { type FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import { cellsStart, HEADING_WIDTH, type SheetWindow } from "../sheet/sheet-window.ts";
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
+import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
 import { type CellSelection, copiedText, endOfContent, rangeOf } from "./cell-selection.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
@@ -48,10 +52,11 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
 
 const paintSheetError = sheetErrorOverlay({ clampPartFailureMessage, graphemeClusterOffsets });
 
-interface ReadingPlace extends Pick<SheetWindow, "scrollX" | "scrollY"> {
+interface ReadingPlace {
   readonly selection: CellSelection;
+  /** Without it the selection is looked for. */
+  readonly scrolled?: Pick<SheetWindow, "scrollX" | "scrollY">;
 }
-const sheetStart = { scrollX: 0, scrollY: 0 };
 
 /** Sheets that would have to shrink further to be seen whole are scrolled instead. */
 const LEAST_FITTING_ZOOM = 0.65;
@@ -70,6 +75,9 @@ export class XlsxViewer {
   readonly #root: HTMLElement;
   readonly #surface: SheetSurface;
   readonly #picker: CellPicker;
+  readonly #hints: CellHints;
+  /** Of the sheet that is shown. */
+  #links: SheetLinks | undefined;
   readonly #bar: SheetBar;
   #frameColors: FrameColors = lightFrame;
   readonly #cutSheetNote: string;
@@ -97,7 +105,8 @@ export class XlsxViewer {
     this.#errorPlaceholder = normalizeErrorPlaceholder(options.errorPlaceholder);
     const { ownerDocument } = container;
     this.#root = ownerDocument.createElement("div");
-    this.#root.style.cssText = "display:flex;flex-direction:column;width:100%;height:100%";
+    this.#root.style.cssText =
+      "position:relative;display:flex;flex-direction:column;width:100%;height:100%";
     container.append(this.#root);
     this.#cutSheetNote =
       options.cutSheetNote ?? "This sheet is too large: only its first rows are shown.";
@@ -105,6 +114,13 @@ export class XlsxViewer {
     this.#picker = new CellPicker(this.#surface, {
       grid: () => this.#grid,
       onPick: () => this.#paintSoon(),
+    });
+    this.#hints = new CellHints(this.#root, this.#surface, this.#picker, {
+      shown: () => {
+        const [sheet, links] = [this.#grid, this.#links];
+        return sheet && links && { sheet, links };
+      },
+      onFollow: (link) => this.#follow(link),
     });
     this.#bar = new SheetBar(ownerDocument, {
       showZoomSlider: options.showZoomSlider ?? false,
@@ -176,6 +192,7 @@ export class XlsxViewer {
     const show = (sheet: OpenSheet) => {
       if (!isWanted()) return;
       this.#sheet = sheet;
+      this.#links = new SheetLinks(sheet, workbook.cells, workbook.sheets);
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
       this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
@@ -212,22 +229,24 @@ export class XlsxViewer {
     this.#endWait();
     this.#picker.stopDragging();
     if (this.#sheet) {
-      const { scrollX, scrollY } = this.#surface.window;
-      this.#places.set(this.#sheetIndex, { selection: this.#picker.selection, scrollX, scrollY });
+      const scrolled = this.#surface.window;
+      this.#places.set(this.#sheetIndex, { selection: this.#picker.selection, scrolled });
     }
     this.#sheet = undefined;
     this.#blank = undefined;
   }
 
   /** To be gone again when more of a long sheet is there, until the reader goes elsewhere. */
-  #wayBackTo({ scrollX, scrollY }: Pick<ReadingPlace, "scrollX" | "scrollY"> = sheetStart) {
+  #wayBackTo(place: ReadingPlace | undefined) {
     const { host } = this.#surface;
     let reached: string | undefined;
-    const place = () => `${host.scrollLeft} ${host.scrollTop}`;
+    const here = () => `${host.scrollLeft} ${host.scrollTop}`;
+    const { scrollX = 0, scrollY = 0 } = place?.scrolled ?? {};
     return () => {
-      if (reached !== undefined && reached !== place()) return;
+      if (reached !== undefined && reached !== here()) return;
       this.#surface.scrollTo(scrollX, scrollY);
-      reached = place();
+      if (place && !place.scrolled) this.#surface.reveal(place.selection.anchor);
+      reached = here();
     };
   }
 
@@ -290,6 +309,28 @@ export class XlsxViewer {
     this.setZoom(wheelZoomStep(this.#surface.zoom, deltaY, deltaMode));
   }
 
+  #follow(link: FoundLink): void {
+    if (link.kind === "address") {
+      openExternalHyperlink(link.url);
+      return;
+    }
+    const { sheet, from: anchor, to: focus } = link;
+    const selection = {
+      anchor,
+      focus,
+      hasWholeRows: anchor.col === 1 && focus.col === LAST_COLUMN,
+      hasWholeColumns: anchor.row === 1 && focus.row === LAST_ROW,
+    };
+    if (sheet !== this.#sheetIndex) {
+      this.#leaveSheet();
+      this.#places.set(sheet, { selection });
+      this.showSheet(sheet).catch((error) => this.#errors.report(error));
+      return;
+    }
+    this.#surface.reveal(anchor);
+    this.#picker.selection = selection;
+  }
+
   #onCopy(event: ClipboardEvent): void {
     const workbook = this.#owner.current;
     const sheet = this.#grid;
@@ -315,6 +356,7 @@ export class XlsxViewer {
     const objects = this.#objects;
     if (this.#isDestroyed || !workbook || !sheet || !objects) return;
     const { dpr, width, height } = this.#surface.fitCanvas();
+    this.#hints.update();
     const context: Context2d | null = this.#surface.canvas.getContext("2d", { alpha: false });
     if (!context) return;
     const { name, parseError } = sheet.worksheet;

@@ -78,7 +78,9 @@ function createCard(
   card.tabIndex = 0;
   card.ariaPressed = String(isActive);
   card.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(root.author));
-  card.append(...[root, ...replies].map((message) => createMessage(stack.ownerDocument, message)));
+  card.append(
+    ...[root, ...replies].map((message) => buildCommentMessage(stack.ownerDocument, message)),
+  );
   const toggle = () => onSetActive(occurrenceKey, !isActive);
   card.addEventListener("click", toggle);
   card.addEventListener("keydown", (event) => {
@@ -90,7 +92,10 @@ function createCard(
   return card;
 }
 
-function createMessage(document: Document, { author, date, text }: CommentMessage): HTMLElement {
+export function buildCommentMessage(
+  document: Document,
+  { author, date, text }: CommentMessage,
+): HTMLElement {
   const part = (className: string, content: string) => {
     const element = document.createElement("div");
     element.className = `ooxml-comment-${className}`;

@@ -4,6 +4,7 @@
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
 import type {
+  CellComment,
   SheetCell,
   SheetRow,
   WorkbookModel,
@@ -11,7 +12,6 @@ import type {
   WorksheetUnit,
 } from "@orvane/core/models/workbook";
 import { chartText } from "@orvane/parsers/markdown/chart-text";
-import type { CellComment } from "@orvane/parsers/xlsx/cell-comments";
 import type { PageTexts } from "@orvane/parsers/xlsx/page-texts";
 import { movedFormula } from "../sheets/formulas/moved-formula.ts";
 import { columnName } from "../sheets/sheet.ts";
@@ -56,8 +56,11 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
     if (isDamaged) continue;
     const { header = "", footer = "" } = source.readPageTexts?.(index) ?? {};
     const around = [header && `[Header: ${header}]`, footer && `[Footer: ${footer}]`];
-    const remarks = (source.readComments?.(index) ?? []).map(
-      ({ cell, author, text }) => `[comment on ${cell}${author ? ` by ${author}` : ""}: ${text}]`,
+    const remarks = (source.readComments?.(index) ?? []).flatMap(({ row, col, messages }) =>
+      messages.map(
+        ({ author, text }) =>
+          `[comment on ${columnName(col - 1)}${row}${author ? ` by ${author}` : ""}: ${text}]`,
+      ),
     );
     const texts = (source.readTextBoxes?.(index) ?? []).map((text) => `[text box: ${text}]`);
     const others = [...around, ...texts, ...remarks].filter((one) => one !== "");

@@ -1,0 +1,114 @@
+// Where the cells of a sheet lead: to an address, or to a place in the workbook. A cell has a
+// link of its own, or a formula that comes to one.
+
+import { type FormulaRange, FormulaTrouble, readFormula } from "@orvane/core/formulas/formula-tree";
+import { covers } from "@orvane/core/models/cell-ranges";
+import type { CellLink, SheetCell, SheetLinkTarget, SheetRef } from "@orvane/core/models/workbook";
+import { canOpenExternally } from "@orvane/core/viewer/external-link";
+import { hasTab } from "../workbook/xlsx-workbook.ts";
+import type { CellBook } from "./cell-book.ts";
+import { cellsOfRow, type OpenSheet } from "./open-sheet.ts";
+import { SheetFormulas } from "./sheet-formulas.ts";
+import type { CellPlace } from "./sheet-window.ts";
+
+export interface LinkedPlace {
+  readonly kind: "place";
+  readonly tip: string;
+  /** From 0 on. */
+  readonly sheet: number;
+  readonly from: CellPlace;
+  readonly to: CellPlace;
+}
+export type FoundLink =
+  LinkedPlace | { readonly kind: "address"; readonly tip: string; readonly url: string };
+
+export class SheetLinks {
+  readonly #sheet: OpenSheet;
+  readonly #cells: CellBook;
+  readonly #sheets: readonly SheetRef[];
+  readonly #formulas: SheetFormulas;
+  /** The cells whose formulas others repeat. */
+  #firsts: ReadonlyMap<number, SheetCell> | undefined;
+
+  constructor(sheet: OpenSheet, cells: CellBook, sheets: readonly SheetRef[]) {
+    this.#sheet = sheet;
+    this.#cells = cells;
+    this.#sheets = sheets;
+    this.#formulas = new SheetFormulas(sheet.worksheet, cells);
+  }
+
+  /** Nothing for links that lead nowhere, or where nobody should be led. */
+  at(place: CellPlace): FoundLink | undefined {
+    const { links = [] } = this.#sheet.worksheet;
+    const own = links.findLast(({ range }) => covers(range, place.row, place.col));
+    const link = own ?? this.#computed(place);
+    if (!link) return undefined;
+    const { target, tip } = link;
+    if (target.kind === "internal") return this.#placeOf(target.ref, tip);
+    const url = target.url.trim();
+    return canOpenExternally(url) ? { kind: "address", url, tip: tip ?? url } : undefined;
+  }
+
+  #computed({ row, col }: CellPlace): Omit<CellLink, "range"> | undefined {
+    const cell = cellsOfRow(this.#sheet, row).get(col);
+    const first = cell?.formula === undefined ? this.#firstOf(cell?.formulaGroup) : cell;
+    // Shown is its second value, the first is where it leads.
+    const formula = first?.formula?.replace(/\bHYPERLINK\(/gi, "IF(TRUE,");
+    if (!first || !formula || formula === first.formula) return undefined;
+    const origin = { row: first.row, column: first.col };
+    const address = this.#formulas.open(formula, origin)({ row, column: col });
+    return typeof address === "string" ? { target: targetOf(address) } : undefined;
+  }
+
+  #firstOf(group: number | undefined): SheetCell | undefined {
+    if (group === undefined) return undefined;
+    this.#firsts ??= new Map(
+      this.#sheet.worksheet.rows.flatMap(({ cells }) =>
+        cells.flatMap((cell) =>
+          cell.formula && cell.formulaGroup !== undefined ? [[cell.formulaGroup, cell]] : [],
+        ),
+      ),
+    );
+    return this.#firsts.get(group);
+  }
+
+  #placeOf(ref: string, tip = ref): LinkedPlace | undefined {
+    const range = this.#rangeOf(ref);
+    if (!range) return undefined;
+    const { from, to, sheet: name = this.#sheet.worksheet.name } = range;
+    const sheet = this.#sheets.findIndex(
+      (one) => hasTab(one) && one.name.toLowerCase() === name.toLowerCase(),
+    );
+    if (sheet < 0) return undefined;
+    const corner = ({ row, column }: typeof from) => ({ row, col: column });
+    return { kind: "place", tip, sheet, from: corner(from), to: corner(to) };
+  }
+
+  /** Links may leave out the quotes around the names of sheets. */
+  #rangeOf(ref: string, mayBeNamed = true): FormulaRange | undefined {
+    const end = ref.lastIndexOf("!");
+    const sheet = ref.slice(0, Math.max(0, end)).replace(/^=?'?(.*?)'?$/s, "$1");
+    const found = understood(ref.slice(end + 1));
+    if (found?.kind === "range") {
+      return end < 0 ? found : { ...found, sheet: sheet.replaceAll("''", "'") };
+    }
+    if (found?.kind !== "name" || !mayBeNamed) return undefined;
+    const formula = this.#cells.namedFormula(found.name, sheet || this.#sheet.worksheet.name);
+    return formula === undefined ? undefined : this.#rangeOf(formula, false);
+  }
+}
+
+function understood(formula: string) {
+  try {
+    return readFormula(formula, { isInWorkbook: true });
+  } catch (trouble) {
+    if (trouble instanceof FormulaTrouble) return undefined;
+    throw trouble;
+  }
+}
+
+/** As people write it: without the protocol. */
+function targetOf(address: string): SheetLinkTarget {
+  if (address.startsWith("#")) return { kind: "internal", ref: address.slice(1) };
+  return { kind: "external", url: address.replace(/^(?=www\.)/i, "https://") };
+}

@@ -1,0 +1,149 @@
+// What cells have to say beside their text: remarks on the cell that is pointed at, or else on
+// the one that is picked, and links, which are followed with a click or with Enter.
+
+import type { CellComment } from "@orvane/core/models/workbook";
+import { buildCommentMessage } from "@orvane/core/viewer/comments/comment-cards";
+import {
+  authorAccentColour,
+  installCommentUiStyles,
+} from "@orvane/core/viewer/comments/comment-styles";
+import { wholeCell } from "../sheet/cell-areas.ts";
+import type { OpenSheet } from "../sheet/open-sheet.ts";
+import type { FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
+import { areaInWindow, type CellPlace, placeInWindow } from "../sheet/sheet-window.ts";
+import type { CellPicker } from "./cell-picker.ts";
+import type { SheetSurface } from "./sheet-surface.ts";
+
+interface ShownCells {
+  readonly sheet: OpenSheet;
+  readonly links: SheetLinks;
+}
+
+export interface CellHintsHooks {
+  /** Nothing while there are no cells to point at. */
+  shown(): ShownCells | undefined;
+  onFollow(link: FoundLink): void;
+}
+
+const CARD_WIDTH = 280;
+const GAP = 6;
+
+export class CellHints {
+  readonly #surface: SheetSurface;
+  readonly #picker: CellPicker;
+  readonly #hooks: CellHintsHooks;
+  /** Tells those who can't see it when another remark is shown. */
+  readonly #place: HTMLElement;
+  #pointedAt: CellPlace | undefined;
+  #comment: CellComment | undefined;
+  #pressed: CellPlace | undefined;
+
+  constructor(root: HTMLElement, surface: SheetSurface, picker: CellPicker, hooks: CellHintsHooks) {
+    this.#surface = surface;
+    this.#picker = picker;
+    this.#hooks = hooks;
+    installCommentUiStyles(root.ownerDocument);
+    this.#place = root.ownerDocument.createElement("div");
+    this.#place.ariaLive = "polite";
+    this.#place.style.cssText = "position:absolute;z-index:1;font-size:13px";
+    this.#place.hidden = true;
+    root.append(this.#place);
+    const { host } = surface;
+    host.addEventListener("pointermove", (event) =>
+      this.#pointAt(event.buttons ? undefined : this.#cellAt(event)),
+    );
+    host.addEventListener("pointerleave", ({ relatedTarget }) => {
+      // Long remarks are scrolled.
+      if (!(relatedTarget instanceof Node && this.#place.contains(relatedTarget)))
+        this.#pointAt(undefined);
+    });
+    host.addEventListener("pointerdown", (event) => {
+      this.#pressed = event.button === 0 && !event.shiftKey ? this.#cellAt(event) : undefined;
+    });
+    host.addEventListener("click", (event) => {
+      const place = this.#cellAt(event);
+      // Whoever drags over cells wants to pick them.
+      if (place && this.#pressed && isSame(place, this.#pressed)) this.#follow(place);
+    });
+    host.addEventListener("keydown", (event) => {
+      if (event.key === "Enter" && !event.altKey && !event.ctrlKey && !event.metaKey)
+        this.#follow(picker.selection.focus);
+    });
+  }
+
+  /** After every change of what is to be seen. */
+  update(): void {
+    const sheet = this.#hooks.shown()?.sheet;
+    const places = [this.#pointedAt, this.#picker.selection.focus].filter(
+      (place) => place !== undefined,
+    );
+    const comment =
+      sheet && places.map((place) => commentAt(sheet, place)).find((one) => one !== undefined);
+    if (comment !== this.#comment) {
+      this.#comment = comment;
+      this.#place.replaceChildren(...(comment ? [this.#cardOf(comment)] : []));
+    }
+    const { window, zoom, host } = this.#surface;
+    const area = sheet && comment && areaInWindow(sheet, window, wholeCell(sheet, comment));
+    this.#place.hidden = !area;
+    if (!area) return;
+    const [left, right] = [area.x * zoom, (area.x + area.width) * zoom];
+    const start = host.offsetLeft + host.clientLeft;
+    const fitsBehind = right + GAP + CARD_WIDTH <= host.clientWidth;
+    const x = fitsBehind ? right + GAP : Math.max(0, left - GAP - CARD_WIDTH);
+    const y = Math.max(0, Math.min(area.y * zoom, host.clientHeight - this.#place.offsetHeight));
+    Object.assign(this.#place.style, { left: `${start + x}px`, top: `${host.offsetTop + y}px` });
+  }
+
+  #cardOf({ messages }: CellComment): HTMLElement {
+    const card = this.#place.ownerDocument.createElement("div");
+    card.className = "ooxml-comment-card";
+    card.role = "note";
+    card.style.cssText = `position:static;width:${CARD_WIDTH}px;max-height:240px;overflow:auto;cursor:auto;box-shadow:0 2px 12px rgb(0 0 0 / 0.25)`;
+    card.style.setProperty(
+      "--ooxml-comment-author-accent",
+      authorAccentColour(messages[0]?.author),
+    );
+    card.append(...messages.map((message) => buildCommentMessage(card.ownerDocument, message)));
+    return card;
+  }
+
+  #pointAt(place: CellPlace | undefined): void {
+    if (place === this.#pointedAt || (place && this.#pointedAt && isSame(place, this.#pointedAt)))
+      return;
+    this.#pointedAt = place;
+    const link = place && this.#hooks.shown()?.links.at(place);
+    const { host } = this.#surface;
+    host.style.cursor = link ? "pointer" : "";
+    host.title = link?.tip ?? "";
+    this.update();
+  }
+
+  #follow(place: CellPlace): void {
+    const shown = this.#hooks.shown();
+    const link = shown?.links.at(cornerOf(shown.sheet, place));
+    if (link) this.#hooks.onFollow(link);
+  }
+
+  /** The first one of merged cells. */
+  #cellAt(event: MouseEvent): CellPlace | undefined {
+    const sheet = this.#hooks.shown()?.sheet;
+    const { x, y } = this.#surface.pointOf(event);
+    const place = sheet && placeInWindow(sheet, this.#surface.window, x, y);
+    return place && cornerOf(sheet, place);
+  }
+}
+
+function cornerOf(sheet: OpenSheet, place: CellPlace): CellPlace {
+  const { startRow, startCol } = wholeCell(sheet, place);
+  return { row: startRow, col: startCol };
+}
+
+function commentAt(sheet: OpenSheet, place: CellPlace): CellComment | undefined {
+  const corner = cornerOf(sheet, place);
+  return sheet.worksheet.comments?.find((comment) => isSame(comment, corner));
+}
+
+function isSame(one: CellPlace, other: CellPlace): boolean {
+  return one.row === other.row && one.col === other.col;
+}
