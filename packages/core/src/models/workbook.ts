@@ -3,7 +3,7 @@
 // the default digit.
 
 import type { ChartModel } from "../chart/chart-model.ts";
-import type { ImageFill } from "../drawingml/drawing-records.ts";
+import type { GradientFill, ImageFill } from "../drawingml/drawing-records.ts";
 
 export interface WorkbookModel {
   readonly workbook: {
@@ -66,6 +66,8 @@ export interface CellFill {
   readonly patternType: string;
   readonly fgColor: string | null;
   readonly bgColor: string | null;
+  /** Instead of a pattern. */
+  readonly gradient?: GradientFill;
 }
 export interface CellBorder {
   readonly style: string;
@@ -330,6 +332,7 @@ export interface BarRule {
   readonly border?: string;
   /** Else it fades out towards its end. */
   readonly isPlain?: boolean;
+  /** Where the rule doesn't say it, bars begin where the sheet's rows do. */
   readonly isFromRight?: boolean;
   /** Where the bars of negative numbers meet the others; without it all begin at one side. */
   readonly axis?: { readonly isInMiddle: boolean; readonly color: string | null };

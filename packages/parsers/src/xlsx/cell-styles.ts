@@ -1,5 +1,6 @@
 // The looks that a workbook's cells choose from by number.
 
+import type { GradientFill } from "@orvane/core/drawingml/drawing-records";
 import type {
   CellBorder,
   CellBorders,
@@ -79,23 +80,49 @@ export function stated(borders: CellBorders): Partial<CellBorders> | undefined {
 }
 
 /** Without a pattern a changed ground is solid, and its colour the one behind a pattern. */
-export function changedFill({ patternType, fgColor, bgColor }: CellFill): CellFill {
+export function changedFill(fill: CellFill): CellFill {
+  const { patternType, fgColor, bgColor } = fill;
   const isSolid = patternType === "none" || patternType === "solid";
-  return isSolid
-    ? { patternType: "solid", fgColor: bgColor ?? fgColor, bgColor: null }
-    : { patternType, fgColor, bgColor };
+  return isSolid ? { patternType: "solid", fgColor: bgColor ?? fgColor, bgColor: null } : fill;
 }
 
 function readFill(fill: XmlElement, colors: CellColors): CellFill {
   const pattern = child(fill, "x:patternFill");
   const gradient = child(fill, "x:gradientFill");
-  // A gradient shows as its first colour.
-  const stop = child(child(gradient, "x:stop"), "x:color");
-  if (stop) return { patternType: "solid", fgColor: colors.read(stop), bgColor: null };
+  if (gradient) {
+    return {
+      patternType: "gradient",
+      fgColor: null,
+      bgColor: null,
+      gradient: readGradient(gradient, colors),
+    };
+  }
   return {
     patternType: attribute(pattern, "patternType") ?? "none",
     fgColor: colors.read(child(pattern, "x:fgColor")),
     bgColor: colors.read(child(pattern, "x:bgColor")),
+  };
+}
+
+/** A path runs from the rectangle inside to the edges. */
+function readGradient(gradient: XmlElement, colors: CellColors): GradientFill {
+  const stops = childrenOf(gradient, "x:stop").map((stop) => ({
+    position: numberAttribute(stop, "position") ?? 0,
+    color: colors.read(child(stop, "x:color")) ?? "FFFFFF",
+  }));
+  const angle = numberAttribute(gradient, "degree") ?? 0;
+  if (attribute(gradient, "type") !== "path") {
+    return { fillType: "gradient", stops, gradType: "linear", angle };
+  }
+  const side = (name: string) => numberAttribute(gradient, name) ?? 0;
+  const [l, t, r, b] = [side("left"), side("top"), 1 - side("right"), 1 - side("bottom")];
+  return {
+    fillType: "gradient",
+    stops,
+    gradType: "radial",
+    angle,
+    path: "rect",
+    fillToRect: { l, t, r, b },
   };
 }
 

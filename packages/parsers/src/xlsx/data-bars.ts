@@ -24,6 +24,8 @@ export function readDataBar(
   };
   const color = colorOf("x:fillColor", "x:color") ?? USUAL_COLOR;
   const border = booleanAttribute(bar, "border") ? colorOf("x:borderColor") : undefined;
+  const direction = attribute(bar, "direction");
+  const isStated = direction === "leftToRight" || direction === "rightToLeft";
   const length = (name: string, usual: number) => (numberAttribute(bar, name) ?? usual) / 100;
   return {
     kind: "bar",
@@ -34,7 +36,7 @@ export function readDataBar(
     longest: length("maxLength", 90),
     ...(border && { border }),
     ...(booleanAttribute(bar, "gradient") === false && { isPlain: true }),
-    ...(attribute(bar, "direction") === "rightToLeft" && { isFromRight: true }),
+    ...(isStated && { isFromRight: direction === "rightToLeft" }),
     ...(booleanAttribute(bar, "showValue") === false && { hidesValue: true }),
     ...(child(bar, "x:axisColor") && readNegativeSide(bar, color, border, colorOf)),
   };

@@ -1,17 +1,11 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { CellArea } from "../sheet/cell-areas.ts";
 import type { DataBar } from "../sheet/data-bars.ts";
-
-interface Area {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
 
 /** The cell's lines stay free. */
 const INSET = 1;
 
-export function paintDataBar(context: Context2d, area: Area, bar: DataBar): void {
+export function paintDataBar(context: Context2d, area: CellArea, bar: DataBar): void {
   const [room, height] = [area.width - 3 * INSET, area.height - 3 * INSET];
   if (room <= 0 || height <= 0) return;
   const left = area.x + INSET;

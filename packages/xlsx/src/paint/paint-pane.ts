@@ -3,12 +3,20 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { covers } from "@orvane/core/models/cell-ranges";
-import type { CellBorder, CellFill, CellRange, SheetCell } from "@orvane/core/models/workbook";
+import type {
+  CellBorder,
+  CellBorders,
+  CellFill,
+  CellRange,
+  SheetCell,
+} from "@orvane/core/models/workbook";
 import { areaOfCells, type CellArea } from "../sheet/cell-areas.ts";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
-import type { Pane } from "../sheet/sheet-window.ts";
+import type { CellPlace, Pane } from "../sheet/sheet-window.ts";
+import { paintDiagonal, paintEdge } from "./cell-borders.ts";
+import { paintCellFill } from "./cell-fill.ts";
 import { PIXELS_PER_POINT, paintCellText } from "./cell-text.ts";
 import { paintIcon } from "./condition-icons.ts";
 import { paintDataBar } from "./data-bar.ts";
@@ -17,28 +25,6 @@ import { paintSparkline } from "./sparkline.ts";
 const gridColor = "#e2e2e2";
 /** How far a text may run on over empty cells. */
 const FARTHEST_RUN = 60;
-
-/** How much of the ground the pattern covers. */
-const patternShares: Readonly<Record<string, number>> = {
-  solid: 1,
-  darkGray: 0.75,
-  mediumGray: 0.5,
-  lightGray: 0.25,
-  gray125: 0.125,
-  gray0625: 0.0625,
-};
-
-const dashesOfStyles: Readonly<Record<string, number[]>> = {
-  hair: [1, 1],
-  dotted: [2, 2],
-  dashed: [4, 2],
-  mediumDashed: [4, 2],
-  dashDot: [8, 3, 3, 3],
-  mediumDashDot: [8, 3, 3, 3],
-  slantDashDot: [8, 3, 3, 3],
-  dashDotDot: [8, 3, 3, 3, 3, 3],
-  mediumDashDotDot: [8, 3, 3, 3, 3, 3],
-};
 
 export class PanePainter {
   readonly #context: Context2d;
@@ -171,19 +157,11 @@ export class PanePainter {
     paintIcon(this.#context, icon, left, top, side);
   }
 
-  #fill({ x, y, width, height }: CellArea, { patternType, fgColor, bgColor }: CellFill): void {
-    if (patternType === "none") return;
-    const context = this.#context;
-    const share = patternShares[patternType] ?? 0.3;
-    const paint = (color: string, alpha: number) => {
-      context.globalAlpha = alpha;
-      context.fillStyle = `#${color}`;
-      const [left, top] = [this.#sharp(x), this.#sharp(y)];
-      context.fillRect(left, top, this.#sharp(x + width) - left, this.#sharp(y + height) - top);
-    };
-    if (share < 1 && bgColor) paint(bgColor, 1);
-    if (share < 1 || fgColor) paint(fgColor ?? "000000", share);
-    context.globalAlpha = 1;
+  #fill({ x, y, width, height }: CellArea, fill: CellFill): void {
+    if (fill.patternType === "none") return;
+    const [left, top] = [this.#sharp(x), this.#sharp(y)];
+    const size = { width: this.#sharp(x + width) - left, height: this.#sharp(y + height) - top };
+    paintCellFill(this.#context, { x: left, y: top, ...size }, fill);
   }
 
   #paintMergedGround(range: CellRange): void {
@@ -303,52 +281,40 @@ export class PanePainter {
   }
 
   #paintBorders(row: number, col: number, cell: SheetCell | undefined): void {
-    const { borders } = this.#lookAt(row, col, cell);
-    const { left, right, top, bottom } = borders;
-    if (!left && !right && !top && !bottom) return;
+    const { borders, fill } = this.#lookAt(row, col, cell);
+    const { left, right, top, bottom, falling, rising } = borders;
+    if (!left && !right && !top && !bottom && !falling && !rising) return;
     const centred = this.#centredOfRows.get(row)?.find((range) => covers(range, row, col));
-    const merge = centred ?? this.#mergeAt(row, col);
+    const merged = this.#mergeAt(row, col);
+    const merge = centred ?? merged;
     const { x, y, width, height } = this.#areaOfCell(row, col);
     const isInside = (edge: boolean) => merge !== undefined && !edge;
     // What is left in the file is where a cell begins.
-    const [start, end] = this.#sheet.columns.isMirrored ? [x + width, x] : [x, x + width];
-    if (!isInside(col === merge?.startCol)) this.#line(left, start, y, start, y + height);
-    if (!isInside(col === merge?.endCol)) this.#line(right, end, y, end, y + height);
-    if (!isInside(row === merge?.startRow)) this.#line(top, x, y, x + width, y);
-    if (!isInside(row === merge?.endRow)) this.#line(bottom, x, y + height, x + width, y + height);
+    const { isMirrored } = this.#sheet.columns;
+    const [start, end] = isMirrored ? [x + width, x] : [x, x + width];
+    const painting = {
+      sharp: (length: number) => this.#sharp(length),
+      ground: fill.patternType === "none" ? "ffffff" : fill.fgColor,
+    };
+    const line = (border: CellBorder | null, x1: number, y1: number, x2: number, y2: number) => {
+      const isOutermost = y1 === y2 ? y1 === 0 : x1 === 0 && !isMirrored;
+      if (border)
+        paintEdge(this.#context, border, { x1, y1, x2, y2 }, { ...painting, isOutermost });
+    };
+    if (!isInside(col === merge?.startCol)) line(left, start, y, start, y + height);
+    if (!isInside(col === merge?.endCol)) line(right, end, y, end, y + height);
+    if (!isInside(row === merge?.startRow)) line(top, x, y, x + width, y);
+    if (!isInside(row === merge?.endRow)) line(bottom, x, y + height, x + width, y + height);
+    const isFirst = !merged || (merged.startRow === row && merged.startCol === col);
+    if ((falling || rising) && isFirst) this.#paintDiagonals(borders, merged ?? { row, col });
   }
 
-  #line(border: CellBorder | null, x1: number, y1: number, x2: number, y2: number): void {
-    if (!border) return;
-    const context = this.#context;
-    const { style } = border;
-    const width = style.startsWith("medium") ? 2 : style === "thick" ? 3 : 1;
-    const color = `#${border.color ?? "000000"}`;
-    const dashes = dashesOfStyles[style];
-    const isLevel = y1 === y2;
-    // The line lies before the edge, where the grid's line does.
-    const edge = this.#sharp(isLevel ? y1 : x1) - width;
-    const draw = (start: number) => {
-      if (isLevel) context.fillRect(x1, start, x2 - x1, width);
-      else context.fillRect(start, y1, width, y2 - y1);
-    };
-    if (dashes) {
-      const middle = edge + width / 2;
-      context.strokeStyle = color;
-      context.lineWidth = width;
-      context.setLineDash(dashes);
-      context.beginPath();
-      context.moveTo(isLevel ? x1 : middle, isLevel ? middle : y1);
-      context.lineTo(isLevel ? x2 : middle, isLevel ? middle : y2);
-      context.stroke();
-      context.setLineDash([]);
-      return;
-    }
-    context.fillStyle = color;
-    if (style === "double") {
-      draw(edge - 1);
-      draw(edge + 1);
-    } else draw(width === 3 ? edge + 1 : edge);
+  #paintDiagonals({ falling, rising }: CellBorders, place: CellRange | CellPlace): void {
+    const { x, y, width, height } =
+      "row" in place ? this.#areaOfCell(place.row, place.col) : this.#areaOf(place);
+    const [x2, y2] = [x + width, y + height];
+    if (falling) paintDiagonal(this.#context, falling, { x1: x, y1: y, x2, y2 });
+    if (rising) paintDiagonal(this.#context, rising, { x1: x, y1: y2, x2, y2: y });
   }
 }
 

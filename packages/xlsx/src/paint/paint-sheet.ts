@@ -73,7 +73,9 @@ function paintPane(context: Context2d, pane: Pane, painting: SheetPainting): voi
   context.beginPath();
   context.rect(left, top, width, height);
   context.clip();
-  context.translate(left - cellsX, top - cellsY);
+  // Between cells that share a pixel of the device, the paper would shine through.
+  const onPixel = (length: number) => Math.round(length * pixelsPerUnit) / pixelsPerUnit;
+  context.translate(onPixel(left - cellsX), onPixel(top - cellsY));
   new PanePainter(context, sheet, cells, pane, pixelsPerUnit).paint();
   objects.paint(context, sheet, { x: cellsX, y: cellsY, width, height }, pixelsPerUnit);
   paintCommentMarks(context, sheet, pane);

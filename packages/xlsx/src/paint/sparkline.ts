@@ -2,22 +2,16 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { SparklineMark } from "@orvane/core/models/workbook";
+import type { CellArea } from "../sheet/cell-areas.ts";
 import type { Sparkline } from "../sheet/sparklines.ts";
 import { PIXELS_PER_POINT } from "./cell-text.ts";
-
-interface Area {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
 
 const INSET = 3;
 const MARK_RADIUS = 1.8;
 /** Of a column's place, how much it fills. */
 const COLUMN_SHARE = 0.75;
 
-export function paintSparkline(context: Context2d, cell: Area, sparkline: Sparkline): void {
+export function paintSparkline(context: Context2d, cell: CellArea, sparkline: Sparkline): void {
   const area = {
     x: cell.x + INSET,
     y: cell.y + INSET,
@@ -31,7 +25,7 @@ export function paintSparkline(context: Context2d, cell: Area, sparkline: Sparkl
 
 function paintLine(
   context: Context2d,
-  area: Area,
+  area: CellArea,
   { group, values, least, most }: Sparkline,
 ): void {
   const step = area.width / Math.max(1, values.length - 1);
@@ -68,7 +62,7 @@ function paintLine(
   }
 }
 
-function paintColumns(context: Context2d, area: Area, sparkline: Sparkline): void {
+function paintColumns(context: Context2d, area: CellArea, sparkline: Sparkline): void {
   const { group, values, least, most } = sparkline;
   const isWinLoss = group.kind === "winLoss";
   const [bottom, top] = isWinLoss ? [-1, 1] : [Math.min(0, least), Math.max(0, most)];
@@ -91,7 +85,7 @@ function paintColumns(context: Context2d, area: Area, sparkline: Sparkline): voi
   if (isWinLoss || (bottom < 0 && top > 0)) paintAxis(context, area, yOf(0), group.axisColor);
 }
 
-function paintAxis(context: Context2d, area: Area, y: number, color: string | undefined): void {
+function paintAxis(context: Context2d, area: CellArea, y: number, color: string | undefined): void {
   if (!color) return;
   context.fillStyle = `#${color}`;
   context.fillRect(area.x, y - 0.5, area.width, 1);

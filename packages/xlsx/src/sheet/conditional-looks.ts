@@ -119,8 +119,10 @@ export class ConditionalLooks {
     if (rule.kind === "bar") {
       const numbers = this.#numbersIn(ranges);
       const [from, to] = [this.#pointOf(rule.from, numbers), this.#pointOf(rule.to, numbers)];
+      const { isRightToLeft: isFromRight = false } = this.#worksheet;
+      const directed = { isFromRight, ...rule };
       return (value) => {
-        const bar = typeof value === "number" ? dataBar(rule, from, to, value) : undefined;
+        const bar = typeof value === "number" ? dataBar(directed, from, to, value) : undefined;
         return bar && { bar, ...(rule.hidesValue && { hidesValue: true }) };
       };
     }

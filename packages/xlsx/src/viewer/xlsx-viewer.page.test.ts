@@ -321,3 +321,27 @@ test("an icon stands before the value that it goes with", async () => {
   const start = Array.from({ length: 30 }, (_, at) => 30 + at);
   await vi.waitFor(() => expect(start.some((x) => isGreen(colourAt(x, 34)))).toBe(true));
 });
+
+test("lines from corner to corner, patterns and gradients show as such", async () => {
+  const paint = (rgb: string) => `<color rgb="${rgb}"/>`;
+  const looks = `<fills><fill/><fill><patternFill patternType="darkHorizontal"><fgColor rgb="FFFF0000"/></patternFill></fill>
+    <fill><gradientFill degree="90"><stop position="0">${paint("FFFF0000")}</stop><stop position="1">${paint("FF0000FF")}</stop></gradientFill></fill></fills>
+    <borders><border/><border diagonalDown="1"><left style="thick">${paint("FFFF0000")}</left><diagonal style="thick">${paint("FFFF0000")}</diagonal></border></borders>
+    <cellXfs><xf/><xf borderId="1"/><xf fillId="1"/><xf fillId="2"/></cellXfs>`;
+  const row = '<row ht="30"><c s="1"/><c s="2"/><c s="3"/></row>';
+  await viewer.load(
+    workbookFile({ sheets: [`<sheetData>${row}</sheetData>`], styles: looks }).slice().buffer,
+  );
+  const [left, top, width, height] = [44, 22, 64, 40];
+  const down = (column: number) =>
+    Array.from({ length: height - 4 }, (_, y) => colourAt(left + column * width + 32, top + 2 + y));
+  await vi.waitFor(() => expect(down(0)).toContainEqual(red));
+  expect(colourAt(left + 1, top + 30)).toEqual(red);
+  expect(down(0)).toContainEqual([255, 255, 255]);
+  const stripes = down(1).map((color) => color.join());
+  expect(new Set(stripes)).toContain("255,255,255");
+  expect(new Set(stripes)).toContain("255,0,0");
+  const [first, last] = [down(2).at(0)!, down(2).at(-1)!];
+  expect(first[0]).toBeGreaterThan(200);
+  expect(last[2]).toBeGreaterThan(200);
+});
