@@ -146,8 +146,9 @@ function joinItems<Item>(
         const override = bidiClassOverride(own[at]!, digitsAsAN, isRtlMarked, options);
         if (!override) continue;
         overrides[start + at] = override;
-        const isSeparator = override === "R" && bidiClassOf(own.charCodeAt(at)) === "CS";
-        if (isSeparator && options.preserveRtlNumericCS) turnedSeparators.push(start + at);
+        if (override === "R" && options.preserveRtlNumericCS && isNumberSeparator(own[at]!)) {
+          turnedSeparators.push(start + at);
+        }
       }
     }
     if (isolate && isolates?.[index + 1] !== isolate) text += isolateEnd;
@@ -164,6 +165,12 @@ function joinItems<Item>(
     overrides: overrides.length > 0 ? overrides : undefined,
     usesIsolates: isolates?.some(Boolean) ?? false,
   };
+}
+
+/** As in prices, times and telephone numbers. */
+function isNumberSeparator(unit: string): boolean {
+  const own = bidiClassOf(unit.charCodeAt(0));
+  return own === "CS" || own === "ES";
 }
 
 function isNumberBefore(text: string, at: number, overrides: Overrides): boolean {

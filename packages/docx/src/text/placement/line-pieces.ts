@@ -13,7 +13,7 @@ import type {
 } from "./placement-records.ts";
 import { bidiLevelsOf } from "./visual-positions.ts";
 
-/** Undefined when nothing has to be cut, or something cannot be. */
+/** Undefined when all segments can stay as they are, or one cannot be cut. */
 export function cutForOrder(
   segments: readonly RetainedSegment[],
   baseRtl: boolean,
@@ -41,7 +41,7 @@ export function cutForOrder(
       start = end;
     }
   }
-  return pieces.length > segments.length ? pieces : undefined;
+  return pieces.some((piece, index) => piece !== segments[index]) ? pieces : undefined;
 }
 
 const leftToRightLetter = /[A-Za-z\u00c0-\u058f\u0900-\u1fff]/;

@@ -1,11 +1,14 @@
 import { expect, test } from "vitest";
-import type { ParagraphRun } from "../runs/paragraph-run.ts";
+import type { ParagraphRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
 import { segmentsOf, textRun } from "./segments-of.fixture.ts";
 
 const textsOf = (...parameters: Parameters<typeof segmentsOf>) =>
   segmentsOf(...parameters).map((segment) =>
     segment.kind === "text" ? segment.text : segment.kind,
   );
+
+const rtl = (text: string, format: Partial<ParagraphTextRun> = {}) =>
+  textRun(text, { rtl: true, langBidi: "ar-SA", ...format });
 
 test.each<[string, readonly (string | ParagraphRun)[], readonly string[]]>([
   ["words keep the space behind them", ["To be,  or not"], ["To ", "be,  ", "or ", "not"]],
@@ -28,6 +31,12 @@ test.each<[string, readonly (string | ParagraphRun)[], readonly string[]]>([
     "small capitals are cut where their size changes",
     [textRun("Hello World", { smallCaps: true })],
     ["H", "ELLO ", "W", "ORLD"],
+  ],
+  ["numbers are apart from Arabic text", [rtl("هاتف 03-12")], ["هاتف ", "03", "-", "12"]],
+  [
+    "but not from Hebrew text, whatever its language is said to be",
+    [rtl("טלפון "), rtl("03-12", { bold: true })],
+    ["טלפון ", "03-12"],
   ],
   ["another font begins a segment", ["a東京 b"], ["a", "東京", " ", "b"]],
 ])("%s", (_name, runs, texts) => {

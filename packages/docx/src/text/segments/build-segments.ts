@@ -32,12 +32,13 @@ export function buildSegments(
   let joinsNext = false;
   let beside = textBeside(runs, span.firstRun) ?? environment.paragraphMark;
   const mergedRuns = mergeRuns(runs, environment, span);
-  for (const merged of mergedRuns) {
+  const besideHebrew = findRunsBesideHebrew(mergedRuns);
+  for (const [index, merged] of mergedRuns.entries()) {
     const { run } = merged;
     if (run.type === "text") {
       beside = run;
       const added = textRunSegments(
-        { ...merged, run },
+        { ...merged, run, isBesideHebrew: besideHebrew?.[index] },
         segments.at(-1),
         fitTextRegions,
         environment,
@@ -65,6 +66,22 @@ export function buildSegments(
   addAutoSpace(segments, environment);
   keepSpacesAfterMarks(segments);
   return segments;
+}
+
+const hebrewLetter = /[\u05d0-\u05f2\ufb1d-\ufb4f]/;
+const rightToLeftLetter = /[\u05d0-\u05f2\u0620-\u064a\u066e-\u06d3\u0750-\u077f\ufb1d-\ufdff]/;
+
+/** A run without such letters goes with those before it, at a paragraph's start with the next. */
+function findRunsBesideHebrew(runs: readonly MergedRun[]): boolean[] | undefined {
+  const letters = runs.map(({ run }) =>
+    run.type === "text" ? rightToLeftLetter.exec(run.text)?.[0] : undefined,
+  );
+  if (!letters.some((letter) => letter && hebrewLetter.test(letter))) return undefined;
+  let nearest = letters.find((letter) => letter !== undefined);
+  return letters.map((letter) => {
+    nearest = letter ?? nearest;
+    return hebrewLetter.test(nearest!);
+  });
 }
 
 /** The characters that the span was parted from. */

@@ -27,6 +27,8 @@ export interface MergedRun {
 
 export interface MergedTextRun extends MergedRun {
   readonly run: ParagraphTextRun;
+  /** The letters nearest to its numbers are Hebrew ones. */
+  readonly isBesideHebrew?: boolean | undefined;
 }
 
 export interface HyphenRun {

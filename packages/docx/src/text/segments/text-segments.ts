@@ -45,7 +45,9 @@ export function startRun(merged: MergedTextRun, environment: SegmentEnvironment)
 export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
   const { run, runIndex, sources, environment } = cut;
   const cutsNumbers =
-    isComplexScriptRun(run) && digitsAsArabicNumbers(run.langBidi, run.rtl === true);
+    isComplexScriptRun(run) &&
+    !cut.isBesideHebrew &&
+    digitsAsArabicNumbers(run.langBidi, run.rtl === true);
   const { useFeLayout, balanceSingleByteDoubleByteWidth: cutsWideSpaces } = environment.compat;
   const metricEastAsian = (useFeLayout && environment.lineGridActive) || undefined;
   const segments: TextSegment[] = [];
