@@ -49,6 +49,13 @@ export function graphemeClusterOffsets(text: string): number[] {
   return own ? segmentStarts(own, text) : startsOf(text.match(letters) ?? []);
 }
 
+/** The characters that a reader sees. */
+export function graphemeClusters(text: string): string[] {
+  if (text === "") return [];
+  const offsets = graphemeClusterOffsets(text);
+  return [0, ...offsets].map((start, index) => text.slice(start, offsets[index]));
+}
+
 function startsOf(characters: Iterable<string>): number[] {
   const offsets: number[] = [];
   let offset = 0;
@@ -63,4 +70,22 @@ function startsOf(characters: Iterable<string>): number[] {
 export function mayShareGrapheme(before: string, after: string): boolean {
   const seam = before.slice(-2) + after.slice(0, 2);
   return !plainText.test(seam) && joining.test(seam);
+}
+
+/** The texts of runs, with the rest of a character moved to the run in which it begins. */
+export function wholeCharacters(texts: readonly string[]): readonly string[] {
+  const isCut = texts.some((text, at) => at > 0 && mayShareGrapheme(texts[at - 1]!, text));
+  if (!isCut) return texts;
+  const all = texts.join("");
+  const ends = [...graphemeClusterOffsets(all), all.length];
+  let next = 0;
+  let start = 0;
+  let end = 0;
+  return texts.map((text) => {
+    end += text.length;
+    while (ends[next]! < end) next += 1;
+    const from = start;
+    if (end > start) start = ends[next]!;
+    return all.slice(from, start);
+  });
 }

@@ -59,6 +59,36 @@ export function lineBreakOpportunities(
     .sort((left, right) => left - right);
 }
 
+const eastAsian = /[\u1100-\u11ff\u2e80-\uffff]/;
+
+/** Where a line may end although there is no space; ascending, and none at all in most texts. */
+export function breaksWithoutSpaces(text: string): readonly number[] {
+  if (needsLineBreakAlgorithm(text)) return lineBreakOpportunities(text, { cjk: true });
+  return eastAsian.test(text) ? eastAsianBreaks(text) : [];
+}
+
+function eastAsianBreaks(text: string): number[] {
+  const breaks: number[] = [];
+  let before = text.codePointAt(0)!;
+  for (let at = before > 0xffff ? 2 : 1; at < text.length; ) {
+    const after = text.codePointAt(at)!;
+    if (isBreakBetween(before, after)) breaks.push(at);
+    before = after;
+    at += after > 0xffff ? 2 : 1;
+  }
+  return breaks;
+}
+
+function isBreakBetween(before: number, after: number): boolean {
+  if (isCommonIdeograph(before) && isCommonIdeograph(after)) return true;
+  const isWide = isBreakAnywhereCharacter(before) || isBreakAnywhereCharacter(after);
+  return isWide && !isNoBreakPair(before, after);
+}
+
+function isCommonIdeograph(codePoint: number): boolean {
+  return codePoint >= 0x4e00 && codePoint <= 0x9fff;
+}
+
 /** Null once the platform has proved to have none. */
 let segmenter: Intl.Segmenter | null | undefined;
 

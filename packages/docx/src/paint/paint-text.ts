@@ -5,6 +5,8 @@ import { withVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
+import { inFullCells } from "@orvane/core/text/full-cells";
+import { withJoiners } from "@orvane/core/text/joined-letters";
 import type {
   DecorationLine,
   PositionedGlyph,
@@ -15,15 +17,12 @@ import type {
 } from "../text/placement/placement-records.ts";
 import { resolveTextColor } from "../text/placement/text-colors.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
-import { inFullCells } from "../text/shaping/full-cells.ts";
 import type { FontRoute } from "../text/shaping/shaping-records.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 
 const softHyphens = /\u00ad/g;
-/** Gives the letter beside it the form that it has inside a word. */
-const joiner = "\u200d";
 
 type Pen = "fillText" | "strokeText";
 const HAIRLINE_PT = 0.25;
@@ -119,7 +118,7 @@ export function paintDecoration(context: Context2d, line: DecorationLine, textCo
 function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number, pen?: Pen): void {
   const own = op.text.replace(softHyphens, "");
   if (own === "") return;
-  const text = (op.joinsPrevious ? joiner : "") + own + (op.joinsNext ? joiner : "");
+  const text = withJoiners(own, op);
   const { offset, glyphOffsetPt, scaleX, scaleY = 1, letterSpacingPt } = op;
   const x = xPt + offset.xPt + (glyphOffsetPt?.xPt ?? 0);
   const y = yPt + offset.yPt + (glyphOffsetPt?.yPt ?? 0);

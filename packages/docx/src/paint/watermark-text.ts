@@ -12,7 +12,7 @@ import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
 import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/warp-bends";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
 import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
@@ -144,8 +144,7 @@ function drawCharacters(
   let spanX = 0;
   for (const { text, advancePt, fontRoute, fontWeight, fontStyle } of spans) {
     context.font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, fontStyle);
-    const offsets = graphemeClusterOffsets(text);
-    const characters = [0, ...offsets].map((start, index) => text.slice(start, offsets[index]));
+    const characters = graphemeClusters(text);
     const widths = characters.map((character) => context.measureText(character).width);
     const stretch = advancePt / (widths.reduce((sum, width) => sum + width, 0) || 1);
     let x = spanX;

@@ -33,12 +33,12 @@ export function roomInLine({ x, baseline, width, style: { drawSizePx: size } }: 
 }
 
 export const plainLetters: LetterDrawing = {
-  draw(context, { text, style, x, baseline, gaps, isRtl }, mode) {
+  draw(context, { shown, style, x, baseline, gaps, isRtl }, mode) {
     context.font = style.font;
     context.direction = isRtl ? "rtl" : "ltr";
     context.letterSpacing = `${(style.letterSpacingPx ?? 0) + gaps.letterPx}px`;
     context.wordSpacing = `${gaps.wordPx}px`;
-    drawText(context, text, x, baseline, mode);
+    drawText(context, shown, x, baseline, mode);
     context.letterSpacing = "0px";
     context.wordSpacing = "0px";
   },

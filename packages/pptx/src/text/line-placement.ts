@@ -10,7 +10,7 @@ import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
 import type { LineHeights } from "./line-heights.ts";
 import { DEFAULT_TAB_SIZE, type TextSegment } from "./paragraph-lines.ts";
 import type { TextRuler } from "./text-ruler.ts";
-import { hasRtlSegments, orderFromLeft } from "./visual-order.ts";
+import { hasRtlSegments, orderFromLeft, shownTextsOf } from "./visual-order.ts";
 
 export interface PlacedLine {
   readonly top: number;
@@ -40,6 +40,8 @@ export type PlacedPiece = Exclude<TextSegment, { readonly kind: "tab" }> &
     readonly gaps: SegmentGaps;
     /** What lines under and through the text cover, where that is not all of it. */
     readonly ruled?: { readonly x: number; readonly width: number };
+    /** The text with what its letters need to join those next to it. */
+    readonly shown: string;
   };
 export type PlacedText = Extract<PlacedPiece, { readonly kind: "text" }>;
 
@@ -80,10 +82,12 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     isBidi || hasTabs
       ? undefined
       : justifyLine(segments, alignment, free, line.isLastLine, endsWithBreak);
+  const texts = isBidi ? [] : shownTextsOf(segments);
   const ordered = isBidi
     ? orderFromLeft(segments, isRtl, ruler)
     : segments.map((segment, readingIndex) => ({
         segment,
+        shown: texts[readingIndex]!,
         isRtl,
         readingIndex,
         leading: leadingOf(segment),
@@ -95,7 +99,8 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const pieces: PlacedPiece[] = [];
   const start = columnLeft + line.left + shift;
   let pen = start - (isRtl ? hangingWidth : 0);
-  for (const [index, { segment, isRtl: isPieceRtl, readingIndex, leading }] of ordered.entries()) {
+  for (const [index, placed] of ordered.entries()) {
+    const { segment, shown, isRtl: isPieceRtl, readingIndex, leading } = placed;
     const own = gaps?.[index] ?? noGaps;
     const advance = segment.width + own.total;
     pen += leading;
@@ -104,6 +109,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
       const raised = ((style.baseline ?? 0) / 100_000) * style.sizePx;
       pieces.push({
         ...segment,
+        shown,
         x: pen,
         baseline: baseline + (textOffsets?.get(style) ?? 0) - raised,
         width: advance,

@@ -6,6 +6,7 @@ import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
+import { measureText } from "@orvane/core/text/shown-texts";
 import { paintStrike, paintUnderline } from "./decorations.ts";
 import { type DrawMode, type LetterDrawing, roomInLine } from "./draw-text.ts";
 import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
@@ -106,9 +107,11 @@ function isOpaqueColor(brush: Brush): boolean {
   return typeof brush === "string" && brush.length <= 7;
 }
 
-function inkBox(context: Context2d, { text, style, x, baseline, width }: PlacedText): Rect {
+function inkBox(context: Context2d, { shown, style, x, baseline, width }: PlacedText): Rect {
   context.font = style.font;
-  const { actualBoundingBoxAscent: ascent, actualBoundingBoxDescent: descent } =
-    context.measureText(text);
+  const { actualBoundingBoxAscent: ascent, actualBoundingBoxDescent: descent } = measureText(
+    context,
+    shown,
+  );
   return { x, y: baseline - ascent, w: width, h: ascent + descent };
 }

@@ -3,7 +3,7 @@
 
 import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
-import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import { graphemeClusters, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
 import { slideFieldText } from "../font-display-text.ts";
 import { equationItem, findMathFallbacks } from "./equation-items.ts";
 import { type FacePiece, RunFaces } from "./run-faces.ts";
@@ -31,9 +31,10 @@ export function buildRunLayoutInput(
   const items: RunLayoutItem[] = [];
   const breakMarks = new Map<number, TextStyle>();
   const fallbacks = findMathFallbacks(paragraph);
-  const clusters = cutIntoClusters(
-    runs.map((run) => (run.type === "text" ? slideFieldText(run, setting.slideNumber) : "\n")),
+  const written = runs.map((run) =>
+    run.type === "text" ? slideFieldText(run, setting.slideNumber) : "\n",
   );
+  const texts = wholeCharacters(written);
   for (let index = 0; index < runs.length; index++) {
     const run = runs[index]!;
     if (run.type === "break") {
@@ -45,51 +46,20 @@ export function buildRunLayoutInput(
       items.push(equationItem(run, look, setting, fallback?.text));
       if (fallback) index = fallback.end - 1;
     } else {
-      const { continued, own } = clusters[index]!;
-      const previous = items.at(-1);
-      if (continued !== "" && previous?.type === "text") {
-        items[items.length - 1] = { ...previous, text: previous.text + continued };
-      }
-      if (continued === "" || own.length > 0) {
-        items.push(...textItems(run, index, own, paragraph, look, setting, splitQuotes));
+      const text = texts[index]!;
+      // All of it may belong to a character of the run before.
+      if (text !== "" || written[index] === "") {
+        items.push(...textItems(run, index, text, paragraph, look, setting, splitQuotes));
       }
     }
   }
   return { items, breakMarks };
 }
 
-interface RunClusters {
-  /** The rest of a character that begins in the run before, and keeps the look of that. */
-  readonly continued: string;
-  readonly own: readonly string[];
-}
-
-function cutIntoClusters(texts: readonly string[]): RunClusters[] {
-  const all = texts.join("");
-  const boundaries = [0, ...graphemeClusterOffsets(all), all.length];
-  let next = 0;
-  let start = 0;
-  return texts.map((text) => {
-    const end = start + text.length;
-    const cutUpToNext = () => {
-      const cluster = all.slice(start, Math.min(boundaries[next]!, end));
-      start += cluster.length;
-      return cluster;
-    };
-    const continued = boundaries[next]! > start ? cutUpToNext() : "";
-    const own: string[] = [];
-    while (start < end) {
-      next += 1;
-      own.push(cutUpToNext());
-    }
-    return { continued, own };
-  });
-}
-
 function textItems(
   run: SlideTextRun,
   index: number,
-  clusters: readonly string[],
+  text: string,
   paragraph: SlideParagraph,
   look: ParagraphLook,
   setting: TextSetting,
@@ -100,12 +70,11 @@ function textItems(
   const faceLook = { ...own, sizePx: own.drawSizePx };
   const faces = new RunFaces(run, paragraph, faceLook, setting.paint);
   const { latin } = faces;
-  const text = clusters.join("");
   const face = faces.faceOfAll(text);
   const pieces = face
     ? [{ text, face }]
     : joinPieces(
-        clusters.map((cluster) => faces.pieceOf(cluster)),
+        graphemeClusters(text).map((cluster) => faces.pieceOf(cluster)),
         splitQuotes && /^(?:en-us|ja-jp)$/i.test(run.lang ?? ""),
       );
   return pieces.map((piece) => ({

@@ -2,6 +2,7 @@
 // twice: nobody else may change the context's font or spacing while a ruler is in use.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { measureText } from "@orvane/core/text/shown-texts";
 
 export class TextRuler {
   #font: string | undefined;
@@ -24,7 +25,7 @@ export class TextRuler {
       this.#context.letterSpacing = `${letterSpacingPx}px`;
       this.#letterSpacing = letterSpacingPx;
     }
-    return this.#context.measureText(text);
+    return measureText(this.#context, text);
   }
 
   /** Without the spacing behind the last letter. */

@@ -3,11 +3,14 @@
 
 import { hasRtlItems, reorderBidiItems } from "@orvane/core/text/bidi/item-order";
 import { directionCuts } from "@orvane/core/text/bidi/parts-from-left";
+import { shownTexts } from "@orvane/core/text/shown-texts";
 import type { TextSegment } from "./paragraph-lines.ts";
 import type { TextRuler } from "./text-ruler.ts";
 
 export interface OrderedSegment {
   readonly segment: TextSegment;
+  /** Its text with what its letters need to join those next to it. */
+  readonly shown: string;
   readonly isRtl: boolean;
   /** Its place among the others when they are read. */
   readonly readingIndex: number;
@@ -21,37 +24,50 @@ export function hasRtlSegments(segments: readonly TextSegment[]): boolean {
   return hasRtlItems(segments);
 }
 
+/** What is drawn for each segment of a line. */
+export function shownTextsOf(segments: readonly TextSegment[]): readonly string[] {
+  return shownTexts(segments.map((own) => (own.kind === "text" ? own.text : "")));
+}
+
 export function orderFromLeft(
   segments: readonly TextSegment[],
   isRtlParagraph: boolean,
   ruler: TextRuler,
 ): OrderedSegment[] {
   // Whatever draws a text orders it within itself.
-  const parts = segments.length > 1 ? partByLevel(segments, isRtlParagraph, ruler) : segments;
+  const parts = segments.length > 1 ? partByLevel(segments, isRtlParagraph) : segments;
+  const shown = shownTextsOf(parts);
   const { order, rtl } = reorderBidiItems(parts, isRtlParagraph, options);
   return order.map((index, position) => {
     const left = order[position - 1];
     const areNeighbours = left !== undefined && Math.abs(left - index) === 1;
     const later = areNeighbours ? parts[Math.max(left, index)]! : undefined;
     const leading = later?.kind === "text" ? later.leading : 0;
-    return { segment: parts[index]!, isRtl: rtl[index]!, readingIndex: index, leading };
+    const segment = measured(parts[index]!, shown[index]!, ruler);
+    return { segment, shown: shown[index]!, isRtl: rtl[index]!, readingIndex: index, leading };
   });
 }
 
-function partByLevel(
-  segments: readonly TextSegment[],
-  isRtlParagraph: boolean,
-  ruler: TextRuler,
-): TextSegment[] {
+/** Of a part, whose width nobody knows yet. */
+const UNKNOWN = -1;
+
+function measured(segment: TextSegment, shown: string, ruler: TextRuler): TextSegment {
+  if (segment.kind !== "text" || segment.width !== UNKNOWN) return segment;
+  const { font, letterSpacingPx } = segment.style;
+  return { ...segment, width: ruler.width(shown, font, letterSpacingPx) };
+}
+
+function partByLevel(segments: readonly TextSegment[], isRtlParagraph: boolean): TextSegment[] {
   const cuts = directionCuts(segments, isRtlParagraph, options);
   return segments.flatMap((segment, index) => {
     const own = cuts[index]!;
     if (segment.kind !== "text" || own.length === 0) return [segment];
-    const { font, letterSpacingPx = 0 } = segment.style;
-    return [0, ...own].map((start, part) => {
-      const text = segment.text.slice(start, own[part]);
-      const width = ruler.width(text, font, letterSpacingPx);
-      return { ...segment, text, width, leading: part === 0 ? segment.leading : letterSpacingPx };
-    });
+    const { letterSpacingPx = 0 } = segment.style;
+    return [0, ...own].map((start, part) => ({
+      ...segment,
+      text: segment.text.slice(start, own[part]),
+      width: UNKNOWN,
+      leading: part === 0 ? segment.leading : letterSpacingPx,
+    }));
   });
 }

@@ -15,6 +15,7 @@ function draw(text: string) {
   const piece: PlacedText = {
     kind: "text",
     text,
+    shown: text,
     style: { font, sizePx: 10, drawSizePx: 10, color: "#000", ...faces },
     x: 0,
     baseline: 10,

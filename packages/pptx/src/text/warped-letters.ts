@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import { measureText } from "@orvane/core/text/shown-texts";
 import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
 import { type DrawMode, type LetterDrawing, plainLetters } from "./draw-text.ts";
 import type { PlacedText } from "./line-placement.ts";
@@ -48,7 +49,7 @@ function drawBySlice(
   bent: BentText,
   isMask: boolean,
 ): void {
-  const ink = context.measureText(piece.text);
+  const ink = measureText(context, piece.shown);
   const margin = mode === "stroke" ? context.lineWidth : 1;
   const from = piece.x - ink.actualBoundingBoxLeft - margin;
   const width = ink.actualBoundingBoxLeft + ink.actualBoundingBoxRight + 2 * margin;
@@ -74,7 +75,7 @@ function charactersOf(context: Context2d, piece: PlacedText): PlacedText[] {
   let pen = x;
   return [0, ...offsets].map((start, index) => {
     const cluster = text.slice(start, offsets[index]);
-    const character = { ...piece, text: cluster, x: pen, width: widthOf(cluster) };
+    const character = { ...piece, text: cluster, shown: cluster, x: pen, width: widthOf(cluster) };
     const next = index < offsets.length ? text.slice(offsets[index], offsets[index + 1]) : "";
     // Measured together with the next one, so that kerning counts.
     pen += widthOf(cluster + next) - widthOf(next);

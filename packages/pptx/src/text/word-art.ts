@@ -57,8 +57,8 @@ function shareOut<Shape, Line>(
 /** From the first letter to the last, and from the highest ink to the lowest. */
 function inkOf(texts: readonly PlacedText[], ruler: TextRuler): Rect | undefined {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const { text, style, x, width, baseline } of texts) {
-    const ink = ruler.measure(text, style.font);
+  for (const { shown, style, x, width, baseline } of texts) {
+    const ink = ruler.measure(shown, style.font);
     left = Math.min(left, x);
     right = Math.max(right, x + width);
     top = Math.min(top, baseline - ink.actualBoundingBoxAscent);

@@ -211,15 +211,15 @@ function drawPieces(
   let x = left;
   const ink = context.fillStyle;
   const parts = partsFromLeft(pieces, isRtl);
-  for (const { part: piece, isRtl: isRtlPart } of parts) {
-    const { text, font, color } = piece;
+  for (const { part, shown, isRtl: isRtlPart } of parts) {
+    const { font, color } = part;
     setFont(context, font);
     context.direction = isRtlPart ? "rtl" : "ltr";
     context.fillStyle = color ? `#${color}` : ink;
     const size = font.size * PIXELS_PER_POINT;
-    context.fillText(text, x, baseline + size * dropOfLetters[font.vertAlign ?? "baseline"]);
+    context.fillText(shown, x, baseline + size * dropOfLetters[font.vertAlign ?? "baseline"]);
     if (parts.length === 1 && !font.underline && !font.strike) break;
-    const width = widthOf(context, [piece]);
+    const width = widthOf(context, [{ text: shown, font }]);
     const thickness = Math.max(1, size / 16);
     if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
     if (font.strike) context.fillRect(x, baseline - size * 0.28, width, thickness);

@@ -5,13 +5,10 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont } from "@orvane/core/models/workbook";
-import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
-import {
-  isBreakAnywhereCharacter,
-  isNoBreakPair,
-  lineBreakOpportunities,
-  needsLineBreakAlgorithm,
-} from "@orvane/core/text/line-breaks";
+import { graphemeClusterOffsets, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
+import { breaksWithoutSpaces } from "@orvane/core/text/line-breaks";
+import { measureText, shownTexts } from "@orvane/core/text/shown-texts";
+import { cutPieces, textOf } from "@orvane/core/text/text-pieces";
 import { type CellText, cellFont } from "./cell-book.ts";
 
 export interface Piece {
@@ -30,9 +27,10 @@ const PIXELS_PER_POINT = 4 / 3;
 
 export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
   if (!runs) return [{ text: withoutSymbolFont(text, font.name), font }];
-  return runs.map((run) => {
+  const texts = wholeCharacters(runs.map((run) => run.text));
+  return runs.map((run, index) => {
     const own = run.font ? { ...font, ...run.font } : font;
-    return { text: withoutSymbolFont(run.text, own.name), font: own, color: run.font?.color };
+    return { text: withoutSymbolFont(texts[index]!, own.name), font: own, color: run.font?.color };
   });
 }
 
@@ -43,112 +41,126 @@ export function wrappedLines(
   font: CellFont,
   width: number,
 ): Piece[][] {
-  const lines: Piece[][] = [[]];
-  let used = 0;
-  const breakLine = () => {
-    lines.push([]);
-    used = 0;
-  };
-  const add = (part: readonly Piece[], partWidth = widthOf(context, part)) => {
-    const line = lines.at(-1)!;
-    for (const piece of part) {
-      const last = line.at(-1);
-      if (last?.font === piece.font)
-        line[line.length - 1] = { ...last, text: last.text + piece.text };
-      else line.push(piece);
-    }
-    used += partWidth;
-  };
   const pieces = piecesOf(cell, font);
-  for (const word of cutAt(pieces, wordEnds(joined(pieces)))) {
-    const end = word.at(-1)?.text ?? "";
-    const endsLine = end.endsWith("\n");
-    const trimmed =
-      end === end.trimEnd()
-        ? word
-        : word.map((piece) => ({ ...piece, text: piece.text.trimEnd() }));
-    const written = endsLine ? trimmed : word;
-    const needed = widthOf(context, trimmed);
-    if (used > 0 && used + needed > width) breakLine();
-    if (needed <= width) {
-      add(written, written === trimmed ? needed : undefined);
-    } else {
-      for (const letter of cutAt(written, graphemeClusterOffsets(joined(written)))) {
-        if (used > 0 && used + widthOf(context, letter) > width) breakLine();
-        add(letter);
-      }
+  const text = textOf(pieces);
+  const starts = findLineStarts(text, width, rulerOf(context, pieces));
+  if (starts.length === 0) return [pieces];
+  return cutPieces(pieces, starts).map((line) => {
+    const last = line.at(-1);
+    if (!last?.text.endsWith("\n")) return line;
+    return [...line.slice(0, -1), { ...last, text: last.text.trimEnd() }];
+  });
+}
+
+type Ruler = (start: number, end: number) => number;
+
+/** Measures parts of a text, each of which begins no earlier than the one before. */
+function rulerOf(context: Context2d, pieces: readonly Piece[]): Ruler {
+  const [first] = pieces;
+  if (pieces.length === 1) {
+    const { text, font } = first!;
+    const known = knownFont(font);
+    return (start, end) => widthIn(known, context, text.slice(start, end));
+  }
+  let index = 0;
+  let pieceStart = 0;
+  return (start, end) => {
+    while (index < pieces.length && pieceStart + pieces[index]!.text.length <= start) {
+      pieceStart += pieces[index]!.text.length;
+      index += 1;
     }
-    if (endsLine) breakLine();
-  }
-  return lines;
+    const parts: Piece[] = [];
+    for (let at = index, from = pieceStart; from < end && at < pieces.length; at++) {
+      const { text, font } = pieces[at]!;
+      parts.push({ text: text.slice(Math.max(0, start - from), end - from), font });
+      from += text.length;
+    }
+    return widthOf(context, parts);
+  };
 }
 
-function joined(pieces: readonly Piece[]): string {
-  return pieces.map(({ text }) => text).join("");
-}
-
-const eastAsian = /[\u1100-\u11ff\u2e80-\uffff]/;
-
-/** Most texts need no more than their spaces and hyphens, which are found much faster. */
-function wordEnds(text: string): number[] {
-  const ends = Array.from(text.matchAll(/[\s-]/g), ({ index }) => index + 1);
-  const needsAlgorithm = needsLineBreakAlgorithm(text);
-  if (!needsAlgorithm && !eastAsian.test(text)) return ends;
-  const others = needsAlgorithm
-    ? lineBreakOpportunities(text, { cjk: true })
-    : eastAsianBreaks(text);
-  return Array.from(new Set([...ends, ...others])).sort((left, right) => left - right);
-}
-
-function eastAsianBreaks(text: string): number[] {
-  const breaks: number[] = [];
-  let offset = 0;
-  let before = 0;
-  let wasWide = false;
-  for (const character of text) {
-    const after = character.codePointAt(0)!;
-    const isWide = isBreakAnywhereCharacter(after);
-    if (offset > 0 && (isWide || wasWide) && !isNoBreakPair(before, after)) breaks.push(offset);
-    offset += character.length;
-    before = after;
-    wasWide = isWide;
-  }
-  return breaks;
-}
-
-/** The offsets are those of the joined text, ascending. */
-function cutAt(pieces: readonly Piece[], offsets: readonly number[]): Piece[][] {
-  const parts: Piece[][] = [[]];
-  let next = 0;
-  let start = 0;
-  for (const piece of pieces) {
-    const end = start + piece.text.length;
-    for (let from = start; from < end; ) {
-      if (from === offsets[next]) {
-        parts.push([]);
-        next += 1;
+/** Of all lines but the first. */
+function findLineStarts(text: string, width: number, widthBetween: Ruler): number[] {
+  const starts: number[] = [];
+  let used = 0;
+  const add = (start: number, end: number, needed: number) => {
+    if (used > 0 && used + needed > width) {
+      starts.push(start);
+      used = 0;
+    }
+    if (needed <= width) {
+      used += needed;
+      return;
+    }
+    let from = start;
+    const letters = text.slice(start, end);
+    for (const offset of [...graphemeClusterOffsets(letters), letters.length]) {
+      const to = start + offset;
+      const own = widthBetween(from, to);
+      if (used > 0 && used + own > width) {
+        starts.push(from);
+        used = 0;
       }
-      const to = Math.min(end, offsets[next] ?? end);
-      parts.at(-1)!.push({ ...piece, text: piece.text.slice(from - start, to - start) });
+      used += own;
       from = to;
+    }
+  };
+  let start = 0;
+  for (const end of wordEnds(text)) {
+    let letterEnd = end;
+    while (letterEnd > start && isSpace(text.charCodeAt(letterEnd - 1))) letterEnd -= 1;
+    if (letterEnd > start) add(start, letterEnd, widthBetween(start, letterEnd));
+    // Spaces take room only where a word follows them.
+    if (end > letterEnd) used += widthBetween(letterEnd, end);
+    if (text.charCodeAt(end - 1) === LINE_FEED) {
+      starts.push(end);
+      used = 0;
     }
     start = end;
   }
-  return parts;
+  return starts;
+}
+
+const LINE_FEED = 0x0a;
+const HYPHEN = 0x2d;
+
+function isSpace(unit: number): boolean {
+  if (unit <= 0x20) return true;
+  // Without those that keep the words at their sides together.
+  return unit >= 0x1680 && /[^\S\u2007\u202f\ufeff]/.test(String.fromCharCode(unit));
+}
+
+/** The last one is the end of the text. */
+function wordEnds(text: string): number[] {
+  const others = breaksWithoutSpaces(text);
+  const ends: number[] = [];
+  let next = 0;
+  for (let at = 1; at < text.length; at++) {
+    const isOther = others[next] === at;
+    if (isOther) next += 1;
+    const before = text.charCodeAt(at - 1);
+    if (isOther || before === HYPHEN || isSpace(before)) ends.push(at);
+  }
+  if (text !== "") ends.push(text.length);
+  return ends;
 }
 
 export function widthOf(context: Context2d, pieces: readonly Piece[]): number {
-  let width = 0;
-  for (const { text, font } of pieces) {
-    const { widths } = knownFont(font);
-    let own = widths.get(text);
-    if (own === undefined) {
-      setFont(context, font);
-      own = context.measureText(text).width;
-      if (widths.size >= MOST_WIDTHS) widths.clear();
-      widths.set(text, own);
-    }
-    width += own;
+  if (pieces.length === 1) return widthIn(knownFont(pieces[0]!.font), context, pieces[0]!.text);
+  const texts = shownTexts(pieces.map(({ text }) => text));
+  return pieces.reduce(
+    (width, { font }, index) => width + widthIn(knownFont(font), context, texts[index]!),
+    0,
+  );
+}
+
+function widthIn({ css, widths }: KnownFont, context: Context2d, text: string): number {
+  let width = widths.get(text);
+  if (width === undefined) {
+    context.font = css;
+    width = measureText(context, text).width;
+    if (widths.size >= MOST_WIDTHS) widths.clear();
+    widths.set(text, width);
   }
   return width;
 }

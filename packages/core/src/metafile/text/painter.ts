@@ -5,6 +5,9 @@
 import { determinant, invert, type Point, transformPoint } from "../../canvas/affine.ts";
 import { decorationThicknessRatio, strikeoutPositionRatio } from "../../drawingml/underline.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import { inFullCells } from "../../text/full-cells.ts";
+import { withJoiners } from "../../text/joined-letters.ts";
+import { measureText } from "../../text/shown-texts.ts";
 import { verticalOrientationOf } from "../../text/unicode/character-properties.ts";
 import { applyClip, clipToRectangle } from "../clip.ts";
 import { type Box, type DeviceContext, report } from "../device-context.ts";
@@ -17,13 +20,7 @@ import type { TextUnit } from "./decoded-text.ts";
 import { faceDraws } from "./faces.ts";
 import type { LogicalFont } from "./logical-font.ts";
 import { type PreparedFont, prepareFont } from "./prepared-font.ts";
-import {
-  layoutRuns,
-  type PlacedRuns,
-  type TextPiece,
-  type TextRun,
-  textWithJoiners,
-} from "./runs.ts";
+import { layoutRuns, type PlacedRuns, type TextPiece, type TextRun } from "./runs.ts";
 
 export interface TextRecord {
   readonly x: number;
@@ -286,7 +283,7 @@ function createMeasure({ ctx, textWidths }: DeviceContext, widthScale: number) {
     let width = widths.get(text);
     if (width === undefined) {
       ctx.font = font;
-      width = ctx.measureText(text).width;
+      width = measureText(ctx, text).width;
       widths.set(text, width);
     }
     return width * widthScale;
@@ -331,14 +328,15 @@ function paintRuns(
       ctx.restore();
       continue;
     }
+    const shown = inFullCells(withJoiners(run.text, run));
     if (widthScale === 1) {
-      ctx.fillText(textWithJoiners(run), run.x, run.rise);
+      ctx.fillText(shown, run.x, run.rise);
       continue;
     }
     ctx.save();
     ctx.translate(run.x, run.rise);
     ctx.scale(widthScale, 1);
-    ctx.fillText(textWithJoiners(run), 0, 0);
+    ctx.fillText(shown, 0, 0);
     ctx.restore();
   }
 }

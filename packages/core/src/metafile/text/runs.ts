@@ -5,6 +5,7 @@
 import { computeLevels, getMirror, hasRtlText } from "../../text/bidi/bidi-engine.ts";
 import { REMOVED_LEVEL } from "../../text/bidi/bidi-levels.ts";
 import { orderSegmentsByLevels } from "../../text/bidi/segment-order.ts";
+import { withJoiners } from "../../text/joined-letters.ts";
 import {
   joiningTypeOf,
   joinsToNext,
@@ -31,8 +32,8 @@ export interface TextRun {
   /** Justified blanks stand alone. */
   readonly brk: boolean;
   extra: number;
-  joinBefore: boolean;
-  joinAfter: boolean;
+  joinsPrevious: boolean;
+  joinsNext: boolean;
   advance: number;
   /** Below the baseline of the first run. */
   rise: number;
@@ -62,7 +63,6 @@ export interface RunRules {
   readonly measure: (text: string, font: string) => number;
 }
 
-const joiner = "\u200d";
 /** All cursive scripts begin with Arabic. */
 const mayJoin = /[\u0600-\uffff]/;
 const LAM = 0x644;
@@ -83,8 +83,8 @@ function joinNaturalRuns(placed: PlacedRuns, { unseenGapPx, measure }: RunRules)
   let end = 0;
   for (const run of placed.runs) {
     const last = runs.at(-1);
-    const isNatural = Math.abs(run.x - end) < unseenGapPx && !run.joinBefore && !run.joinAfter;
-    if (isNatural && last?.font === run.font && last.rise === run.rise && !last.joinAfter) {
+    const isNatural = Math.abs(run.x - end) < unseenGapPx && !run.joinsPrevious && !run.joinsNext;
+    if (isNatural && last?.font === run.font && last.rise === run.rise && !last.joinsNext) {
       last.text += run.text;
       last.advance = run.x + run.advance - last.x;
     } else {
@@ -94,10 +94,6 @@ function joinNaturalRuns(placed: PlacedRuns, { unseenGapPx, measure }: RunRules)
     end += measure(run.text, run.font);
   }
   return { ...placed, runs, order: runs.map((_, index) => index) };
-}
-
-export function textWithJoiners({ text, joinBefore, joinAfter }: TextRun): string {
-  return (joinBefore ? joiner : "") + text + (joinAfter ? joiner : "");
 }
 
 function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
@@ -114,7 +110,8 @@ function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
   }
   joinCursiveRuns(runs);
   for (const run of runs) {
-    run.advance = run.extra + (rules.isFixed ? 0 : rules.measure(textWithJoiners(run), run.font));
+    run.advance =
+      run.extra + (rules.isFixed ? 0 : rules.measure(withJoiners(run.text, run), run.font));
   }
   return runs;
 }
@@ -137,14 +134,14 @@ function measuredRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] 
   joinCursiveRuns(runs);
   if (runs.length > 1 || rules.isRtl || rules.isMeasured) {
     for (const run of runs) {
-      run.advance = rules.measure(textWithJoiners(run), run.font) + run.extra;
+      run.advance = rules.measure(withJoiners(run.text, run), run.font) + run.extra;
     }
   }
   return runs;
 }
 
 function newRun(text: string, font: string, level: number): TextRun {
-  const joins = { joinBefore: false, joinAfter: false };
+  const joins = { joinsPrevious: false, joinsNext: false };
   return { text, font, level, brk: false, extra: 0, ...joins, advance: 0, rise: 0, x: 0 };
 }
 
@@ -214,8 +211,8 @@ function joinCursiveRuns(runs: readonly TextRun[]): void {
     if (first === undefined || last === undefined) return;
     if (reached && joinsToNext(reached.lastLetter) && joinsToPrevious(first)) {
       for (let at = reached.index; at < index; at++) {
-        runs[at]!.joinAfter = true;
-        runs[at + 1]!.joinBefore = true;
+        runs[at]!.joinsNext = true;
+        runs[at + 1]!.joinsPrevious = true;
       }
     }
     reached = { index, lastLetter: last };

@@ -1,6 +1,7 @@
 // Texts of different looks that share a line, as they stand from left to right. Those
 // that hold both directions are cut, since their halves may go to different places.
 
+import { shownTexts } from "../shown-texts.ts";
 import { computeLevels, hasRtlText } from "./bidi-engine.ts";
 import { REMOVED_LEVEL } from "./bidi-levels.ts";
 import {
@@ -12,6 +13,8 @@ import {
 
 export interface DirectedPart<Item> {
   readonly part: Item;
+  /** Its text with what its letters need to join those next to it. */
+  readonly shown: string;
   /** The direction in which the canvas has to write it. */
   readonly isRtl: boolean;
 }
@@ -26,12 +29,18 @@ export function partsFromLeft<Item extends { readonly text: string }>(
   isRtlParagraph: boolean,
 ): DirectedPart<Item>[] {
   // The canvas orders a single text by itself.
-  if (items.length < 2 || (!isRtlParagraph && !hasRtlItems(items))) {
-    return items.map((part) => ({ part, isRtl: isRtlParagraph }));
+  const isOrdered = items.length < 2 || (!isRtlParagraph && !hasRtlItems(items));
+  const parts = isOrdered ? items : cutByDirection(items, isRtlParagraph);
+  const shown = shownTexts(parts.map(({ text }) => text));
+  if (isOrdered) {
+    return parts.map((part, index) => ({ part, shown: shown[index]!, isRtl: isRtlParagraph }));
   }
-  const parts = cutByDirection(items, isRtlParagraph);
   const { order, rtl } = reorderBidiItems(parts, isRtlParagraph);
-  return order.map((index) => ({ part: parts[index]!, isRtl: rtl[index]! }));
+  return order.map((index) => ({
+    part: parts[index]!,
+    shown: shown[index]!,
+    isRtl: rtl[index]!,
+  }));
 }
 
 function cutByDirection<Item extends { readonly text: string }>(

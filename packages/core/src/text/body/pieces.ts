@@ -2,7 +2,7 @@
 // clusters, tabs and objects. Pieces between hard breaks form a group, and every group
 // is laid out by itself.
 
-import { graphemeClusterOffsets } from "../grapheme-clusters.ts";
+import { graphemeClusters } from "../grapheme-clusters.ts";
 import { isBreakAnywhereCharacter } from "../line-breaks.ts";
 
 export type TextBodyRun<Style, Payload> =
@@ -74,7 +74,8 @@ export function cutIntoGroups<Style, Payload>(
       isClosed = run.display === true;
     } else {
       group.textRuns.push({ run: index, at: group.pieces.length });
-      for (const cluster of clustersOf(run.text)) {
+      // An empty run gives its line a height.
+      for (const cluster of run.text === "" ? [""] : graphemeClusters(run.text)) {
         if (cluster === "\n" || cluster === "\r\n") startGroup(index);
         else if (cluster === "\t") group.pieces.push({ kind: "tab", style: run.style, run: index });
         else if (cluster !== "\r") group.pieces.push(textPiece(cluster, run.style, index));
@@ -82,11 +83,6 @@ export function cutIntoGroups<Style, Payload>(
     }
   });
   return groups;
-}
-
-function clustersOf(text: string): string[] {
-  const offsets = graphemeClusterOffsets(text);
-  return [0, ...offsets].map((start, index) => text.slice(start, offsets[index]));
 }
 
 function textPiece<Style>(text: string, style: Style, run: number): TextPiece<Style> {

@@ -1,6 +1,7 @@
 // Builds lines from pieces and measures them. Measuring text is what costs, so text of
 // one style is measured in one go.
 
+import { shownTexts } from "../shown-texts.ts";
 import type { Piece } from "./pieces.ts";
 import { resolveTabAdvances, type TabStop } from "./tab-stops.ts";
 
@@ -104,12 +105,13 @@ export class PieceMeasure<Style, Payload> {
     lineIndex: number,
   ): LineSegment<Style, Payload>[] {
     const { measureText, boundaryAdvance, tabStops, defaultTabSize } = this.#options;
+    const texts = shownTexts(segments.map((own) => (own.type === "text" ? own.text : "")));
     const measured = segments.map((segment, index) => {
       if (segment.type !== "text") return segment;
       const before = segments[index - 1];
       const boundary =
         before?.type === "text" ? (boundaryAdvance?.(before.style, segment.style) ?? 0) : 0;
-      return { ...segment, width: measureText(segment.text, segment.style) + boundary };
+      return { ...segment, width: measureText(texts[index]!, segment.style) + boundary };
     });
     const lastTab = measured.findLast((segment) => segment.type === "tab");
     if (!lastTab) return measured;

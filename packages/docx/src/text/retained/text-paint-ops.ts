@@ -1,9 +1,10 @@
 // The calls that draw a text. One is enough as long as all its graphemes are spaced
 // alike; where one is narrower or wider than its neighbours, the next call begins.
 
+import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import type { RetainedCluster, TextPaintOp } from "../placement/placement-records.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
-import { hasJoinedLetters, isArabicOnlyText } from "../shaping/text-classes.ts";
+import { isArabicOnlyText } from "../shaping/text-classes.ts";
 import { baselineShift, glyphScale, type VisibleTextContext } from "./retained-clusters.ts";
 import { sideBySidePaintOp, verticalPaintOps, verticalTextOf } from "./vertical-text-ops.ts";
 

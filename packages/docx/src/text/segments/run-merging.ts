@@ -3,6 +3,7 @@
 // count UTF-16 units of the text as it is shown.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
+import { mayShareGrapheme, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
 import { capitalized } from "../runs/capitals.ts";
 import { fieldDisplayText } from "../runs/field-text.ts";
 import type { ParagraphFieldRun, ParagraphRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
@@ -62,9 +63,10 @@ export function mergeRuns(
   };
 
   for (let runIndex = span.firstRun; runIndex < endRun; runIndex += 1) {
-    const { run: source, offset } = cutRun(runs, runIndex, span);
-    if (isHiddenRevision(source, environment)) continue;
-    const run = settleField(source, environment);
+    const cut = cutRun(runs, runIndex, span);
+    if (isHiddenRevision(cut.run, environment)) continue;
+    let run = settleField(cut.run, environment);
+    let { offset } = cut;
     if (open && run.type === "text" && run.optionalHyphen) {
       const { length } = open;
       open.optionalHyphens.push({ offset: length, runIndex, run });
@@ -73,7 +75,20 @@ export function mergeRuns(
       close();
       merged.push(standsAlone(run, runIndex, offset));
     } else {
-      if (open && !isContinued(open, run, environment)) close();
+      if (open && !isContinued(open, run, environment)) {
+        const continued = continuedCharacter(open.text, run.text);
+        if (continued !== "") {
+          const { length } = open;
+          const end = length + capitalized(continued, run).length;
+          open.sources.push({ runIndex, start: length, end });
+          open.text += continued;
+          open.length = end;
+          if (continued === run.text) continue;
+          offset = (offset ?? 0) + end - length;
+          run = { ...run, text: run.text.slice(continued.length) };
+        }
+        close();
+      }
       open ??= openRun(run, runIndex, offset);
       const end = open.length + capitalized(run.text, run).length;
       // What comes before a cut run counts as its own.
@@ -85,6 +100,17 @@ export function mergeRuns(
   }
   close();
   return merged;
+}
+
+/** More marks never belong to one letter. */
+const MOST_MARKS = 16;
+
+/** The rest of a character that begins in the text before, and has the looks of that. */
+function continuedCharacter(before: string, text: string): string {
+  if (!mayShareGrapheme(before, text)) return "";
+  const head = text.slice(0, MOST_MARKS);
+  const [, own = ""] = wholeCharacters([before.slice(-MOST_MARKS), head]);
+  return text.slice(0, head.length - own.length);
 }
 
 function openRun(run: ParagraphTextRun, runIndex: number, offset: number | undefined): OpenRun {

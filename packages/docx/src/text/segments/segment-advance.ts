@@ -1,8 +1,9 @@
 // From the width of a text in its font to the room that it takes on its line: scaled,
 // spaced, on the grid, and with what was taken from its punctuation.
 
+import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import type { LineGrid } from "../runs/text-environment.ts";
-import { countPitchScalars, hasJoinedLetters } from "../shaping/text-classes.ts";
+import { countPitchScalars } from "../shaping/text-classes.ts";
 import type { SegmentStyle, TextSegment } from "./segment-records.ts";
 
 const RAISED_SCALE = 0.65;

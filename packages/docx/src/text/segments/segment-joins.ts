@@ -1,13 +1,14 @@
 // Between which segments of a paragraph a line may end. Left alone it may between any
 // two, but some words were cut only because their looks or their font changes.
 
+import { joinsLetters } from "@orvane/core/text/joined-letters";
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
 import {
   isNoBreakPair,
   lineBreakOpportunities,
   needsLineBreakAlgorithm,
 } from "@orvane/core/text/line-breaks";
-import { breakableEastAsianText, hasHangul, joinsLetters } from "../shaping/text-classes.ts";
+import { breakableEastAsianText, hasHangul } from "../shaping/text-classes.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
 import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";

@@ -4,8 +4,8 @@
 // keeps layout testable without any font.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { measureText } from "@orvane/core/text/shown-texts";
 import { routeCanvasFont } from "./font-routes.ts";
-import { inFullCells } from "./full-cells.ts";
 import type { MeasureRequest, TextMeasurement, TextMeasurer } from "./shaping-records.ts";
 
 export const estimatingTextMeasurer: TextMeasurer = {
@@ -42,7 +42,7 @@ export function createCanvasTextMeasurer({
     fingerprint: "canvas",
     measure(request) {
       setFormat(request);
-      return readMetrics(context.measureText(inFullCells(request.text)));
+      return readMetrics(measureText(context, request.text));
     },
     namedFamiliesDraw,
     lineHeightRatio,

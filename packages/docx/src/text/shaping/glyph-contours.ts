@@ -4,8 +4,8 @@
 
 import { createSurface, releaseSurface, type Surface } from "@orvane/core/canvas/surfaces";
 import { saveContextWithLang } from "@orvane/core/fonts/probe-context";
+import { inFullCells } from "@orvane/core/text/full-cells";
 import { routeCanvasFont } from "./font-routes.ts";
-import { inFullCells } from "./full-cells.ts";
 import type { GlyphContour, GlyphContourRequest, InkBounds } from "./shaping-records.ts";
 
 const LONGEST_SIDE = 2046;

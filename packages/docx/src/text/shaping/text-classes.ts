@@ -2,7 +2,6 @@
 // made of characters that take no room of their own.
 
 import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
-import { type JoiningType, joiningTypeOf } from "@orvane/core/text/unicode/character-properties";
 
 /** Blocks whose characters the layout sets as East Asian text, their punctuation included. */
 const eastAsianCharPattern =
@@ -30,34 +29,6 @@ export function breakableEastAsianText(text: string): boolean {
     if (text.charCodeAt(at) >= 0x1100 && isFreeCharacter(text.codePointAt(at)!)) return true;
   }
   return false;
-}
-
-/** Scripts whose letters change their form beside others. */
-const joinedLetters = /[\u0600-\u08ff\u1800-\u18af\ua840-\ua87f\ufb50-\ufdff\ufe70-\ufefe]/;
-
-export function hasJoinedLetters(text: string): boolean {
-  return joinedLetters.test(text);
-}
-
-/** Whether the last letter of a text is written in one stroke with the first of the next. */
-export function joinsLetters(before: string, after: string): boolean {
-  if (!hasJoinedLetters(before.slice(-MOST_MARKS)) || !hasJoinedLetters(after)) return false;
-  const left = Array.from(before.slice(-MOST_MARKS)).map(joiningType).findLast(isLetter);
-  const right = Array.from(after.slice(0, MOST_MARKS)).map(joiningType).find(isLetter);
-  const goesOn = left === "D" || left === "L" || left === "C";
-  return goesOn && (right === "D" || right === "R" || right === "C");
-}
-
-/** More never stand on one letter. */
-const MOST_MARKS = 16;
-
-function joiningType(letter: string): JoiningType {
-  return joiningTypeOf(letter.codePointAt(0)!);
-}
-
-/** Marks do not part the letters below them. */
-function isLetter(type: JoiningType): boolean {
-  return type !== "T";
 }
 
 const arabicOnly = /^[\p{Script=Arabic}\p{Script=Common}\p{Script=Inherited}]+$/u;

@@ -11,6 +11,7 @@ import {
   type SymbolRun,
 } from "@orvane/core/fonts/symbol-font";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import { hasJoinedLetters, joinsLetters, withJoiners } from "@orvane/core/text/joined-letters";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
 import { pinRouteLanguage, sameFontRoute } from "./font-routes.ts";
@@ -41,7 +42,7 @@ import type {
   TextMeasurer,
   TextRange,
 } from "./shaping-records.ts";
-import { hasJoinedLetters, isArabicOnlyText, joinsLetters } from "./text-classes.ts";
+import { isArabicOnlyText } from "./text-classes.ts";
 
 export interface TextLayoutConfig {
   readonly measurer: TextMeasurer;
@@ -69,8 +70,6 @@ export type SymbolFontReader = (
 type Span = ReturnType<TextLayoutService["spans"]>[number];
 
 const SHAPES_KEPT = 40_000;
-/** Gives the letter beside it the form that it has inside a word. */
-const joiner = "\u200d";
 const SAME_ADVANCE_PT = 0.001;
 const emptyShape: ShapedText = {
   advancePt: 0,
@@ -232,12 +231,12 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
         if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
       }
     }
-    const before = request.joinsPrevious && span.start === 0 ? joiner : "";
+    const joinsPrevious = request.joinsPrevious && span.start === 0;
     return ends.map((end) => {
       if (end === span.text.length) return span.advancePt;
       const text = span.text.slice(0, end);
-      const after = isJoined && joinsLetters(text, span.text.slice(end)) ? joiner : "";
-      return measure(before + text + after, span, request).advancePt;
+      const joinsNext = isJoined && joinsLetters(text, span.text.slice(end));
+      return measure(withJoiners(text, { joinsPrevious, joinsNext }), span, request).advancePt;
     });
   }
 
@@ -432,9 +431,10 @@ function joinedText(
   { text, start, end }: Span,
   { joinsPrevious, joinsNext, text: whole }: ShapeRequest,
 ): string {
-  if (!joinsPrevious && !joinsNext) return text;
-  const before = joinsPrevious && start === 0 ? joiner : "";
-  return before + text + (joinsNext && end === whole.length ? joiner : "");
+  return withJoiners(text, {
+    joinsPrevious: joinsPrevious && start === 0,
+    joinsNext: joinsNext && end === whole.length,
+  });
 }
 
 function isSameFormat(one: ShapeRequest, other: ShapeRequest): boolean {

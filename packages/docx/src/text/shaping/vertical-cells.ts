@@ -5,11 +5,11 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createProbeContext } from "@orvane/core/fonts/probe-context";
+import { inFullCells } from "@orvane/core/text/full-cells";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
 import { MEASURING_SCALE } from "./canvas-text-measurer.ts";
-import { inFullCells } from "./full-cells.ts";
 import type {
   VerticalCell,
   VerticalGlyphMeasurement,

@@ -4,6 +4,8 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import { beginsRtl, partsFromLeft } from "../../../text/bidi/parts-from-left.ts";
 import { layoutTextLines } from "../../../text/body/line-layout.ts";
+import { wholeCharacters } from "../../../text/grapheme-clusters.ts";
+import { measureText } from "../../../text/shown-texts.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { RichRun } from "../../look-model.ts";
 import { chartFontFamily, type FontRole, fontText } from "../chart-fonts.ts";
@@ -54,7 +56,8 @@ export function layoutRichLines(
   scale: number,
   defaults: RichDefaults,
 ): RichLine[] {
-  const styled = runs.map((run) => {
+  const texts = wholeCharacters(runs.map(({ text }) => text));
+  const styled = runs.map((run, index) => {
     const size = run.fontSizeHpt === undefined ? defaults.size : (run.fontSizeHpt / 100) * scale;
     const style: RunStyle = {
       size,
@@ -66,13 +69,13 @@ export function layoutRichLines(
       }),
       color: run.color ? colorToCss(run.color) : defaults.color,
     };
-    return { type: "text", text: run.text, style } as const;
+    return { type: "text", text: texts[index]!, style } as const;
   });
   const lines = layoutTextLines(styled, {
     maxWidth,
     measureText: (text, style) => textWidth(text, style.font),
   });
-  const isRtl = beginsRtl(runs.map(({ text }) => text).join(""));
+  const isRtl = beginsRtl(texts.join(""));
   let lastSize = styled[0]?.style.size ?? defaults.size;
   return lines.map(({ segments, width }) => {
     const sizes = segments.map(({ style }) => style.size);
@@ -113,12 +116,12 @@ export function writeFromLeft(
   baseline: number,
 ): void {
   let pen = x;
-  for (const { part, isRtl } of partsFromLeft(pieces, isRtlParagraph)) {
+  for (const { part, shown, isRtl } of partsFromLeft(pieces, isRtlParagraph)) {
     context.font = part.font;
     context.fillStyle = part.color;
     context.direction = isRtl ? "rtl" : "ltr";
-    context.fillText(part.text, pen, baseline);
-    pen += context.measureText(part.text).width;
+    context.fillText(shown, pen, baseline);
+    pen += measureText(context, shown).width;
   }
   context.direction = "ltr";
 }

@@ -1,10 +1,14 @@
 // Text boxes that the author put anywhere on a chart, painted over everything else.
-// Lines break at white space only; a word that is too long is cut off by the box.
+// Lines break between words only; one that is too long is cut off by the box.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
+import { wholeCharacters } from "../../../text/grapheme-clusters.ts";
+import { breaksWithoutSpaces } from "../../../text/line-breaks.ts";
+import { measureText, shownTexts } from "../../../text/shown-texts.ts";
+import { cutPieces, textOf } from "../../../text/text-pieces.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
@@ -19,7 +23,6 @@ interface Piece {
   readonly font: string;
   readonly size: number;
   readonly color: string;
-  readonly width: number;
 }
 
 interface Line {
@@ -57,10 +60,12 @@ function paintTextBox(
   if (!(w > 0 && h > 0 && innerWidth > 0 && innerHeight > 0)) return;
 
   const lines = box.paragraphs.flatMap((paragraph) => {
-    const isRtl = beginsRtl(paragraph.runs.map(({ text }) => text).join(""));
-    return splitAtBreaks(paragraph.runs).flatMap((runs) => {
-      const pieces = runs.map((run) => measureRun(context, chart, run, scale));
-      const isWhole = box.wrap === "none" || widthOf(pieces) <= innerWidth;
+    const isRtl = beginsRtl(textOf(paragraph.runs));
+    const texts = wholeCharacters(paragraph.runs.map(({ text }) => text));
+    const written = paragraph.runs.map((run, index) => ({ ...run, text: texts[index]! }));
+    return splitAtBreaks(written).flatMap((runs) => {
+      const pieces = runs.map((run) => pieceOf(chart, run, scale));
+      const isWhole = box.wrap === "none" || widthOf(context, pieces) <= innerWidth;
       const wrapped = isWhole ? [pieces] : wrapPieces(context, pieces, innerWidth);
       return wrapped.map((line): Line => ({ pieces: line, align: paragraph.align, isRtl }));
     });
@@ -77,7 +82,7 @@ function paintTextBox(
   let lineTop = top + free * share;
   for (const { pieces, align, isRtl } of lines) {
     const side = { l: 0, ctr: 0.5, r: 1 }[align ?? "l"];
-    const start = left + (innerWidth - widthOf(pieces)) * side;
+    const start = left + (innerWidth - widthOf(context, pieces)) * side;
     const baseline = lineTop + sizeOf(pieces) * BASELINE_RATIO;
     writeFromLeft(context, pieces, isRtl, start, baseline);
     lineTop += heightOf(pieces);
@@ -99,46 +104,45 @@ function splitAtBreaks(runs: readonly Run[]): Run[][] {
   return lines;
 }
 
-function measureRun(context: Context2d, chart: ChartModel, run: Run, scale: number): Piece {
+function pieceOf(chart: ChartModel, run: Run, scale: number): Piece {
   const size = Math.max(1, ((run.fontSizeHpt ?? AUTOMATIC_SIZE_HPT) / 100) * scale);
   const family = chartFontFamily(chart, run.fontFace, "minor");
   const font = fontText({ size, family, bold: run.bold });
-  return resized(context, {
-    text: run.text,
-    font,
-    size,
-    color: colorToCss(run.color ?? "000000"),
-    width: 0,
-  });
+  return { text: run.text, font, size, color: colorToCss(run.color ?? "000000") };
 }
 
-function resized(context: Context2d, piece: Piece): Piece {
-  context.font = piece.font;
-  return { ...piece, width: context.measureText(piece.text).width };
-}
+const edgeOfSpace = /(?<=\s)(?=\S)|(?<=\S)(?=\s)/g;
 
 function wrapPieces(context: Context2d, pieces: readonly Piece[], maxWidth: number): Piece[][] {
   let line: Piece[] = [];
   const lines = [line];
   let width = 0;
-  for (const piece of pieces) {
-    for (const text of piece.text.match(/\s+|\S+/g) ?? []) {
-      const part = resized(context, { ...piece, text });
-      if (line.length > 0 && width + part.width > maxWidth) {
-        line = [];
-        lines.push(line);
-        width = 0;
-      }
-      if (line.length === 0 && /^\s/.test(text)) continue;
-      line.push(part);
-      width += part.width;
+  const text = textOf(pieces);
+  const edges = Array.from(text.matchAll(edgeOfSpace), ({ index }) => index);
+  const ends = new Set([...edges, ...breaksWithoutSpaces(text)]);
+  for (const word of cutPieces(
+    pieces,
+    [...ends].sort((left, right) => left - right),
+  )) {
+    const needed = widthOf(context, word);
+    if (line.length > 0 && width + needed > maxWidth) {
+      line = [];
+      lines.push(line);
+      width = 0;
     }
+    if (line.length === 0 && textOf(word).trim() === "") continue;
+    line.push(...word);
+    width += needed;
   }
   return lines;
 }
 
-function widthOf(pieces: readonly Piece[]): number {
-  return pieces.reduce((sum, { width }) => sum + width, 0);
+function widthOf(context: Context2d, pieces: readonly Piece[]): number {
+  const texts = shownTexts(pieces.map(({ text }) => text));
+  return pieces.reduce((width, { font }, index) => {
+    context.font = font;
+    return width + measureText(context, texts[index]!).width;
+  }, 0);
 }
 
 function sizeOf(pieces: readonly Piece[]): number {

@@ -2,6 +2,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { createSurface } from "../../../canvas/surfaces.ts";
+import { measureText } from "../../../text/shown-texts.ts";
 
 let context: Context2d | undefined;
 
@@ -10,5 +11,5 @@ export function textWidth(text: string, font: string): number {
   context ??= createSurface(1, 1)?.context;
   if (!context) return 0;
   if (context.font !== font) context.font = font;
-  return context.measureText(text).width;
+  return measureText(context, text).width;
 }

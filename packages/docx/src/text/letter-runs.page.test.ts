@@ -1,0 +1,26 @@
+import { inkApart, letterRuns } from "@orvane/core/text/letter-runs.fixture";
+import { expect, test } from "vitest";
+import { paintText } from "../paint/paint-text.ts";
+import { retainedLinesOf } from "./retained/retained-lines.fixture.ts";
+import { textRun } from "./segments/segments-of.fixture.ts";
+import { createLayoutServices } from "./shaping/create-layout-services.ts";
+
+test.each(letterRuns)("a paragraph reads the same letter by letter: $script", (sample) => {
+  const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+  const environment = { layoutServices: createLayoutServices({}, { context }) };
+  const { isRtl: rtl, text, runs } = sample;
+  const look = { fontSize: 32, rtl, langBidi: "ar-SA" };
+  const apart = inkApart((page, isCut) => {
+    const [line, ...more] = retainedLinesOf(
+      (isCut ? runs : [{ text, color: "000000" }]).map((run) =>
+        textRun(run.text, { ...look, ...run }),
+      ),
+      { widthPt: 700, environment, context: { baseRtl: rtl } },
+    );
+    expect(more).toEqual([]);
+    for (const item of line!.placements) {
+      if (item.kind === "text") paintText(page, item, { ground: "#ffffff" });
+    }
+  });
+  expect(apart).toBeLessThan(0.02);
+});
